@@ -1,0 +1,130 @@
+import type { AccountSettings } from '../foundation/accountSettings';
+import type { Account, Connection, RegistrationState } from '../nuvrartc/types';
+import { phone } from '../platform/phone';
+import type { ConferenceSettings, PstnRules, ServerAccountInfo, TestNumber } from './serverConfiguration';
+
+export type ServerDiscoveryResult =
+  'noDNSrecord' | 'noJson' | 'noWsServer' | 'ready' | 'error' | 'closed' | 'disconnected' | '' | null;
+
+export interface StoredAccount {
+  account: string;
+  password?: string;
+  active?: boolean;
+  [column: string]: unknown;
+}
+
+/** The server that the account talks to, and who is signed in there. */
+export interface AccountsState {
+  configurationUrl: string;
+  configurationJson: string | null;
+  wsUrl: string;
+  testConnectionUrl: string | null;
+  defaultDomain: string;
+  nuvraDomain: string;
+  publicUrl: string;
+  defaultConferenceDomain: string;
+  pstnAccessUrl: string | null;
+  pstnPaymentAccounts: Record<string, unknown>[];
+  conferenceSettings: ConferenceSettings;
+  enrollmentUrl: string | null;
+  iceServers: RTCIceServer[];
+  serverSettingsUrl: string;
+  traceURL: string;
+  qosServerUrl: string;
+  callHistoryUrl: string | null;
+  fileTransferUrl: string;
+  fileSharingUrl: string;
+  testNumbers: TestNumber[];
+  pstnRules: PstnRules;
+  passwordRecoveryUrl: string | null;
+  deleteAccountUrl: string | null;
+  addressBookServer: boolean;
+  temporaryCallLinks: boolean;
+  serverIsValid: boolean;
+  NuvraServerDiscovery: boolean;
+  NuvraServerDiscoveryResult: ServerDiscoveryResult;
+  NuvraServerStatus: string;
+  testConnection: Connection | null;
+  connectivity: 'wifi' | 'mobile' | null;
+
+  accountId: string;
+  password: string;
+  displayName: string;
+  email: string;
+  organization: string;
+  myPhoneNumber: string;
+  account: Account | null;
+  connection: Connection | null;
+  accountVerified: boolean;
+  accountSetting: AccountSettings;
+  accountInfo: ServerAccountInfo | null;
+  accountInfoError: string | null;
+  registrationState: RegistrationState | null;
+  registrationKeepalive: boolean;
+  registerErrorCode: string | null;
+  enrollment: boolean;
+  showSetCallerIdModal: boolean;
+  accounts: Record<string, StoredAccount>;
+  serversAccounts: Record<string, string[]>;
+  accountPasswords: Record<string, string>;
+}
+
+export const firstAccountsState = (accountSetting: AccountSettings): AccountsState => {
+  const { configurationServer, conferenceDomain, defaultDomain, gateway, serviceSite, publicUrl, ...deployment } =
+    phone.deployment;
+  const gatewayOverHttp = gateway.replace(/^ws/, 'http');
+  return {
+    configurationUrl: `${configurationServer}/Nuvra/Mobile/config.json`,
+    configurationJson: null,
+    wsUrl: `${gateway}/webrtcgateway/ws`,
+    testConnectionUrl: null,
+    defaultDomain,
+    nuvraDomain: defaultDomain,
+    publicUrl,
+    defaultConferenceDomain: conferenceDomain,
+    pstnAccessUrl: `${serviceSite}/help`,
+    pstnPaymentAccounts: [],
+    conferenceSettings: { codec: null, pstnBridge: null, sipBridge: null },
+    enrollmentUrl: `${serviceSite}/enrollment-nuvra-mobile.phtml`,
+    iceServers: [{ urls: deployment.stunServer }],
+    serverSettingsUrl: `${serviceSite}/sip_settings.phtml`,
+    traceURL: '',
+    qosServerUrl: '',
+    callHistoryUrl: null,
+    fileTransferUrl: `${gatewayOverHttp}/webrtcgateway/filetransfer`,
+    fileSharingUrl: `${gatewayOverHttp}/webrtcgateway/filesharing`,
+    testNumbers: [],
+    pstnRules: { replacePlus: '00' },
+    passwordRecoveryUrl: `${serviceSite}/sip_login_reminder.phtml`,
+    deleteAccountUrl: deployment.deleteAccountUrl,
+    addressBookServer: false,
+    temporaryCallLinks: false,
+    serverIsValid: true,
+    NuvraServerDiscovery: false,
+    NuvraServerDiscoveryResult: null,
+    NuvraServerStatus: '',
+    testConnection: null,
+    connectivity: null,
+
+    accountId: '',
+    password: '',
+    displayName: '',
+    email: '',
+    organization: '',
+    myPhoneNumber: '',
+    account: null,
+    connection: null,
+    accountVerified: false,
+    accountSetting,
+    accountInfo: null,
+    accountInfoError: null,
+    registrationState: null,
+    registrationKeepalive: false,
+    registerErrorCode: null,
+    enrollment: false,
+    showSetCallerIdModal: false,
+    accounts: {},
+    serversAccounts: {},
+    accountPasswords: {},
+  };
+};

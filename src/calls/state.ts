@@ -1,0 +1,101 @@
+import type { Contact } from '../contacts/contact';
+import type { Call } from '../nuvrartc/types';
+import type { AudioDevice } from '../platform/modules';
+
+/** Calls, and the sound devices that they use. */
+export interface CallsState {
+  incomingCall: Call | null;
+  currentCall: Call | null;
+  outgoingCallUUID: string | null;
+  incomingCallUUID: string | null;
+  callsState: Record<string, unknown>;
+  callContact: Contact | null;
+  targetUri: string;
+  missedTargetUri: string;
+  /** An address that a dial link put into the dial field. */
+  externalDialUri: { uri: string; raw: string; id: number } | null;
+  localMedia: MediaStream | null;
+  generatedVideoTrack: boolean;
+  speakerPhoneEnabled: boolean | null;
+  muted: boolean;
+  reconnectingCall: boolean;
+  terminatedReason: string | null;
+  participantsToInvite: string[];
+  myInvitedParties: Record<string, string[]>;
+  inviteContacts: boolean;
+  remoteConferenceRoom: string | null;
+  remoteConferenceDomain: string | null;
+  missedCalls: string[];
+  refreshHistory: boolean;
+  pushAcceptInProgress: boolean;
+  answeringCallOverlayUUID: string | null;
+  showCallMeMaybeModal: boolean;
+  showPaymentInfoModal: boolean;
+  paymentInfoReason: string;
+  showQosSummaryModal: boolean;
+  qosSummaryReport: string;
+  qosSummaryHtml: string;
+  qosSummaryCallid: string;
+  qosSummaryTraceUrl: string;
+  hasAutoAnswerContacts: boolean;
+
+  audioInputs: AudioDevice[];
+  audioOutputs: AudioDevice[];
+  selectedDevice: AudioDevice | null;
+  availableAudioDevices: string[];
+  selectedAudioDevice: string | null;
+  userSelectedDevice: AudioDevice | null;
+  userChangedAudioDevice: boolean;
+  waitForCommunicationsDevicesChanged: boolean;
+  headsetIsPlugged: boolean;
+  hasHeadset: boolean;
+  proximityNear: boolean;
+}
+
+export const firstCallsState = (): CallsState => ({
+  incomingCall: null,
+  currentCall: null,
+  outgoingCallUUID: null,
+  incomingCallUUID: null,
+  callsState: {},
+  callContact: null,
+  targetUri: '',
+  missedTargetUri: '',
+  externalDialUri: null,
+  localMedia: null,
+  generatedVideoTrack: false,
+  speakerPhoneEnabled: null,
+  muted: false,
+  reconnectingCall: false,
+  terminatedReason: null,
+  participantsToInvite: [],
+  myInvitedParties: {},
+  inviteContacts: false,
+  remoteConferenceRoom: null,
+  remoteConferenceDomain: null,
+  missedCalls: [],
+  refreshHistory: false,
+  pushAcceptInProgress: false,
+  answeringCallOverlayUUID: null,
+  showCallMeMaybeModal: false,
+  showPaymentInfoModal: false,
+  paymentInfoReason: 'donate',
+  showQosSummaryModal: false,
+  qosSummaryReport: '',
+  qosSummaryHtml: '',
+  qosSummaryCallid: '',
+  qosSummaryTraceUrl: '',
+  hasAutoAnswerContacts: false,
+
+  audioInputs: [],
+  audioOutputs: [],
+  selectedDevice: null,
+  availableAudioDevices: [],
+  selectedAudioDevice: null,
+  userSelectedDevice: null,
+  userChangedAudioDevice: false,
+  waitForCommunicationsDevicesChanged: false,
+  headsetIsPlugged: false,
+  hasHeadset: false,
+  proximityNear: false,
+});

@@ -1,0 +1,3 @@
+export const contactsFields = () => ({
+  _abBootAt: Date.now(),
+});

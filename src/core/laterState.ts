@@ -1,0 +1,34 @@
+import type { RequestDialog } from '../location/state';
+
+/** Fields of subsystems that have no folder of their own yet; each moves there when it is built. */
+export interface LaterState {
+  avatarConflict: { items: unknown[]; account: string; resolve: (choice: Record<string, unknown>) => void } | null;
+  importDataExport: unknown;
+  showImportContactsModal: boolean;
+  showRestoreMessagesModal: boolean;
+  importContactsBackups: unknown[];
+  restoreMessagesBackups: unknown[];
+  showLogsModal: boolean;
+  logs: string;
+  attachedLogContent: string | null;
+  attachedLogUri: string | null;
+  conferenceRequestModal: RequestDialog & { room: string | null };
+  screenShareRequestModal: RequestDialog & { callId: string | null };
+}
+
+const closed: RequestDialog = { show: false, fromUri: null, requestId: null, expiresAt: null };
+
+export const firstLaterState = (): LaterState => ({
+  avatarConflict: null,
+  importDataExport: null,
+  showImportContactsModal: false,
+  showRestoreMessagesModal: false,
+  importContactsBackups: [],
+  restoreMessagesBackups: [],
+  showLogsModal: false,
+  logs: '',
+  attachedLogContent: null,
+  attachedLogUri: null,
+  conferenceRequestModal: { ...closed, room: null },
+  screenShareRequestModal: { ...closed, callId: null },
+});

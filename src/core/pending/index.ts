@@ -1,0 +1,26 @@
+import { pendingAddressBook } from './addressBook';
+import { pendingCallScreens } from './callScreens';
+import { pendingCalls } from './calls';
+import { pendingContacts } from './contacts';
+import { pendingDiagnostics } from './diagnostics';
+import { pendingKeys } from './keys';
+import { pendingLocation } from './location';
+import { pendingMessaging } from './messaging';
+import { pendingPush } from './push';
+import { pendingSync } from './sync';
+import { pendingTransfer } from './transfer';
+
+/** What is called already, but whose folder is still to come. The list only shrinks. */
+export const pendingOperations = [
+  pendingAddressBook,
+  pendingCallScreens,
+  pendingCalls,
+  pendingContacts,
+  pendingDiagnostics,
+  pendingKeys,
+  pendingLocation,
+  pendingMessaging,
+  pendingPush,
+  pendingSync,
+  pendingTransfer,
+] as const;

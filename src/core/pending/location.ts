@@ -1,0 +1,30 @@
+import type { JournalEntry, Message } from '../../nuvrartc/types';
+import { answers, resolves, standIns } from './standIn';
+
+export const pendingLocation = standIns({
+  _forceReconnectForShares: answers<(reason: string) => void>(),
+  _handleNuvraRequest:
+    answers<(sender: string, body: unknown, options?: { viaPush?: boolean; messageId?: string }) => void>(),
+  _hydrateMeetingHandshakeState: resolves<(account?: string) => Promise<void>>(),
+  _navigateToChatForMeetingTap: answers<(address: string) => void>(),
+  _presentLocationRequestModalForUri: answers<(address: string) => void>(),
+  _presentMeetingRequestForUri: answers<(address: string) => void>(),
+  _registerMeetingRequestFromPush: answers<(sender: string, body: unknown) => void>(),
+  _wipeLocationStateForLogout: resolves<(account: string | null) => Promise<void>>(),
+  handleLocationPayload: answers<(address: string, body: string, remote: boolean) => void>(),
+  messageLocationEnvelope: answers<(message: Message | JournalEntry) => Record<string, unknown> | null>(null),
+  _isLocationJournalPayload: answers<(message: Message | JournalEntry, body: string | null) => boolean>(false),
+  _renderOwnLocationCarbon:
+    resolves<
+      (
+        message: Message | JournalEntry,
+        envelope: Record<string, unknown>,
+        receiver: string,
+        options?: { persistOnly?: boolean },
+      ) => Promise<boolean>
+    >(false),
+  _sendLocationSharing:
+    resolves<(address: string, message: unknown, options?: { wireOnly?: boolean }) => Promise<void>>(),
+  _resendLocationRow: resolves<(row: Record<string, unknown>, date: Date) => Promise<void>>(),
+  stopSharesRepliesTo: answers<(id: string) => string[]>([]),
+});

@@ -1,0 +1,28 @@
+import { answers, resolves, standIns } from './standIn';
+
+export const pendingPush = standIns({
+  _onPushkitRegistered: answers<(token: string) => void>(),
+  _onPushRegistered: answers<(token: string) => void>(),
+  _refreshBattOptExempt: resolves<() => Promise<void>>(),
+  _sendPushToken: answers<() => void>(),
+  checkPendingActions: resolves<() => Promise<void>>(),
+  incomingMessageFromPush:
+    answers<(id: string, sender: string, content: string, contentType: string, senderName: string) => void>(),
+  onLocalNotification: answers<(data: Record<string, string>) => void>(),
+  onRemoteNotification: answers<(notification: { data: Record<string, string> }) => void>(),
+  resetStartedByPush: answers<(origin: string) => void>(),
+  syncAppDndToNative: answers<(flag?: boolean) => void>(),
+  _armChatOpenSpinner: answers<(address: string) => void>(),
+  _closePushAcceptGate: answers<(reason: string) => void>(),
+  _drainTappedNotificationOnForeground: resolves<() => Promise<void>>(),
+  _maybeTriggerPushPermissionAfterKeys: answers<(source: string) => void>(),
+  requestDndPermission: resolves<() => Promise<void>>(),
+  requestNotificationsPermission: resolves<() => Promise<void>>(),
+  syncBypassDndToNative: answers<(contacts: unknown[]) => void>(),
+  syncDisplayNamesToNative: answers<(contacts: unknown[]) => void>(),
+  updateBypassDndInNativeMap: answers<(address: string, tags: string[] | string) => void>(),
+  updateDisplayNameInNativeMap: answers<(address: string, name: string) => void>(),
+  _invalidateNativeUnreadCache: answers<() => void>(),
+  _nativeResetUnread: answers<(address: string) => boolean>(false),
+  _nativeSetUnread: answers<(address: string, count: number) => boolean>(false),
+});

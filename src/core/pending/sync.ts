@@ -1,0 +1,41 @@
+import type { Contact, MessagesMetadata } from '../../contacts/contact';
+import type { ChatMessage } from '../../foundation/chatMessage';
+import type { JournalPage } from '../../nuvrartc/types';
+import { answers, resolves, standIns } from './standIn';
+
+export interface LoadOptions {
+  category?: string | null;
+  pinned?: boolean;
+  dateFrom?: Date | number | null;
+  dateTo?: Date | number | null;
+  origin?: string;
+}
+
+export const pendingSync = standIns({
+  _requestRegisteredJournalSync: answers<() => void>(),
+  requestSyncConversations:
+    answers<(lastId?: string | null, options?: { since?: Date | string | null }, address?: string | null) => void>(),
+  syncConversations: resolves<(page: JournalPage) => Promise<void>>(),
+  refetchMessages: resolves<(days?: number, address?: string | null) => Promise<void>>(),
+  addJournal: answers<(id: string, action: string, data?: Record<string, unknown>) => void>(),
+  replayJournal: answers<() => void>(),
+  getMessages: resolves<(contact: Contact | string, options?: LoadOptions) => Promise<ChatMessage[]>>([]),
+  _fastLoadInitialMessages: resolves<(address: string, count?: number) => Promise<void>>(),
+  getAllContactUris: answers<(contact: Contact) => string[]>([]),
+  buildLastMessage: answers<(message: ChatMessage, text?: string | null) => string | null>(null),
+  _buildContactMessages: answers<(list: ChatMessage[], metadata?: MessagesMetadata) => ChatMessage[]>([]),
+  _overlayMessage: answers<(message: ChatMessage, metadata: MessagesMetadata) => ChatMessage>(),
+  getContactDateIndex: resolves<
+    (
+      contact: Contact | string,
+      category?: string | null,
+      options?: { pinned?: boolean },
+    ) => Promise<{ day_id: string; count: number }[]>
+  >([]),
+  pinMessage: resolves<(id: string) => Promise<void>>(),
+  unpinMessage: resolves<(id: string) => Promise<void>>(),
+  _backfillMessageCategories: resolves<() => Promise<void>>(),
+  _backfillHasLink: resolves<() => Promise<void>>(),
+  _backfillEmptyMessageContent: resolves<(values: unknown[]) => Promise<void>>(),
+  healEmptyTextMessages: resolves<(account?: string) => Promise<Record<string, unknown>[]>>([]),
+});

@@ -1,0 +1,41 @@
+import type { FileTransferMetadata } from './fileTransferMetadata';
+
+/** What a screen draws for one message. Built from a library message or a stored row. */
+export interface ChatMessage {
+  _id: string;
+  key: string;
+  text?: string | null;
+  html?: string | null;
+  /** At most one of the three: a local file's address or a data URI. */
+  image?: string | null;
+  video?: string | null;
+  audio?: string | null;
+  thumbnail?: string | null;
+  /** Degrees. */
+  rotation?: number;
+  label?: string | null;
+  /** Percent of an audio or video file that was played. */
+  consumed?: number;
+  position?: number;
+  playing?: boolean;
+  /** For a file the transfer's own record, else whatever came with the message. */
+  metadata: Partial<FileTransferMetadata> & Record<string, unknown>;
+  contentType: string;
+  createdAt: Date;
+  direction: 'incoming' | 'outgoing';
+  /** The sender of an incoming message; empty for an outgoing one. */
+  user: { _id?: string; name?: string };
+  system?: boolean;
+  sent?: boolean;
+  received?: boolean;
+  pending?: boolean;
+  failed?: boolean;
+  pinned?: boolean;
+  dispositionNotification?: string[];
+  callId?: string | null;
+  /** 2 encrypted, 3 could not be decrypted. */
+  encrypted?: number;
+  /** The message that this one answers. */
+  replyId?: string | null;
+  related_msg_id?: string | null;
+}

@@ -1,0 +1,43 @@
+/** Armoured texts; either may be empty. */
+export interface AccountKeys {
+  public: string;
+  private: string;
+}
+
+export interface KeyStatus {
+  existsLocal?: boolean;
+  existsOnServer?: boolean;
+  serverPublicKey?: string | null;
+}
+
+export interface KeysState {
+  /** Null until the account's row has been read. */
+  keys: AccountKeys | null;
+  /** Each new object starts the key decision, so it is replaced only when a member really changes. */
+  keyStatus: KeyStatus;
+  keyEscrowChecked: boolean;
+  /** The published key is not this phone's. */
+  keyDifferentOnServer: boolean;
+  showImportPrivateKeyModal: boolean;
+  showExportPrivateKeyModal: boolean;
+  showRestoreKeyModal: boolean;
+  /** Text offered for import. */
+  privateKey: string | null;
+  privateKeyImportStatus: string;
+  privateKeyImportSuccess: boolean;
+  generatingKey: boolean;
+}
+
+export const firstKeysState = (): KeysState => ({
+  keys: null,
+  keyStatus: {},
+  keyEscrowChecked: false,
+  keyDifferentOnServer: false,
+  showImportPrivateKeyModal: false,
+  showExportPrivateKeyModal: false,
+  showRestoreKeyModal: false,
+  privateKey: null,
+  privateKeyImportStatus: '',
+  privateKeyImportSuccess: false,
+  generatingKey: false,
+});

@@ -1,0 +1,187 @@
+/** What the app sees of the signalling library. The objects behind these types live in this folder. */
+
+export interface Emitter<Events extends Record<string, unknown[]>> {
+  on<Name extends keyof Events>(event: Name, listener: (...values: Events[Name]) => void): this;
+  off<Name extends keyof Events>(event: Name, listener: (...values: Events[Name]) => void): this;
+  once<Name extends keyof Events>(event: Name, listener: (...values: Events[Name]) => void): this;
+  /** True when anybody listened. */
+  emit<Name extends keyof Events>(event: Name, ...values: Events[Name]): boolean;
+  removeAllListeners(event?: keyof Events): this;
+}
+
+export type ConnectionState = 'connecting' | 'ready' | 'disconnected' | 'closed';
+export type RegistrationState = 'registering' | 'registered' | 'failed';
+export type MessageState = 'pending' | 'accepted' | 'delivered' | 'displayed' | 'failed' | 'error' | 'forbidden';
+export type Disposition = 'delivered' | 'displayed' | 'error';
+export type Done = (error?: Error | null) => void;
+
+export interface IdentityLike {
+  uri: string;
+  displayName: string;
+  toString(): string;
+}
+
+/** One message, sent or received. Always addressed without "sip:". */
+export interface Message
+  extends Emitter<{
+    stateChanged: [old: MessageState, state: MessageState, data?: StateReport];
+    dispositionStateChanged: [state: string];
+  }> {
+  readonly id: string;
+  readonly contentType: string;
+  readonly content: string;
+  readonly sender: IdentityLike;
+  readonly receiver: string;
+  /** The sender's clock. */
+  readonly timestamp: Date;
+  readonly type: string;
+  state: MessageState;
+  dispositionState: string | null;
+  readonly dispositionNotification: string[];
+  /** Parsed JSON, the text when it does not parse, or null. */
+  readonly metadata: unknown;
+  readonly metadataString: string | null;
+}
+
+export interface StateReport {
+  reason?: string;
+  code?: number;
+}
+
+/** An entry of the server's journal: a message with the server's own time. */
+export interface JournalEntry {
+  id: string;
+  contentType: string;
+  content: string;
+  sender: IdentityLike;
+  receiver: string;
+  timestamp: Date;
+  /** The server's time in ISO form; never decreases from entry to entry. */
+  time: string;
+  state: MessageState | null;
+  dispositionNotification: string[];
+  metadata: unknown;
+  metadataString: string | null;
+}
+
+export interface JournalPage {
+  entries: JournalEntry[];
+  more: boolean;
+  /** On a last page that the client makes up after a failure. */
+  error?: string;
+}
+
+export interface SendOptions {
+  id?: string;
+  timestamp?: Date;
+  /** JSON text: an object would read as null at the other end. */
+  metadata?: string;
+  skipJournal?: boolean;
+  skipDisposition?: boolean;
+}
+
+export interface StorageAnswer {
+  code: number;
+  data?: string;
+  etag?: string;
+  error?: string;
+}
+
+export interface StoreKeyRequest {
+  /** Base64. */
+  data: string;
+  contentType: string;
+  deviceId: string;
+  deviceName: string;
+  ifMatch?: string;
+  ifNoneMatch?: '*';
+}
+
+/** What the app needs to know of a call until the call subsystem is there. */
+export interface Call {
+  readonly id: string;
+  readonly state: string;
+  readonly direction: 'incoming' | 'outgoing';
+  readonly remoteIdentity: IdentityLike;
+  terminate(): void;
+}
+
+export type AccountEvents = {
+  registrationStateChanged: [old: RegistrationState | null, state: RegistrationState, data: { reason?: string }];
+  incomingMessage: [message: Message];
+  outgoingMessage: [message: Message];
+  messageStateChanged: [id: string, state: MessageState, data: StateReport];
+  syncConversations: [page: JournalPage];
+  readConversation: [address: string];
+  removeConversation: [address: string, time?: Date];
+  removeMessage: [message: { id: string; sender: IdentityLike; receiver: string }];
+  incomingCall: [call: Call, media: { audio: boolean; video: boolean }];
+  outgoingCall: [call: Call];
+  conferenceCall: [call: Call];
+  missedCall: [data: { originator: { uri: string; displayName: string } }];
+  conferenceInvite: [data: { id: string; originator: IdentityLike; room: string }];
+};
+
+export interface Account extends Emitter<AccountEvents> {
+  readonly id: string;
+  readonly displayName: string;
+  readonly registrationState: RegistrationState | null;
+  /** Opens the file transfer endpoint; set once the account is registered. */
+  readonly transferToken: string | null;
+  register(): void;
+  unregister(): void;
+  sendMessage(address: string, body: string, contentType: string, options?: SendOptions, done?: Done): Message;
+  sendDispositionNotification(address: string, id: string, timestamp: Date, state: Disposition, done?: Done): void;
+  removeMessage(message: { id: string; receiver: string }, done?: Done): void;
+  removeConversation(address: string, time: string | Date, done?: Done): void;
+  markConversationRead(address: string, done?: Done): void;
+  syncConversations(lastId: string | null, options?: { since?: string | Date }): void;
+  checkIfKeyExists(answer: (key: string | null) => void): void;
+  fetchPrivateKey(etag: string | null, answer: (error: Error | null, result?: StorageAnswer) => void): void;
+  storePrivateKey(request: StoreKeyRequest, answer: (error: Error | null, result?: StorageAnswer) => void): void;
+  setDeviceToken(token: string, platform: string, deviceId: string, silent: boolean, appId: string): void;
+}
+
+export type AddressBookEvents = {
+  dataLoaded: [];
+  dataCacheLoaded: [];
+  dataUpdated: [];
+  dataDeleted: [event: { type: 'contact' | 'group'; data: { id: string; name: string } }];
+  dataUpdateFailed: [event: { type: string; id: string; retryable: boolean; error: string }];
+  avatars: [avatars: unknown[]];
+};
+
+/** The server's address book. It stays empty while the server offers none. */
+export interface AddressBook extends Emitter<AddressBookEvents> {
+  readonly contacts: { id: string; name: string }[];
+  readonly groups: { id: string; name: string }[];
+}
+
+export interface AccountOptions {
+  account: string;
+  password: string;
+  displayName?: string;
+  deviceId: string;
+  deviceName: string;
+  incomingHeaderPrefixes?: string[];
+}
+
+export type ConnectionEvents = {
+  stateChanged: [old: ConnectionState | null, state: ConnectionState];
+  publicKey: [answer: { uri: string; publicKey: string | null }];
+};
+
+export interface Connection extends Emitter<ConnectionEvents> {
+  /** Null until the first attempt begins. */
+  readonly state: ConnectionState | null;
+  readonly addressbook: AddressBook;
+  /** Takes any credentials; `register` tests them. */
+  addAccount(options: AccountOptions, answer: (error: Error | null, account?: Account) => void): void;
+  removeAccount(account: Account, done?: Done): void;
+  lookupPublicKey(address: string): void;
+  /** Rejects when the server does not answer in time. */
+  ping(ms: number): Promise<void>;
+  /** Connects now instead of waiting for the next try. */
+  reconnect(): void;
+  close(): void;
+}

@@ -1,0 +1,16 @@
+export interface PhoneBookCard {
+  recordID: string;
+  givenName: string;
+  familyName: string;
+  company: string;
+  hasThumbnail: boolean;
+  thumbnailPath: string;
+  phoneNumbers: { label: string; number: string }[];
+  emailAddresses: { label: string; email: string }[];
+}
+
+export interface PhoneBook {
+  permission(): Promise<'authorized' | 'denied' | 'undefined'>;
+  requestPermission(): Promise<'authorized' | 'denied' | 'undefined'>;
+  all(): Promise<PhoneBookCard[]>;
+}

@@ -1,0 +1,16 @@
+export interface Sound {
+  play(): void;
+  stop(): void;
+  /** Seconds. */
+  duration(): number;
+  release(): void;
+}
+
+export interface Sounds {
+  /** The name of a bundled sound, or a file's path. */
+  load(name: string): Promise<Sound>;
+  playKeyTone(key: string, ms: number): void;
+  stopKeyTone(): void;
+  vibrate(pattern: number | number[]): void;
+  cancelVibration(): void;
+}

@@ -1,0 +1,4 @@
+/** What every listener of the phone answers: the way to stop listening. */
+export interface Subscription {
+  remove(): void;
+}

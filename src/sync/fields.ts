@@ -1,0 +1,25 @@
+import type { ChatMessage } from '../foundation/chatMessage';
+
+export interface OutgoingJournalEntry {
+  id: string;
+  action: string;
+  data: Record<string, unknown>;
+  /** ISO time of the operation. */
+  ts: string;
+  account?: string;
+}
+
+export const syncFields = () => ({
+  contactMessageIndex: {} as Record<string, ChatMessage>,
+  syncRequested: false,
+  syncStartTimestamp: null as Date | null,
+  lastServerJournalId: null as string | null,
+  lastServerJournalTimestamp: null as Date | string | null,
+  _syncCursorHydratedFor: null as string | null,
+  _pendingRegisteredSync: false,
+  _pendingFirstJournalSync: null as unknown[] | null,
+  _journalBulk: false,
+  outgoingJournalEntries: {} as Record<string, OutgoingJournalEntry>,
+  _storageBannerShown: false,
+  _storageBannerTimeoutId: null as number | null,
+});

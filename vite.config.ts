@@ -1,0 +1,25 @@
+import { defineConfig } from 'vite';
+import react from '@vitejs/plugin-react';
+
+export const extensions = ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'];
+
+export default defineConfig(({ mode }) => ({
+  plugins: [react()],
+  define: { global: 'globalThis', __DEV__: JSON.stringify(mode !== 'production') },
+  resolve: {
+    alias: [
+      { find: /^react-native$/, replacement: 'react-native-web' },
+      {
+        find: /^@react-native-vector-icons\/material-design-icons$/,
+        replacement: new URL('./src/core/ui/noIcons.js', import.meta.url).pathname,
+      },
+    ],
+    extensions,
+  },
+  worker: { format: 'es' },
+  build: { target: 'esnext', rolldownOptions: { input: ['index.html', 'app.html'] } }, // the phone and the app in it
+  optimizeDeps: {
+    rolldownOptions: { resolve: { extensions } }, // the dev pre-bundler does not read resolve.extensions
+    exclude: ['@sqlite.org/sqlite-wasm'], // pre-bundled, it looks for its .wasm in the wrong folder
+  },
+}));

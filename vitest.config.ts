@@ -1,0 +1,32 @@
+import { mergeConfig } from 'vite';
+import { defineConfig } from 'vitest/config';
+import base, { extensions } from './vite.config.ts';
+
+export default defineConfig((env) =>
+  mergeConfig(base(env), {
+    resolve: { mainFields: ['module', 'main'] }, // else CommonJS builds are taken, whose require() skips the alias
+    test: {
+      environment: 'jsdom',
+      include: ['src/**/*.test.{ts,tsx}', 'phone/**/*.test.ts', 'server/**/*.test.ts', 'test/**/*.test.{ts,tsx}'],
+      exclude: ['test/browser/**'],
+      server: { deps: { inline: [/vector-icons/] } },
+      deps: {
+        optimizer: {
+          client: {
+            enabled: true,
+            rolldownOptions: { resolve: { extensions }, moduleTypes: { '.png': 'dataurl' } },
+            include: [
+              'react',
+              'react/jsx-dev-runtime',
+              'react-dom',
+              'react-dom/client',
+              'react-native-web',
+              'react-native-paper',
+              'react-native-safe-area-context',
+            ],
+          },
+        },
+      },
+    },
+  }),
+);
