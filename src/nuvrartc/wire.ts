@@ -1,0 +1,273 @@
+import {
+  address,
+  flag,
+  list,
+  Malformed,
+  nullable,
+  number,
+  oneOf,
+  optional,
+  record,
+  type Shape,
+  type Shaped,
+  text,
+  time,
+  wellFormed,
+} from './shapes';
+
+/**
+ * What travels over the WebSocket, as JSON texts:
+ *
+ *   request  { nuvrartc: kind, transaction, account, ...arguments }
+ *   answer   { transaction, ...results }  or  { transaction, error }
+ *   event    { event: name, account, ...data }
+ *
+ * A new request or event is a new row in the tables below; both sides get its types and its parser from there.
+ */
+
+export const MAX_FRAME_BYTES = 8 * 1024 * 1024;
+
+export const messageStates = ['pending', 'accepted', 'delivered', 'displayed', 'failed', 'error', 'forbidden'] as const;
+export const dispositions = ['delivered', 'displayed', 'error'] as const;
+
+/** Metadata is JSON text; anything else counts as none. */
+const metadata: Shape<string | undefined> = (value) => (typeof value === 'string' ? value : undefined);
+
+const person = record({ uri: address, display_name: text });
+
+const messageFields = {
+  message_id: text,
+  content_type: text,
+  content: text,
+  sender: person,
+  receiver: address,
+  /** The sender's clock. */
+  timestamp: time,
+  type: text,
+  disposition_notification: list(text),
+  metadata,
+  /** Present on the sender's own messages. */
+  state: optional(oneOf(messageStates)),
+};
+const message = record(messageFields);
+
+/** `message_id` is the entry's id, `time` the server's clock: it never decreases from entry to entry. */
+const journalEntry = record({ ...messageFields, time });
+
+const nothing = record({});
+const storageAnswer = record({ code: number, data: optional(text), etag: optional(text), reason: optional(text) });
+
+interface Exchange<Arguments, Results> {
+  request: Shape<Arguments>;
+  answer: Shape<Results>;
+}
+const exchange = <A, R>(request: Shape<A>, answer: Shape<R>): Exchange<A, R> => ({ request, answer });
+
+const exchanges = {
+  'connection-ping': exchange(nothing, nothing),
+  'connection-lookup-public-key': exchange(record({ address }), record({ public_key: nullable(text) })),
+
+  /**
+   * Asked twice: without `login` the answer is a `challenge`, good for one try on this socket; with it the account is
+   * registered and the answer holds the `transfer_token`. A refusal's error is the reason that the user's app sees.
+   */
+  'account-register': exchange(
+    record({
+      account: address,
+      display_name: text,
+      device_id: text,
+      device_name: text,
+      login: optional(record({ nonce: text, client_nonce: text, response: text })),
+    }),
+    record({
+      challenge: optional(record({ realm: text, nonce: text })),
+      transfer_token: optional(text),
+    }),
+  ),
+  'account-unregister': exchange(record({ account: address }), nothing),
+  'account-set-device-token': exchange(
+    record({ account: address, token: text, platform: text, device_id: text, silent: flag, app_id: text }),
+    nothing,
+  ),
+
+  'account-send-message': exchange(
+    record({
+      account: address,
+      receiver: address,
+      message_id: text,
+      content_type: text,
+      content: text,
+      timestamp: time,
+      metadata,
+      skip_journal: optional(flag),
+      skip_disposition: optional(flag),
+    }),
+    nothing,
+  ),
+  /** `receiver` is who sent the message; `timestamp` is the message's. */
+  'account-send-disposition-notification': exchange(
+    record({ account: address, receiver: address, message_id: text, timestamp: time, state: oneOf(dispositions) }),
+    nothing,
+  ),
+  /** `receiver` is the other side of the conversation that holds the message. */
+  'account-remove-message': exchange(record({ account: address, message_id: text, receiver: address }), nothing),
+  'account-remove-conversation': exchange(record({ account: address, contact: address, time }), nothing),
+  'account-mark-conversation-read': exchange(record({ account: address, contact: address }), nothing),
+
+  /**
+   * One page. The first request names `last_id` and `since`; each following one hands back the `cursor` of the page
+   * before, which stays good when that page's last entry has gone from the journal meanwhile.
+   */
+  'account-sync-conversations': exchange(
+    record({ account: address, last_id: nullable(text), since: optional(time), cursor: optional(text) }),
+    record({ entries: wellFormed(journalEntry), more: flag, cursor: optional(text) }),
+  ),
+
+  'account-check-if-key-exists': exchange(record({ account: address }), record({ public_key: nullable(text) })),
+  'account-fetch-private-key': exchange(record({ account: address, etag: nullable(text) }), storageAnswer),
+  'account-store-private-key': exchange(
+    record({
+      account: address,
+      /** Base64. */
+      data: text,
+      content_type: text,
+      device_id: text,
+      device_name: text,
+      if_match: optional(text),
+      if_none_match: optional(oneOf(['*'])),
+    }),
+    storageAnswer,
+  ),
+};
+
+const events = {
+  'incoming-message': record({ account: address, message }),
+  /** A message that another device of the account sent. */
+  'outgoing-message': record({ account: address, message }),
+  'message-state-changed': record({
+    account: address,
+    message_id: text,
+    state: oneOf(messageStates),
+    reason: optional(text),
+    code: optional(number),
+  }),
+  'read-conversation': record({ account: address, contact: address }),
+  'remove-conversation': record({ account: address, contact: address, time }),
+  /** `sender` is who removed the message, `receiver` the other side of the conversation. */
+  'remove-message': record({ account: address, message_id: text, sender: person, receiver: address }),
+};
+
+export type RequestKind = keyof typeof exchanges;
+export type Arguments = { [Kind in RequestKind]: Shaped<(typeof exchanges)[Kind]['request']> };
+export type Results = { [Kind in RequestKind]: Shaped<(typeof exchanges)[Kind]['answer']> };
+export type EventName = keyof typeof events;
+export type EventData = { [Name in EventName]: Shaped<(typeof events)[Name]> };
+
+export type WirePerson = Shaped<typeof person>;
+export type WireMessage = Shaped<typeof message>;
+export type WireJournalEntry = Shaped<typeof journalEntry>;
+export type StorageResults = Shaped<typeof storageAnswer>;
+
+export type Request = {
+  [Kind in RequestKind]: { kind: Kind; transaction: string; arguments: Arguments[Kind] };
+}[RequestKind];
+/** A frame that is no request; with a `transaction` the sender can be told. */
+export interface Refusal {
+  kind: null;
+  transaction: string | null;
+  error: string;
+}
+
+export type Event = { [Name in EventName]: { event: Name; data: EventData[Name] } }[EventName];
+/** An answer whose results `readResults` takes out, since only the asker knows their kind. */
+export interface Answer {
+  event: null;
+  transaction: string;
+  error: string | null;
+  frame: unknown;
+}
+
+export function parseRequest(frame: string): Request | Refusal {
+  const given = parseObject(frame);
+  const transaction = typeof given?.transaction === 'string' ? given.transaction : null;
+  if (!given || transaction === null) return { kind: null, transaction, error: '400 Not a request' };
+  const kind = given.nuvrartc;
+  if (!isKey(exchanges, kind)) return { kind: null, transaction, error: '501 Unknown request' };
+  try {
+    return { kind, transaction, arguments: exchanges[kind].request(given, kind) } as Request;
+  } catch (error) {
+    if (!(error instanceof Malformed)) throw error;
+    return { kind: null, transaction, error: `400 ${error.message}` };
+  }
+}
+
+/** Null for a frame that is neither an answer nor an event of ours. */
+export function parseServerFrame(frame: string): Answer | Event | null {
+  const given = parseObject(frame);
+  if (!given) return null;
+  if (typeof given.transaction === 'string') {
+    const error = typeof given.error === 'string' ? given.error : null;
+    return { event: null, transaction: given.transaction, error, frame: given };
+  }
+  const event = given.event;
+  if (!isKey(events, event)) return null;
+  try {
+    return { event, data: events[event](given, event) } as Event;
+  } catch (error) {
+    if (!(error instanceof Malformed)) throw error;
+    return null;
+  }
+}
+
+/** Throws `Malformed` for an answer that does not fit its request. */
+export function readResults<Kind extends RequestKind>(kind: Kind, answer: Answer): Results[Kind] {
+  return exchanges[kind].answer(answer.frame, kind) as Results[Kind];
+}
+
+export function writeRequest<Kind extends RequestKind>(
+  kind: Kind,
+  transaction: string,
+  values: Arguments[Kind],
+): string {
+  return JSON.stringify({ nuvrartc: kind, transaction, ...values });
+}
+
+export function writeAnswer<Kind extends RequestKind>(transaction: string, results: Results[Kind]): string {
+  return JSON.stringify({ transaction, ...results });
+}
+
+export function writeRefusal(transaction: string, error: string): string {
+  return JSON.stringify({ transaction, error });
+}
+
+export function writeEvent<Name extends EventName>(event: Name, data: EventData[Name]): string {
+  return JSON.stringify({ event, ...data });
+}
+
+/** What the server keeps in place of a password. */
+export function passwordHash(md5: (text: string) => string, account: string, password: string): string {
+  const [user, realm] = account.split('@');
+  return md5(`${user}:${realm}:${password}`);
+}
+
+/** The proof of a password in `login.response`: HTTP Digest with qop "auth". */
+export function loginResponse(
+  md5: (text: string) => string,
+  login: { account: string; passwordHash: string; nonce: string; clientNonce: string },
+): string {
+  const request = md5(`REGISTER:sip:${login.account}`);
+  return md5([login.passwordHash, login.nonce, '00000001', login.clientNonce, 'auth', request].join(':'));
+}
+
+function parseObject(frame: string): Record<string, unknown> | null {
+  try {
+    const value: unknown = JSON.parse(frame);
+    return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : null;
+  } catch {
+    return null;
+  }
+}
+
+function isKey<Table extends object>(table: Table, key: unknown): key is keyof Table {
+  return typeof key === 'string' && Object.hasOwn(table, key);
+}
