@@ -13,7 +13,7 @@ export interface CallsState {
   targetUri: string;
   missedTargetUri: string;
   /** An address that a dial link put into the dial field. */
-  externalDialUri: { uri: string; raw: string; id: number } | null;
+  externalDialUri: { uri: string; raw: string; id: string } | null;
   localMedia: MediaStream | null;
   generatedVideoTrack: boolean;
   speakerPhoneEnabled: boolean | null;

@@ -1,12 +1,14 @@
 import { Component, type ReactNode } from 'react';
 import { View } from 'react-native';
 import { Text } from 'react-native-paper';
+import { pushOperations } from '../push';
 import { addOperations, bindMethods, type None, type Together, type Twice } from './assemble';
+import { coreOperations } from '.';
 import { firstFields, type RootFields } from './fields';
 import { pendingOperations } from './pending';
 import { type AppState, firstState } from './state';
 
-const groups = [...pendingOperations] as const;
+const groups = [...coreOperations, ...pushOperations, ...pendingOperations] as const;
 export type DefinedTwice = None<Twice<typeof groups>>;
 
 export interface Nuvra extends Together<typeof groups>, RootFields {}

@@ -22,9 +22,10 @@ export type None<Name extends never> = Name;
 /** Puts operations on a class. A name that it has already, even from React, is a mistake and not an override. */
 export function addOperations(to: Class, groups: Groups): void {
   for (const group of groups) {
-    for (const [name, operation] of Object.entries(group)) {
+    for (const [name, operation] of Object.entries(Object.getOwnPropertyDescriptors(group))) {
       if (name in to.prototype) throw new Error(`Two operations are called "${name}"`);
-      Object.defineProperty(to.prototype, name, { value: operation, configurable: true, writable: true });
+      // Whole descriptors, so that a group may also hold values that are computed at every read.
+      Object.defineProperty(to.prototype, name, { ...operation, enumerable: false });
     }
   }
 }

@@ -1,4 +1,10 @@
+import { createRef } from 'react';
+import type { Contact } from '../contacts/contact';
+import { Belongings } from '../foundation/belongings';
 import type { Insets } from '../platform/app';
+import { phone } from '../platform/phone';
+import type { CallManagerLike, LocationEngineLike, NoticeArea } from './engines';
+import type { Route } from './routes/routes';
 
 /**
  * What the root remembers beside its state: nothing here is drawn. Each folder lists its own fields in `fields.ts`; they
@@ -6,16 +12,28 @@ import type { Insets } from '../platform/app';
  */
 export const coreFields = () => ({
   unmounted: false,
+  /** Listeners and timers that end with the root. */
+  owned: new Belongings(),
   /** True from the end of the start-up's database work until tear-down. */
   _loaded: false,
   wiping: false,
   phoneWasLocked: false,
-  currentRoute: null as string | null,
+  currentRoute: null as Route | null,
   startedByPush: false,
   heartbeats: 0,
   cdu_counter: 1,
   _insets: { bottom: 0, left: 0, right: 0, top: 0 } as Insets,
+  /** Who wrote the message whose notification opened the app. */
   _launchMessageFrom: null as string | null,
+  _launchMessageStub: null as Contact | null,
   initialChatUri: null as string | null,
+  /** A tapped meeting request, and when: its chat opens once the invitation is here. */
+  _meetingTapNavigateUri: null as string | null,
+  _meetingTapNavigateTs: 0,
+  notificationCenterRef: createRef<NoticeArea>(),
+  navigationBarRef: createRef<unknown>(),
+  callKeeper: null as CallManagerLike | null,
+  _locationEngine: null as LocationEngineLike | null,
+  deviceId: phone.device.deviceId,
   buildId: '2026022201',
 });

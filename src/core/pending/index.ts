@@ -1,3 +1,4 @@
+import { pendingAccounts } from './accounts';
 import { pendingAddressBook } from './addressBook';
 import { pendingCallScreens } from './callScreens';
 import { pendingCalls } from './calls';
@@ -12,6 +13,7 @@ import { pendingTransfer } from './transfer';
 
 /** What is called already, but whose folder is still to come. The list only shrinks. */
 export const pendingOperations = [
+  pendingAccounts,
   pendingAddressBook,
   pendingCallScreens,
   pendingCalls,

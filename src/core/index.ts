@@ -1,0 +1,23 @@
+import { accountStatus } from './accountStatus';
+import { chatSelection } from './chatSelection';
+import { deepLinks } from './deepLinks';
+import { foreground } from './foreground';
+import { navigation } from './navigation';
+import { routeChanges } from './routeChanges';
+import { loadingTexts } from './routes/loadingText';
+import { runtime } from './runtime';
+import { screen } from './screen';
+import { startup } from './startup';
+
+export const coreOperations = [
+  accountStatus,
+  chatSelection,
+  deepLinks,
+  foreground,
+  loadingTexts,
+  navigation,
+  routeChanges,
+  runtime,
+  screen,
+  startup,
+] as const;

@@ -1,0 +1,56 @@
+import type { Call } from '../nuvrartc/types';
+import { phone } from '../platform/phone';
+import { operations } from './operations';
+
+/** Only a conference keeps a list of participants. */
+export const isConferenceCall = (call: Call): boolean => '_participants' in call;
+
+/** The ways between the home screen and a running call. */
+export const navigation = operations({
+  /** A ringing call counts. */
+  get activeCall(): Call | null {
+    return this.state.currentCall ?? this.state.incomingCall;
+  },
+
+  /** The call goes on behind the home screen. */
+  goBackToHome(): void {
+    this.changeRoute('/ready', 'back to home');
+  },
+
+  goBackToHomeFromConference(): void {
+    this.goBackToHome();
+    this.setState({ selectedContact: null });
+  },
+
+  goBackToCall(): void {
+    const call = this.activeCall;
+    if (call) this.changeRoute(isConferenceCall(call) ? '/conference' : '/call', 'back to call');
+  },
+
+  resetGoToReadyTimer(): void {
+    phone.timers.cancel(this.goToReadyTimer);
+    this.goToReadyTimer = null;
+  },
+
+  /** A return to the home screen that is due happens now. */
+  goToReadyNowAndCancelTimer(): void {
+    if (this.goToReadyTimer === null) return;
+    this.resetGoToReadyTimer();
+    this.changeRoute('/ready', 'cancel_timer_incoming_call');
+  },
+
+  backToForeground(): void {
+    this.callKeeper?.backToForeground();
+    const { accountId, accountVerified, password } = this.state;
+    if (accountId && accountVerified) this.handleRegistration(accountId, password, 'backToForeground');
+  },
+
+  /** Only the dial target that was taken: another link may have brought a new one meanwhile. */
+  clearExternalDialUri(id: string): void {
+    this.setState(({ externalDialUri }) => (externalDialUri?.id === id ? { externalDialUri: null } : null));
+  },
+
+  filterHistory(filter: string | null): void {
+    this.setState({ historyFilter: filter });
+  },
+});

@@ -1,0 +1,4 @@
+export type Route = '/' | '/login' | '/logout' | '/ready' | '/call' | '/conference' | '/preview';
+
+/** Why the route changes: it is logged, and some reasons decide what is tidied up on the way. */
+export type RouteChangeReason = string;

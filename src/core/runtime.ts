@@ -1,0 +1,54 @@
+import { phone } from '../platform/phone';
+import type { NoticeArea } from './engines';
+import { operations } from './operations';
+
+const serials = new WeakMap<object, number>();
+let lastSerial = 0;
+
+/** A number that tells one object from the next in the log. */
+export function objectSerial(thing: object | null | undefined): number | null {
+  if (!thing) return null;
+  const serial = serials.get(thing) ?? ++lastSerial;
+  serials.set(thing, serial);
+  return serial;
+}
+
+/** Small services that operations, engines and screens share. */
+export const runtime = operations({
+  get _notificationCenter(): NoticeArea | null {
+    return this.notificationCenterRef.current;
+  },
+
+  notificationCenter(): NoticeArea | null {
+    return this._notificationCenter;
+  },
+
+  postSystemNotification(text: string): void {
+    this._notificationCenter?.postSystemNotification(text);
+  },
+
+  _showInfo(title?: string, message?: string): void {
+    this.setState({ infoModalVisible: true, infoModalTitle: title ?? '', infoModalMessage: message ?? '' });
+  },
+
+  isUnmounted(): boolean {
+    return this.unmounted;
+  },
+
+  /** The connection's number in the log, never the connection itself. */
+  getConnection(): number | null {
+    return objectSerial(this.state.connection);
+  },
+
+  /** Lets everything run that waits already. */
+  _yieldToEventLoop(): Promise<void> {
+    return this._sleep(0);
+  },
+
+  _sleep(ms: number): Promise<void> {
+    return new Promise((awake) => void phone.timers.after(ms, awake));
+  },
+
+  onWifi(): void {},
+  onMobile(): void {},
+});

@@ -1,0 +1,3 @@
+import { pushListening } from './listening';
+
+export const pushOperations = [pushListening] as const;
