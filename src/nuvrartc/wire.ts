@@ -66,6 +66,8 @@ const exchange = <A, R>(request: Shape<A>, answer: Shape<R>): Exchange<A, R> => 
 const exchanges = {
   'connection-ping': exchange(nothing, nothing),
   'connection-lookup-public-key': exchange(record({ address }), record({ public_key: nullable(text) })),
+  /** Ends the account's registration on this socket. Its push token, calls and conferences stay. */
+  'connection-remove-account': exchange(record({ account: address }), nothing),
 
   /**
    * Asked twice: without `login` the answer is a `challenge`, good for one try on this socket; with it the account is
@@ -84,6 +86,7 @@ const exchanges = {
       transfer_token: optional(text),
     }),
   ),
+  /** Ends the registration and deletes the push token. */
   'account-unregister': exchange(record({ account: address }), nothing),
   'account-set-device-token': exchange(
     record({ account: address, token: text, platform: text, device_id: text, silent: flag, app_id: text }),
