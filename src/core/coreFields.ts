@@ -1,6 +1,8 @@
 import { createRef } from 'react';
 import type { Contact } from '../contacts/contact';
+import { AppStates } from '../foundation/appState';
 import { Belongings } from '../foundation/belongings';
+import type { SqlDatabase } from '../foundation/database';
 import type { Insets } from '../platform/app';
 import { phone } from '../platform/phone';
 import type { CallManagerLike, LocationEngineLike, NoticeArea } from './engines';
@@ -30,10 +32,15 @@ export const coreFields = () => ({
   /** A tapped meeting request, and when: its chat opens once the invitation is here. */
   _meetingTapNavigateUri: null as string | null,
   _meetingTapNavigateTs: 0,
+  /** Stops the call that waits to be placed again. */
+  _cancelRedial: null as (() => void) | null,
   notificationCenterRef: createRef<NoticeArea>(),
   navigationBarRef: createRef<unknown>(),
   callKeeper: null as CallManagerLike | null,
   _locationEngine: null as LocationEngineLike | null,
   deviceId: phone.device.deviceId,
   buildId: '2026022201',
+  /** Null until the database is open. */
+  db: null as SqlDatabase | null,
+  _appStates: new AppStates(),
 });

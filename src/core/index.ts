@@ -1,6 +1,8 @@
 import { accountStatus } from './accountStatus';
 import { chatSelection } from './chatSelection';
+import { databaseOperations } from './database';
 import { deepLinks } from './deepLinks';
+import { endOfCall } from './endOfCall';
 import { foreground } from './foreground';
 import { navigation } from './navigation';
 import { routeChanges } from './routeChanges';
@@ -12,7 +14,9 @@ import { startup } from './startup';
 export const coreOperations = [
   accountStatus,
   chatSelection,
+  ...databaseOperations,
   deepLinks,
+  endOfCall,
   foreground,
   loadingTexts,
   navigation,
