@@ -1,0 +1,52 @@
+import { memo, type ReactElement, type ReactNode } from 'react';
+import { Modal, Pressable, StyleSheet, View } from 'react-native';
+import { Portal } from 'react-native-paper';
+import { modalStyles } from './modalStyles';
+import { useBackButton, useCoveredByKeyboard } from './screen';
+
+const orientations = ['portrait', 'landscape', 'landscape-left', 'landscape-right'] as const;
+
+export interface DialogWindowProps {
+  visible: boolean;
+  /** The phone's back button, or Escape on a keyboard. */
+  onBack(): void;
+  /** A tap beside the dialog; nothing happens without it. */
+  onBackdropPress?: (() => void) | undefined;
+  children: ReactNode;
+}
+
+/** A dimmed window over the whole app that fades in and out, with its content in the middle and clear of the keyboard. */
+export function DialogWindow({ visible, onBack, onBackdropPress, children }: DialogWindowProps): ReactElement {
+  const covered = useCoveredByKeyboard();
+  useBackButton(visible, onBack);
+  return (
+    <Modal
+      transparent
+      animationType="fade"
+      supportedOrientations={[...orientations]}
+      visible={visible}
+      onRequestClose={onBack}
+    >
+      <Portal.Host>
+        <View style={[modalStyles.overlay, { paddingBottom: 16 + covered }]}>
+          {onBackdropPress && (
+            <Pressable
+              role="button"
+              aria-label="Close"
+              tabIndex={-1}
+              style={StyleSheet.absoluteFill}
+              onPress={onBackdropPress}
+            />
+          )}
+          <Content visible={visible}>{children}</Content>
+        </View>
+      </Portal.Host>
+    </Modal>
+  );
+}
+
+/** A closed dialog fades out as it was, though its owner has emptied it already. */
+const Content = memo(
+  ({ children }: { visible: boolean; children: ReactNode }) => children,
+  (_, next) => !next.visible,
+);

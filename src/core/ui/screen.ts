@@ -1,0 +1,40 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import type { WindowSize } from '../../platform/app';
+import { phone } from '../../platform/phone';
+
+export function useWindowSize(): WindowSize {
+  const [size, setSize] = useState(() => phone.window.size());
+  useEffect(() => {
+    const following = phone.window.onSize(setSize);
+    return () => following.remove();
+  }, []);
+  return size;
+}
+
+/** While `active`, the phone's back button is `pressed`'s, and nobody else hears of it. */
+export function useBackButton(active: boolean, pressed: () => void): void {
+  const handle = useEffectEvent(pressed);
+  useEffect(() => {
+    if (!active) return;
+    const listening = phone.app.onBack(() => {
+      handle();
+      return true;
+    });
+    return () => listening.remove();
+  }, [active]);
+}
+
+/** How much of the app's window the keyboard covers: nothing on a phone that makes the window smaller instead. */
+export function useCoveredByKeyboard(): number {
+  const { height } = useWindowSize();
+  const [top, setTop] = useState(Number.POSITIVE_INFINITY);
+  useEffect(() => {
+    const shown = phone.keyboard.onShow((keyboard) => setTop(keyboard.top));
+    const hidden = phone.keyboard.onHide(() => setTop(Number.POSITIVE_INFINITY));
+    return () => {
+      shown.remove();
+      hidden.remove();
+    };
+  }, []);
+  return Math.max(0, height - top);
+}
