@@ -79,6 +79,7 @@ const exchanges = {
       display_name: text,
       device_id: text,
       device_name: text,
+      user_agent: optional(text),
       login: optional(record({ nonce: text, client_nonce: text, response: text })),
     }),
     record({
@@ -118,12 +119,13 @@ const exchanges = {
   'account-mark-conversation-read': exchange(record({ account: address, contact: address }), nothing),
 
   /**
-   * One page. The first request names `last_id` and `since`; each following one hands back the `cursor` of the page
-   * before, which stays good when that page's last entry has gone from the journal meanwhile.
+   * One page, oldest entry first. The first request names `last_id` and `since`; each following one also hands back the
+   * `next` of the page before, which stays good when that page's last entry has left the journal meanwhile.
    */
   'account-sync-conversations': exchange(
-    record({ account: address, last_id: nullable(text), since: optional(time), cursor: optional(text) }),
-    record({ entries: wellFormed(journalEntry), more: flag, cursor: optional(text) }),
+    record({ account: address, last_id: nullable(text), since: optional(time), next: optional(text) }),
+    /** `next` is null on the last page. */
+    record({ entries: wellFormed(journalEntry), next: nullable(text) }),
   ),
 
   'account-check-if-key-exists': exchange(record({ account: address }), record({ public_key: nullable(text) })),
