@@ -1,0 +1,87 @@
+/**
+ * What tests and `npm start` may ask of the server beside what it does for everybody. Every call is plain data, so that
+ * another process can make it over HTTP (see `remoteControls`).
+ */
+export interface ServerControls {
+  /** Makes the account, or gives it this password, name and keys. */
+  seedAccount(account: SeededAccount): Promise<void>;
+  /** Without the notice that a change of the escrowed key sends. */
+  deleteEscrowedKey(account: string): Promise<void>;
+
+  /** Ends the sockets of one account, or all, as a lost network would. The server goes on taking new ones. */
+  cutSockets(account?: string): Promise<void>;
+  /** Nobody gets an answer any more, until `comeBack`. */
+  goDown(): Promise<void>;
+  comeBack(): Promise<void>;
+
+  disturbRegistrations(disturbance: RegistrationDisturbance): Promise<void>;
+  disturbMessages(disturbance: MessageDisturbance): Promise<void>;
+  disturbHttp(disturbance: HttpDisturbance): Promise<void>;
+  /** Ends all disturbances. */
+  calmDown(): Promise<void>;
+
+  /** Delivers a message that nobody sent, and answers its id. */
+  injectMessage(message: InjectedMessage): Promise<string>;
+  /** The latest frames of all sockets, oldest first, without login answers and tokens. */
+  relayLog(): Promise<RelayedFrame[]>;
+}
+
+export interface SeededAccount {
+  address: string;
+  password: string;
+  displayName?: string;
+  email?: string;
+  /** Armoured. */
+  publicKey?: string;
+  /** What the account's escrow holds, in base64. */
+  escrowedKey?: string;
+}
+
+interface Limited {
+  /** How often it happens; without end when left out. */
+  times?: number;
+}
+
+export interface RegistrationDisturbance extends Limited {
+  account?: string;
+  /** What the client is told, "503 Service Unavailable"; without a reason it gets no answer. */
+  reason?: string;
+}
+
+export interface MessageDisturbance extends Limited {
+  contentType?: string;
+  sender?: string;
+  /** "sending": between the sender and the server, so that no answer comes. "delivery" (default): on to the receiver. */
+  on?: 'sending' | 'delivery';
+  what: 'drop' | 'repeat' | { delayMs: number };
+}
+
+export interface HttpDisturbance extends Limited {
+  /** Beginning of the path, "/filetransfer". */
+  path: string;
+  method?: string;
+  what: 'no answer' | { status: number } | { delayMs: number };
+}
+
+export interface InjectedMessage {
+  sender: string;
+  receiver: string;
+  contentType: string;
+  content: string;
+  senderName?: string;
+  metadata?: string;
+  id?: string;
+  /** ISO text; now when left out. */
+  timestamp?: string;
+  skipJournal?: boolean;
+}
+
+export interface RelayedFrame {
+  /** Milliseconds since 1970. */
+  at: number;
+  direction: 'to server' | 'to client';
+  /** Accounts registered on the socket at that moment. */
+  accounts: string[];
+  /** Parsed JSON; the text itself when it was none. */
+  frame: unknown;
+}

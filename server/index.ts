@@ -1,0 +1,3 @@
+export type * from './controls/ServerControls';
+export type { LocalServer, ServerOptions } from './LocalServer';
+export { startServer } from './startServer';
