@@ -1,0 +1,28 @@
+import type { GivenFile } from './questions';
+import type { MediaOptions } from '../src/platform/pickers';
+import type { Folder } from './storage/Folder';
+import type { RunSql } from './storage/sqliteEngine';
+
+export interface Sending {
+  headers: Record<string, string>;
+  body: Blob | Uint8Array;
+  over: AbortSignal;
+  progress(sent: number, total: number): void;
+}
+
+/** What differs between a browser and Node.js: where SQL runs, where bytes lie, how they travel. The rest is shared. */
+export interface Ground {
+  /** Drawn once for the phone, and kept outside everything that the app can wipe. */
+  deviceId: string;
+  runSql: RunSql;
+  folder: Folder;
+  /** Made when the phone is new. It can't be read out, and lies outside everything that the app can wipe. */
+  secretKey: CryptoKey;
+  openWebSocket(url: string): WebSocket;
+  /** POST. Browsers tell how far an upload is only outside `fetch`. */
+  send(url: string, sending: Sending): Promise<{ status: number; body: string }>;
+  /** Shows an address outside the phone. */
+  openLink(url: string): void;
+  /** A photo or a video as the app wants it: within its measures, and with them. */
+  fitMedia(file: GivenFile, options: MediaOptions): Promise<GivenFile>;
+}

@@ -1,0 +1,81 @@
+import type { AppState, Appearance, Insets, KeyboardFrame, WindowSize } from '../src/platform/app';
+import type { Os } from '../src/platform/device';
+import type { LocalNotification } from '../src/platform/notifications';
+import type { Permission, PermissionAnswer } from '../src/platform/permissions';
+import type { PhoneOptions } from './PhoneBody';
+import type { Question } from './questions';
+
+export type Connection = 'wifi' | 'cellular' | 'none';
+
+export interface StatusBar {
+  hidden: boolean;
+  style: 'light-content' | 'dark-content' | 'default';
+  color: string | null;
+}
+
+export interface ShownNotification extends LocalNotification {
+  id: string;
+}
+
+/** Everything of a phone that a person can see or feel. A new record for every change, so it can be compared by identity. */
+export interface PhoneView {
+  readonly name: string;
+  readonly os: Os;
+  /** What the app is told about its place; null while it is closed. */
+  readonly appState: AppState | null;
+  readonly isLocked: boolean;
+  readonly size: WindowSize;
+  readonly insets: Insets;
+  readonly isFolded: boolean;
+  readonly statusBar: StatusBar;
+  readonly isImmersive: boolean;
+  readonly appearance: Appearance;
+  readonly keyboard: KeyboardFrame | null;
+  readonly connection: Connection;
+  readonly permissions: Readonly<Record<Permission, PermissionAnswer>>;
+  /** Alerts, permission prompts, pickers and sheets above the app, newest last: the newest is the one to answer. */
+  readonly questions: readonly Question[];
+  readonly notifications: readonly ShownNotification[];
+  readonly badge: number;
+  readonly clipboard: string;
+  /** Milliseconds on, off, on...; a new list for each time the phone shakes, an empty one when it stops. */
+  readonly vibration: readonly number[];
+  /** Links that the app handed to the rest of the phone, oldest first. */
+  readonly openedLinks: readonly string[];
+}
+
+const NO_INSETS = { top: 0, right: 0, bottom: 0, left: 0 };
+
+export function firstView({ name, os = 'android', permissions = 'denied' }: PhoneOptions): PhoneView {
+  return {
+    name,
+    os,
+    appState: null,
+    isLocked: false,
+    size: { width: 390, height: 844 },
+    insets: NO_INSETS,
+    isFolded: false,
+    statusBar: { hidden: false, style: 'default', color: null },
+    isImmersive: false,
+    appearance: 'light',
+    keyboard: null,
+    connection: 'wifi',
+    permissions: {
+      camera: permissions,
+      microphone: permissions,
+      contacts: permissions,
+      notifications: permissions,
+      location: permissions,
+      'location-always': permissions,
+      bluetooth: permissions,
+      'phone-numbers': permissions,
+      storage: permissions,
+    },
+    questions: [],
+    notifications: [],
+    badge: 0,
+    clipboard: '',
+    vibration: [],
+    openedLinks: [],
+  };
+}

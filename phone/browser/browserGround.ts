@@ -1,0 +1,29 @@
+import type { Ground } from '../Ground';
+import { makeSecretKey } from '../storage/secrets';
+import { fitMedia } from './fitMedia';
+import type { FolderOperations } from './folder.worker';
+import { keptOnce } from './keptOnce';
+import { sendByRequest } from './sendByRequest';
+import type { SqliteOperations } from './sqlite.worker';
+import { callWorker } from './workerCalls';
+
+/** The phone's data in this browser. One page at a time may stand on it: the database admits no second. */
+export async function browserGround(phone: string): Promise<Ground> {
+  const options = { type: 'module', name: phone } as const;
+  const [sqlite, folder, deviceId, secretKey] = await Promise.all([
+    callWorker<SqliteOperations>(new Worker(new URL('./sqlite.worker.ts', import.meta.url), options)),
+    callWorker<FolderOperations>(new Worker(new URL('./folder.worker.ts', import.meta.url), options)),
+    keptOnce(`${phone}/deviceId`, async () => crypto.randomUUID()),
+    keptOnce(`${phone}/secretKey`, makeSecretKey),
+  ]);
+  return {
+    deviceId,
+    secretKey,
+    runSql: sqlite.run,
+    folder,
+    openWebSocket: (url) => new WebSocket(url),
+    openLink: (url) => void window.open(url, '_blank', 'noopener'),
+    fitMedia,
+    send: sendByRequest,
+  };
+}

@@ -1,0 +1,3 @@
+import type { Ground } from '../Ground';
+
+export const fitMedia: Ground['fitMedia'] = async (file) => file;

@@ -1,0 +1,86 @@
+import type { Content, Folder, FolderEntry, StoredFile } from '../storage/Folder';
+import { nameOf, parentOf } from '../storage/paths';
+import { serveCalls } from './workerCalls';
+
+const phone = self.name;
+let root = await navigator.storage.getDirectory();
+for (const name of ['phones', phone, 'files']) root = await root.getDirectoryHandle(name, { create: true });
+
+async function folderAt(path: string, create = false): Promise<FileSystemDirectoryHandle> {
+  let folder = root;
+  for (const name of path.split('/').filter(Boolean)) folder = await folder.getDirectoryHandle(name, { create });
+  return folder;
+}
+const fileAt = async (path: string, create = false): Promise<WorkerFileHandle> =>
+  (await (await folderAt(parentOf(path))).getFileHandle(nameOf(path), { create })) as WorkerFileHandle;
+
+/** Null when nothing of that kind is at the path. */
+async function ifThere<Handle>(handle: Promise<Handle>): Promise<Handle | null> {
+  try {
+    return await handle;
+  } catch (error) {
+    if (['NotFoundError', 'TypeMismatchError'].includes((error as Error).name)) return null;
+    throw error;
+  }
+}
+
+// What the types of a page don't know of file handles.
+interface WorkerFileHandle extends FileSystemFileHandle {
+  move(folder: FileSystemDirectoryHandle, name: string): Promise<void>;
+  createSyncAccessHandle(): Promise<{
+    getSize(): number;
+    write(bytes: Uint8Array, options: { at: number }): number;
+    close(): void;
+  }>;
+}
+
+const operations = {
+  async read(path): Promise<StoredFile | null> {
+    const handle = path === '/' ? null : await ifThere(fileAt(path));
+    if (!handle) return null;
+    const file = await handle.getFile();
+    return { content: file, size: file.size, modified: file.lastModified };
+  },
+  async list(path) {
+    const folder = await ifThere(folderAt(path));
+    if (!folder) return null;
+    const entries: FolderEntry[] = [];
+    for await (const [name, handle] of folder.entries()) entries.push({ name, isFile: handle.kind === 'file' });
+    return entries;
+  },
+  async makeFolder(path) {
+    await folderAt(path, true);
+  },
+  async write(path, content: Content) {
+    const stream = await (await fileAt(path, true)).createWritable(); // goes to a copy, which takes the file's place
+    await stream.write(content as Uint8Array<ArrayBuffer>);
+    await stream.close();
+  },
+  async append(path, bytes) {
+    const access = await (await fileAt(path, true)).createSyncAccessHandle();
+    try {
+      access.write(bytes, { at: access.getSize() });
+    } finally {
+      access.close();
+    }
+  },
+  async move(from, to) {
+    const file = await ifThere(fileAt(from));
+    if (file) return file.move(await folderAt(parentOf(to)), nameOf(to));
+    // Browsers move no folders.
+    await folderAt(to, true);
+    for await (const name of (await folderAt(from)).keys()) await operations.move(`${from}/${name}`, `${to}/${name}`);
+    await operations.remove(from);
+  },
+  async remove(path) {
+    const parent = await ifThere(folderAt(parentOf(path)));
+    if (parent) await ifThere(parent.removeEntry(nameOf(path), { recursive: true }));
+  },
+  async freeSpace() {
+    const { quota = 0, usage = 0 } = await navigator.storage.estimate();
+    return quota - usage;
+  },
+} satisfies Folder;
+
+export type FolderOperations = typeof operations;
+serveCalls(operations);

@@ -1,0 +1,22 @@
+import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
+import { SqliteEngine, type Statement } from '../storage/sqliteEngine';
+import { serveCalls } from './workerCalls';
+
+const phone = self.name; // each phone has a pool of its own
+const sqlite = await sqlite3InitModule();
+const pool = await sqlite.installOpfsSAHPoolVfs({
+  name: `pool-${phone}`,
+  directory: `phones/${phone}/sqlite`,
+  initialCapacity: 8,
+});
+const engine = new SqliteEngine(sqlite, (name) => {
+  const db = new pool.OpfsSAHPoolDb(`/${name}`);
+  // In this order: without exclusive locking there is no write-ahead log here.
+  for (const pragma of ['locking_mode=exclusive', 'journal_mode=wal', 'synchronous=normal'])
+    db.exec(`pragma ${pragma}`);
+  return db;
+});
+
+const operations = { run: (database: string, statements: Statement[]) => engine.run(database, statements) };
+export type SqliteOperations = typeof operations;
+serveCalls(operations);

@@ -1,0 +1,36 @@
+import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
+import { WebSocket as NodeWebSocket } from 'ws';
+import type { Ground } from '../Ground';
+import { makeSecretKey } from '../storage/secrets';
+import { SqliteEngine } from '../storage/sqliteEngine';
+import { memoryFolder } from './memoryFolder';
+
+const sqlite = await sqlite3InitModule();
+const secretKey = await makeSecretKey();
+
+/** The browser's phone on other ground: the same engine without its worker, and bytes in a map. For tests in Node.js. */
+export function memoryGround(): Ground {
+  const engine = new SqliteEngine(sqlite, () => new sqlite.oo1.DB(':memory:'));
+  return {
+    deviceId: crypto.randomUUID(),
+    secretKey,
+    runSql: async (...call) => engine.run(...call),
+    folder: memoryFolder(),
+    openWebSocket: (url) => new NodeWebSocket(url) as unknown as WebSocket,
+    openLink: () => undefined,
+    fitMedia: async (file) => file,
+    async send(url, { headers, body, over, progress }) {
+      const response = await fetch(url, {
+        method: 'POST',
+        headers,
+        body: body as Uint8Array<ArrayBuffer>,
+        signal: over,
+      });
+      progress(
+        body instanceof Uint8Array ? body.length : body.size,
+        body instanceof Uint8Array ? body.length : body.size,
+      );
+      return { status: response.status, body: await response.text() };
+    },
+  };
+}

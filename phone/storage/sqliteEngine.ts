@@ -1,0 +1,45 @@
+import type { Database as Sqlite, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
+import type { Row, Value } from '../../src/platform/database';
+
+export interface Statement {
+  text: string;
+  values?: Value[] | undefined;
+}
+export interface Answer {
+  rows: Row[];
+  rowsAffected: number;
+}
+/** The answers up to the first statement that failed, and why it did. */
+export interface Answers {
+  answers: Answer[];
+  error?: string;
+}
+export type RunSql = (database: string, statements: Statement[]) => Promise<Answers>;
+
+/** The one SQLite engine. In the browser it lives in a worker; tests in Node.js call it directly. */
+export class SqliteEngine {
+  private readonly opened = new Map<string, Sqlite>();
+  constructor(
+    private readonly sqlite: Sqlite3Static,
+    private readonly openFile: (name: string) => Sqlite,
+  ) {}
+
+  run(name: string, statements: Statement[]): Answers {
+    const answers: Answer[] = [];
+    try {
+      const db = this.opened.get(name) ?? this.openFile(name);
+      this.opened.set(name, db);
+      for (const { text, values } of statements) answers.push(this.runOne(db, text, values));
+      return { answers };
+    } catch (error) {
+      return { answers, error: (error as Error).message };
+    }
+  }
+
+  private runOne(db: Sqlite, text: string, values: Value[] = []): Answer {
+    const before = this.sqlite.capi.sqlite3_total_changes(db);
+    const rows: Row[] = [];
+    db.exec({ sql: text, ...(values.length ? { bind: values } : {}), rowMode: 'object', resultRows: rows as never });
+    return { rows, rowsAffected: this.sqlite.capi.sqlite3_total_changes(db) === before ? 0 : db.changes() };
+  }
+}

@@ -1,0 +1,124 @@
+import type { AppHost, AppState } from '../../src/platform/app';
+import type { Os } from '../../src/platform/device';
+import { Listeners } from '../Listeners';
+import type { Run } from '../Run';
+import type { Screen } from '../Screen';
+
+type Place = 'front' | 'switcher' | 'background';
+type BackHandler = { run: Run; pressed: () => boolean };
+
+/** Schemes that something on the phone opens; "nuvra:" comes back to the app itself. */
+const openable: Record<Os, string[]> = {
+  android: ['https:', 'http:', 'mailto:', 'tel:', 'geo:', 'market:'],
+  ios: ['https:', 'http:', 'mailto:', 'tel:', 'maps:', 'itms-apps:', 'app-settings:'],
+};
+
+/** Where the app is on the phone, and what reaches it from there: links and the back button. */
+export class AppPlace {
+  private place: Place = 'front';
+  private isPageVisible = true;
+  private run: Run | null = null;
+  private launchUrl: string | null = null;
+  private backHandlers: BackHandler[] = [];
+  private readonly states = new Listeners<AppState>();
+  private readonly urls = new Listeners<{ url: string }>();
+
+  constructor(
+    private readonly screen: Screen,
+    private readonly launch: () => void,
+    private readonly openOutside: (url: string) => void,
+  ) {}
+
+  get running(): Run | null {
+    return this.run;
+  }
+
+  started(run: Run): void {
+    this.run = run;
+    this.place = 'front';
+    run.over.addEventListener('abort', () => {
+      if (this.run !== run) return;
+      this.run = null;
+      this.launchUrl = null;
+      this.settle();
+    });
+    this.settle();
+  }
+
+  facility(run: Run): AppHost {
+    return {
+      state: () => this.state(),
+      onState: (changed) => this.states.add(run, changed),
+      launchUrl: async () => this.launchUrl,
+      onUrl: (opened) => this.urls.add(run, opened),
+      open: async (url) => this.openFromApp(url),
+      onBack: (pressed) => {
+        const handler = { run, pressed };
+        this.backHandlers.push(handler);
+        return { remove: () => void (this.backHandlers = this.backHandlers.filter((other) => other !== handler)) };
+      },
+      exit: () => run.close(),
+    };
+  }
+
+  moveTo(place: Place): void {
+    this.place = place;
+    this.settle();
+  }
+
+  lock(isLocked: boolean): void {
+    this.screen.change({ isLocked });
+    this.settle();
+  }
+
+  setPageVisible(isVisible: boolean): void {
+    this.isPageVisible = isVisible;
+    this.settle();
+  }
+
+  bringToFront(): void {
+    if (this.run) this.moveTo('front');
+    else this.launch();
+  }
+
+  openLink(url: string): void {
+    if (!this.run) this.launchUrl = url;
+    this.bringToFront();
+    this.urls.tell({ url });
+  }
+
+  pressBack(): void {
+    for (const { run, pressed } of [...this.backHandlers].reverse()) {
+      if (run.over.aborted) continue;
+      try {
+        if (pressed()) return;
+      } catch (error) {
+        run.reportError(error);
+      }
+    }
+    this.moveTo('background');
+  }
+
+  private openFromApp(url: string): void {
+    const scheme = /^[a-z][a-z0-9+.-]*:/i.exec(url)?.[0].toLowerCase() ?? '';
+    if (scheme === 'nuvra:') return this.openLink(url);
+    if (!openable[this.screen.view.os].includes(scheme))
+      throw new Error(`Nothing on this phone opens "${scheme || url}"`);
+    this.screen.change({ openedLinks: [...this.screen.view.openedLinks, url] });
+    this.openOutside(url);
+  }
+
+  private state(): AppState {
+    if (this.screen.view.isLocked || !this.isPageVisible || this.place === 'background') return 'background';
+    if (this.place === 'front') return 'active';
+    return this.screen.view.os === 'ios' ? 'inactive' : 'background';
+  }
+
+  private settle(): void {
+    const before = this.screen.view.appState;
+    const now = this.run ? this.state() : null;
+    if (now === before) return;
+    this.screen.change({ appState: now });
+    if (now && before) this.states.tell(now);
+  }
+}

@@ -1,0 +1,58 @@
+import type { Appearance, AppWindow, Keyboard, KeyboardFrame, WindowSize } from '../../src/platform/app';
+import { Listeners } from '../Listeners';
+import type { Run } from '../Run';
+import type { Screen } from '../Screen';
+
+/** The app's window on the phone's screen, with the keyboard that covers a part of it. */
+export class PhoneWindow {
+  private readonly sizes = new Listeners<WindowSize>();
+  private readonly appearances = new Listeners<Appearance>();
+  private readonly shown = new Listeners<KeyboardFrame>();
+  private readonly hidden = new Listeners<void>();
+  constructor(private readonly screen: Screen) {}
+
+  facility(run: Run): AppWindow {
+    return {
+      size: () => this.screen.view.size,
+      onSize: (changed) => this.sizes.add(run, changed),
+      insets: () => this.screen.view.insets,
+      setStatusBar: ({ hidden, style = 'default', color = null }) =>
+        this.screen.change({ statusBar: { hidden, style, color } }),
+      appearance: () => this.screen.view.appearance,
+      onAppearance: (changed) => this.appearances.add(run, changed),
+    };
+  }
+
+  keyboard(run: Run): Keyboard {
+    return {
+      onShow: (shown) => this.shown.add(run, shown),
+      onHide: (hidden) => this.hidden.add(run, hidden),
+      dismiss: () => this.hideKeyboard(),
+    };
+  }
+
+  resize(size: WindowSize): void {
+    const { width, height } = this.screen.view.size;
+    if (size.width === width && size.height === height) return;
+    this.screen.change({ size });
+    this.sizes.tell(size);
+  }
+
+  setAppearance(appearance: Appearance): void {
+    if (appearance === this.screen.view.appearance) return;
+    this.screen.change({ appearance });
+    this.appearances.tell(appearance);
+  }
+
+  showKeyboard(height: number): void {
+    const keyboard = { height, top: this.screen.view.size.height - height };
+    this.screen.change({ keyboard });
+    this.shown.tell(keyboard);
+  }
+
+  hideKeyboard(): void {
+    if (!this.screen.view.keyboard) return;
+    this.screen.change({ keyboard: null });
+    this.hidden.tell();
+  }
+}

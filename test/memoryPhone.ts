@@ -1,0 +1,55 @@
+import { memoryGround } from '../phone/memory/memoryGround';
+import { PhoneBody, type PhoneOptions } from '../phone/PhoneBody';
+import { deviceEvents } from '../phone/run/events';
+import { runFacilitiesInNode } from '../phone/run/inNode';
+import type { Deployment } from '../src/platform/deployment';
+import type { Phone } from '../src/platform/phone';
+
+/** A service that no test reaches: the ones that need a server name theirs. */
+const nowhere: Deployment = {
+  defaultDomain: 'alpha.test',
+  conferenceDomain: 'conference.alpha.test',
+  configurationServer: 'http://127.0.0.1:9',
+  gateway: 'ws://127.0.0.1:9',
+  serviceSite: 'http://127.0.0.1:9',
+  publicUrl: 'http://127.0.0.1:9',
+  deleteAccountUrl: 'http://127.0.0.1:9/delete',
+  stunServer: 'stun:127.0.0.1:9',
+  dnsResolver: 'http://127.0.0.1:9/resolve',
+  dnsLookupPage: 'http://127.0.0.1:9/dnslookup.php',
+  billingAddress: 'billing@alpha.test',
+  supportAddress: 'support@alpha.test',
+};
+
+export interface RunOfApp {
+  phone: Phone;
+  over: AbortSignal;
+  /** Ends the run at once, as a killed app ends. */
+  end(): void;
+}
+
+/** A phone in memory. It keeps its data while runs of the app come and go; another name is another phone. */
+export function memoryPhone(name: string, options: Partial<PhoneOptions> = {}): PhoneBody {
+  return new PhoneBody(memoryGround(), { name, deployment: nowhere, permissions: 'granted', ...options });
+}
+
+/**
+ * What the app gets when it starts on a phone: give `phone` to `usePhone`. An error that the app's listeners throw fails
+ * the test, unless `reportError` takes it.
+ */
+export function startRun(body: PhoneBody, reportError: (error: unknown) => void = throwLater): RunOfApp {
+  const run = new AbortController();
+  const end = (): void => run.abort();
+  const events = deviceEvents(reportError);
+  const lent = body.facilities({ over: run.signal, reportError, emit: events.emit, close: end });
+  const { files, network } = lent;
+  const { vibrate } = body.controls;
+  const own = runFacilitiesInNode({ files, network, events, over: run.signal, vibrate });
+  return { phone: { ...lent, ...own }, over: run.signal, end };
+}
+
+function throwLater(error: unknown): void {
+  queueMicrotask(() => {
+    throw error;
+  });
+}
