@@ -27,6 +27,12 @@ import {
 
 export const MAX_FRAME_BYTES = 8 * 1024 * 1024;
 
+/** Such a frame would cost its sender the socket. */
+export function isTooLong(frame: string): boolean {
+  if (frame.length * 3 <= MAX_FRAME_BYTES) return false; // no character takes more bytes in UTF-8
+  return new TextEncoder().encode(frame).length > MAX_FRAME_BYTES;
+}
+
 export const messageStates = ['pending', 'accepted', 'delivered', 'displayed', 'failed', 'error', 'forbidden'] as const;
 export const dispositions = ['delivered', 'displayed', 'error'] as const;
 
@@ -65,13 +71,14 @@ const exchange = <A, R>(request: Shape<A>, answer: Shape<R>): Exchange<A, R> => 
 
 const exchanges = {
   'connection-ping': exchange(nothing, nothing),
-  'connection-lookup-public-key': exchange(record({ address }), record({ public_key: nullable(text) })),
+  /** Null for whatever has no published key, be it an address of this server or not. */
+  'connection-lookup-public-key': exchange(record({ address: text }), record({ public_key: nullable(text) })),
   /** Ends the account's registration on this socket. Its push token, calls and conferences stay. */
   'connection-remove-account': exchange(record({ account: address }), nothing),
 
   /**
-   * Asked twice: without `login` the answer is a `challenge`, good for one try on this socket; with it the account is
-   * registered and the answer holds the `transfer_token`. A refusal's error is the reason that the user's app sees.
+   * Asked twice: without `login` the answer is a `nonce`, good for one try on this socket; with it the account is registered
+   * and the answer holds the `transfer_token`. A refusal's error is the reason that the user's app sees.
    */
   'account-register': exchange(
     record({
@@ -82,10 +89,7 @@ const exchanges = {
       user_agent: optional(text),
       login: optional(record({ nonce: text, client_nonce: text, response: text })),
     }),
-    record({
-      challenge: optional(record({ realm: text, nonce: text })),
-      transfer_token: optional(text),
-    }),
+    record({ nonce: optional(text), transfer_token: optional(text) }),
   ),
   /** Ends the registration and deletes the push token. */
   'account-unregister': exchange(record({ account: address }), nothing),
