@@ -1,3 +1,4 @@
+import { isImage } from './fileKinds';
 import type { FileTransferMetadata } from './fileTransferMetadata';
 
 /** What a screen draws for one message. Built from a library message or a stored row. */
@@ -38,4 +39,17 @@ export interface ChatMessage {
   /** The message that this one answers. */
   replyId?: string | null;
   related_msg_id?: string | null;
+}
+
+/** A picture that is not on the device yet: its place is drawn all the same. */
+export function isPendingInlineImage(message: ChatMessage | null | undefined): boolean {
+  if (!message || message.image || message.video || message.audio) return false;
+  const { filename, filetype, preview, error } = message.metadata ?? {};
+  return !preview && !error && isImage(filename, filetype);
+}
+
+/** Width by height, so that a list does not jump when the picture comes. */
+export function reservedImageAspect({ width = 0, height = 0 }: { width?: number; height?: number }): number {
+  const aspect = width / height;
+  return width > 0 && height > 0 && Number.isFinite(aspect) && aspect > 0 ? aspect : 1;
 }

@@ -1,0 +1,222 @@
+import { phone } from '../platform/phone';
+import type { ChatMessage } from './chatMessage';
+import { beautyFileNameForBubble } from './fileCaptions';
+import { type FileKind, fileKind } from './fileKinds';
+import { cleanHtml, html2text } from './html';
+import { timestampedLog } from './log';
+import { fileViewUrl, ownFile } from './ownFiles';
+
+type Metadata = ChatMessage['metadata'];
+type Media = Pick<ChatMessage, 'image' | 'video' | 'audio'>;
+type Direction = ChatMessage['direction'];
+
+/** What a message of the signalling library has for the converter. */
+export interface LibraryMessage {
+  id: string;
+  content?: string | null;
+  contentType: string;
+  timestamp?: unknown;
+  direction?: Direction;
+  sender: { uri: string; toString(): string };
+}
+
+/** A row of the `messages` table, by column. */
+export interface MessageRow {
+  msg_id: string;
+  /** The JSON text of the date. */
+  timestamp?: string | null;
+  /** Seconds. */
+  unix_timestamp: number;
+  content?: string | null;
+  content_type: string;
+  metadata?: string | null;
+  sender?: string | null;
+  from_uri?: string | null;
+  direction: Direction;
+  sent?: number | null;
+  received?: number | null;
+  pending?: number | null;
+  system?: number | null;
+  pinned?: number | null;
+  encrypted?: number | null;
+  call_id?: string | null;
+  disposition_notification?: string | null;
+  /** Set by who loads the row: the data URI of a picture that came as the message itself. */
+  image?: string | null;
+}
+
+export type MessageCategory = 'text' | 'links' | FileKind;
+
+const FILE_TRANSFER = 'application/nuvra-file-transfer';
+const LOCATION = 'application/nuvra-location-sharing';
+const noMedia = { image: null, video: null, audio: null } as const;
+
+/** What a message shows, apart from who sent it and when. */
+type Body = Pick<ChatMessage, 'text' | 'html'> & Media & { metadata: Metadata };
+
+/** From a message that was just received, sent, or brought by a push. */
+export function nuvra2ChatMessage(
+  message: LibraryMessage,
+  content?: string | null,
+  direction: Direction | null = 'incoming',
+): ChatMessage {
+  const way = direction ?? message.direction ?? 'incoming';
+  const received = way === 'incoming';
+  const body = content || message.content || '';
+  return {
+    _id: message.id,
+    key: message.id,
+    ...readBody(message, body),
+    contentType: message.contentType,
+    pinned: false,
+    createdAt: validDate(message.timestamp) ?? new Date(),
+    received,
+    direction: way,
+    failed: false,
+    system: body.includes('Welcome!'),
+    user: received ? { _id: message.sender.uri, name: message.sender.toString() } : {},
+  };
+}
+
+function readBody({ id, contentType }: LibraryMessage, content: string): Body {
+  const nothing: Body = { text: null, html: null, ...noMedia, metadata: {} };
+  if (contentType === 'text/html') return { ...nothing, text: html2text(content), html: cleanHtml(content) };
+  if (contentType === 'text/plain') return { ...nothing, text: content };
+  if (contentType === FILE_TRANSFER) return { ...nothing, ...readTransfer(content) };
+  if (contentType.includes('image/')) return { ...nothing, text: 'Photo', image: dataUri(contentType, content) };
+  if (contentType === LOCATION) {
+    timestampedLog('[location] not rendered as chat text:', contentType, id);
+    return nothing;
+  }
+  timestampedLog(`[message] Unknown message received ${contentType} id=${id}`);
+  return { ...nothing, text: `Unknown message received ${contentType}` };
+}
+
+function readTransfer(content: string): Partial<Body> {
+  const metadata = parseRecord(content);
+  if (!hasFile(metadata)) {
+    console.log('Error decoding json in nuvra message:', content.slice(0, 100));
+    return { metadata: metadata ?? {} };
+  }
+  metadata.local_url = ownFile(metadata.local_url);
+  const media = metadata.error === 'decryption failed' ? noMedia : localMedia(metadata);
+  return { metadata, text: beautyFileNameForBubble(metadata), ...media };
+}
+
+/** From a stored row. Null: the row is broken, or not in this category. */
+export async function sql2ChatMessage(
+  row: MessageRow,
+  content?: string | null,
+  { category = null }: { category?: MessageCategory | null } = {},
+): Promise<ChatMessage | null> {
+  const stored = content || row.content;
+  const text = stored?.includes('-----BEGIN PGP MESSAGE-----') ? '' : stored;
+  const metadata = rowMetadata(row, text);
+  if (!metadata || !fits(category, row, metadata)) return null;
+  const shown = hasFile(metadata) ? await showFile(metadata) : showInline(row, metadata, text);
+  const sender = row.sender || row.from_uri || '';
+  return {
+    _id: row.msg_id,
+    key: row.msg_id,
+    direction: row.direction,
+    dispositionNotification: row.disposition_notification?.split(',') ?? [],
+    ...noMedia,
+    ...shown,
+    thumbnail: metadata.thumbnail ?? null,
+    rotation: metadata.rotation ?? 0,
+    label: metadata.label ?? null,
+    consumed: metadata.consumed ?? 0,
+    playing: metadata.playing ?? false,
+    position: metadata.position ?? 0,
+    metadata,
+    contentType: row.content_type,
+    html: row.content_type === 'text/html' ? cleanHtml(stored) : null,
+    createdAt: validDate(row.timestamp?.replaceAll('"', '')) ?? new Date(row.unix_timestamp * 1000),
+    sent: row.sent === 1,
+    received: row.received === 1,
+    pending: row.pending === 1,
+    system: row.system === 1,
+    pinned: row.pinned === 1,
+    callId: row.call_id || null,
+    failed: hasFailed(row) || !!(hasFile(metadata) && metadata.error),
+    user: row.direction === 'incoming' ? { _id: sender, name: sender } : {},
+  };
+}
+
+/** On an incoming row, `received` 0 only says that the sender has not been told yet. */
+function hasFailed(row: MessageRow): boolean {
+  return row.encrypted === 3 || (row.direction === 'outgoing' && row.received === 0);
+}
+
+function rowMetadata(row: MessageRow, text: string | null | undefined): Metadata | null {
+  if (row.content_type !== FILE_TRANSFER) return parseRecord(row.metadata) ?? {};
+  const metadata = parseRecord(row.metadata || text);
+  if (!metadata) console.log('Error decoding file transfer JSON:', row.msg_id);
+  return metadata;
+}
+
+function fits(category: MessageCategory | null, row: MessageRow, metadata: Metadata): boolean {
+  if (!category) return true;
+  if (category === 'text' || category === 'links') return row.content_type !== FILE_TRANSFER;
+  return hasFile(metadata) && fileKind(metadata.filename, metadata.filetype) === category;
+}
+
+async function showFile(metadata: FileMetadata): Promise<Partial<Body>> {
+  metadata.local_url = await presentFile(metadata.local_url);
+  metadata.playing = false;
+  metadata.position ??= 0;
+  metadata.consumed ??= 0;
+  const caption = beautyFileNameForBubble(metadata);
+  return metadata.error ? { text: `${caption} - ${metadata.error}` } : { text: caption, ...localMedia(metadata) };
+}
+
+function showInline(row: MessageRow, metadata: Metadata, text: string | null | undefined): Partial<Body> {
+  const source = metadata.local_url || row.image;
+  const path = ownFile(source);
+  const image = source?.startsWith('data:') ? source : path && fileViewUrl(path);
+  const shown = image ? 'Photo' : text;
+  return { image, text: row.encrypted === 3 ? `${shown ?? ''} - decryption failed` : shown };
+}
+
+/** The path of the local copy, when there is one with anything in it. */
+async function presentFile(localUrl: unknown): Promise<string | null> {
+  const path = ownFile(localUrl);
+  if (!path || !(await phone.files.exists(path))) return null;
+  try {
+    return (await phone.files.stat(path)).size > 0 ? path : null;
+  } catch (error) {
+    console.log('Error stat file:', error instanceof Error ? error.message : error);
+    return path;
+  }
+}
+
+function localMedia(file: FileMetadata): Media {
+  const kind = fileKind(file.filename, file.filetype);
+  if (!file.local_url || kind === 'other') return noMedia;
+  if (kind === 'image' && file.b64) return { ...noMedia, image: dataUri(file.filetype ?? 'image/jpeg', file.b64) };
+  const isReadable = !file.local_url.endsWith('.asc'); // else it still has to be decrypted, and no view can draw it
+  return isReadable ? { ...noMedia, [kind]: fileViewUrl(file.local_url) } : noMedia;
+}
+
+function dataUri(contentType: string, base64: string): string {
+  return `data:${contentType};base64,${base64}`;
+}
+
+type FileMetadata = Metadata & { filename: string };
+function hasFile(metadata: Metadata | null): metadata is FileMetadata {
+  return typeof metadata?.filename === 'string' && metadata.filename !== '';
+}
+
+function parseRecord(json: string | null | undefined): Metadata | null {
+  try {
+    const value: unknown = JSON.parse(json || '');
+    return typeof value === 'object' && !Array.isArray(value) ? (value as Metadata | null) : null;
+  } catch {
+    return null;
+  }
+}
+
+function validDate(value: unknown): Date | null {
+  const date = new Date((value ?? Number.NaN) as Date | string | number);
+  return Number.isNaN(date.getTime()) ? null : date;
+}
