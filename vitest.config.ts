@@ -7,6 +7,7 @@ export default defineConfig((env) =>
     resolve: { mainFields: ['module', 'main'] }, // else CommonJS builds are taken, whose require() skips the alias
     test: {
       environment: 'jsdom',
+      setupFiles: ['test/oneRealm.ts'],
       include: ['src/**/*.test.{ts,tsx}', 'phone/**/*.test.ts', 'server/**/*.test.ts', 'test/**/*.test.{ts,tsx}'],
       exclude: ['test/browser/**'],
       server: { deps: { inline: [/vector-icons/] } },

@@ -1,0 +1,29 @@
+import { md5, sha1 } from '@noble/hashes/legacy.js';
+import { sha256 } from '@noble/hashes/sha2.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import type { Crypto } from '../../src/platform/crypto';
+import { fromBase64, toBase64 } from '../storage/encoding';
+
+type Digest = (bytes: Uint8Array) => Uint8Array;
+
+const hexadecimal =
+  (digest: Digest) =>
+  (data: string | Uint8Array): string =>
+    bytesToHex(digest(typeof data === 'string' ? utf8ToBytes(data) : data));
+
+export const cryptoPrimitives: Crypto = {
+  randomBytes: (length) => {
+    const bytes = new Uint8Array(length);
+    const MOST_AT_ONCE = 65536; // the browser refuses more
+    for (let start = 0; start < length; start += MOST_AT_ONCE) {
+      crypto.getRandomValues(bytes.subarray(start, start + MOST_AT_ONCE));
+    }
+    return bytes;
+  },
+  uuid: () => crypto.randomUUID(),
+  toBase64,
+  fromBase64,
+  md5: hexadecimal(md5),
+  sha1: hexadecimal(sha1),
+  sha256: hexadecimal(sha256),
+};

@@ -1,0 +1,24 @@
+import type { RunFacilities } from '../../src/platform/phone';
+import type { RunNeeds } from '.';
+import { cryptoPrimitives } from './crypto';
+import { httpClient } from './http';
+import { nodeImages } from './nodeImages';
+import { nodePgp } from './nodePgp';
+import { nodeSounds } from './nodeSounds';
+import { pgpWith } from './pgp';
+import { ordinaryTimers } from './timers';
+import { vibration } from './vibration';
+
+export { deviceEvents } from './events';
+
+/** The facilities of a run for tests: no workers, so that Vitest's fake timers hold, and neither sound nor drawing. */
+export const runFacilitiesInNode = ({ files, network, events, over, vibrate }: RunNeeds): RunFacilities => ({
+  http: httpClient(network, over),
+  timers: ordinaryTimers(over),
+  events,
+  sounds: { ...nodeSounds(files), ...vibration(vibrate) },
+  pgp: pgpWith(nodePgp, files),
+  crypto: cryptoPrimitives,
+  images: nodeImages(files),
+  hasWebRtc: true,
+});

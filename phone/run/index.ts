@@ -1,0 +1,38 @@
+import type { DeviceEvents } from '../../src/platform/events';
+import type { Files } from '../../src/platform/files';
+import type { Network } from '../../src/platform/network';
+import type { RunFacilities } from '../../src/platform/phone';
+import { browserImages } from './browserImages';
+import { browserSounds } from './browserSounds';
+import { cryptoPrimitives } from './crypto';
+import { httpClient } from './http';
+import { pgpWith } from './pgp';
+import { vibration } from './vibration';
+import { workerPgp } from './workerPgp';
+import { workerTimers } from './workerTimers';
+
+export { deviceEvents } from './events';
+
+/** What the facilities of one run ask of the rest of the phone. */
+export interface RunNeeds {
+  files: Files;
+  network: Network;
+  /** Made first, by `deviceEvents()`: the phone's body emits on the same bus. */
+  events: DeviceEvents;
+  /** Ends with the run: nothing of it may go on. */
+  over: AbortSignal;
+  /** Milliseconds on, off, on...; an empty list stops. */
+  vibrate(pattern: number[]): void;
+}
+
+/** In the browser, with workers. `runFacilitiesInNode` of ./inNode answers the same for tests under Vitest. */
+export const runFacilities = ({ files, network, events, over, vibrate }: RunNeeds): RunFacilities => ({
+  http: httpClient(network, over),
+  timers: workerTimers(),
+  events,
+  sounds: { ...browserSounds(files), ...vibration(vibrate) },
+  pgp: pgpWith(workerPgp(), files),
+  crypto: cryptoPrimitives,
+  images: browserImages(files),
+  hasWebRtc: true,
+});

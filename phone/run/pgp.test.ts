@@ -1,0 +1,63 @@
+import { enums, generateKey, readMessage } from 'openpgp';
+import { beforeAll, expect, test } from 'vitest';
+import type { KeyPair } from '../../src/platform/pgp';
+import { toBase64 } from '../storage/encoding';
+import { nodePgp } from './nodePgp';
+import { pgpEngine } from './pgpEngine';
+
+const TEXT = 'Grüße\r\nan alle 👋\nzusammen ';
+let alice: KeyPair;
+let bob: KeyPair;
+
+/** As small and quick as keys get: only Alice's comes from the engine. */
+async function quickKey(name: string): Promise<KeyPair> {
+  const { privateKey, publicKey } = await generateKey({ type: 'curve25519', userIDs: [{ name }] });
+  return { private: privateKey, public: publicKey };
+}
+
+beforeAll(async () => {
+  [alice, bob] = await Promise.all([pgpEngine.generate('alice@alpha.test'), quickKey('bob@alpha.test')]);
+}, 60_000);
+
+test('a new key is RSA 4096 and names its owner', async () => {
+  const described = await nodePgp('describeKey', alice.public);
+  expect(described).toMatchObject({ isPrivate: false, userIds: ['alice@alpha.test'] });
+  expect(described.fingerprint).toMatch(/^[0-9a-f]{40}$/);
+  expect(alice.public.length).toBeGreaterThan(1500); // 4096 bits twice, with signatures, in base64
+  await expect(nodePgp('describeKey', 'no key')).rejects.toThrow();
+});
+
+test('everybody to whom a text is encrypted reads it unchanged; others are told that it is for another key', async () => {
+  const armour = await nodePgp('encrypt', TEXT, `${alice.public}\n${bob.public}`);
+  expect(await nodePgp('decrypt', armour, alice.private)).toBe(TEXT);
+  expect(await nodePgp('decrypt', armour, bob.private)).toBe(TEXT);
+  const mallory = await quickKey('mallory@alpha.test');
+  await expect(nodePgp('decrypt', armour, mallory.private)).rejects.toMatchObject({ code: 'wrong-key' });
+  await expect(nodePgp('decrypt', 'no message', alice.private)).rejects.not.toHaveProperty('code', 'wrong-key');
+});
+
+test('a signature holds for its text and its signer only', async () => {
+  const signature = await nodePgp('sign', TEXT, alice.private, '');
+  expect(await nodePgp('verify', signature, TEXT, alice.public)).toBe(true);
+  expect(await nodePgp('verify', signature, `${TEXT}!`, alice.public)).toBe(false);
+  expect(await nodePgp('verify', signature, TEXT, bob.public)).toBe(false);
+});
+
+test('a password opens what it closed, and guessing is made as slow as the format allows', async () => {
+  const armour = await nodePgp('encryptWithPassword', TEXT, 'correct horse');
+  expect(await nodePgp('decryptWithPassword', armour, 'correct horse')).toBe(TEXT);
+  await expect(nodePgp('decryptWithPassword', armour, 'wrong horse')).rejects.toThrow();
+  const [encryptedKey] = (await readMessage({ armoredMessage: armour })).packets.filterByTag(
+    enums.packet.symEncryptedSessionKey,
+  );
+  expect(encryptedKey).toMatchObject({ s2k: { c: 255 } });
+});
+
+test('a file comes back from the binary message and from its armour in 60-character lines', async () => {
+  const photo = crypto.getRandomValues(new Uint8Array(50_000));
+  const encrypted = await nodePgp('encryptBytes', photo, `${alice.public}\n${bob.public}`);
+  const lines = toBase64(encrypted).match(/.{1,60}/g);
+  const armour = ['-----BEGIN PGP MESSAGE-----', '', ...lines!, '=twTO', '-----END PGP MESSAGE-----', ''].join('\n');
+  expect(await nodePgp('decryptBytes', encrypted, alice.private)).toEqual(photo);
+  expect(await nodePgp('decryptBytes', new TextEncoder().encode(armour), bob.private)).toEqual(photo);
+});

@@ -1,0 +1,138 @@
+import {
+  createMessage,
+  decrypt,
+  decryptKey,
+  encrypt,
+  enums,
+  generateKey,
+  type Key,
+  type Message,
+  type PrivateKey,
+  readKey,
+  readMessage,
+  readPrivateKey,
+  readSignature,
+  sign,
+  verify,
+} from 'openpgp';
+import type { KeyInfo, KeyPair } from '../../src/platform/pgp';
+import { fromUtf8, toUtf8 } from '../storage/encoding';
+
+const config = { preferredHashAlgorithm: enums.hash.sha512, preferredSymmetricAlgorithm: enums.symmetric.aes256 };
+/** The highest count that the format can express, about 65 million bytes hashed: passwords are guessable. */
+const passwordConfig = { ...config, s2kIterationCountByte: 255 };
+
+type AnyMessage = Message<string> | Message<Uint8Array>;
+
+/** Texts travel as their bytes: the library's own way rewrites line ends. */
+const messageOf = (text: string): Promise<Message<Uint8Array>> =>
+  createMessage({ binary: toUtf8(text), format: 'utf8' });
+
+/** A long list is decrypted with one key; reading it again for each message would take longer than the messages. */
+const keysRead = new Map<string, Promise<PrivateKey>>();
+function privateKeyOf(armour: string): Promise<PrivateKey> {
+  const known = keysRead.get(armour);
+  if (known) return known;
+  const reading = readPrivateKey({ armoredKey: armour });
+  keysRead.clear();
+  keysRead.set(armour, reading);
+  return reading;
+}
+
+/** "Armoured keys joined by a line feed": the library itself reads only the first. */
+function publicKeysOf(armours: string): Promise<Key[]> {
+  const single = armours.split(/(?=-----BEGIN PGP)/).filter((armour) => armour.trim());
+  return Promise.all(single.map((armoredKey) => readKey({ armoredKey })));
+}
+
+const HIDDEN_RECIPIENT = '0'.repeat(16);
+
+function isFor(message: AnyMessage, key: PrivateKey): boolean {
+  const own = new Set([HIDDEN_RECIPIENT, ...key.getKeyIDs().map((id) => id.toHex())]);
+  return message.getEncryptionKeyIDs().some((id) => own.has(id.toHex()));
+}
+
+async function keyFor(message: AnyMessage, privateKey: string): Promise<PrivateKey> {
+  const key = await privateKeyOf(privateKey);
+  if (!isFor(message, key)) throw Object.assign(new Error('Encrypted for another key'), { code: 'wrong-key' });
+  return key;
+}
+
+function isArmoured(bytes: Uint8Array): boolean {
+  const head = new TextDecoder('latin1').decode(bytes.subarray(0, 64));
+  return head.trimStart().startsWith('-----BEGIN PGP');
+}
+
+/** What runs away from the main thread. Arguments and answers are texts, bytes and plain records. */
+export const pgpEngine = {
+  async generate(userId: string): Promise<KeyPair> {
+    const { privateKey, publicKey } = await generateKey({
+      type: 'rsa',
+      rsaBits: 4096,
+      userIDs: [{ name: userId }],
+      config,
+    });
+    return { private: privateKey, public: publicKey };
+  },
+
+  async encrypt(text: string, publicKeys: string): Promise<string> {
+    const encryptionKeys = await publicKeysOf(publicKeys);
+    return encrypt({ message: await messageOf(text), encryptionKeys, config });
+  },
+
+  async decrypt(armour: string, privateKey: string): Promise<string> {
+    const message = await readMessage({ armoredMessage: armour });
+    const decryptionKeys = await keyFor(message, privateKey);
+    return fromUtf8((await decrypt({ message, decryptionKeys, format: 'binary' })).data);
+  },
+
+  async sign(text: string, privateKey: string, passphrase: string): Promise<string> {
+    const key = await privateKeyOf(privateKey);
+    const signingKeys = key.isDecrypted() ? key : await decryptKey({ privateKey: key, passphrase });
+    return sign({ message: await createMessage({ text }), signingKeys, detached: true, config });
+  },
+
+  async verify(signature: string, text: string, publicKey: string): Promise<boolean> {
+    const { signatures } = await verify({
+      message: await createMessage({ text }),
+      signature: await readSignature({ armoredSignature: signature }),
+      verificationKeys: await readKey({ armoredKey: publicKey }),
+    });
+    const checks = await Promise.allSettled(signatures.map((one) => one.verified));
+    return checks.some((check) => check.status === 'fulfilled');
+  },
+
+  async encryptWithPassword(text: string, password: string): Promise<string> {
+    return encrypt({ message: await messageOf(text), passwords: password, config: passwordConfig });
+  },
+
+  async decryptWithPassword(armour: string, password: string): Promise<string> {
+    const message = await readMessage({ armoredMessage: armour });
+    return fromUtf8((await decrypt({ message, passwords: password, format: 'binary' })).data);
+  },
+
+  async encryptBytes(bytes: Uint8Array, publicKeys: string): Promise<Uint8Array> {
+    const encryptionKeys = await publicKeysOf(publicKeys);
+    return encrypt({ message: await createMessage({ binary: bytes }), encryptionKeys, format: 'binary', config });
+  },
+
+  async decryptBytes(bytes: Uint8Array, privateKey: string): Promise<Uint8Array> {
+    const message = isArmoured(bytes)
+      ? await readMessage({ armoredMessage: new TextDecoder('latin1').decode(bytes) })
+      : await readMessage({ binaryMessage: bytes });
+    return (await decrypt({ message, decryptionKeys: await keyFor(message, privateKey), format: 'binary' })).data;
+  },
+
+  async describeKey(armour: string): Promise<KeyInfo> {
+    const key = await readKey({ armoredKey: armour });
+    await key.getEncryptionKey(); // rejects when it is expired, revoked or only signs
+    return {
+      fingerprint: key.getFingerprint(),
+      keyId: key.getKeyID().toHex(),
+      isPrivate: key.isPrivate(),
+      userIds: key.getUserIDs(),
+    };
+  },
+};
+
+export type PgpEngine = typeof pgpEngine;

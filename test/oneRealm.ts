@@ -1,0 +1,4 @@
+// jsdom brings byte arrays from a realm of its own, which the encryption library and SQLite do not take for bytes.
+for (const name of ['ArrayBuffer', 'Uint8Array', 'Uint16Array', 'Uint32Array', 'Float64Array'] as const) {
+  Object.assign(globalThis, { [name]: structuredClone(new globalThis[name](0)).constructor });
+}
