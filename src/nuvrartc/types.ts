@@ -14,6 +14,8 @@ export type RegistrationState = 'registering' | 'registered' | 'failed';
 export type MessageState = 'pending' | 'accepted' | 'delivered' | 'displayed' | 'failed' | 'error' | 'forbidden';
 export type Disposition = 'delivered' | 'displayed' | 'error';
 export type Done = (error?: Error | null) => void;
+/** Milliseconds since 1970, or a date as text. */
+export type When = Date | number | string;
 
 export interface IdentityLike {
   uri: string;
@@ -21,22 +23,24 @@ export interface IdentityLike {
   toString(): string;
 }
 
-/** One message, sent or received. Always addressed without "sip:". */
-export interface Message
-  extends Emitter<{
-    stateChanged: [old: MessageState, state: MessageState, data?: StateReport];
-    dispositionStateChanged: [state: string];
-  }> {
+export type MessageEvents = {
+  stateChanged: [old: MessageState | null, state: MessageState];
+  dispositionStateChanged: [old: Disposition | null, state: Disposition];
+};
+
+/** One message, sent or received. Always addressed without "sip:". A message sent into a room has no receiver. */
+export interface Message<Receiver extends string | null = string> extends Emitter<MessageEvents> {
   readonly id: string;
   readonly contentType: string;
   readonly content: string;
   readonly sender: IdentityLike;
-  readonly receiver: string;
+  readonly receiver: Receiver;
   /** The sender's clock. */
   readonly timestamp: Date;
   readonly type: string;
-  state: MessageState;
-  dispositionState: string | null;
+  /** Null for a message that somebody else sent. */
+  readonly state: MessageState | null;
+  readonly dispositionState: Disposition | null;
   readonly dispositionNotification: string[];
   /** Parsed JSON, the text when it does not parse, or null. */
   readonly metadata: unknown;
@@ -73,9 +77,9 @@ export interface JournalPage {
 
 export interface SendOptions {
   id?: string;
-  timestamp?: Date;
-  /** JSON text: an object would read as null at the other end. */
-  metadata?: string;
+  timestamp?: When;
+  /** A record travels as its JSON text. */
+  metadata?: string | Record<string, unknown>;
   skipJournal?: boolean;
   skipDisposition?: boolean;
 }
@@ -103,6 +107,10 @@ export interface Call {
   readonly state: string;
   readonly direction: 'incoming' | 'outgoing';
   readonly remoteIdentity: IdentityLike;
+  /** Set by the app while the call shows this phone's screen. */
+  _nuvraScreenShare?: boolean;
+  getLocalStreams(): MediaStream[];
+  sendMessage(body: string, contentType: string, options?: Record<string, unknown>, done?: Done): void;
   terminate(): void;
 }
 
@@ -113,7 +121,8 @@ export type AccountEvents = {
   messageStateChanged: [id: string, state: MessageState, data: StateReport];
   syncConversations: [page: JournalPage];
   readConversation: [address: string];
-  removeConversation: [address: string, time?: Date];
+  /** `time`: milliseconds since 1970; newer messages stay. */
+  removeConversation: [address: string, time: number];
   removeMessage: [message: { id: string; sender: IdentityLike; receiver: string }];
   incomingCall: [call: Call, media: { audio: boolean; video: boolean }];
   outgoingCall: [call: Call];
@@ -128,14 +137,16 @@ export interface Account extends Emitter<AccountEvents> {
   readonly registrationState: RegistrationState | null;
   /** Opens the file transfer endpoint; set once the account is registered. */
   readonly transferToken: string | null;
+  /** By conference id; shared by the successive account objects of one address. */
+  readonly _confCalls: Map<string, Call>;
   register(): void;
   unregister(): void;
   sendMessage(address: string, body: string, contentType: string, options?: SendOptions, done?: Done): Message;
-  sendDispositionNotification(address: string, id: string, timestamp: Date, state: Disposition, done?: Done): void;
+  sendDispositionNotification(address: string, id: string, timestamp: When, state: Disposition, done?: Done): void;
   removeMessage(message: { id: string; receiver: string }, done?: Done): void;
-  removeConversation(address: string, time: string | Date, done?: Done): void;
+  removeConversation(address: string, time: When, done?: Done): void;
   markConversationRead(address: string, done?: Done): void;
-  syncConversations(lastId: string | null, options?: { since?: string | Date }): void;
+  syncConversations(lastId: string | null, options?: { since?: When | null }): void;
   checkIfKeyExists(answer: (key: string | null) => void): void;
   fetchPrivateKey(etag: string | null, answer: (error: Error | null, result?: StorageAnswer) => void): void;
   storePrivateKey(request: StoreKeyRequest, answer: (error: Error | null, result?: StorageAnswer) => void): void;
@@ -161,7 +172,7 @@ export interface AccountOptions {
   account: string;
   password: string;
   displayName?: string;
-  deviceId: string;
+  deviceId?: string;
   deviceName: string;
   incomingHeaderPrefixes?: string[];
 }
@@ -175,6 +186,8 @@ export interface Connection extends Emitter<ConnectionEvents> {
   /** Null until the first attempt begins. */
   readonly state: ConnectionState | null;
   readonly addressbook: AddressBook;
+  /** By address. */
+  readonly _accounts: ReadonlyMap<string, Account>;
   /** Takes any credentials; `register` tests them. */
   addAccount(options: AccountOptions, answer: (error: Error | null, account?: Account) => void): void;
   removeAccount(account: Account, done?: Done): void;

@@ -1,0 +1,39 @@
+import { NoAnswer, type Server } from './Link';
+import type { Arguments, RequestKind, Results } from './wire';
+
+/** Questions that need an answer some day: asked each time the way to it opens, until there is one. */
+export class Errands {
+  readonly #server: Server;
+  readonly #unanswered = new Set<() => void>();
+  #open = false;
+
+  constructor(server: Server) {
+    this.#server = server;
+  }
+
+  add<Kind extends RequestKind>(kind: Kind, values: Arguments[Kind], answered: (results: Results[Kind]) => void): void {
+    const ask = (): void =>
+      this.#server._ask(
+        kind,
+        values,
+        (results) => {
+          if (this.#unanswered.delete(ask)) answered(results);
+        },
+        (error) => {
+          // Refused: asking again at once would bring the same.
+          if (error instanceof NoAnswer && this.#open && this.#unanswered.has(ask)) ask();
+        },
+      );
+    this.#unanswered.add(ask);
+    if (this.#open) ask();
+  }
+
+  open(): void {
+    this.#open = true;
+    for (const ask of this.#unanswered) ask();
+  }
+
+  shut(): void {
+    this.#open = false;
+  }
+}

@@ -1,0 +1,90 @@
+import { sanitizeHtml } from '../foundation/safeHtml';
+import { phone } from '../platform/phone';
+import { Emitter } from './Emitter';
+import type { Identity } from './Identity';
+import type { Disposition, MessageEvents, MessageState, Message as MessageType } from './types';
+
+/** A message as it came over the wire, or as its sender put it together. */
+export interface MessageRecord<Receiver extends string | null> {
+  message_id?: string;
+  /** Only on the wire: what arrives as HTML is cleaned, what the user sends is left alone. */
+  content_type?: string;
+  contentType?: string;
+  content: string;
+  /** Who receives it; a room's own messages name nobody. */
+  account?: Receiver;
+  type?: string;
+  disposition_notification?: string[];
+  disposition?: string[];
+  timestamp: Date | string | number;
+  metadata?: unknown;
+}
+
+export class Message<Receiver extends string | null = string>
+  extends Emitter<MessageEvents>
+  implements MessageType<Receiver>
+{
+  readonly id: string;
+  readonly contentType: string;
+  readonly content: string;
+  readonly sender: Identity;
+  readonly receiver: Receiver;
+  readonly timestamp: Date;
+  readonly type: string;
+  readonly dispositionNotification: string[];
+  readonly metadata: unknown;
+  readonly metadataString: string | null;
+  state: MessageState | null;
+  dispositionState: Disposition | null = null;
+
+  constructor(record: MessageRecord<Receiver>, sender: Identity, state: MessageState | null = null) {
+    super();
+    this.id = record.message_id || phone.crypto.uuid();
+    this.contentType = record.content_type ?? record.contentType ?? 'text/plain';
+    this.content = record.content_type === 'text/html' ? sanitizeHtml(record.content) : record.content;
+    this.sender = sender;
+    this.receiver = (record.account ?? null) as Receiver;
+    this.timestamp = new Date(record.timestamp);
+    this.type = record.type ?? 'normal';
+    this.dispositionNotification = record.disposition_notification ?? record.disposition ?? [];
+    this.metadataString = typeof record.metadata === 'string' ? record.metadata : null;
+    this.metadata = this.metadataString === null ? null : parsedOrText(this.metadataString);
+    this.state = state;
+  }
+
+  _setState(state: MessageState): void {
+    const old = this.state;
+    this.state = state;
+    this.emit('stateChanged', old, state);
+  }
+
+  _setDispositionState(state: Disposition): void {
+    const old = this.dispositionState;
+    this.dispositionState = state;
+    this.emit('dispositionStateChanged', old, state);
+  }
+
+  toJSON(): Record<string, unknown> {
+    return {
+      id: this.id,
+      content: this.content,
+      contentType: this.contentType,
+      dispositionNotification: this.dispositionNotification,
+      dispositionState: this.dispositionState,
+      sender: { uri: this.sender.uri, displayName: this.sender.displayName },
+      receiver: this.receiver,
+      timestamp: this.timestamp,
+      type: this.type,
+      state: this.state,
+      metadata: this.metadata,
+    };
+  }
+}
+
+function parsedOrText(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+}

@@ -1,0 +1,5 @@
+export { createConnection } from './createConnection';
+export { Identity } from './Identity';
+export { Message } from './Message';
+export { SharedFile } from './SharedFile';
+export { utils } from './utils';
