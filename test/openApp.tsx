@@ -1,40 +1,48 @@
+import { createRef } from 'react';
 import { createRoot } from 'react-dom/client';
 import { expect, vi } from 'vitest';
 import type { PhoneBody } from '../phone/PhoneBody';
 import type { Nuvra } from '../src/core/Nuvra';
-import { startRun } from './memoryPhone';
+import { type RunOfApp, startRun } from './memoryPhone';
 
 export interface OpenApp {
   nuvra: Nuvra;
+  run: RunOfApp;
   text(): string;
+  /** Closes the app in order: the root gives everything back. */
+  close(): void;
+  /** Ends the run first, as a phone does that needs the memory. */
   kill(): void;
 }
 
 /** Starts the app on a phone, with modules of its own, as a frame in the browser has: two phones fit into one test. */
 export async function openApp(body: PhoneBody): Promise<OpenApp> {
   vi.resetModules();
-  const [{ App }, { usePhone }] = await Promise.all([import('../src/core/start'), import('../src/platform/phone')]);
+  const { usePhone } = await import('../src/platform/phone');
   const run = startRun(body);
   usePhone(run.phone);
+  const [{ prepareApp }, { Nuvra }] = await Promise.all([import('../src/core/entry'), import('../src/core/Nuvra')]);
+  prepareApp();
   const place = document.body.appendChild(document.createElement('div'));
   const root = createRoot(place);
-  const nuvra = await new Promise<Nuvra>((ready) =>
-    root.render(
-      <App
-        ref={(made) => {
-          if (made) ready(made);
-        }}
-      />,
-    ),
-  );
-  await expect.poll(() => nuvra.state.ready, { interval: 5 }).toBe(true);
+  const made = createRef<Nuvra>();
+  root.render(<Nuvra ref={made} />);
+  await expect.poll(() => made.current?._loaded, { interval: 5 }).toBe(true);
+  const close = (): void => {
+    root.unmount();
+    place.remove();
+  };
   return {
-    nuvra,
+    nuvra: made.current!,
+    run,
     text: () => place.textContent,
+    close: () => {
+      close();
+      run.end();
+    },
     kill: () => {
       run.end();
-      root.unmount();
-      place.remove();
+      close();
     },
   };
 }

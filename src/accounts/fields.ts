@@ -8,4 +8,7 @@ export const accountsFields = () => ({
   /** By domain. */
   configurations: {} as Record<string, ServerConfiguration>,
   registrationRetryCount: 0,
+  registrationRetryTimer: null as number | null,
+  /** Tries again to write settings that the server has not taken. */
+  _reconciliationTimer: null as number | null,
 });

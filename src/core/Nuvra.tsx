@@ -1,12 +1,14 @@
 import { Component, type ReactNode } from 'react';
-import { View } from 'react-native';
-import { Text } from 'react-native-paper';
+import { applyAccountSettingDefaults } from '../foundation/settingsDefaults';
+import { phone } from '../platform/phone';
 import { pushOperations } from '../push';
-import { addOperations, bindMethods, type None, type Together, type Twice } from './assemble';
 import { coreOperations } from '.';
+import { addOperations, bindMethods, type None, type Together, type Twice } from './assemble';
 import { firstFields, type RootFields } from './fields';
 import { pendingOperations } from './pending';
 import { type AppState, firstState } from './state';
+import { registerApp } from './ui/accountSettingsBridge';
+import { darkMode } from './ui/darkMode';
 
 const groups = [...coreOperations, ...pushOperations, ...pendingOperations] as const;
 export type DefinedTwice = None<Twice<typeof groups>>;
@@ -21,15 +23,30 @@ export class Nuvra extends Component<object, AppState> {
     super(props);
     Object.assign(this, firstFields());
     bindMethods(this, Component);
-    this.state = firstState({}, false);
+    this.state = firstState(applyAccountSettingDefaults(), darkMode.isDark());
+    registerApp(this);
+    this._armHeadsetRedial();
+    // The first drawing already shows the chat that a notification has opened.
+    const selectedContact = this._launchedForChat();
+    this.state = { ...this.state, selectedContact, chatOpenUri: this._launchMessageFrom };
+  }
+
+  override componentDidMount(): void {
+    this.onInsetsChange(phone.window.insets());
+    void this._startUp();
+  }
+
+  override componentDidUpdate(_props: object, before: AppState): void {
+    this.onInsetsChange(phone.window.insets());
+    this._react(before);
+  }
+
+  override componentWillUnmount(): void {
+    this._tearDown();
   }
 
   override render(): ReactNode {
-    return (
-      <View>
-        <Text>Nuvra</Text>
-      </View>
-    );
+    return this._draw();
   }
 }
 addOperations(Nuvra, groups);

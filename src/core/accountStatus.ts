@@ -1,3 +1,5 @@
+import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
 import { operations } from './operations';
 
 /** What screens ask of the account beside signing in and out, and the dialogs that they open and close. */
@@ -6,18 +8,42 @@ export const accountStatus = operations({
     this.setState({ NuvraServerDiscovery: false, NuvraServerDiscoveryResult: '', NuvraServerStatus: '' });
   },
 
-  _cancelRegistrationRetry(_reason?: string): void {},
-  _resetRegistrationRetry(_reason: string): void {},
+  _cancelRegistrationRetry(reason?: string): void {
+    if (this.registrationRetryTimer === null) return;
+    timestampedLog(`[account] [register] cancel retry timer${reason ? ` (${reason})` : ''}`);
+    phone.timers.cancel(this.registrationRetryTimer);
+    this.registrationRetryTimer = null;
+  },
+
+  /** The next failure waits the first delay again. */
+  _resetRegistrationRetry(reason: string): void {
+    this._cancelRegistrationRetry(reason);
+    this.registrationRetryCount = 0;
+  },
 
   /** False while a setting waits to be written to the server. */
   get serverSettingsSynced(): boolean {
     return Object.keys(this.state.accountSetting['pendingServerSettings'] ?? {}).length === 0;
   },
 
-  _stopReconciliationTimer(): void {},
-  toggleDevMode(): void {},
-  toggleChatSounds(): void {},
+  _stopReconciliationTimer(): void {
+    if (this._reconciliationTimer === null) return;
+    phone.timers.cancel(this._reconciliationTimer);
+    this._reconciliationTimer = null;
+    timestampedLog('[sync] reconciliation timer stopped');
+  },
 
+  toggleDevMode(): void {
+    void this.setAccountSetting('device.devMode', !this.state.accountSetting['device']?.['devMode']);
+  },
+
+  toggleChatSounds(): void {
+    const on = !this.state.accountSetting['device']?.['chatSounds'];
+    this.postSystemNotification(on ? 'Play chat sounds' : 'No chat sounds');
+    void this.setAccountSetting('device.chatSounds', on);
+  },
+
+  /** Whether pictures and videos are made smaller before they are sent. */
   toggleResizeContent(): void {
     this.setState({ resizeContent: !this.state.resizeContent });
   },
@@ -26,6 +52,17 @@ export const accountStatus = operations({
     this.setState({ showCallMeMaybeModal: !this.state.showCallMeMaybeModal });
   },
 
-  togglePaymentInfoModal(_reason?: string): void {},
-  toggleQRCodeScanner(): void {},
+  /** The reason chooses the page, and is only heard when the dialog opens. */
+  togglePaymentInfoModal(reason?: string): void {
+    const opens = !this.state.showPaymentInfoModal;
+    this.setState({ showPaymentInfoModal: opens });
+    if (opens && (reason === 'donate' || reason === 'credit')) this.setState({ paymentInfoReason: reason });
+  },
+
+  /** What the scanner reads goes into the contact search, so that is open as well. */
+  toggleQRCodeScanner(): void {
+    timestampedLog('[app] Toggle QR code scanner');
+    this.setState({ showQRCodeScanner: !this.state.showQRCodeScanner });
+    if (!this.state.searchContacts) this.toggleSearchContacts();
+  },
 });

@@ -1,12 +1,12 @@
 import { createRef } from 'react';
-import type { Contact } from '../contacts/contact';
 import { AppStates } from '../foundation/appState';
 import { Belongings } from '../foundation/belongings';
 import type { SqlDatabase } from '../foundation/database';
 import type { Insets } from '../platform/app';
 import { phone } from '../platform/phone';
-import type { CallManagerLike, LocationEngineLike, NoticeArea } from './engines';
+import type { CallManagerLike, LocationEngineLike } from './engines';
 import type { Route } from './routes/routes';
+import type { NotificationCenter } from './ui/NotificationCenter';
 
 /**
  * What the root remembers beside its state: nothing here is drawn. Each folder lists its own fields in `fields.ts`; they
@@ -22,19 +22,21 @@ export const coreFields = () => ({
   phoneWasLocked: false,
   currentRoute: null as Route | null,
   startedByPush: false,
+  /** What the unread totals do only once until the app leaves the foreground. */
+  _orphanReconcileDoneThisForeground: false,
+  _iosBadgeSyncedThisForeground: false,
   heartbeats: 0,
   cdu_counter: 1,
   _insets: { bottom: 0, left: 0, right: 0, top: 0 } as Insets,
   /** Who wrote the message whose notification opened the app. */
   _launchMessageFrom: null as string | null,
-  _launchMessageStub: null as Contact | null,
   initialChatUri: null as string | null,
   /** A tapped meeting request, and when: its chat opens once the invitation is here. */
   _meetingTapNavigateUri: null as string | null,
   _meetingTapNavigateTs: 0,
   /** Stops the call that waits to be placed again. */
   _cancelRedial: null as (() => void) | null,
-  notificationCenterRef: createRef<NoticeArea>(),
+  notificationCenterRef: createRef<NotificationCenter>(),
   navigationBarRef: createRef<unknown>(),
   callKeeper: null as CallManagerLike | null,
   _locationEngine: null as LocationEngineLike | null,

@@ -1,16 +1,149 @@
+import { stripTrunkZeroAfterCountryCode } from '../foundation/addresses';
+import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
+import { type CallEvent, decoded, type LinkEvent, readDialLink, readLink } from './linkRules';
 import { operations } from './operations';
-import type { RouteChangeReason } from './routes/routes';
+import { isCallRoute, type RouteChangeReason } from './routes/routes';
+
+const REQUEST_LINK = '[request] deep-link (request scheme)';
 
 /** Links that other apps, notifications and the call screen hand to the app. */
 export const deepLinks = operations({
-  eventFromUrl(_link: string): void {},
+  eventFromUrl(link: string): void {
+    const url = decoded(link);
+    if (this.dialFromExternalUrl(url)) return;
+    try {
+      const event = readLink(url, this.state, phone.crypto.uuid);
+      if (event) this._followLink(event, url);
+    } catch (error) {
+      timestampedLog('[app] Error parsing URL', link, ':', error);
+    }
+  },
+
   updateLinkingURL(event: { url: string }): void {
     this.eventFromUrl(event.url);
   },
-  /** True when it was a dial link, also an empty one. */
-  dialFromExternalUrl(_link: string): boolean {
-    return false;
+
+  _followLink(event: LinkEvent, link: string): void {
+    if (event.kind !== 'message') this.setState({ chatOpenLoading: false, chatOpenUri: null });
+    if ('target' in event && event.target) this.setState({ targetUri: event.target });
+    switch (event.kind) {
+      case 'nothing to do':
+        return;
+      case 'message':
+        return this._followMessageLink(event.address);
+      case 'request':
+        return this._followRequestLink(event.address, event.meeting);
+      case 'call cancelled':
+        return this.cancelIncomingCall(event.callUUID);
+      case 'unknown':
+        return timestampedLog('[app] Error: Invalid external URL event', event.name);
+      default:
+        this.startedByPush = true;
+        if (event.kind !== 'call in') this.backToForeground();
+        timestampedLog(`${event.kind.startsWith('call') ? '' : 'Conference '}[call] from external URL:`, link);
+        this._followCallLink(event);
+    }
   },
-  /** Puts an address into the dial field; nobody is called. */
-  prefillDialTarget(_target: string, _raw?: string, _reason?: RouteChangeReason): void {},
+
+  _followCallLink(event: CallEvent): void {
+    switch (event.kind) {
+      case 'call out':
+        timestampedLog('Outgoing [call] to', event.target);
+        void this.callKeepStartCall(event.target, { audio: true, video: false });
+        return;
+      case 'call in':
+        timestampedLog('Incoming', event.media, '[call] from', event.target);
+        void this.incomingCallFromPush(event.callUUID, event.target, event.name, event.media, true);
+        return;
+      case 'conference out':
+        timestampedLog('Outgoing conference [call] to', event.room);
+        void this.callKeepStartConference(event.room, { audio: true, video: true, callUUID: event.callUUID });
+        return;
+      case 'conference in': {
+        timestampedLog('Incoming conference [call] from', event.target);
+        const media = { audio: true, video: event.media === 'video' };
+        this.incomingConference(event.callUUID, event.room, event.target, event.name, media, 'url');
+        return;
+      }
+      case 'conference offered': {
+        const elsewhere = event.domain && event.domain !== this.state.nuvraDomain;
+        const room = elsewhere ? `${event.room}@${event.domain}` : event.room;
+        timestampedLog('Outgoing conference [call] to', room);
+        this.setState({ remoteConferenceRoom: room, remoteConferenceDomain: event.domain });
+        this.showConferenceModal();
+      }
+    }
+  },
+
+  /** A tapped notification of a message: the chat opens, unless its sender waits for an answer to a request. */
+  _followMessageLink(address: string): void {
+    if (this._hasOpenRequest(address)) {
+      timestampedLog(
+        '[request] deep-link tap for',
+        address,
+        '— request in flight, showing modal instead of navigating',
+      );
+      this._presentRequests(address);
+      return;
+    }
+    this._armChatOpenSpinner(address);
+    this.selectChatContact(address);
+    if (address) void this._fastLoadInitialMessages(address);
+  },
+
+  /** A tapped notification of a request. The invitation itself may still be on its way. */
+  _followRequestLink(address: string, meeting: boolean): void {
+    if (meeting || this._locationEngine?.pendingMeetingRequests.has(address)) {
+      timestampedLog(`${REQUEST_LINK} for`, address, '— meeting payload: navigating to chat + modal');
+      this._navigateToChatForMeetingTap(address);
+    } else {
+      timestampedLog(`${REQUEST_LINK} for`, address, '— showing modal (meeting nav latched if invite arrives)');
+      this._meetingTapNavigateUri = address;
+      this._meetingTapNavigateTs = Date.now();
+    }
+    this._presentRequests(address);
+  },
+
+  _hasOpenRequest(address: string): boolean {
+    const { locationRequestModal, meetingRequestModal } = this.state;
+    const engine = this._locationEngine;
+    return (
+      [locationRequestModal, meetingRequestModal].some(({ fromUri, show }) => show && fromUri === address) ||
+      Boolean(engine?.pendingLocationRequests.has(address) || engine?.pendingMeetingRequests.has(address))
+    );
+  },
+
+  _presentRequests(address: string): void {
+    this._presentLocationRequestModalForUri(address);
+    this._presentMeetingRequestForUri(address);
+  },
+
+  /** True when it was a dial link, also an empty one. Nobody is called: the user sees the address and decides. */
+  dialFromExternalUrl(link: string): boolean {
+    const dial = readDialLink(link);
+    if (!dial) return false;
+    if (!dial.target) {
+      timestampedLog('[dial-link] ignoring empty', dial.scheme, 'URL:', link);
+      return true;
+    }
+    const rules = this.getEffectivePstnRules();
+    const loaded = Boolean(this.state.accountSetting['pstn']);
+    timestampedLog('[dial-link] [pstn] rules at prefill:', rules, `accountSettingsLoaded=${loaded}`);
+    const target = stripTrunkZeroAfterCountryCode(dial.target, rules);
+    if (target !== dial.target)
+      timestampedLog('[dial-link] [pstn] trunk 0 after country code dropped:', dial.target, '->', target);
+    timestampedLog('[dial-link] external', dial.scheme, 'link:', link, '-> prefilling target', target);
+    this.prefillDialTarget(target, dial.target, 'dial_link');
+    return true;
+  },
+
+  /** Puts an address into the home screen's dial field. During a call, or before signing in, it waits there. */
+  prefillDialTarget(target: string, raw: string = target, reason: RouteChangeReason = 'dial_link'): void {
+    this.backToForeground();
+    const signsIn = this.currentRoute === '/login' && !this.state.accountId;
+    if (!this.activeCall && !isCallRoute(this.currentRoute) && !signsIn) this.changeRoute('/ready', reason);
+    // After the route: arriving at home with an open chat empties the dial field.
+    this.setState({ targetUri: target, externalDialUri: { uri: target, raw, id: phone.crypto.uuid() } });
+  },
 });

@@ -1,6 +1,78 @@
+import { timestampedLog } from '../foundation/log';
 import type { AppState } from '../platform/app';
+import { phone } from '../platform/phone';
+import { tellActiveChat, tellNative } from './nativeModules';
 import { operations } from './operations';
+import { driftReport, unreadByAddress } from './unreadDrift';
 
+const POINTER_VISIBILITY = 'application/nuvra-pointer-visibility';
+
+/** What happens when the app comes to the front and when it leaves. */
 export const foreground = operations({
-  _handleAppStateChange(_state: AppState): void {},
+  _handleAppStateChange(state: AppState): void {
+    const before = this.state.appState;
+    const inCall = Boolean(this.activeCall);
+    timestampedLog('[app] state', before, '->', state, 'route=', this.currentRoute, `inCall=${inCall}`);
+    this.setState({ appState: state });
+    this._tellPointerVisibility(state === 'active');
+    if (state === 'active') this._comeToFront(inCall);
+    else this._leaveFront(state, before === 'active');
+  },
+
+  /** A peer who points at the shared screen must know whether anybody sees it. */
+  _tellPointerVisibility(inApp: boolean): void {
+    const call = this.activeCall;
+    if (phone.device.os !== 'ios' || !call?._nuvraScreenShare) return;
+    try {
+      call.sendMessage(JSON.stringify({ inApp }), POINTER_VISIBILITY, {}, () => undefined);
+      timestampedLog('[pointer] sent visibility inApp=', inApp);
+    } catch {}
+  },
+
+  _comeToFront(inCall: boolean): void {
+    const { accountSetting, selectedContact } = this.state;
+    const { IdleTimerModule, NuvraBridge } = phone.modules;
+    const isIos = phone.device.os === 'ios';
+    this._orphanReconcileDoneThisForeground = false;
+    this._iosBadgeSyncedThisForeground = false;
+    // On the next turn the new state is in force, and the badge is set for this foreground.
+    if (isIos) this.owned.after(0, () => this.updateTotalUnread());
+    this._detectOrientation(phone.window.size());
+    if (!inCall) void this._reportUnreadDrift();
+    tellNative('setAppActive', () => NuvraBridge?.setAppActive(true));
+    this.respawnConnection('active');
+    tellNative('setIdleTimerDisabled', () =>
+      IdleTimerModule?.setIdleTimerDisabled(Boolean(accountSetting['account']?.['autoAnswerMode'])),
+    );
+    void this.fetchSharedItemsiOS();
+    void this.checkPendingActions();
+    void this._drainTappedNotificationOnForeground();
+    if (isIos || !selectedContact) return;
+    tellActiveChat(selectedContact.uri);
+    this._nativeResetUnread(selectedContact.uri);
+    void this.confirmRead(selectedContact.uri, 'app_foreground');
+  },
+
+  _leaveFront(state: AppState, wasActive: boolean): void {
+    const { IdleTimerModule, NuvraBridge } = phone.modules;
+    this._invalidateNativeUnreadCache();
+    this._abMarkGroupsStale(`app ${state}`);
+    tellNative('setIdleTimerDisabled', () => IdleTimerModule?.setIdleTimerDisabled(false));
+    if (!wasActive) return;
+    this.setFullScreen(false);
+    void this.purgeSharedFiles();
+    if (!NuvraBridge) return;
+    tellActiveChat(null);
+    tellNative('setAppActive', () => NuvraBridge.setAppActive(false));
+  },
+
+  /** Only the log learns of a difference: nothing is corrected here. */
+  async _reportUnreadDrift(): Promise<void> {
+    const { UnreadModule } = phone.modules;
+    if (!UnreadModule) return;
+    try {
+      const report = driftReport(unreadByAddress(this.state.allContacts), await UnreadModule.getAllUnread());
+      for (const line of report) timestampedLog(line);
+    } catch {}
+  },
 });

@@ -1,27 +1,43 @@
 import { accountStatus } from './accountStatus';
+import { audioReactions } from './audioReactions';
 import { chatSelection } from './chatSelection';
 import { databaseOperations } from './database';
 import { deepLinks } from './deepLinks';
 import { endOfCall } from './endOfCall';
 import { foreground } from './foreground';
+import { launch } from './launch';
+import { listening } from './listening';
 import { navigation } from './navigation';
+import { openedChat } from './openedChat';
+import { stateReactions } from './reactions';
 import { routeChanges } from './routeChanges';
+import { readyRoute } from './routes/readyRoute';
+import { rootDrawing } from './routes/renderRoot';
 import { loadingTexts } from './routes/loadingText';
 import { runtime } from './runtime';
 import { screen } from './screen';
 import { startup } from './startup';
+import { teardown } from './teardown';
 
 export const coreOperations = [
   accountStatus,
+  audioReactions,
   chatSelection,
   ...databaseOperations,
   deepLinks,
   endOfCall,
   foreground,
+  launch,
+  listening,
   loadingTexts,
   navigation,
+  openedChat,
+  readyRoute,
+  rootDrawing,
   routeChanges,
   runtime,
   screen,
   startup,
+  stateReactions,
+  teardown,
 ] as const;

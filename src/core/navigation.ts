@@ -12,6 +12,11 @@ export const navigation = operations({
     return this.state.currentCall ?? this.state.incomingCall;
   },
 
+  /** Something shared into the app, or forwarded, waits for its receivers. */
+  get sharingAction(): boolean {
+    return this.state.sharedContent.length > 0 || this.state.forwardContent.length > 0;
+  },
+
   /** The call goes on behind the home screen. */
   goBackToHome(): void {
     this.changeRoute('/ready', 'back to home');

@@ -1,11 +1,115 @@
+import { timestampedLog } from '../foundation/log';
+import { routerHistory } from '../foundation/routerHistory';
+import { phone } from '../platform/phone';
+import { tellActiveChat } from './nativeModules';
 import { operations } from './operations';
-import type { Route, RouteChangeReason } from './routes/routes';
+import { isStaleCall, planRoute } from './routeRules';
+import { isCallRoute, type Route, type RouteChangeReason } from './routes/routes';
 
 export const routeChanges = operations({
-  /** The only way from one route to another. */
-  changeRoute(_route: Route, _reason: RouteChangeReason): void {},
-  /** True when the press was dealt with here. */
+  /** The only way from one route to another. Some reasons leave the user where they are. */
+  changeRoute(to: Route, reason: RouteChangeReason): void {
+    const from = this.currentRoute;
+    timestampedLog('[app] Route', from, '->', to, ':', reason, `inCall=${Boolean(this.activeCall)}`);
+    const plan = planRoute({
+      from,
+      to,
+      reason,
+      awaitsCall: reason === 'start_up' && this._isPushAcceptGateActive(),
+      heldCalls: this.callKeeper?.countCalls ?? 0,
+      currentCall: this.state.currentCall,
+    });
+    this._crossCallBorder(from, to);
+    if (plan === 'wait for the call') {
+      this._noteHeldRoute(to);
+      return;
+    }
+    if (to === '/ready' || to === '/login') {
+      this.setState({ contactIsSharing: false, totalMessageExceeded: false });
+      tellActiveChat(null);
+    }
+    if (plan === 'nothing') return;
+    if (plan === 'tidy up home') {
+      this._tidyUpHome(reason);
+      return;
+    }
+    this._prepareRoute(to);
+    if (plan !== 'go' && !this._leaveCall(plan, reason)) return;
+    this.currentRoute = to;
+    routerHistory.push(to);
+  },
+
+  /** What a contact's own choices changed for the call lasts as long as the call's screen. */
+  _crossCallBorder(from: Route | null, to: Route): void {
+    if (to === '/conference') this.setNativeInConferenceFlag(true);
+    else if (from === '/conference') this.setNativeInConferenceFlag(false);
+    if ((to === '/ready' || to === '/login') && this.state.answeringCallOverlayUUID)
+      this.setState({ answeringCallOverlayUUID: null });
+    if (isCallRoute(from) && from !== to) {
+      this._restoreAccountVideoCodec();
+      this._restoreEncryptionMode();
+    }
+  },
+
+  _noteHeldRoute(to: Route): void {
+    const gate = this._pushAcceptGate;
+    if (!gate || isCallRoute(this.currentRoute)) return;
+    timestampedLog(
+      `[call] [ui] call_id=${gate.callUUID}`,
+      'push_accept_gate blocking start_up route to',
+      to,
+      '— remaining on /call until call arrives or 45 s elapse',
+    );
+  },
+
+  _prepareRoute(to: Route): void {
+    const { selectedContact } = this.state;
+    if (to === '/ready' && selectedContact) void this.getMessages(selectedContact, { origin: '/ready' });
+    if (isCallRoute(to)) this.scheduleBackToForeground(`changeRoute:${to}`);
+    if (to === '/conference') this.setState({ inviteContacts: false });
+  },
+
+  _tidyUpHome(reason: RouteChangeReason): void {
+    const { currentCall, incomingCall, selectedContact } = this.state;
+    const call = currentCall ?? incomingCall;
+    if (call && isStaleCall(call, this.callKeeper?._calls)) {
+      timestampedLog('[app] clearing stale call state on /ready', call.id, 'state=', call.state, 'reason=', reason);
+      this.setState({
+        currentCall: null,
+        incomingCall: null,
+        outgoingCallUUID: null,
+        reconnectingCall: false,
+        muted: false,
+      });
+    }
+    this.contactMessageIndex = {};
+    if (selectedContact) {
+      this.setState({ contactMessages: [], selectedContact: null, searchMessages: false, targetUri: '' });
+      return;
+    }
+    this.setState({ contactMessages: [], messageZoomFactor: 1, totalMessageExceeded: false, searchMessages: false });
+    this.endShareContent();
+  },
+
+  /** The phone's back button. True when the press was dealt with here. */
   backPressed(): boolean {
-    return false;
+    const { historyFilter, incomingCallUUID, selectedContact, showLogsModal, showQRCodeScanner } = this.state;
+    if (incomingCallUUID) {
+      this.hideInternalAlertPanel('back button');
+      return false;
+    }
+    if (showQRCodeScanner) {
+      this.toggleQRCodeScanner();
+      return false;
+    }
+    if (showLogsModal) this.hideLogsModal();
+    else if (isCallRoute(this.currentRoute)) this.goBackToHome();
+    else if (this.currentRoute === '/ready') {
+      if (selectedContact) this.goBackToHome();
+      else if (historyFilter) this.filterHistory(null);
+      else if (this.sharingAction) this.endShareContent();
+      else phone.app.exit();
+    }
+    return true;
   },
 });

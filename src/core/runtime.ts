@@ -1,25 +1,15 @@
+import { objectSerial } from '../foundation/objectSerial';
 import { phone } from '../platform/phone';
-import type { NoticeArea } from './engines';
 import { operations } from './operations';
-
-const serials = new WeakMap<object, number>();
-let lastSerial = 0;
-
-/** A number that tells one object from the next in the log. */
-export function objectSerial(thing: object | null | undefined): number | null {
-  if (!thing) return null;
-  const serial = serials.get(thing) ?? ++lastSerial;
-  serials.set(thing, serial);
-  return serial;
-}
+import type { NotificationCenter } from './ui/NotificationCenter';
 
 /** Small services that operations, engines and screens share. */
 export const runtime = operations({
-  get _notificationCenter(): NoticeArea | null {
+  get _notificationCenter(): NotificationCenter | null {
     return this.notificationCenterRef.current;
   },
 
-  notificationCenter(): NoticeArea | null {
+  notificationCenter(): NotificationCenter | null {
     return this._notificationCenter;
   },
 

@@ -1,4 +1,6 @@
 import type { Insets, WindowSize } from '../platform/app';
+import { phone } from '../platform/phone';
+import { layoutFor, looksFolded } from './layout';
 import { operations } from './operations';
 
 /** How the screen lies, and what covers it. */
@@ -7,10 +9,29 @@ export const screen = operations({
     return this.state.orientation === 'landscape';
   },
 
-  _detectOrientation(_size?: WindowSize): void {},
+  /** Without a size, from the size that was laid out last, else from the window's. */
+  _detectOrientation(size?: Partial<WindowSize>): void {
+    const { isFolded } = this.state;
+    const known = this._layoutSize();
+    const layout = layoutFor({ width: size?.width || known.width, height: size?.height || known.height }, isFolded);
+    const names = Object.keys(layout) as (keyof typeof layout)[];
+    if (names.some((name) => layout[name] !== this.state[name])) this.setState(layout);
+  },
 
+  /** Whether screens lay themselves out for a folded phone. */
   _uiIsFolded(): boolean {
-    return this.state.isFolded === true;
+    return looksFolded(this.state.isFolded, phone.device.os, this._layoutSize());
+  },
+
+  _layoutSize(): WindowSize {
+    const { Height_Layout, Width_Layout } = this.state;
+    const size = phone.window.size();
+    return { width: Width_Layout || size.width, height: Height_Layout || size.height };
+  },
+
+  async _readFontScale(): Promise<void> {
+    const fontScale = await phone.device.fontScale();
+    if (fontScale > 0 && fontScale !== this.state.fontScale) this.setState({ fontScale });
   },
 
   areInsetsValid(insets: Insets | null | undefined): boolean {

@@ -1,8 +1,140 @@
+import { USER_AGENT } from '../foundation/deviceTexts';
+import { jsonStore } from '../foundation/jsonStore';
+import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
+import type { OutgoingJournalEntry } from '../sync/fields';
 import { operations } from './operations';
 
+const HEARTBEAT_MS = 5000;
+const BEATS_BETWEEN_LOG_TRIMS = 40;
+const LOCATION_WATCH_MS = 30_000;
+const PURGE_AFTER_MS = 8000;
+/** A chat that never finishes opening must not cover the app for ever. */
+const CHAT_OPENS_WITHIN_MS = 20_000;
+
+/** Of earlier versions. */
+const abandonedKeys = [
+  'devices',
+  'myParticipants',
+  'last_signup',
+  'signup',
+  'account',
+  'devMode',
+  'autoAnswerMode',
+  'proximityEnabled',
+  'askedDndPermission',
+  'firstSync',
+  'activeLocationShares.v1',
+  'meetingRequests.handled',
+  'meetingRequests.mine',
+  'meetingRequests.acceptancesHandled',
+  'meetingRequests.accepted',
+  'meetingRequests.metPeers',
+];
+
+/** From the first drawing until the app is ready, and the beat that goes on from there. */
 export const startup = operations({
-  heartbeat(): void {},
+  /** The order matters: who comes later finds the database, the configuration and the account. */
+  async _startUp(): Promise<void> {
+    timestampedLog('[app] init app with id', this.buildId);
+    timestampedLog('[app] USER_AGENT', USER_AGENT);
+    if (phone.device.os === 'android') void this.checkInstaller();
+    void phone.keyValue.removeMany(abandonedKeys);
+    void this._restoreJournalEntries();
+    this._initAvatarStore();
+    this._listenFromTheStart();
+    this._openLaunchChat();
+    this.owned.after(PURGE_AFTER_MS, () => void this._purgeStaleRecordingTempFiles());
+    await this.initSQL();
+    if (this.unmounted) return this.closeSQL();
+    timestampedLog('[app] did mount');
+    this._loaded = true;
+    this._watchOverCalls();
+    await this._applyStoredConfiguration();
+    if (this.unmounted) return;
+    void this.lookupNuvraServer(this.state.nuvraDomain);
+    void this.loadAccounts();
+    this._listenForTaps();
+    await this._openLaunchNotification();
+    void this.getLastCallEvent();
+    void this._readFontScale();
+    this._listenToScreen();
+    this.owned.every(HEARTBEAT_MS, this.heartbeat);
+    await this._enableCallScreen();
+    if (this.unmounted) return;
+    this._detectOrientation(phone.window.size());
+    void this.listenForPushNotifications();
+    void this.getAudioState();
+    this.startWatchingNetwork();
+    this._listenToProximity();
+  },
+
+  /** Entries queued since the start come on top of the stored ones. */
+  async _restoreJournalEntries(): Promise<void> {
+    const stored = await jsonStore.get<Record<string, OutgoingJournalEntry>>('outgoingJournalEntries');
+    if (!stored) return;
+    const queued = this.outgoingJournalEntries;
+    this.outgoingJournalEntries = { ...stored, ...queued };
+    if (Object.keys(queued).length > 0) await jsonStore.set('outgoingJournalEntries', this.outgoingJournalEntries);
+  },
+
+  /** The chat is there at once; its newest messages follow as soon as the database is open. */
+  _openLaunchChat(): void {
+    this.owned.after(CHAT_OPENS_WITHIN_MS, () => {
+      if (!this.state.chatOpenLoading) return;
+      timestampedLog('[chat-overlay] 20s safety timeout — clearing chatOpenLoading');
+      this.setState({ chatOpenLoading: false, chatOpenUri: null });
+    });
+    if (!this._launchMessageFrom) return;
+    this.selectChatContact(this._launchMessageFrom);
+    void this._fastLoadInitialMessages(this._launchMessageFrom);
+  },
+
+  /** Remembered secrets for the calls to come, and a look at the live location shares from time to time. */
+  _watchOverCalls(): void {
+    this.registerZrtpRs1Handlers(this._persistZrtpRs1, this._clearZrtpRs1);
+    this.setLocalDeviceId(this.deviceId);
+    this.owned.every(LOCATION_WATCH_MS, this._mirrorInactivitySweep);
+    void this._refreshBattOptExempt();
+    this.owned.every(LOCATION_WATCH_MS, this._liveShareWatchdogTick);
+  },
+
+  async _applyStoredConfiguration(): Promise<void> {
+    const stored = await phone.keyValue.get('configuration');
+    if (stored) await this.initConfiguration(stored, 'storage');
+  },
+
+  /** iOS hands over the notification that opened the app only when asked. */
+  async _openLaunchNotification(): Promise<void> {
+    try {
+      const notification = await phone.modules.APNSTokenModule?.getInitialNotification();
+      if (!notification) return;
+      this.onRemoteNotification(notification);
+      this._routeTappedNotification(notification, 'cold-start');
+    } catch (error) {
+      console.warn('[app] the launch notification is lost:', error);
+    }
+  },
+
+  async _enableCallScreen(): Promise<void> {
+    try {
+      await phone.callScreen.enableConnectionService();
+    } catch (error) {
+      timestampedLog('[call] the connection service is not available:', error);
+    }
+  },
+
+  heartbeat(): void {
+    if (this.unmounted) return;
+    this.heartbeats += 1;
+    if (this.heartbeats % BEATS_BETWEEN_LOG_TRIMS === 0) void this.trimLogs();
+    this.callKeeper?.heartbeat();
+  },
+
   async checkInstaller(): Promise<'playstore' | 'other' | 'sideloaded'> {
-    return 'sideloaded';
+    const shop = await phone.device.installerPackage();
+    console.log('Installer package:', shop);
+    if (shop === null) return 'sideloaded';
+    return shop === 'com.android.vending' ? 'playstore' : 'other';
   },
 });

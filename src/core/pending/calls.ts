@@ -1,4 +1,5 @@
 import type { Call, IdentityLike, JournalEntry, Message } from '../../nuvrartc/types';
+import type { AudioDevice } from '../../platform/modules';
 import { answers, resolves, standIns } from './standIn';
 
 export interface StartCallOptions {
@@ -17,6 +18,7 @@ export const pendingCalls = standIns({
   _syncProximitySensor: answers<(origin: string) => void>(),
   _wiredHeadsetDetect: answers<(event: { isPlugged: boolean }) => void>(),
   anyContactHasAutoAnswer: answers<() => void>(),
+  autoAnsweredEventHandler: answers<(event: { callUUID: string }) => void>(),
   audioManagerStop: answers<(callId?: string) => void>(),
   callKeepStartCall: resolves<(target: string, options: StartCallOptions) => Promise<void>>(),
   callKeepStartConference: resolves<(room: string, options?: Record<string, unknown>) => Promise<void>>(),
@@ -39,6 +41,10 @@ export const pendingCalls = standIns({
   processServerCallHistory: answers<(history: { placed: unknown[]; received: unknown[] }) => void>(),
   readDevicePhoneNumber: resolves<() => Promise<string>>(''),
   scheduleBackToForeground: answers<(origin: string) => void>(),
+  /** Without a call, the id is empty. */
+  _routeCallAudio: answers<(callId: string, device: AudioDevice) => void>(),
+  /** Dark while the phone is at the ear. */
+  _turnScreen: answers<(on: boolean) => void>(),
   selectAudioDevice: resolves<(type: string) => Promise<void>>(),
   setNativeInConferenceFlag: answers<(flag: boolean) => void>(),
   speakerphoneOff: answers<() => void>(),
@@ -66,5 +72,6 @@ export const pendingCalls = standIns({
         origin: string,
       ) => void
     >(),
+  showConferenceModal: answers<() => void>(),
   escalateToConference: answers<(participants: string[]) => void>(),
 });

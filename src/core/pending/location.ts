@@ -2,6 +2,9 @@ import type { JournalEntry, Message } from '../../nuvrartc/types';
 import { answers, resolves, standIns } from './standIn';
 
 export const pendingLocation = standIns({
+  /** Drops the shares of others that went silent. */
+  _mirrorInactivitySweep: answers<() => void>(),
+  _liveShareWatchdogTick: answers<() => void>(),
   _forceReconnectForShares: answers<(reason: string) => void>(),
   _handleNuvraRequest:
     answers<(sender: string, body: unknown, options?: { viaPush?: boolean; messageId?: string }) => void>(),

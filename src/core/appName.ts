@@ -1,0 +1,1 @@
+export const appNameRecord = { name: 'Nuvra', displayName: 'Tesmo' } as const;

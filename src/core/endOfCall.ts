@@ -1,0 +1,112 @@
+import { isConferenceUri } from '../foundation/addresses';
+import { timestampedLog } from '../foundation/log';
+import { minimizeApp } from './nativeModules';
+import { operations } from './operations';
+import { phone } from '../platform/phone';
+import { closesChat, newRoomNumber, redialOptions, ringingCallToKeep, type RoutePlan } from './routeRules';
+import { isCallRoute, type Route, type RouteChangeReason } from './routes/routes';
+
+/** Time for the network to come back. */
+const REDIAL_AFTER_MS = 5000;
+/** The user may want to see why the call ended before the phone is locked again. */
+const MINIMIZE_AFTER_MS = 3000;
+
+/** What a move to the home screen does with the call that it leaves behind. */
+export const endOfCall = operations({
+  /** Answers whether the user really goes home. */
+  _leaveCall(plan: RoutePlan, reason: RouteChangeReason): boolean {
+    const from = this.currentRoute;
+    phone.sounds.cancelVibration();
+    if (plan === 'keep the other calls') {
+      timestampedLog('[app] Change route cancelled because we still have calls');
+      return false;
+    }
+    if (plan === 'end the call') this._forgetEndedCall(reason);
+    else this._redialLostCall(plan === 'redial in place');
+    this._closeCallScreen(from, reason);
+    if (plan !== 'redial in place') return true;
+    timestampedLog('[app] Route kept at', from, '(media-loss reconnect — staying on call screen):', reason);
+    return false;
+  },
+
+  _forgetEndedCall(reason: RouteChangeReason): void {
+    const kept = ringingCallToKeep(this.state.incomingCall, reason, this._terminatedCalls);
+    if (kept && reason !== 'user_hangup_call')
+      timestampedLog(
+        `[call] changeRoute /ready (${reason}) —`,
+        'holding still-ringing incoming call',
+        kept.id,
+        'instead of discarding it',
+      );
+    this.setState({
+      outgoingCallUUID: null,
+      currentCall: null,
+      callContact: null,
+      inviteContacts: false,
+      selectedContacts: [],
+      sourceContact: null,
+      incomingCall: kept,
+      reconnectingCall: false,
+      muted: false,
+    });
+    if (!closesChat(reason)) return;
+    this.contactMessageIndex = {};
+    this.setState({ selectedContact: null, contactMessages: [] });
+  },
+
+  _redialLostCall(screenStays: boolean): void {
+    timestampedLog(
+      '[app] [media-loss] reconnect branch: currentRoute=',
+      this.currentRoute,
+      `keepCallRouteForReconnect=${screenStays}`,
+    );
+    const call = this.state.currentCall!;
+    const target = call.remoteIdentity.uri.toLowerCase();
+    const options = redialOptions(this.outgoingMedia, call.getLocalStreams());
+    this.setState({
+      outgoingCallUUID: null,
+      currentCall: null,
+      selectedContacts: [],
+      reconnectingCall: true,
+      muted: false,
+    });
+    this._cancelRedial?.();
+    this._cancelRedial = this.owned.after(REDIAL_AFTER_MS, () => {
+      // The user may have hung up or signed out meanwhile.
+      if (!this.state.reconnectingCall || !this.state.accountId || this.signOut) return;
+      if (isConferenceUri(target, this.state.defaultConferenceDomain))
+        void this.callKeepStartConference(target, { ...options });
+      else void this.callKeepStartCall(target, options);
+    });
+  },
+
+  _closeCallScreen(from: Route | null, reason: RouteChangeReason): void {
+    if (isCallRoute(from) && reason !== 'user_hangup_call') this.stopRingback();
+    if (isCallRoute(from) || reason === 'user_hangup_call' || reason === 'no_more_calls') this.audioManagerStop();
+    if (isCallRoute(from)) {
+      this.closeLocalMedia();
+      if (reason === 'escalate_to_conference') this._startEscalatedConference();
+    }
+    if (reason === 'no_more_calls') {
+      this.updateLoading(null, 'incoming_call');
+      this.setState({ incomingCallUUID: null, terminatedReason: null });
+    }
+    if (!this.phoneWasLocked) return;
+    this.phoneWasLocked = false;
+    if (reason === 'no_more_calls') minimizeApp();
+    else this.owned.after(MINIMIZE_AFTER_MS, minimizeApp);
+  },
+
+  /** The call's people meet again in a room of their own. */
+  _startEscalatedConference(): void {
+    const { audio = true, video = true } = this.outgoingMedia ?? {};
+    const participants = this.participantsToInvite;
+    this.participantsToInvite = [];
+    void this.callKeepStartConference(`${newRoomNumber()}@${this.state.defaultConferenceDomain}`, {
+      audio,
+      video,
+      participants,
+      skipHistory: true,
+    });
+  },
+});

@@ -1,0 +1,48 @@
+import type { Contact } from '../contacts/contact';
+import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
+import { tellNative } from './nativeModules';
+import { operations } from './operations';
+
+/** A headset's button starts the app; the redial must still be what the user is waiting for. */
+const REDIAL_IS_FRESH_MS = 120_000;
+
+/** The last segment of a tapped notification's address: its sender. */
+export const senderOf = (launchMessage: string | null): string | null => launchMessage?.split('/').at(-1) || null;
+
+export const isFreshVoiceCommand = (at: number, now: number): boolean => at !== 0 && now - at < REDIAL_IS_FRESH_MS;
+
+/** What the app was opened for, as far as the first drawing must know it. */
+export const launch = operations({
+  /** The contact to show until the real one is loaded. */
+  _launchedForChat(): Contact | null {
+    tellNative('consumeLaunchMessageUri', () => {
+      this._launchMessageFrom = senderOf(phone.modules.NuvraBridge?.consumeLaunchMessageUri() ?? null);
+    });
+    const sender = this._launchMessageFrom;
+    if (!sender) return null;
+    const stub = this._stubOf(sender);
+    const { id, name, uri } = stub ?? {};
+    timestampedLog('[chat-overlay] launchMessageUri (ctor) from=', sender, 'stub=', stub && { id, uri, name });
+    return stub;
+  },
+
+  _stubOf(sender: string): Contact | null {
+    try {
+      return this.newContact(sender, null, { src: 'launch' });
+    } catch (error) {
+      console.warn('[chat-overlay] newContact stub failed', error);
+      return null;
+    }
+  },
+
+  /** The redial itself waits for the registration. */
+  _armHeadsetRedial(): void {
+    tellNative('consumeVoiceCommandTs', () => {
+      const at = phone.modules.NuvraBridge?.consumeVoiceCommandTs() ?? 0;
+      this._pendingHeadsetRedial = isFreshVoiceCommand(at, Date.now());
+    });
+    if (this._pendingHeadsetRedial)
+      timestampedLog('[headset-redial] cold-start voice command consumed — redial armed for registration');
+  },
+});

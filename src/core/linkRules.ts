@@ -1,0 +1,104 @@
+import { isConferenceUri, stripTelScheme } from '../foundation/addresses';
+import { parseNuvraConferenceUrl } from '../foundation/links';
+
+export interface DialLink {
+  scheme: string;
+  /** Empty when the link names nobody. */
+  target: string;
+}
+
+/** "tel:", "sip:" and the like: an address to dial, and nothing more. */
+export function readDialLink(link: string): DialLink | null {
+  const [, scheme, rest] = /^\s*(tel|sips?|callto):(.*)$/is.exec(link) ?? [];
+  if (!scheme || rest === undefined) return null;
+  const target = scheme.toLowerCase() === 'tel' ? stripTelScheme(link) : bareAddress(rest);
+  return { scheme: scheme.toLowerCase(), target: target.trim() };
+}
+
+function bareAddress(text: string): string {
+  const [address = ''] = text.replace(/^\/\//, '').split(/[;?]/);
+  return decoded(address, decodeURIComponent).replace(/\s/g, '');
+}
+
+/** Other apps hand over links with stray percent signs: those are taken as they are. */
+export function decoded(text: string, decode: (text: string) => string = decodeURI): string {
+  try {
+    return decode(text);
+  } catch {
+    return text;
+  }
+}
+
+export type Media = 'audio' | 'video';
+
+/** A call or a conference that a link starts or announces. */
+export type CallEvent =
+  | { kind: 'call out'; callUUID: string; target: string }
+  | { kind: 'call in'; callUUID: string; target: string; name: string; media: Media }
+  | { kind: 'conference out'; callUUID: string; room: string; target: string }
+  | { kind: 'conference in'; callUUID: string; room: string; target: string; name: string; media: Media }
+  /** The user decides whether to join. */
+  | { kind: 'conference offered'; room: string; domain: string | null; target: string };
+
+/** What a link asks for. Everything in it comes from outside. */
+export type LinkEvent =
+  | CallEvent
+  | { kind: 'call cancelled'; callUUID: string; target: string }
+  | { kind: 'message'; address: string }
+  | { kind: 'request'; address: string; meeting: boolean }
+  /** It only brings the app to life, or its content comes by another road. */
+  | { kind: 'nothing to do' }
+  | { kind: 'unknown'; name: string };
+
+export interface LinkDomains {
+  defaultDomain: string;
+  defaultConferenceDomain: string;
+}
+
+const APP_SCHEME = 'nuvra://';
+const SHARED_CONTENT = 'com.dorvane.nuvra:';
+
+/** Null for a web link that names nobody. `newId` names the call that a web link starts. */
+export function readLink(link: string, domains: LinkDomains, newId: () => string): LinkEvent | null {
+  if (link.startsWith(SHARED_CONTENT)) return { kind: 'nothing to do' };
+  if (link.startsWith(APP_SCHEME)) return readAppLink(link, domains);
+  if (link.startsWith('https://')) return readWebLink(link, domains, newId);
+  return { kind: 'unknown', name: '' };
+}
+
+function readAppLink(link: string, { defaultConferenceDomain }: LinkDomains): LinkEvent {
+  const offered = parseNuvraConferenceUrl(link);
+  if (offered)
+    return { kind: 'conference offered', room: offered.conferenceRoom, domain: offered.nuvraDomain, target: '' };
+  const [event = '', direction = '', id = '', target = '', room = '', name = '', mediaName = ''] = link
+    .slice(APP_SCHEME.length)
+    .split('/');
+  if (event === 'wakeup') return { kind: 'nothing to do' };
+  if (event === 'message') return { kind: 'message', address: id };
+  if (event === 'request') return { kind: 'request', address: id, meeting: direction === 'meeting' };
+  if (event !== 'call' && event !== 'conference') return { kind: 'unknown', name: event };
+  if (direction === 'cancel') return { kind: 'call cancelled', callUUID: id, target };
+  const media: Media = mediaName === 'video' ? 'video' : 'audio';
+  const toRoom = isConferenceUri(target, defaultConferenceDomain);
+  if (event === 'conference' || toRoom) {
+    const conference = { callUUID: id, room: toRoom ? target : room, target };
+    if (direction === 'outgoing' && conference.room) return { kind: 'conference out', ...conference };
+    if (direction === 'incoming' && target) return { kind: 'conference in', ...conference, name, media };
+    return { kind: 'conference offered', room: conference.room, domain: null, target };
+  }
+  if (direction === 'outgoing') return { kind: 'call out', callUUID: id, target };
+  if (direction === 'incoming') return { kind: 'call in', callUUID: id, target, name, media };
+  return { kind: 'unknown', name: `${event}/${direction}` };
+}
+
+/** A user's call page or a conference room on the web. */
+function readWebLink(link: string, domains: LinkDomains, newId: () => string): LinkEvent | null {
+  const [, , , event, name] = link.split('/');
+  if (!event || !name) return null;
+  if (event !== 'call' && event !== 'conference') return { kind: 'unknown', name: event };
+  const domain = event === 'call' ? domains.defaultDomain : domains.defaultConferenceDomain;
+  const target = name.includes('@') ? name : `${name}@${domain}`;
+  return event === 'call'
+    ? { kind: 'call out', callUUID: newId(), target }
+    : { kind: 'conference out', callUUID: newId(), room: target, target };
+}

@@ -1,0 +1,46 @@
+import type { Contact } from '../contacts/contact';
+import { timestampedLog } from '../foundation/log';
+import { tellActiveChat } from './nativeModules';
+import { operations } from './operations';
+import type { AppState } from './state';
+
+/** The chat's screen opens first, and its messages come into it. */
+const LOAD_AFTER_MS = 100;
+
+const isSaved = (contact: Contact, contacts: readonly Contact[]): boolean => {
+  const address = contact.uri.toLowerCase();
+  return contacts.some(
+    ({ id, uri, uris }) => id === contact.id || [uri, ...uris].some((one) => one.toLowerCase() === address),
+  );
+};
+
+export const openedChat = operations({
+  /** Another object for the same address is the same chat: it is only drawn anew. */
+  _chatOpened(before: AppState): void {
+    const contact = this.state.selectedContact;
+    if (!contact) return;
+    if (this.state.searchContacts) this.setState({ searchContacts: false });
+    if (before.selectedContact?.uri === contact.uri) return;
+    this._logOpenedChat(contact);
+    this.setState({ messageZoomFactor: 1, totalMessageExceeded: false });
+    this.owned.after(LOAD_AFTER_MS, () => {
+      tellActiveChat(contact.uri);
+      this._nativeResetUnread(contact.uri);
+      this.messagesConfirmedRead.clear();
+      const { selectedContact } = this.state;
+      if (selectedContact) void this.getMessages(selectedContact, { origin: 'selectedContact changed' });
+    });
+  },
+
+  _logOpenedChat(contact: Contact): void {
+    const { id, lastMessageId, publicKey, remote_id, timestamp, uri } = contact;
+    const inPhoneBook = (): boolean => this.lookupABContacts(uri).length > 0;
+    const source = isSaved(contact, this.state.allContacts) ? 'saved' : inPhoneBook() ? 'address-book' : 'ad-hoc';
+    timestampedLog(
+      'selected [contact] changed',
+      uri,
+      `source= ${source} contact_id= ${id} remote_id= ${remote_id}`,
+      `lastTs= ${timestamp.toISOString()} lastMessageId= ${lastMessageId} hasPublicKey= ${Boolean(publicKey)}`,
+    );
+  },
+});

@@ -1,0 +1,102 @@
+import { timestampedLog } from '../foundation/log';
+import type { Nuvra } from './Nuvra';
+import { operations } from './operations';
+import type { AppState } from './state';
+
+type When = (before: AppState, now: AppState) => boolean;
+type Reaction = (root: Nuvra, before: AppState) => void;
+
+const always: When = () => true;
+const changed =
+  (...fields: (keyof AppState)[]): When =>
+  (before, now) =>
+    fields.some((field) => before[field] !== now[field]);
+/** The field has a new value, and not an empty one. */
+const set =
+  (field: keyof AppState): When =>
+  (before, now) =>
+    before[field] !== now[field] && Boolean(now[field]);
+const ended =
+  (field: keyof AppState): When =>
+  (before, now) =>
+    Boolean(before[field]) && !now[field];
+
+/** What follows from a change of the state, whoever made it. They run in this order, each on its own condition. */
+const reactions: readonly (readonly [When, Reaction])[] = [
+  [always, (root) => root._avatarBindAccount()],
+  [ended('currentCall'), (root) => root.setNativeInConferenceFlag(false)],
+  [changed('accountId'), (root) => root._accountChanged()],
+  [changed('keyStatus'), (root) => void root.generateKeysIfNecessary()],
+  [changed('allContacts'), (root) => root._contactsChanged()],
+  [ended('hasAutoAnswerContacts'), (root) => root._nobodyAnsweredAutomatically()],
+  [changed('lastSyncId'), (root) => root._logSyncCursor()],
+  [changed('addresBookLoaded'), (root) => root._phoneBookLoaded()],
+  [changed('contactsLoaded'), (root) => root._contactsLoaded()],
+  [changed('addressBookServer'), (root, before) => root._addressBookServerChanged(before)],
+  [set('selectedContact'), (root, before) => root._chatOpened(before)],
+  [set('userSelectedDevice'), (root) => root._outputChosen()],
+  [always, (root) => root._syncProximitySensor('componentDidUpdate')],
+  [always, (root, before) => root._followProximity(before)],
+  [
+    changed('selectedDevice'),
+    (root) => root.setState(({ selectedDevice }) => ({ selectedAudioDevice: selectedDevice?.type ?? null })),
+  ],
+  [changed('isFolded'), (root, before) => root._foldChanged(before)],
+  [changed('audioOutputs', 'userChangedAudioDevice', 'isFolded'), (root) => root._outputsChanged()],
+  [set('isFolded'), (root) => root._foldedDuringCall()],
+  [set('wsUrl'), (root) => root._serverAddressChanged()],
+];
+
+export const stateReactions = operations({
+  _react(before: AppState): void {
+    if (this.wiping) return;
+    for (const [when, react] of reactions) if (when(before, this.state)) react(this, before);
+  },
+
+  _accountChanged(): void {
+    const { accountId, conferenceSettings } = this.state;
+    void this.loadAccount();
+    if (accountId) this.applySipBridgeDomain(conferenceSettings.sipBridge || null, 'accountIdChanged');
+  },
+
+  _contactsChanged(): void {
+    this.buildContactIndex();
+    this.anyContactHasAutoAnswer();
+    this.updateTotalUnread();
+  },
+
+  _nobodyAnsweredAutomatically(): void {
+    if (this.state.accountSetting['account']?.['autoAnswerMode']) this.toggleAutoAnswerMode();
+  },
+
+  _logSyncCursor(): void {
+    const { lastSyncId, lastSyncTimestamp } = this.state;
+    const when = lastSyncTimestamp ? new Date(lastSyncTimestamp).toISOString() : '(none)';
+    timestampedLog('[journal] lastSyncId did change', lastSyncId, '@', when);
+  },
+
+  _phoneBookLoaded(): void {
+    timestampedLog('[ab] [contacts] loaded');
+    if (this.state.addresBookLoaded) void this._abApplyPhotosToContacts();
+  },
+
+  _contactsLoaded(): void {
+    timestampedLog('[contacts] loaded');
+    void this.addChatContacts();
+    void this.getDownloadTasks();
+    void this.getStorageUsage();
+    this._abMaybeRun('contactsLoaded');
+  },
+
+  _addressBookServerChanged(before: AppState): void {
+    const { addressBookServer } = this.state;
+    timestampedLog(`[ab] addressBookServer changed: ${before.addressBookServer} -> ${addressBookServer}`);
+    if (addressBookServer) this._abMaybeRun('addressBookServerEnabled');
+  },
+
+  _serverAddressChanged(): void {
+    const { accountId, accountVerified, password } = this.state;
+    this.connectToNuvraServer(true, 'cdu-wsUrl');
+    if (accountVerified && accountId) this.handleRegistration(accountId, password, 'wsUrl');
+  },
+});

@@ -1,0 +1,140 @@
+import { Fragment, type ReactNode } from 'react';
+import { ImageBackground, type LayoutChangeEvent, StyleSheet, View } from 'react-native';
+import { PaperProvider } from 'react-native-paper';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import darkLinen from '../../app/assets/images/dark_linen.png';
+import lightLinen from '../../app/assets/images/light_linen.png';
+import { routerHistory } from '../../foundation/routerHistory';
+import { phone } from '../../platform/phone';
+import { operations } from '../operations';
+import { darkMode } from '../ui/darkMode';
+import { Icon } from '../ui/Icon';
+import { InfoModal } from '../ui/InfoModal';
+import { LoadingScreen } from '../ui/LoadingScreen';
+import { NotificationCenter } from '../ui/NotificationCenter';
+import { getAppPaperTheme } from '../ui/paperTheme';
+import { StatusBox } from '../ui/StatusBox';
+import { ThemedAlertHost } from '../ui/ThemedAlertHost';
+import { type FrameMargins, frameMargins } from './frameMargins';
+import { loadingText } from './loadingText';
+import { SignOut } from './SignOut';
+import { SyncOverlay } from './SyncOverlay';
+
+type PaperSettings = NonNullable<Parameters<typeof PaperProvider>[0]['settings']>;
+
+/** The first Android that draws apps under the system's bars. */
+const EDGE_TO_EDGE_FROM = 34;
+
+const paperSettings: PaperSettings = {
+  icon: ({ color, name, size }) => <Icon name={String(name)} size={size} {...(color ? { color } : {})} />,
+};
+
+/** The frame around every screen, and the layers that lie over all of them. */
+export const rootDrawing = operations({
+  _draw(): ReactNode {
+    return (
+      <SafeAreaInsetsContext.Provider value={this._insets}>
+        <PaperProvider theme={getAppPaperTheme()} settings={paperSettings}>
+          <ImageBackground
+            source={{ uri: darkMode.getTheme().isDark ? darkLinen : lightLinen }}
+            resizeMode="repeat"
+            style={styles.whole}
+          >
+            <View style={[styles.frame, this._frameMargins()]} onLayout={this._frameLaidOut}>
+              <View style={[styles.body, this._bodyPadding()]}>{this._drawLayers()}</View>
+            </View>
+          </ImageBackground>
+        </PaperProvider>
+      </SafeAreaInsetsContext.Provider>
+    );
+  },
+
+  _drawLayers(): ReactNode {
+    const { fullScreen, infoModalMessage, infoModalTitle, infoModalVisible, selectedContact } = this.state;
+    const { isTablet, journalSyncActive, lastSyncId, orientation } = this.state;
+    const text = loadingText(this.state, this.currentRoute);
+    const atHome = this.currentRoute === '/ready';
+    return (
+      <>
+        {journalSyncActive && !lastSyncId && !selectedContact ? <SyncOverlay /> : null}
+        <LoadingScreen text={text} show={Boolean(text)} orientation={orientation} isTablet={isTablet} />
+        <Fragment key={routerHistory.path}>{this._drawRoute()}</Fragment>
+        <NotificationCenter
+          ref={this.notificationCenterRef}
+          inChatView={atHome && selectedContact !== null}
+          useNavbar={(atHome || this.currentRoute === '/call') && !fullScreen}
+          onSystemMessageChanged={this._showInNavigationBar}
+        />
+        <InfoModal
+          show={infoModalVisible}
+          title={infoModalTitle}
+          message={infoModalMessage}
+          close={() => this.setState({ infoModalVisible: false })}
+        />
+        <ThemedAlertHost />
+      </>
+    );
+  },
+
+  _drawRoute(): ReactNode {
+    switch (routerHistory.path) {
+      case '/':
+        return this.main();
+      case '/login':
+        return this.login();
+      case '/logout':
+        return <SignOut signOut={this.logout} />;
+      case '/ready':
+        return this.ready();
+      case '/call':
+        return this.call();
+      case '/conference':
+        return this.conference();
+      case '/preview':
+        return this.preview();
+      default:
+        return this.notFound();
+    }
+  },
+
+  /** Nothing shows until the app knows whether somebody is signed in. */
+  main(): ReactNode {
+    return null;
+  },
+
+  notFound(): ReactNode {
+    return <StatusBox title="404" message="Oops, the page your looking for can't found" level="danger" />;
+  },
+
+  _frameMargins(): FrameMargins {
+    const { fullscreen, isFolded } = this.state;
+    if (phone.device.os !== 'android' || phone.device.apiLevel < EDGE_TO_EDGE_FROM) return {};
+    return frameMargins({
+      insets: this._insets,
+      windowHeight: phone.window.size().height,
+      isLandscape: this.isLandscape,
+      isFolded: isFolded === true,
+      fullscreen,
+    });
+  },
+
+  _bodyPadding(): { paddingTop?: number; paddingBottom?: number; paddingRight?: number } {
+    if (phone.device.os !== 'ios') return {};
+    const { bottom, right, top } = this._insets;
+    return { paddingTop: top, paddingBottom: bottom, paddingRight: right };
+  },
+
+  _frameLaidOut({ nativeEvent }: LayoutChangeEvent): void {
+    this._detectOrientation(nativeEvent.layout);
+  },
+
+  _showInNavigationBar(text: string | null): void {
+    if (text !== this.state.navbarSystemMessage) this.setState({ navbarSystemMessage: text });
+  },
+});
+
+const styles = StyleSheet.create({
+  whole: { flex: 1, width: '100%', height: '100%' },
+  frame: { flex: 1, justifyContent: 'center' },
+  body: { ...StyleSheet.absoluteFill, flexDirection: 'column', alignItems: 'stretch' },
+});

@@ -1,0 +1,25 @@
+import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
+import { tellActiveChat } from './nativeModules';
+import { operations } from './operations';
+import { darkMode } from './ui/darkMode';
+
+export const teardown = operations({
+  /** Gives back everything that the root has opened. */
+  _tearDown(): void {
+    timestampedLog('[app] will unmount');
+    this.unmounted = true;
+    this._closePushAcceptGate('app_unmount');
+    if (phone.device.os === 'android') tellActiveChat(null);
+    this.resetGoToReadyTimer();
+    this._cancelRegistrationRetry('unmount');
+    this._stopReconciliationTimer();
+    this.callKeeper?.destroy();
+    this.callKeeper = null;
+    this.closeConnection();
+    this._loaded = false;
+    this.owned.release();
+    darkMode.cleanup();
+    void this.closeSQL();
+  },
+});
