@@ -7,6 +7,9 @@ import type { Question } from './questions';
 
 export type Connection = 'wifi' | 'cellular' | 'none';
 
+/** Where the app is on the phone while it runs. */
+export type Place = 'front' | 'switcher' | 'background';
+
 export interface StatusBar {
   hidden: boolean;
   style: 'light-content' | 'dark-content' | 'default';
@@ -23,6 +26,7 @@ export interface PhoneView {
   readonly os: Os;
   /** What the app is told about its place; null while it is closed. */
   readonly appState: AppState | null;
+  readonly place: Place;
   readonly isLocked: boolean;
   readonly size: WindowSize;
   readonly insets: Insets;
@@ -51,6 +55,7 @@ export function firstView({ name, os = 'android', permissions = 'denied' }: Phon
     name,
     os,
     appState: null,
+    place: 'front',
     isLocked: false,
     size: { width: 390, height: 844 },
     insets: NO_INSETS,

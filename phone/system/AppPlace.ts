@@ -2,9 +2,9 @@ import type { AppHost, AppState } from '../../src/platform/app';
 import type { Os } from '../../src/platform/device';
 import { Listeners } from '../Listeners';
 import type { Run } from '../Run';
+import type { Place } from '../PhoneView';
 import type { Screen } from '../Screen';
 
-type Place = 'front' | 'switcher' | 'background';
 type BackHandler = { run: Run; pressed: () => boolean };
 
 /** Schemes that something on the phone opens; "nuvra:" comes back to the app itself. */
@@ -15,7 +15,6 @@ const openable: Record<Os, string[]> = {
 
 /** Where the app is on the phone, and what reaches it from there: links and the back button. */
 export class AppPlace {
-  private place: Place = 'front';
   private isPageVisible = true;
   private run: Run | null = null;
   private launchUrl: string | null = null;
@@ -35,7 +34,7 @@ export class AppPlace {
 
   started(run: Run): void {
     this.run = run;
-    this.place = 'front';
+    this.screen.change({ place: 'front' });
     run.over.addEventListener('abort', () => {
       if (this.run !== run) return;
       this.run = null;
@@ -62,7 +61,7 @@ export class AppPlace {
   }
 
   moveTo(place: Place): void {
-    this.place = place;
+    this.screen.change({ place });
     this.settle();
   }
 
@@ -109,9 +108,10 @@ export class AppPlace {
   }
 
   private state(): AppState {
-    if (this.screen.view.isLocked || !this.isPageVisible || this.place === 'background') return 'background';
-    if (this.place === 'front') return 'active';
-    return this.screen.view.os === 'ios' ? 'inactive' : 'background';
+    const { isLocked, place, os } = this.screen.view;
+    if (isLocked || !this.isPageVisible || place === 'background') return 'background';
+    if (place === 'front') return 'active';
+    return os === 'ios' ? 'inactive' : 'background';
   }
 
   private settle(): void {
