@@ -38,4 +38,4 @@ export function DialogButton({
   );
 }
 
-const styles = StyleSheet.create({ content: { minHeight: 44 } });
+const styles = StyleSheet.create({ content: { minWidth: 64, minHeight: 44 } });

@@ -1,25 +1,30 @@
 import { type ReactElement, useState } from 'react';
-import type { ViewStyle } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { Surface, type SurfaceProps, ThemeProvider } from 'react-native-paper';
-import { getAppPaperTheme } from './paperTheme';
+import { darkMode } from './darkMode';
+import { DialogPalette, getAppPaperTheme } from './paperTheme';
 
-/** The ground of every dialog, lighter than the screen behind it at night. */
-function dialogGround(): ViewStyle {
-  const { dark, colors } = getAppPaperTheme();
-  return dark
-    ? { backgroundColor: '#2A2A2A', borderWidth: 1, borderColor: 'rgba(255,255,255,0.22)' }
-    : { backgroundColor: colors.surface };
-}
-
-/** The card on which dialogs draw. It keeps the colours that it opened with. */
+/**
+ * The card on which dialogs draw. It keeps the colours that it opened with, and takes the first focus, so that no Enter
+ * key presses the first button unread.
+ */
 export function ThemedModalSurface({ style, children, ...others }: SurfaceProps): ReactElement {
+  const [palette] = useState(() => darkMode.getTheme());
   const [theme] = useState(getAppPaperTheme);
-  const [ground] = useState(dialogGround);
+  const ground = palette.isDark ? styles.night : { backgroundColor: theme.colors.surface };
   return (
-    <ThemeProvider theme={theme}>
-      <Surface {...others} style={[style, ground]}>
-        {children}
-      </Surface>
-    </ThemeProvider>
+    <DialogPalette value={palette}>
+      <ThemeProvider theme={theme}>
+        <Surface tabIndex={0} {...others} style={[styles.card, style, ground]}>
+          {children}
+        </Surface>
+      </ThemeProvider>
+    </DialogPalette>
   );
 }
+
+const styles = StyleSheet.create({
+  card: { outlineWidth: 0, outlineStyle: 'solid' },
+  /** Lighter than the screen behind it. */
+  night: { backgroundColor: '#2A2A2A', borderWidth: 1, borderColor: 'rgba(255,255,255,0.22)' },
+});

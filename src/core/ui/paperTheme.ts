@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { createContext, useContext } from 'react';
 import { MD3DarkTheme, MD3LightTheme, type MD3Theme } from 'react-native-paper';
 import { darkMode } from './darkMode';
 import type { ThemePalette } from './palettes';
@@ -25,8 +25,9 @@ function buildTheme(palette: ThemePalette): MD3Theme {
       onPrimary: '#FFFFFF',
       surface,
       surfaceVariant: surface,
+      // Level 0 stays see-through: icon buttons stand on it, and would draw a disc on anything that isn't a surface.
       elevation: {
-        level0: surface,
+        ...stock.colors.elevation,
         level1: surface,
         level2: surface,
         level3: surface,
@@ -60,8 +61,9 @@ export interface ModalColors {
   danger: string;
 }
 
-export function getModalColors(): ModalColors {
-  const palette = darkMode.getTheme();
+export const getModalColors = (): ModalColors => colorsOf(darkMode.getTheme());
+
+function colorsOf(palette: ThemePalette): ModalColors {
   const { isDark, background, textPrimary, textSecondary, divider, accent } = palette;
   return {
     isDark,
@@ -76,8 +78,8 @@ export function getModalColors(): ModalColors {
   };
 }
 
-/**
- * The colours for what stands on a `ThemedModalSurface`. An open dialog keeps the colours that it opened with, so its
- * texts must keep theirs too, or a change to night would write white on white.
- */
-export const useModalColors = (): ModalColors => useState(getModalColors)[0];
+/** The palette that an open dialog keeps though the app's has changed, for everything that is drawn inside it. */
+export const DialogPalette = createContext<ThemePalette | null>(null);
+
+/** The colours that fit where the component stands: those of the dialog around it, else the current ones. */
+export const useModalColors = (): ModalColors => colorsOf(useContext(DialogPalette) ?? darkMode.getTheme());

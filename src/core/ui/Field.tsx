@@ -1,0 +1,30 @@
+import type { ComponentRef, ReactElement, Ref } from 'react';
+import { StyleSheet } from 'react-native';
+import { TextInput, type TextInputProps } from 'react-native-paper';
+import { useModalColors } from './paperTheme';
+
+export type FieldHandle = ComponentRef<typeof TextInput>;
+
+export interface FieldProps extends Omit<TextInputProps, 'mode' | 'theme' | 'label'> {
+  label: string;
+  ref?: Ref<FieldHandle>;
+}
+
+/** A text field as dialogs and forms have it. Its label is also its name for screen readers. */
+export function Field({ label, style, ref, ...others }: FieldProps): ReactElement {
+  const { isDark, textSecondary, link } = useModalColors();
+  return (
+    <TextInput
+      {...(ref && { ref })}
+      mode="flat"
+      label={label}
+      aria-label={label}
+      underlineColor={textSecondary}
+      activeUnderlineColor={link}
+      {...others}
+      style={[styles.field, { backgroundColor: isDark ? '#3A3A3A' : '#F0F3F6' }, style]}
+    />
+  );
+}
+
+const styles = StyleSheet.create({ field: { borderTopLeftRadius: 8, borderTopRightRadius: 8 } });
