@@ -4,7 +4,9 @@ export interface ServerOptions {
   /** 0, the default, takes any free port. */
   port?: number;
   /** Keeps accounts, messages and files there; without a folder all is gone when the server stops. */
-  dataFolder?: string;
+  folder?: string;
+  /** Passwords by address, for accounts that are made when they are missing. */
+  accounts?: Record<string, string>;
   /** Lets other processes on this machine reach the controls under "/controls". */
   remoteControls?: boolean;
 }

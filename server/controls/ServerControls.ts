@@ -26,6 +26,20 @@ export interface ServerControls {
   relayLog(): Promise<RelayedFrame[]>;
 }
 
+export const controlNames = [
+  'seedAccount',
+  'deleteEscrowedKey',
+  'cutSockets',
+  'goDown',
+  'comeBack',
+  'disturbRegistrations',
+  'disturbMessages',
+  'disturbHttp',
+  'calmDown',
+  'injectMessage',
+  'relayLog',
+] as const satisfies (keyof ServerControls)[];
+
 export interface SeededAccount {
   address: string;
   password: string;

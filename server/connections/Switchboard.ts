@@ -1,0 +1,49 @@
+import { type EventData, type EventName, writeEvent } from '../../src/nuvrartc/wire';
+import type { Line } from './Line';
+
+/** A device whose account is registered now. */
+export interface Device {
+  readonly account: string;
+  readonly id: string;
+  readonly displayName: string;
+  readonly line: Line;
+}
+
+/** Knows who can be reached at this moment. */
+export class Switchboard {
+  private readonly devices = new Map<string, Map<string, Device>>();
+
+  /** A newer socket of the same device takes the older one's place. */
+  connect(device: Device): void {
+    const others = this.devices.get(device.account) ?? new Map<string, Device>();
+    for (const before of [others.get(device.id), device.line.devices.get(device.account)]) {
+      if (before) this.disconnect(before);
+    }
+    this.devices.set(device.account, others.set(device.id, device));
+    device.line.devices.set(device.account, device);
+  }
+
+  disconnect(device: Device): void {
+    if (device.line.devices.get(device.account) === device) device.line.devices.delete(device.account);
+    const others = this.devices.get(device.account);
+    if (others?.get(device.id) !== device) return;
+    others.delete(device.id);
+    if (others.size === 0) this.devices.delete(device.account);
+  }
+
+  devicesOf(account: string): Device[] {
+    return [...(this.devices.get(account)?.values() ?? [])];
+  }
+
+  tell<Name extends EventName>(
+    account: string,
+    event: Name,
+    data: Omit<EventData[Name], 'account'>,
+    except?: Device,
+  ): void {
+    const listeners = this.devicesOf(account).filter((device) => device !== except);
+    if (listeners.length === 0) return;
+    const frame = writeEvent(event, { ...data, account } as EventData[Name]);
+    for (const device of listeners) device.line.send(frame);
+  }
+}

@@ -1,0 +1,60 @@
+import type { HttpDisturbance, MessageDisturbance, RegistrationDisturbance } from './ServerControls';
+
+/** What is to go wrong, as tests asked for it. Without their wishes everything passes. */
+export class Disturbances {
+  readonly registrations = new Wishes<RegistrationDisturbance>();
+  readonly messages = new Wishes<MessageDisturbance>();
+  readonly http = new Wishes<HttpDisturbance>();
+  private readonly timers = new Set<NodeJS.Timeout>();
+
+  passMessage(on: 'sending' | 'delivery', message: { sender: string; content_type: string }, pass: () => void): void {
+    const wish = this.messages.take(
+      (one) =>
+        (one.on ?? 'delivery') === on &&
+        (one.sender ?? message.sender) === message.sender &&
+        (one.contentType ?? message.content_type) === message.content_type,
+    );
+    if (wish?.what === 'drop') return;
+    if (typeof wish?.what === 'object') return this.later(wish.what.delayMs, pass);
+    pass();
+    if (wish?.what === 'repeat') pass();
+  }
+
+  later(delayMs: number, run: () => void): void {
+    const timer = setTimeout(() => {
+      this.timers.delete(timer);
+      run();
+    }, delayMs);
+    this.timers.add(timer);
+  }
+
+  calmDown(): void {
+    for (const wishes of [this.registrations, this.messages, this.http]) wishes.forget();
+  }
+
+  stop(): void {
+    for (const timer of this.timers) clearTimeout(timer);
+  }
+}
+
+class Wishes<Wish extends { times?: number }> {
+  private open: Wish[] = [];
+
+  add(wish: Wish): void {
+    this.open.push({ ...wish });
+  }
+
+  /** The oldest wish that fits, used up once more. */
+  take(fits: (wish: Wish) => boolean): Wish | undefined {
+    const wish = this.open.find(fits);
+    if (wish?.times !== undefined) {
+      wish.times -= 1;
+      if (wish.times <= 0) this.open = this.open.filter((one) => one !== wish);
+    }
+    return wish;
+  }
+
+  forget(): void {
+    this.open = [];
+  }
+}

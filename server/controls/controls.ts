@@ -1,0 +1,88 @@
+import { randomUUID } from 'node:crypto';
+import type { Accounts } from '../accounts/Accounts';
+import type { Entrance } from '../connections/Entrance';
+import type { Escrow } from '../keys/Escrow';
+import type { Messages } from '../messages/Messages';
+import type { Post } from '../messages/Post';
+import type { Store } from '../store/Store';
+import type { Disturbances } from './Disturbances';
+import type { RelayLog } from './RelayLog';
+import type { InjectedMessage, SeededAccount, ServerControls } from './ServerControls';
+
+interface Rooms {
+  store: Store;
+  accounts: Accounts;
+  escrow: Escrow;
+  messages: Messages;
+  post: Post;
+  disturbances: Disturbances;
+  log: RelayLog;
+  entrance: Entrance;
+}
+
+export const controlsOf = (rooms: Rooms): ServerControls => ({
+  async seedAccount(account) {
+    rooms.store.atomically(() => seed(account, rooms));
+  },
+  async deleteEscrowedKey(account) {
+    rooms.escrow.delete(account);
+  },
+
+  async cutSockets(account) {
+    rooms.entrance.cut(account);
+  },
+  async goDown() {
+    rooms.entrance.isDown = true;
+    rooms.entrance.cut();
+  },
+  async comeBack() {
+    rooms.entrance.isDown = false;
+  },
+
+  async disturbRegistrations(disturbance) {
+    rooms.disturbances.registrations.add(disturbance);
+  },
+  async disturbMessages(disturbance) {
+    rooms.disturbances.messages.add(disturbance);
+  },
+  async disturbHttp(disturbance) {
+    rooms.disturbances.http.add(disturbance);
+  },
+  async calmDown() {
+    rooms.disturbances.calmDown();
+  },
+
+  async injectMessage(message) {
+    return rooms.store.atomically(() => inject(message, rooms));
+  },
+  async relayLog() {
+    return rooms.log.read();
+  },
+});
+
+function seed({ address, password, displayName, email, publicKey, escrowedKey }: SeededAccount, rooms: Rooms): void {
+  const { accounts, escrow } = rooms;
+  if (!accounts.create(address, password)) accounts.setPassword(address, password);
+  if (displayName !== undefined) accounts.change(address, 'display_name', displayName);
+  if (email !== undefined) accounts.change(address, 'email', email);
+  if (publicKey !== undefined) accounts.change(address, 'public_key', publicKey);
+  if (escrowedKey !== undefined) escrow.put(address, escrowedKey);
+}
+
+function inject(given: InjectedMessage, { messages, post }: Rooms): string {
+  const message = {
+    message_id: given.id ?? randomUUID(),
+    content_type: given.contentType,
+    content: given.content,
+    sender: { uri: given.sender, display_name: given.senderName ?? '' },
+    receiver: given.receiver,
+    timestamp: given.timestamp ?? new Date().toISOString(),
+    type: 'normal',
+    disposition_notification: ['positive-delivery', 'display'],
+    metadata: given.metadata,
+  };
+  if (given.skipJournal) messages.note(message, 'accepted');
+  else messages.fileFor(given.receiver, message, given.sender);
+  post.bring(message);
+  return message.message_id;
+}

@@ -1,0 +1,96 @@
+import { join } from 'node:path';
+import { Accounts } from './accounts/Accounts';
+import { enrolling } from './accounts/enrolling';
+import { settings } from './accounts/settings';
+import { configuring, type Place, resolving } from './configuration/discovery';
+import { Entrance } from './connections/Entrance';
+import { Reception } from './connections/requests';
+import { Switchboard } from './connections/Switchboard';
+import { controlling } from './controls/controlling';
+import { controlsOf } from './controls/controls';
+import { Disturbances } from './controls/Disturbances';
+import { RelayLog } from './controls/RelayLog';
+import type { ServerControls } from './controls/ServerControls';
+import { Reports } from './dispositions/Reports';
+import { StoredFiles } from './files/StoredFiles';
+import { TransferTokens } from './files/TransferTokens';
+import { transferring } from './files/transferring';
+import { Site } from './http/Site';
+import type { Endpoint } from './http/visit';
+import { Journal } from './journal/Journal';
+import { operations } from './journal/operations';
+import { Escrow } from './keys/Escrow';
+import { publicKeys } from './keys/publicKeys';
+import { Messages } from './messages/Messages';
+import { Post } from './messages/Post';
+import { sending } from './messages/sending';
+import { Devices } from './registration/Devices';
+import { registering } from './registration/registering';
+import type { Stamps } from './store/Stamps';
+import type { Store } from './store/Store';
+
+export interface Rooms {
+  accounts: Accounts;
+  entrance: Entrance;
+  controls: ServerControls;
+  disturbances: Disturbances;
+  tidyUp(): void;
+}
+
+/** Puts the rooms of the server together: who answers what, and who needs whom for it. */
+export function furnish(given: {
+  store: Store;
+  stamps: Stamps;
+  folder: string;
+  domains: readonly string[];
+  /** Known once the port is. */
+  place: () => Place;
+  remoteControls: boolean;
+}): Rooms {
+  const { store, stamps, domains, place } = given;
+  const disturbances = new Disturbances();
+  const log = new RelayLog();
+  const switchboard = new Switchboard();
+  const accounts = new Accounts(store, domains);
+  const devices = new Devices(store, stamps);
+  const messages = new Messages(store, stamps);
+  const post = new Post(switchboard, disturbances);
+  const reports = new Reports(devices, messages, switchboard);
+  const escrow = new Escrow(store, post);
+  const tokens = new TransferTokens();
+  const files = new StoredFiles(store, join(given.folder, 'files'));
+
+  const reception = new Reception(store, disturbances, {
+    ...registering({ accounts, devices, switchboard, reports, tokens, disturbances }),
+    ...sending(accounts, messages, post),
+    ...reports.requests,
+    ...operations(messages, switchboard),
+    ...new Journal(store, stamps).requests,
+    ...publicKeys(accounts),
+    ...escrow.requests,
+  });
+
+  const endpoints = new Map<string, Endpoint>([
+    ['resolve', resolving(domains, place)],
+    ['dnslookup.php', resolving(domains, place)],
+    ['nuvra-config.json', configuring(domains, place)],
+    ['enrollment', enrolling(accounts, store)],
+    ['settings', settings(accounts)],
+    ['filetransfer', transferring({ store, accounts, messages, post, tokens, files, url: () => place().url })],
+  ]);
+  const site = new Site(store, disturbances, endpoints);
+  const entrance = new Entrance({ site, reception, switchboard, store, log });
+  const controls = controlsOf({ store, accounts, escrow, messages, post, disturbances, log, entrance });
+  if (given.remoteControls) endpoints.set('controls', controlling(controls));
+
+  return {
+    accounts,
+    entrance,
+    controls,
+    disturbances,
+    tidyUp() {
+      messages.tidyUp();
+      files.tidyUp();
+    },
+  };
+}

@@ -1,0 +1,84 @@
+import type { MessageState } from '../../src/nuvrartc/types';
+import type { Arguments, Results, WireJournalEntry, WireMessage } from '../../src/nuvrartc/wire';
+import { Refused, type Requests } from '../connections/requests';
+import { type Stamps, stampAt, timeOf } from '../store/Stamps';
+import type { Store } from '../store/Store';
+
+const PAGE_ENTRIES = 500;
+/** Long messages make shorter pages. */
+const PAGE_LENGTH = 4 * 1024 * 1024;
+
+/** The stretch of the journal that is still to come: after one stamp, up to another. */
+interface Stretch {
+  after: number;
+  until: number;
+}
+
+interface Row {
+  stamp: number;
+  sender: string;
+  state: MessageState;
+  body: string;
+}
+
+export class Journal {
+  constructor(
+    private readonly store: Store,
+    private readonly stamps: Stamps,
+  ) {}
+
+  readonly requests: Pick<Requests, 'account-sync-conversations'> = {
+    'account-sync-conversations': (given) =>
+      this.page(given.account, given.next === undefined ? this.begin(given) : stretchOf(given.next)),
+  };
+
+  /** Ends at what is there now: later messages reach a registered device by themselves. */
+  private begin({ account, last_id, since }: Arguments['account-sync-conversations']): Stretch {
+    const last = last_id === null ? null : this.stampOf(account, last_id);
+    return { after: last ?? (since ? stampAt(since) - 1 : 0), until: this.stamps.next() };
+  }
+
+  private stampOf(account: string, id: string): number | null {
+    // Senders choose the ids: of two equal ones the older is the safe place to go on from.
+    const found = this.store.find<{ stamp: number | null }>(
+      'select min(stamp) as stamp from messages join journal using (stamp) where id = ? and account = ?',
+      id,
+      account,
+    );
+    return found?.stamp ?? null;
+  }
+
+  private page(account: string, { after, until }: Stretch): Results['account-sync-conversations'] {
+    const entries: WireJournalEntry[] = [];
+    let length = 0;
+    let last = after;
+    const rows = this.store.each<Row>(
+      `select stamp, sender, state, body from journal join messages using (stamp)
+       where account = ? and stamp > ? and stamp <= ? and (expires is null or expires > ?) order by stamp`,
+      account,
+      after,
+      until,
+      Date.now(),
+    );
+    for (const row of rows) {
+      length += row.body.length;
+      if (entries.length === PAGE_ENTRIES || (entries.length > 0 && length > PAGE_LENGTH)) {
+        return { entries, next: `${last}-${until}` };
+      }
+      entries.push(entryOf(row, account));
+      last = row.stamp;
+    }
+    return { entries, next: null };
+  }
+}
+
+function entryOf({ stamp, sender, state, body }: Row, account: string): WireJournalEntry {
+  const entry = { ...(JSON.parse(body) as WireMessage), time: timeOf(stamp) };
+  return sender === account ? { ...entry, state } : entry;
+}
+
+function stretchOf(next: string): Stretch {
+  const [after, until] = next.split('-').map(Number);
+  if (!Number.isSafeInteger(after) || !Number.isSafeInteger(until)) throw new Refused('400 No such page');
+  return { after, until } as Stretch;
+}

@@ -1,0 +1,41 @@
+import type { Device } from '../connections/Switchboard';
+import type { Stamps } from '../store/Stamps';
+import type { Store } from '../store/Store';
+
+/** The devices on which an account was ever registered. */
+export class Devices {
+  constructor(
+    private readonly store: Store,
+    private readonly stamps: Stamps,
+  ) {}
+
+  /** A new device need not hear of reports older than itself: the journal tells it the state of every message. */
+  remember({ account, id }: Device): void {
+    this.store.run(
+      'insert into devices (account, device_id, heard) values (?, ?, ?) on conflict do nothing',
+      account,
+      id,
+      this.stamps.next(),
+    );
+  }
+
+  noteHeard({ account, id }: Device, report: number): void {
+    this.store.run('update devices set heard = ? where account = ? and device_id = ?', report, account, id);
+  }
+
+  /** Calls and messages wake the device by it, so it outlives the connection. */
+  setPushToken({ account, id }: Device, push: { token: string; platform: string; app: string }): void {
+    this.store.run(
+      'update devices set push_token = ?, push_platform = ?, push_app = ? where account = ? and device_id = ?',
+      push.token,
+      push.platform,
+      push.app,
+      account,
+      id,
+    );
+  }
+
+  forgetPushToken({ account, id }: Device): void {
+    this.store.run('update devices set push_token = null where account = ? and device_id = ?', account, id);
+  }
+}

@@ -1,0 +1,80 @@
+import { randomBytes } from 'node:crypto';
+import { type Arguments, loginResponse } from '../../src/nuvrartc/wire';
+import type { Accounts } from '../accounts/Accounts';
+import { isSameProof, md5 } from '../accounts/digest';
+import type { Line } from '../connections/Line';
+import { noAnswer, Refused, type Requests } from '../connections/requests';
+import type { Device, Switchboard } from '../connections/Switchboard';
+import type { Disturbances } from '../controls/Disturbances';
+import type { Reports } from '../dispositions/Reports';
+import type { TransferTokens } from '../files/TransferTokens';
+import type { Devices } from './Devices';
+
+type Registering =
+  | 'account-register'
+  | 'account-unregister'
+  | 'account-set-device-token'
+  | 'connection-remove-account'
+  | 'connection-ping';
+
+export const registering = (rooms: {
+  accounts: Accounts;
+  devices: Devices;
+  switchboard: Switchboard;
+  reports: Reports;
+  tokens: TransferTokens;
+  disturbances: Disturbances;
+}): Pick<Requests, Registering> => ({
+  'connection-ping': () => ({}),
+
+  'account-register': (given, line, afterwards) => {
+    if (!given.login) {
+      const wish = rooms.disturbances.registrations.take((one) => (one.account ?? given.account) === given.account);
+      if (wish) return refuse(wish.reason);
+      line.nonce = randomBytes(16).toString('hex');
+      return { nonce: line.nonce };
+    }
+    if (!provesPassword(given, line, rooms.accounts)) throw new Refused('904 Wrong account or password');
+
+    const device: Device = { account: given.account, id: given.device_id, displayName: given.display_name, line };
+    rooms.accounts.change(device.account, 'display_name', device.displayName);
+    rooms.devices.remember(device);
+    rooms.switchboard.connect(device);
+    afterwards(() => rooms.reports.catchUp(device));
+    return { transfer_token: rooms.tokens.of(device) };
+  },
+
+  'connection-remove-account': ({ account }, line) => {
+    const device = line.devices.get(account);
+    if (device) rooms.switchboard.disconnect(device);
+    return {};
+  },
+
+  'account-unregister': (_given, device) => {
+    rooms.devices.forgetPushToken(device);
+    rooms.tokens.revoke(device);
+    rooms.switchboard.disconnect(device);
+    return {};
+  },
+
+  'account-set-device-token': ({ token, platform, app_id }, device) => {
+    rooms.devices.setPushToken(device, { token, platform, app: app_id });
+    return {};
+  },
+});
+
+function refuse(reason: string | undefined): typeof noAnswer {
+  if (reason === undefined) return noAnswer;
+  throw new Refused(reason);
+}
+
+function provesPassword({ account, login }: Arguments['account-register'], line: Line, accounts: Accounts): boolean {
+  const nonce = line.nonce;
+  line.nonce = null;
+  const passwordHash = accounts.find(account)?.password_hash;
+  if (!login || !passwordHash || nonce === null || login.nonce !== nonce) return false;
+  return isSameProof(
+    login.response,
+    loginResponse(md5, { account, passwordHash, nonce, clientNonce: login.client_nonce }),
+  );
+}

@@ -1,0 +1,67 @@
+export const schema = `
+create table if not exists accounts (
+  address text primary key,
+  password_hash text not null,
+  display_name text not null default '',
+  email text not null default '',
+  caller_id text not null default '',
+  public_key text,
+  delete_request text -- JSON
+) without rowid;
+
+create table if not exists devices (
+  account text not null,
+  device_id text not null,
+  heard integer not null, -- stamp of the last state report that surely reached it
+  push_token text,
+  push_platform text,
+  push_app text,
+  primary key (account, device_id)
+) without rowid;
+
+create table if not exists messages (
+  stamp integer primary key,
+  id text not null,
+  sender text not null,
+  receiver text not null,
+  sent_at integer not null, -- by the sender's clock
+  state text not null,
+  reported integer, -- stamp of the receiver's last report
+  expires integer,
+  body text not null, -- the message as it travels, JSON; empty once no journal holds it
+  unique (id, sender)
+);
+create index if not exists messages_reported on messages (sender, reported) where reported is not null;
+create index if not exists messages_expires on messages (expires) where expires is not null;
+
+create table if not exists journal (
+  account text not null,
+  stamp integer not null, -- of the message
+  peer text not null, -- the other side of the conversation; empty for what was done to a conversation
+  primary key (account, stamp)
+) without rowid;
+create index if not exists journal_peer on journal (account, peer);
+create index if not exists journal_stamp on journal (stamp);
+create trigger if not exists nobody_holds_it after delete on journal
+when not exists (select 1 from journal where stamp = old.stamp)
+begin
+  update messages set body = '' where stamp = old.stamp;
+end;
+
+create table if not exists escrow (
+  account text primary key,
+  data text not null,
+  etag text not null
+) without rowid;
+
+create table if not exists files (
+  sender text not null,
+  transfer_id text not null,
+  receiver text not null,
+  filename text not null,
+  stored_as text not null unique,
+  size integer not null,
+  until integer not null,
+  primary key (sender, transfer_id)
+) without rowid;
+`;
