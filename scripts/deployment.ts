@@ -1,0 +1,39 @@
+import type { Plugin } from 'vite';
+import type { LocalServer } from '../server';
+import type { Deployment } from '../src/platform/deployment';
+
+/** The settings of an app that is made for this local server. */
+export function deploymentFor({ url, wsServer }: Pick<LocalServer, 'url' | 'wsServer'>): Deployment {
+  return {
+    defaultDomain: 'alpha.test',
+    conferenceDomain: 'conference.alpha.test',
+    configurationServer: url,
+    gateway: new URL(wsServer).origin,
+    serviceSite: url,
+    publicUrl: url,
+    deleteAccountUrl: `${url}/delete-account`,
+    stunServer: 'stun:127.0.0.1:3478',
+    dnsResolver: url,
+    dnsLookupPage: url,
+    billingAddress: 'billing@alpha.test',
+    supportAddress: 'support@alpha.test',
+  };
+}
+
+/** The page with the phone asks for the settings at this address. */
+export const servesDeployment = (deployment: Deployment): Plugin => ({
+  name: 'deployment',
+  configureServer: ({ middlewares }) => answerDeployment(middlewares, deployment),
+  configurePreviewServer: ({ middlewares }) => answerDeployment(middlewares, deployment),
+});
+
+function answerDeployment(middlewares: { use(path: string, answer: Answer): unknown }, deployment: Deployment): void {
+  middlewares.use('/deployment.json', (_request, response) => {
+    response.setHeader('Content-Type', 'application/json');
+    response.end(JSON.stringify(deployment));
+  });
+}
+type Answer = (
+  request: unknown,
+  response: { setHeader(name: string, value: string): void; end(body: string): void },
+) => void;

@@ -1,0 +1,67 @@
+// The local server and the page with the phones, in one process.
+import { randomBytes } from 'node:crypto';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { createServer } from 'vite';
+import { startServer } from '../server';
+import { deploymentFor, servesDeployment } from './deployment';
+
+const PAGE_PORT = Number(process.env['PORT'] ?? 5180);
+const SERVER_PORT = Number(process.env['SERVER_PORT'] ?? 9999);
+const folder = join(process.cwd(), '.local');
+
+/** The server knows only hashes, so the first start keeps the passwords that it made in a file that Git ignores. */
+async function loadPasswords(): Promise<Record<string, string>> {
+  const file = join(folder, 'accounts.json');
+  try {
+    return JSON.parse(await readFile(file, 'utf8')) as Record<string, string>;
+  } catch {
+    const made = Object.fromEntries(['alice', 'bob'].map((name) => [`${name}@alpha.test`, makePassword()]));
+    await mkdir(folder, { recursive: true });
+    await writeFile(file, `${JSON.stringify(made, null, 2)}\n`, { mode: 0o600 });
+    return made;
+  }
+}
+/** Upper and lower case and a digit, as the server asks of everybody. */
+const makePassword = (): string => `${randomBytes(5).toString('hex')}Aa1`;
+
+function giveUp(why: string): never {
+  console.error(why);
+  process.exit(1);
+}
+const isPortTaken = (error: Error): boolean => /EADDRINUSE|in use/.test(`${error.message}`);
+const portIsTaken = (port: number, setting: string): string =>
+  `Port ${port} is in use. Close what uses it, or set ${setting} to another one.`;
+
+async function start(): Promise<void> {
+  const accounts = await loadPasswords();
+  const server = await startServer({ port: SERVER_PORT, folder: join(folder, 'server'), accounts }).catch(
+    (error: Error) =>
+      giveUp(
+        isPortTaken(error) ? portIsTaken(SERVER_PORT, 'SERVER_PORT') : `The server did not start: ${error.message}`,
+      ),
+  );
+  const page = await createServer({
+    server: { host: '127.0.0.1', port: PAGE_PORT, strictPort: true },
+    plugins: [servesDeployment(deploymentFor(server))],
+    logLevel: 'warn',
+  });
+  await page
+    .listen()
+    .catch((error: Error) => giveUp(isPortTaken(error) ? portIsTaken(PAGE_PORT, 'PORT') : error.message));
+
+  console.log('\nNuvra runs. Open a phone in each of two windows:\n');
+  for (const [address, password] of Object.entries(accounts)) {
+    const phone = `http://127.0.0.1:${PAGE_PORT}/?phone=${address.split('@')[0]}`;
+    console.log(`  ${phone.padEnd(42)} sign in as ${address}, password ${password}`);
+  }
+  console.log('\nCtrl-C ends it. What the phones and the server stored stays.\n');
+
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+    process.once(signal, () => {
+      void Promise.allSettled([page.close(), server.stop()]).then(() => process.exit(0));
+    });
+  }
+}
+
+await start();

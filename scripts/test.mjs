@@ -1,0 +1,42 @@
+// Every check that a change must pass. The quick ones run side by side; `npm test -- rules` or `-- screens` runs a part.
+import { spawn } from 'node:child_process';
+
+const only = process.argv[2];
+
+const run = (name, command) =>
+  new Promise((done) => {
+    const began = Date.now();
+    const child = spawn(command, {
+      shell: true,
+      env: { ...process.env, FORCE_COLOR: process.stdout.isTTY ? '1' : '0' },
+    });
+    let output = '';
+    child.stdout.on('data', (text) => (output += text));
+    child.stderr.on('data', (text) => (output += text));
+    child.on('close', (code) => {
+      const seconds = ((Date.now() - began) / 1000).toFixed(1);
+      console.log(`${code === 0 ? 'ok    ' : 'FAILED'} ${name} (${seconds} s)`);
+      if (code !== 0 || name.includes('scenarios') || name.includes('screens')) console.log(output.trimEnd());
+      done(code === 0);
+    });
+  });
+
+const checks = () =>
+  Promise.all([
+    run('types', 'tsc -p .'),
+    run('lint', 'oxlint --type-aware --deny-warnings src phone server test scripts'),
+    run('format', 'biome format .'),
+  ]);
+const rules = () => run('rules and scenarios', 'vitest run');
+const screens = async () =>
+  (await run('production build', 'vite build --logLevel warn')) &&
+  (await run('screens in Chromium', 'vitest run --config vitest.browser.config.ts'));
+
+const parts = { checks, rules, screens };
+if (only && !(only in parts)) {
+  console.error(`There is no part "${only}": ${Object.keys(parts).join(', ')}`);
+  process.exit(1);
+}
+const results = [];
+for (const part of only ? [parts[only]] : [checks, rules, screens]) results.push(await part());
+process.exit(results.flat().every(Boolean) ? 0 : 1);
