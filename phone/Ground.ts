@@ -17,7 +17,7 @@ export interface Ground {
   runSql: RunSql;
   folder: Folder;
   /** Made when the phone is new. It can't be read out, and lies outside everything that the app can wipe. */
-  secretKey: CryptoKey;
+  secretKey: Promise<CryptoKey>;
   openWebSocket(url: string): WebSocket;
   /** POST. Browsers tell how far an upload is only outside `fetch`. */
   send(url: string, sending: Sending): Promise<{ status: number; body: string }>;

@@ -1,24 +1,18 @@
 import type { Subscription } from '../src/platform/subscription';
+import { guarded } from './guarded';
 import type { Run } from './Run';
 
-/** Listeners of one event. Those of a run of the app leave with it, and what they throw is the app's own error. */
+/** Listeners of one event. Those of a run of the app leave with it. */
 export class Listeners<Payload> {
   private readonly heard = new Set<(payload: Payload) => void>();
 
   add(run: Run, listener: (payload: Payload) => void): Subscription {
-    if (run.over.aborted) return { remove: () => undefined };
-    const guarded = (payload: Payload): void => {
-      try {
-        listener(payload);
-      } catch (error) {
-        run.reportError(error);
-      }
-    };
+    const own = guarded(run, listener);
     const remove = (): void => {
-      this.heard.delete(guarded);
+      this.heard.delete(own);
       run.over.removeEventListener('abort', remove);
     };
-    this.heard.add(guarded);
+    this.heard.add(own);
     run.over.addEventListener('abort', remove);
     return { remove };
   }

@@ -1,5 +1,6 @@
 import type { Deployment } from '../src/platform/deployment';
 import type { Device, Os } from '../src/platform/device';
+import type { KeyValue } from '../src/platform/keyValue';
 import type { PermissionAnswer } from '../src/platform/permissions';
 import type { PhoneBodyFacilities } from '../src/platform/phone';
 import type { PhoneBookCard } from '../src/platform/phoneBook';
@@ -7,15 +8,14 @@ import { type PhoneControls, phoneControls } from './controls';
 import { deviceFor } from './device';
 import type { Ground } from './Ground';
 import { NetworkSwitch } from './network/NetworkSwitch';
-import { noTransfers } from './network/transfers';
+import { PhoneTransfers } from './network/PhoneTransfers';
 import { Person } from './Person';
 import { firstView } from './PhoneView';
 import type { Run } from './Run';
 import { Screen } from './Screen';
-import { DatabaseLines } from './storage/DatabaseLines';
-import { databasesFor } from './storage/databases';
+import { PhoneDatabases } from './storage/databases';
 import { filesFacility } from './storage/filesFacility';
-import { keyValueStore } from './storage/keyValue';
+import { keyValueIn } from './storage/keyValue';
 import { PhoneFiles } from './storage/PhoneFiles';
 import { secretsWith } from './storage/secrets';
 import { AppPlace } from './system/AppPlace';
@@ -43,6 +43,9 @@ export interface PhoneOptions {
   launch?: () => void;
 }
 
+/** For what the phone does itself, whether the app runs or not. */
+const ALWAYS_ON = { over: new AbortController().signal, reportError: console.error };
+
 /** A phone that stays on while the app comes and goes. */
 export class PhoneBody {
   /** What a person can do to the phone, and what they see of it. */
@@ -53,8 +56,10 @@ export class PhoneBody {
   private readonly place: AppPlace;
   private readonly window: PhoneWindow;
   private readonly network: NetworkSwitch;
-  private readonly databases: DatabaseLines;
+  private readonly databases: PhoneDatabases;
+  private readonly keyValue: KeyValue;
   private readonly files: PhoneFiles;
+  private readonly transfers: PhoneTransfers;
   private readonly sharing: SharingDesk;
 
   constructor(
@@ -66,8 +71,10 @@ export class PhoneBody {
     this.place = new AppPlace(this.screen, options.launch ?? (() => undefined), ground.openLink);
     this.window = new PhoneWindow(this.screen);
     this.network = new NetworkSwitch(this.screen, ground.openWebSocket);
-    this.databases = new DatabaseLines(ground.runSql);
+    this.databases = new PhoneDatabases(ground.runSql);
+    this.keyValue = keyValueIn(this.databases.facility(ALWAYS_ON).open('pairs.db'));
     this.files = new PhoneFiles(ground.folder);
+    this.transfers = new PhoneTransfers(ground.send, this.files, this.network);
     this.sharing = new SharingDesk(this.screen, this.person, this.files, this.place);
     this.controls = phoneControls(this.screen, this.person, this.place, this.window, this.network, this.sharing);
   }
@@ -85,11 +92,11 @@ export class PhoneBody {
       keyboard: this.window.keyboard(run),
       window: this.window.facility(run),
       alert: systemAlert(person, run),
-      keyValue: keyValueStore(this.databases),
+      keyValue: this.keyValue,
       files: filesFacility(files, run),
-      databases: databasesFor(this.databases, run),
+      databases: this.databases.facility(run),
       secrets: secretsWith(this.ground.secretKey),
-      transfers: noTransfers,
+      transfers: this.transfers.facility(run),
       network: this.network.facility(run),
       permissions,
       callScreen: callScreenFor(place, run),

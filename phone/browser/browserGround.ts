@@ -9,16 +9,18 @@ import { callWorker } from './workerCalls';
 
 /** The phone's data in this browser. One page at a time may stand on it: the database admits no second. */
 export async function browserGround(phone: string): Promise<Ground> {
-  const options = { type: 'module', name: phone } as const;
-  const [sqlite, folder, deviceId, secretKey] = await Promise.all([
-    callWorker<SqliteOperations>(new Worker(new URL('./sqlite.worker.ts', import.meta.url), options)),
-    callWorker<FolderOperations>(new Worker(new URL('./folder.worker.ts', import.meta.url), options)),
+  const [sqlite, folder, deviceId] = await Promise.all([
+    callWorker<SqliteOperations>(
+      new Worker(new URL('./sqlite.worker.ts', import.meta.url), { type: 'module', name: phone }),
+    ),
+    callWorker<FolderOperations>(
+      new Worker(new URL('./folder.worker.ts', import.meta.url), { type: 'module', name: phone }),
+    ),
     keptOnce(`${phone}/deviceId`, async () => crypto.randomUUID()),
-    keptOnce(`${phone}/secretKey`, makeSecretKey),
   ]);
   return {
     deviceId,
-    secretKey,
+    secretKey: keptOnce(`${phone}/secretKey`, makeSecretKey),
     runSql: sqlite.run,
     folder,
     openWebSocket: (url) => new WebSocket(url),

@@ -1,6 +1,8 @@
-import type { Content, Folder, FolderEntry, StoredFile } from '../storage/Folder';
+import { type Folder, type FolderEntry, readBytes, type StoredFile } from '../storage/Folder';
 import { nameOf, parentOf } from '../storage/paths';
 import { serveCalls } from './workerCalls';
+
+const PART = 2 ** 23; // a video doesn't have to fit into memory
 
 const phone = self.name;
 let root = await navigator.storage.getDirectory();
@@ -51,15 +53,12 @@ const operations = {
   async makeFolder(path) {
     await folderAt(path, true);
   },
-  async write(path, content: Content) {
-    const stream = await (await fileAt(path, true)).createWritable(); // goes to a copy, which takes the file's place
-    await stream.write(content as Uint8Array<ArrayBuffer>);
-    await stream.close();
-  },
-  async append(path, bytes) {
+  async append(path, content) {
     const access = await (await fileAt(path, true)).createSyncAccessHandle();
     try {
-      access.write(bytes, { at: access.getSize() });
+      const size = content instanceof Uint8Array ? content.length : content.size;
+      for (let from = 0; from < size; from += PART)
+        access.write(await readBytes(content, from, from + PART), { at: access.getSize() });
     } finally {
       access.close();
     }

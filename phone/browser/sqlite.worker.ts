@@ -1,9 +1,9 @@
-import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
+import { loadSqlite } from '../storage/loadSqlite';
 import { SqliteEngine, type Statement } from '../storage/sqliteEngine';
 import { serveCalls } from './workerCalls';
 
 const phone = self.name; // each phone has a pool of its own
-const sqlite = await sqlite3InitModule();
+const sqlite = await loadSqlite();
 const pool = await sqlite.installOpfsSAHPoolVfs({
   name: `pool-${phone}`,
   directory: `phones/${phone}/sqlite`,

@@ -1,19 +1,18 @@
-import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
 import { WebSocket as NodeWebSocket } from 'ws';
 import type { Ground } from '../Ground';
 import { makeSecretKey } from '../storage/secrets';
+import { loadSqlite } from '../storage/loadSqlite';
 import { SqliteEngine } from '../storage/sqliteEngine';
 import { memoryFolder } from './memoryFolder';
 
-const sqlite = await sqlite3InitModule();
-const secretKey = await makeSecretKey();
+const sqlite = await loadSqlite();
 
 /** The browser's phone on other ground: the same engine without its worker, and bytes in a map. For tests in Node.js. */
 export function memoryGround(): Ground {
   const engine = new SqliteEngine(sqlite, () => new sqlite.oo1.DB(':memory:'));
   return {
     deviceId: crypto.randomUUID(),
-    secretKey,
+    secretKey: makeSecretKey(),
     runSql: async (...call) => engine.run(...call),
     folder: memoryFolder(),
     openWebSocket: (url) => new NodeWebSocket(url) as unknown as WebSocket,

@@ -1,31 +1,33 @@
 import type { Network, NetworkState, PhoneSocket, SocketEvents } from '../../src/platform/network';
+import { guarded } from '../guarded';
 import { Listeners } from '../Listeners';
 import type { Connection } from '../PhoneView';
 import type { Run } from '../Run';
 import type { Screen } from '../Screen';
 
-const ADDRESSES: Record<Connection, string | null> = { wifi: '192.168.1.23', cellular: '10.64.3.7', none: null };
-const LOST = { code: 1006, reason: 'The network is gone' };
+const addresses: Record<Connection, string | null> = { wifi: '192.168.1.23', cellular: '10.64.3.7', none: null };
+const lost = { code: 1006, reason: 'The network is gone' };
 
 /** The phone's way out: everything that leaves it hangs on this switch. */
 export class NetworkSwitch {
   private readonly states = new Listeners<NetworkState>();
-  private upTo = new AbortController();
+  private connected = new AbortController();
+
   constructor(
     private readonly screen: Screen,
     private readonly openWebSocket: (url: string) => WebSocket,
   ) {}
 
-  /** Aborted when the present connection goes. */
+  /** Aborted when the network goes: what is on its way then is lost. */
   get online(): AbortSignal {
-    return this.upTo.signal;
+    return this.connected.signal;
   }
 
   connect(connection: Connection): void {
     if (connection === this.screen.view.connection) return;
     this.screen.change({ connection });
-    this.upTo.abort();
-    if (connection !== 'none') this.upTo = new AbortController();
+    if (connection === 'none') this.connected.abort(new Error('No network'));
+    else if (this.online.aborted) this.connected = new AbortController();
     this.states.tell(this.state());
   }
 
@@ -34,7 +36,7 @@ export class NetworkSwitch {
       state: () => this.state(),
       onState: (changed) => {
         const subscription = this.states.add(run, changed);
-        changed(this.state());
+        guarded(run, changed)(this.state());
         return subscription;
       },
       openSocket: (url, events) => this.openSocket(url, events, run),
@@ -44,36 +46,34 @@ export class NetworkSwitch {
   private state(): NetworkState {
     const { connection } = this.screen.view;
     const connected = connection !== 'none';
-    return { type: connection, connected, internetReachable: connected, ipAddress: ADDRESSES[connection] };
+    return { type: connection, connected, internetReachable: connected, ipAddress: addresses[connection] };
   }
 
   private openSocket(url: string, events: SocketEvents, run: Run): PhoneSocket {
-    const gone = AbortSignal.any([run.over, this.online]);
-    const tell = (say: () => void): void => {
-      try {
-        say();
-      } catch (error) {
-        run.reportError(error);
-      }
-    };
-    if (gone.aborted) {
-      queueMicrotask(() => tell(() => events.close?.(LOST)));
-      return { send: () => undefined, close: () => undefined };
-    }
-    const socket = this.openWebSocket(url);
+    const socket = this.online.aborted ? null : this.openWebSocket(url);
+    const open = new AbortController();
     const end = (event: { code: number; reason: string }): void => {
-      gone.removeEventListener('abort', cut);
-      socket.onopen = socket.onmessage = socket.onerror = socket.onclose = null;
-      tell(() => events.close?.(event));
+      if (open.signal.aborted) return;
+      open.abort();
+      guarded(run, events.close)(event);
     };
     const cut = (): void => {
-      socket.close();
-      end(LOST);
+      socket?.close();
+      end(lost);
     };
-    gone.addEventListener('abort', cut);
-    socket.onopen = () => tell(() => events.open?.());
-    socket.onmessage = ({ data }) => tell(() => events.message?.(String(data)));
-    socket.onerror = () => tell(() => events.error?.(`No connection to ${url}`));
+    if (!socket) {
+      queueMicrotask(cut); // as a socket does: never before its owner holds it
+      return { send: () => undefined, close: cut };
+    }
+    const hear =
+      <Event>(listener: ((event: Event) => void) | undefined) =>
+      (event: Event): void => {
+        if (!open.signal.aborted) guarded(run, listener)(event);
+      };
+    for (const gone of [run.over, this.online]) gone.addEventListener('abort', cut, { signal: open.signal });
+    socket.onopen = () => hear(events.open)(undefined);
+    socket.onmessage = ({ data }) => hear(events.message)(String(data));
+    socket.onerror = () => hear(events.error)(`No connection to ${url}`);
     socket.onclose = ({ code, reason }) => end({ code, reason });
     return { send: (text) => socket.send(text), close: () => socket.close() };
   }

@@ -1,4 +1,4 @@
-/** A browser keeps large content on disk as a blob; what is small enough to hold, or a test, uses plain bytes. */
+/** A browser keeps large content on disk as a blob; what is small, or in a test, is plain bytes. */
 export type Content = Uint8Array | Blob;
 
 export interface StoredFile {
@@ -14,22 +14,21 @@ export interface FolderEntry {
 }
 
 /**
- * Files and folders under one root, by clean absolute paths ("/documents/a.txt", the root is "/"). Only the mechanics:
- * the rules about paths, order and errors stand in `files.ts`.
+ * Files and folders under one root, by clean absolute paths: "/documents/a.txt", the root is "/". Only the mechanics, for
+ * callers who know what is there; the rules about paths, order and errors stand in `PhoneFiles`.
  */
 export interface Folder {
   /** Null when no file is there. */
   read(path: string): Promise<StoredFile | null>;
   /** Null when no folder is there. */
   list(path: string): Promise<FolderEntry[] | null>;
+  /** With its parents. */
   makeFolder(path: string): Promise<void>;
-  /** In one step: a reader finds the old content or the new, also after a crash. The parent exists. */
-  write(path: string, content: Content): Promise<void>;
   /** Makes the file when there is none. */
-  append(path: string, bytes: Uint8Array): Promise<void>;
-  /** A file replaces the target in one step. */
+  append(path: string, content: Content): Promise<void>;
+  /** A file takes the target's place in one step: a reader finds the old one or the new one, also after a crash. */
   move(from: string, to: string): Promise<void>;
-  /** Folders with all that is in them; what isn't there is fine. */
+  /** Folders with all that is in them. */
   remove(path: string): Promise<void>;
   freeSpace(): Promise<number>;
 }

@@ -1,8 +1,10 @@
 import type { FileEntry, FileStat } from '../../src/platform/files';
-import { toUtf8 } from './encoding';
 import { type Content, type Folder, readBytes, type StoredFile } from './Folder';
 import { Line } from './Line';
 import { cleanPath, isWithin, parentOf, ROOTS } from './paths';
+
+/** Where files grow until they are complete; what a crash leaves here goes at the next start. */
+const UNFINISHED = '/unfinished';
 
 const missing = (path: string): Error =>
   Object.assign(new Error(`No such file or directory: ${path}`), { code: 'ENOENT' });
@@ -12,11 +14,14 @@ export class PhoneFiles {
   private readonly line = new Line();
 
   constructor(private readonly folder: Folder) {
-    for (const root of Object.values(ROOTS)) void this.line.next(() => folder.makeFolder(root));
+    void this.line.next(async () => {
+      if (await folder.list(UNFINISHED)) await folder.remove(UNFINISHED);
+      for (const root of [UNFINISHED, ...Object.values(ROOTS)]) await folder.makeFolder(root);
+    });
   }
 
   exists(path: string): Promise<boolean> {
-    return this.at(path, async (place) => !!((await this.folder.read(place)) ?? (await this.folder.list(place))));
+    return this.at(path, (place) => this.isThere(place));
   }
 
   read(path: string): Promise<StoredFile> {
@@ -32,8 +37,8 @@ export class PhoneFiles {
     return this.at(path, async (place) => {
       const file = await this.folder.read(place);
       if (file) return { size: file.size, modified: file.modified };
-      if (await this.folder.list(place)) return { size: 0, modified: 0 };
-      throw missing(place);
+      await this.mustExist(place);
+      return { size: 0, modified: 0 };
     });
   }
 
@@ -41,13 +46,12 @@ export class PhoneFiles {
     return this.at(path, async (place) => {
       const entries = await this.folder.list(place);
       if (!entries) throw missing(place);
-      return Promise.all(
-        entries.map(async ({ name, isFile }) => {
-          const inside = cleanPath(`${place}/${name}`);
-          const file = isFile ? await this.folder.read(inside) : null;
-          return { name, path: inside, isFile, size: file?.size ?? 0, modified: file?.modified ?? 0 };
-        }),
-      );
+      const describe = async (name: string, isFile: boolean): Promise<FileEntry> => {
+        const inside = cleanPath(`${place}/${name}`);
+        const file = isFile ? await this.folder.read(inside) : null;
+        return { name, path: inside, isFile, size: file?.size ?? 0, modified: file?.modified ?? 0 };
+      };
+      return Promise.all(entries.map(({ name, isFile }) => describe(name, isFile)));
     });
   }
 
@@ -55,37 +59,33 @@ export class PhoneFiles {
     return this.at(path, (place) => this.folder.makeFolder(place));
   }
 
-  write(path: string, content: Content): Promise<void> {
-    return this.at(path, async (place) => {
-      await this.mustHoldFolder(parentOf(place));
-      await this.folder.write(place, content);
+  async write(path: string, content: Content): Promise<void> {
+    const source = this.unfinished();
+    const written = this.folder.append(source, content);
+    await this.at(path, async (place) => {
+      await written;
+      await this.finish(source, place);
     });
   }
 
-  append(path: string, text: string): Promise<void> {
+  append(path: string, content: Content): Promise<void> {
     return this.at(path, async (place) => {
-      await this.mustHoldFolder(parentOf(place));
-      await this.folder.append(place, toUtf8(text));
+      await this.mustExist(parentOf(place));
+      await this.folder.append(place, content);
     });
   }
 
   copy(from: string, to: string): Promise<void> {
-    return this.at(to, async (target) => {
+    return this.at(to, async (place) => {
       const { content } = await this.find(cleanPath(from));
-      await this.mustHoldFolder(parentOf(target));
-      await this.folder.write(target, content);
+      const source = this.unfinished();
+      await this.folder.append(source, content);
+      await this.finish(source, place);
     });
   }
 
   move(from: string, to: string): Promise<void> {
-    return this.at(to, async (target) => {
-      const source = cleanPath(from);
-      if (source === target) return;
-      if (isWithin(target, source)) throw new Error(`A folder can't be moved into itself: ${source}`);
-      await this.mustExist(source);
-      await this.mustHoldFolder(parentOf(target));
-      await this.folder.move(source, target);
-    });
+    return this.at(to, (place) => this.moveNow(cleanPath(from), place));
   }
 
   remove(path: string): Promise<void> {
@@ -99,8 +99,21 @@ export class PhoneFiles {
     return this.folder.freeSpace();
   }
 
+  /** A fresh place for a file that grows out of everybody's sight, until it is moved to where it belongs. */
+  unfinished(): string {
+    return `${UNFINISHED}/${crypto.randomUUID()}`;
+  }
+
   private at<Answer>(path: string, job: (place: string) => Promise<Answer>): Promise<Answer> {
     return this.line.next(() => job(cleanPath(path)));
+  }
+
+  private async isThere(place: string): Promise<boolean> {
+    return !!((await this.folder.read(place)) ?? (await this.folder.list(place)));
+  }
+
+  private async mustExist(place: string): Promise<void> {
+    if (!(await this.isThere(place))) throw missing(place);
   }
 
   private async find(place: string): Promise<StoredFile> {
@@ -109,11 +122,21 @@ export class PhoneFiles {
     return file;
   }
 
-  private async mustExist(place: string): Promise<void> {
-    if (!(await this.folder.read(place)) && !(await this.folder.list(place))) throw missing(place);
+  private async moveNow(from: string, to: string): Promise<void> {
+    if (from === to) return;
+    if (isWithin(to, from)) throw new Error(`A folder can't be moved into itself: ${from}`);
+    await this.mustExist(from);
+    await this.mustExist(parentOf(to));
+    if (await this.folder.list(to)) await this.folder.remove(to);
+    await this.folder.move(from, to);
   }
 
-  private async mustHoldFolder(place: string): Promise<void> {
-    if (!(await this.folder.list(place))) throw missing(place);
+  private async finish(source: string, place: string): Promise<void> {
+    try {
+      await this.moveNow(source, place);
+    } catch (error) {
+      await this.folder.remove(source);
+      throw error;
+    }
   }
 }

@@ -1,57 +1,40 @@
-import type { Database, Databases, Result, Transaction } from '../../src/platform/database';
+import type { Database, Databases } from '../../src/platform/database';
+import { guarded } from '../guarded';
 import type { Run } from '../Run';
-import type { DatabaseLines } from './DatabaseLines';
-import type { Answer, Statement } from './sqliteEngine';
+import { Line } from './Line';
+import type { RunSql } from './sqliteEngine';
+import { asResult, runTransaction, type SendSql } from './transaction';
 
-interface Step extends Statement {
-  ok?: ((tx: Transaction, result: Result) => void) | undefined;
-  failed?: ((tx: Transaction, error: Error) => boolean | void) | undefined;
-}
+/** The phone's databases, a line for each: transactions run in the order in which they were started, whoever did. */
+export class PhoneDatabases {
+  private readonly lines = new Map<string, Line>();
+  constructor(private readonly runSql: RunSql) {}
 
-const asResult = ({ rows, rowsAffected }: Answer): Result => ({
-  rowsAffected,
-  rows: { length: rows.length, item: (index) => rows[index]! },
-});
-
-/** The databases as one run of the app sees them: when it is over, its open transaction rolls back and those in line are dropped. */
-export function databasesFor(lines: DatabaseLines, run: Run): Databases {
-  async function runTransaction(name: string, body: (tx: Transaction) => void): Promise<void> {
-    if (run.over.aborted) return;
-    const steps: Step[] = [];
-    const tx: Transaction = {
-      executeSql: (text, values, ok, failed) => void steps.push({ text, values, ok, failed }),
-    };
-    body(tx);
-    await lines.run(name, [{ text: 'begin' }]);
-    try {
-      for (let step = steps.shift(); step; step = steps.shift()) {
-        const { answers, error } = await lines.run(name, [{ text: step.text, values: step.values }]);
-        run.over.throwIfAborted();
-        if (error === undefined) step.ok?.(tx, asResult(answers[0]!));
-        else if (step.failed?.(tx, new Error(error)) !== false) throw new Error(error);
-      }
-      const { error } = await lines.run(name, [{ text: 'commit' }]);
-      if (error !== undefined) throw new Error(error);
-    } catch (error) {
-      await lines.run(name, [{ text: 'rollback' }]);
-      throw error;
-    }
+  /** When the run of the app is over, its open transaction rolls back and those in line are dropped. */
+  facility(run: Pick<Run, 'over' | 'reportError'>): Databases {
+    return { open: async (name) => this.open(name, run) };
   }
-  const open = (name: string): Database => ({
-    transaction: (body, failed, done) =>
-      void lines
-        .next(name, () => runTransaction(name, body))
-        .then(
-          () => done?.(),
-          (error: Error) => failed?.(error),
-        ),
-    executeSql: (text, values) =>
-      lines.next(name, async () => {
-        const { answers, error } = await lines.run(name, [{ text, values }]);
-        if (error !== undefined) throw new Error(error);
-        return asResult(answers[0]!);
-      }),
-    close: async () => undefined,
-  });
-  return { open: async (name) => open(name) };
+
+  private open(name: string, run: Pick<Run, 'over' | 'reportError'>): Database {
+    const line = this.lines.get(name) ?? new Line();
+    this.lines.set(name, line);
+    let isOpen = true; // the file stays open: it belongs to all handles
+    const next = <Answer>(job: (send: SendSql) => Promise<Answer>): Promise<Answer> => {
+      if (!isOpen) throw new Error(`This handle of ${name} is closed`);
+      return line.next(() => job((statements) => this.runSql(name, statements)));
+    };
+    return {
+      transaction(body, failed, done) {
+        const outcome = { failed: guarded(run, failed), done: guarded(run, done) };
+        void next((send) => runTransaction(send, run.over, body, outcome));
+      },
+      executeSql: async (text, values) =>
+        next(async (send) => {
+          const { answers, error } = await send([{ text, values }]);
+          if (error !== undefined) throw new Error(error);
+          return asResult(answers[0]!);
+        }),
+      close: async () => void (isOpen = false),
+    };
+  }
 }

@@ -17,7 +17,7 @@ export const filesFacility = (files: PhoneFiles, run: Run): Files => ({
   freeSpace: () => files.freeSpace(),
   readText: async (path) => fromUtf8(await files.bytes(path)),
   writeText: (path, text) => files.write(path, toUtf8(text)),
-  appendText: (path, text) => files.append(path, text),
+  appendText: (path, text) => files.append(path, toUtf8(text)),
   readBase64: async (path, length, offset) => toBase64(await files.bytes(path, length, offset)),
   writeBase64: async (path, base64) => files.write(path, fromBase64(base64)),
   readBytes: (path, length, offset) => files.bytes(path, length, offset),

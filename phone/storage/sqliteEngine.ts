@@ -32,6 +32,8 @@ export class SqliteEngine {
       for (const { text, values } of statements) answers.push(this.runOne(db, text, values));
       return { answers };
     } catch (error) {
+      // The next transaction may be on its way already, and must not begin inside this one.
+      if (statements[answers.length]?.text === 'commit') this.run(name, [{ text: 'rollback' }]);
       return { answers, error: (error as Error).message };
     }
   }

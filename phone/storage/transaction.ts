@@ -1,0 +1,54 @@
+import type { Result, Transaction } from '../../src/platform/database';
+import type { Answer, Answers, Statement } from './sqliteEngine';
+
+/** Sends statements to one database. Answers come in the order of the calls, so nobody has to wait before sending more. */
+export type SendSql = (statements: Statement[]) => Promise<Answers>;
+
+interface Step extends Statement {
+  ok?: ((tx: Transaction, result: Result) => void) | undefined;
+  failed?: ((tx: Transaction, error: Error) => boolean | void) | undefined;
+}
+
+export interface Outcome {
+  failed(error: Error): void;
+  done(): void;
+}
+
+export const asResult = ({ rows, rowsAffected }: Answer): Result => ({
+  rowsAffected,
+  rows: { length: rows.length, item: (index) => rows[index]! },
+});
+
+/** Resolves when the transaction's last statement has been sent, which is before its outcome is known. */
+export async function runTransaction(
+  send: SendSql,
+  over: AbortSignal,
+  body: (tx: Transaction) => void,
+  outcome: Outcome,
+): Promise<void> {
+  if (over.aborted) return;
+  const steps: Step[] = [];
+  const tx: Transaction = { executeSql: (text, values, ok, failed) => void steps.push({ text, values, ok, failed }) };
+  try {
+    body(tx);
+    let opening = [{ text: 'begin' }];
+    do {
+      const batch = steps.splice(0);
+      const { answers, error } = await send([...opening, ...batch.map(({ text, values }) => ({ text, values }))]);
+      over.throwIfAborted(); // else half a transaction of a dead app goes on
+      const results = answers.slice(opening.length).map(asResult);
+      results.forEach((result, index) => batch[index]!.ok?.(tx, result));
+      if (error !== undefined) {
+        if (batch[results.length]?.failed?.(tx, new Error(error)) !== false) throw new Error(error);
+        steps.unshift(...batch.slice(results.length + 1));
+      }
+      opening = [];
+    } while (steps.length > 0);
+  } catch (error) {
+    void send([{ text: 'rollback' }]).then(() => outcome.failed(error as Error));
+    return;
+  }
+  void send([{ text: 'commit' }]).then(({ error }) =>
+    error === undefined ? outcome.done() : outcome.failed(new Error(error)),
+  );
+}
