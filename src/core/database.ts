@@ -1,38 +1,114 @@
-import type { SqlResultSet } from '../foundation/database';
+import type { AppState, Namespace } from '../foundation/appState';
+import { neverStarted, openDatabase, type SqlResultSet } from '../foundation/database';
+import { createTables, ensureColumn } from '../foundation/schema';
 import type { Value } from '../platform/database';
 import { operations } from './operations';
 
-type Namespace = Record<string, unknown>;
+const DATABASE_NAME = 'nuvra.db';
+const DAY_SECONDS = 24 * 60 * 60;
+const now = (): number => Math.floor(Date.now() / 1000);
 
 const queries = operations({
+  /** One statement. They run in the order issued, so nobody needs to wait for one to issue the next. */
   async ExecuteQuery(text: string, values: Value[] = []): Promise<SqlResultSet> {
-    if (!this.db) throw new Error('The database is not open');
-    return this.db.execute(text, values);
+    if (!this.db && text) throw neverStarted(new Error('The database is not open'), text);
+    return this.db!.execute(text, values);
   },
-  ensureColumn(_table: string, _column: string, _type: string): void {},
-  async showTables(): Promise<void> {},
+
+  /** For constant names only: they become part of the statement. */
+  ensureColumn(table: string, column: string, type: string): void {
+    if (this.db) void ensureColumn(this.db, table, column, type);
+  },
+
+  /** For the curious: fails when the database does. */
+  async showTables(): Promise<void> {
+    await this.ExecuteQuery(
+      `select name from sqlite_master where type = 'table' and name not like 'sqlite_%' order by name`,
+    );
+  },
 });
 
-const schema = operations({
-  async initSQL(): Promise<void> {},
-  async createTables(): Promise<void> {},
-  async upgradeSQLTables(): Promise<void> {},
-  async purgeExpiredMessages(): Promise<void> {},
-  async resetStorage(_days: number): Promise<void> {},
-  async closeSQL(): Promise<void> {},
+const store = operations({
+  /** Whoever waits for `db` finds every table as it should be. */
+  async initSQL(): Promise<void> {
+    try {
+      const db = await openDatabase(DATABASE_NAME);
+      await createTables(db);
+      if (this.unmounted) return await db.close();
+      this.db = db;
+      this._appStates.database = db;
+    } catch (error) {
+      console.log('SQL database error:', (error as Error).message);
+      return;
+    }
+    void this.purgeExpiredMessages();
+    void this._backfillMessageCategories();
+    void this._backfillHasLink();
+    // Lets SQLite count, now and then, so that it takes the index that leaves the fewest rows.
+    void this.ExecuteQuery('pragma optimize = 0x10002').catch(() => undefined);
+  },
+
+  async closeSQL(): Promise<void> {
+    await this._appStates.persistAll();
+    await this.db?.close();
+  },
+
+  async purgeExpiredMessages(): Promise<void> {
+    try {
+      const { rowsAffected } = await this.ExecuteQuery('delete from messages where expire > 0 and expire < ?', [now()]);
+      if (rowsAffected > 0) console.log('[expire] purged', rowsAffected, 'expired messages at startup');
+    } catch (error) {
+      console.log('[expire] purge failed:', (error as Error).message);
+    }
+  },
+
+  /**
+   * Deletes the account's messages of the last days, above a year all of them, and the journal's cursor: the server is
+   * asked for them again. What it doesn't have stays: unsent messages, the app's own notes and the chat of rooms.
+   */
+  async resetStorage(days: number): Promise<void> {
+    console.log('Reset storage');
+    const everything = days > 365;
+    const since = everything ? -1 : Math.floor(Date.now() / 1000 - days * DAY_SECONDS);
+    try {
+      const { rowsAffected } = await this.ExecuteQuery(
+        `delete from messages where account = ? and ifnull(unix_timestamp, 0) > ?
+          and pending is not 1 and system is not 1 and ifnull(sender, '') = ''`,
+        [this.state.accountId, since],
+      );
+      if (rowsAffected > 0) console.log(rowsAffected, 'messages deleted');
+      if (everything) {
+        this.contactMessageIndex = {};
+        this.setState({ contactMessages: [] });
+      }
+    } catch (error) {
+      console.log('SQL resetStorage error:', (error as Error).message);
+    }
+    await this.saveLastSyncId(null, true, null, true);
+  },
 });
 
+/** The small record that each account's row carries, by namespace. */
 const appState = operations({
-  async _readAppState(_account: string): Promise<Record<string, Namespace>> {
-    return {};
+  _readAppState(account: string): Promise<AppState> {
+    return this._appStates.read(account);
   },
-  async _readAppStateNamespace(_account: string, _namespace: string): Promise<Namespace> {
-    return {};
+  _readAppStateNamespace(account: string, namespace: string): Promise<Namespace> {
+    return this._appStates.readNamespace(account, namespace);
   },
-  async _writeAppStateNamespace(_account: string, _namespace: string, _value: Namespace): Promise<void> {},
-  _scheduleAppStatePersist(_account: string): void {},
-  async _flushAppStatePersist(_account: string): Promise<void> {},
-  async _forceFlushAppState(_account: string): Promise<void> {},
+  _writeAppStateNamespace(account: string, namespace: string, value: Namespace): Promise<void> {
+    return this._appStates.writeNamespace(account, namespace, value);
+  },
+  _scheduleAppStatePersist(account: string): void {
+    this._appStates.schedulePersist(account);
+  },
+  _flushAppStatePersist(account: string): Promise<void> {
+    return this._appStates.persist(account);
+  },
+  /** Now, instead of a moment after the last change. */
+  _forceFlushAppState(account: string): Promise<void> {
+    return this._appStates.persistNow(account);
+  },
 });
 
-export const databaseOperations = [queries, schema, appState] as const;
+export const databaseOperations = [queries, store, appState] as const;

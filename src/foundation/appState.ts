@@ -1,21 +1,112 @@
-import type { SqlDatabase } from './database';
+import type { Value } from '../platform/database';
+import { phone } from '../platform/phone';
+import type { SqlDatabase, SqlResultSet } from './database';
+import { timestampedLog } from './log';
 
 export type Namespace = Record<string, unknown>;
 export type AppState = Record<string, Namespace>;
 
-/** A small record for each account, kept with the account's row and written a moment after the last change. */
-export class AppStates {
-  /** Until it is set, reads find nothing and changes wait. */
-  database: SqlDatabase | null = null;
+const PERSIST_DELAY_MS = 250;
 
-  async read(_account: string): Promise<AppState> {
+const isRecord = (value: unknown): value is Namespace =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** What cannot be read as a record counts as empty. */
+function parseAppState(stored: unknown): AppState {
+  try {
+    const state: unknown = JSON.parse(String(stored));
+    return isRecord(state) ? (state as AppState) : {};
+  } catch {
     return {};
   }
-  async readNamespace(_account: string, _namespace: string): Promise<Namespace> {
-    return {};
+}
+
+/** A small record for each account, kept in the account's row and written a moment after the last change. */
+export class AppStates {
+  /** Until it is set, nothing can be read, and changes wait. */
+  database: SqlDatabase | null = null;
+  private readonly known = new Map<string, AppState>();
+  /** Changes of accounts whose record could not be read: stored alone, they would replace what was not read. */
+  private readonly waiting = new Map<string, AppState>();
+  private readonly timers = new Map<string, number>();
+
+  /** The live record: whoever reads it later sees its changes. */
+  async read(account: string): Promise<AppState> {
+    if (!account) return {};
+    const known = this.known.get(account);
+    if (known) return known;
+    let stored: AppState;
+    try {
+      stored = await this.fetch(account);
+    } catch (error) {
+      console.log('_readAppState failed', (error as Error).message);
+      return this.waitingFor(account);
+    }
+    // Of two first readers the faster one's record counts: it may have changes already.
+    const faster = this.known.get(account);
+    if (faster) return faster;
+    const state = this.waitingFor(account);
+    Object.assign(state, { ...stored, ...state });
+    this.waiting.delete(account);
+    this.known.set(account, state);
+    return state;
   }
-  async writeNamespace(_account: string, _namespace: string, _value: Namespace): Promise<void> {}
-  schedulePersist(_account: string): void {}
-  async persist(_account: string): Promise<void> {}
-  async persistNow(_account: string): Promise<void> {}
+
+  async readNamespace(account: string, namespace: string): Promise<Namespace> {
+    const value = (await this.read(account))[namespace];
+    return isRecord(value) ? value : {};
+  }
+
+  async writeNamespace(account: string, namespace: string, value: Namespace): Promise<void> {
+    if (!account || !namespace) return;
+    (await this.read(account))[namespace] = value;
+    this.schedulePersist(account);
+  }
+
+  schedulePersist(account: string): void {
+    phone.timers.cancel(this.timers.get(account));
+    this.timers.set(
+      account,
+      phone.timers.after(PERSIST_DELAY_MS, () => void this.persistNow(account)),
+    );
+  }
+
+  async persistNow(account: string): Promise<void> {
+    if (!account) return;
+    phone.timers.cancel(this.timers.get(account));
+    this.timers.delete(account);
+    await this.persist(account);
+  }
+
+  async persist(account: string): Promise<void> {
+    if (this.waiting.has(account)) await this.read(account);
+    const state = this.known.get(account);
+    if (!state) return timestampedLog('[app_state] flush: skipped — no cache for', account);
+    try {
+      await this.query('update accounts set app_state = ? where account = ?', [JSON.stringify(state), account]);
+    } catch (error) {
+      timestampedLog('[app_state] flush: SQL UPDATE failed', (error as Error).message);
+    }
+  }
+
+  /** Before the database closes. */
+  async persistAll(): Promise<void> {
+    await Promise.all([...this.timers.keys()].map((account) => this.persistNow(account)));
+  }
+
+  private waitingFor(account: string): AppState {
+    const state = this.waiting.get(account) ?? {};
+    this.waiting.set(account, state);
+    return state;
+  }
+
+  private async fetch(account: string): Promise<AppState> {
+    const { rows } = await this.query('select app_state from accounts where account = ?', [account]);
+    return rows.length ? parseAppState(rows.item(0)['app_state']) : {};
+  }
+
+  private async query(text: string, values: Value[]): Promise<SqlResultSet> {
+    if (!this.database) throw new Error('The database is not open');
+    return this.database.execute(text, values);
+  }
 }

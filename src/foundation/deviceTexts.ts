@@ -27,3 +27,6 @@ export function describeDevice(): void {
   USER_AGENT = `${['Tesmo Mobile', APP_VERSION].filter(Boolean).join(' ')} (${DEVICE_NAME} on ${OS_LABEL})`;
   PUSH_APP_ID = device.os === 'ios' ? `${device.bundleId}.prod` : device.bundleId;
 }
+
+/** The phone's own number isn't read: the user enters it. */
+export const getPhoneNumber = async (): Promise<string> => '';

@@ -12,7 +12,7 @@ export const appendLeadingZeroes = (value: number): string | number => (value <=
 export const getLogfilePath = (): string => currentLog().path;
 
 /** One line, whatever the text holds. */
-export const foldLines = (text: string): string => text.replace(/\r\n|\r|\n/g, ' \\n ').trimEnd();
+export const foldLines = (text: string): string => text.trimEnd().replace(/\r\n|\r|\n/g, ' \\n ');
 
 function localDate(date: Date): string {
   return [date.getFullYear(), date.getMonth() + 1, date.getDate()].map(appendLeadingZeroes).join('-');
@@ -27,7 +27,7 @@ function asText(value: unknown): string {
     const what = `${value.name || 'Error'}: ${value.message || String(value)}`;
     return value.stack ? `${what} | ${value.stack}` : what;
   }
-  if (typeof value !== 'object') return String(value);
+  if (typeof value !== 'object') return String(value as string);
   try {
     return JSON.stringify(value);
   } catch {

@@ -1,0 +1,72 @@
+import type { Table } from './table';
+
+export const messages: Table = {
+  name: 'messages',
+  version: 20,
+  columns: {
+    account: 'text not null',
+    msg_id: 'text not null',
+    /** JSON text of a date. */
+    timestamp: 'text',
+    /** The same instant in whole seconds: what rows are ordered by. */
+    unix_timestamp: 'integer default 0',
+    sender: 'text',
+    content: 'blob',
+    /** The armoured body, kept once it could be read. */
+    content_encrypted: 'blob',
+    content_type: 'text',
+    metadata: 'text',
+    from_uri: 'text',
+    to_uri: 'text',
+    sent: 'integer',
+    sent_timestamp: 'text',
+    /** 1 received; 2 once its read notice was sent or suppressed. */
+    received: 'integer',
+    received_timestamp: 'text',
+    expire_interval: 'integer',
+    /** Whole seconds since 1970; 0 for never. */
+    expire: 'integer default 0',
+    deleted: 'integer',
+    pinned: 'integer',
+    pending: 'integer',
+    system: 'integer',
+    url: 'text',
+    related_msg_id: 'text',
+    related_action: 'text',
+    local_url: 'text',
+    image: 'text',
+    /** 0 plain, 1 not yet decrypted, 2 decrypted, 3 failed. */
+    encrypted: 'integer default 0',
+    direction: 'text',
+    state: 'text',
+    disposition_notification: 'text',
+    category: 'text',
+    /** Null until the text was looked at. */
+    has_link: 'integer',
+    call_id: 'text',
+    /** Names the export that the row was imported from. */
+    origin: 'text',
+  },
+  key: 'account, msg_id',
+  indexes: {
+    idx_messages_account_time: '(account, unix_timestamp desc)',
+    // The newest page of a chat, and its pages by category.
+    idx_messages_contact_ts: '(account, from_uri, to_uri, unix_timestamp)',
+    idx_messages_contact_category_ts: '(account, from_uri, to_uri, category, unix_timestamp)',
+    idx_messages_contact_category_link_ts: '(account, from_uri, to_uri, category, has_link, unix_timestamp)',
+    // Few rows among many: without these, looking for them would read every message.
+    idx_messages_location: `(account, from_uri, to_uri, unix_timestamp) where content_type = 'application/nuvra-location-sharing'`,
+    idx_messages_related: '(account, related_msg_id) where related_msg_id is not null',
+    idx_messages_pending: '(account, from_uri) where pending = 1',
+    idx_messages_receipt_owed: `(account) where received = 0 and direction = 'incoming'`,
+    idx_messages_expire: '(expire) where expire > 0',
+  },
+  steps: {
+    2: ['delete from messages'],
+    5: [
+      `update messages set account = from_uri where direction = 'outgoing'`,
+      `update messages set account = to_uri where direction = 'incoming'`,
+    ],
+    13: [`delete from messages where content_type = 'application/nuvra-message-metadata'`],
+  },
+};
