@@ -1,6 +1,6 @@
 import { atDomain, domainOf, userPart } from './addressParts';
 import { parseNuvraCallUrl, parseNuvraConferenceUrl } from './links';
-import { isPhoneNumber, isTelephoneUser, stripTelScheme } from './phoneNumbers';
+import { isPhoneNumber, stripTelScheme } from './phoneNumbers';
 
 export { isPhoneNumber, pstnWireUriToE164, stripTelScheme, stripTrunkZeroAfterCountryCode } from './phoneNumbers';
 
@@ -61,7 +61,7 @@ export function cleanDialHandle<Value>(handle: Value): Value | string {
 export function collapsedPhoneNumber(text: unknown): string | null {
   if (typeof text !== 'string') return null;
   const collapsed = text.replace(/[\s()_-]/g, '');
-  return isTelephoneUser(collapsed) ? collapsed : null;
+  return isPhoneNumber(collapsed) ? collapsed : null;
 }
 
 export function isAnonymous(address: unknown): boolean {

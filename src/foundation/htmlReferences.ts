@@ -18,6 +18,9 @@ const named = new Map<string, string>([
   ...Object.entries({ ensp: '\u2002', emsp: '\u2003', thinsp: '\u2009', zwnj: '\u200c', zwj: '\u200d' }),
 ]);
 
+/** Old mail programs number characters 128 to 159 as Windows does, and browsers follow them. */
+const windows = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ';
+
 /** "&eacute;", "&#233;" and "&#xe9;" are "é"; an unknown name stays as written. */
 export function decodeReferences(text: string): string {
   return text.replace(/&(?:#(\d+)|#x([\da-f]+)|([a-z\d]+));/gi, (written, decimal, hexadecimal, name) => {
@@ -27,8 +30,7 @@ export function decodeReferences(text: string): string {
 }
 
 function character(code: number): string {
-  // Old mail programs number characters as Windows does, and browsers follow them.
-  if (code >= 0x80 && code < 0xa0) return new TextDecoder('windows-1252').decode(Uint8Array.of(code));
+  if (code >= 0x80 && code < 0xa0) return windows[code - 0x80]!;
   const isCharacter = code > 0 && code <= 0x10ffff && (code < 0xd800 || code > 0xdfff);
   return isCharacter ? String.fromCodePoint(code) : '\ufffd';
 }

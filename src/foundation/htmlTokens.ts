@@ -5,7 +5,7 @@ export type HtmlToken =
   | { kind: 'text'; source: string }
   /** A whole element whose content is no text for people. */
   | { kind: 'script' | 'style'; source: string }
-  /** A comment, a doctype and the like. */
+  /** A comment, a doctype, or a tag that never ends. */
   | { kind: 'note'; source: string }
   | { kind: 'open'; source: string; tag: string; attributes: ReadonlyMap<string, string> }
   | { kind: 'close'; source: string; tag: string };
@@ -31,24 +31,27 @@ function markup(html: string, start: number): HtmlToken {
   const [opening, slash, written] = name.exec(html) ?? [];
   if (!opening || !written) return { kind: 'note', source: html.slice(start, endOfNote(html, start)) };
   const tag = written.toLowerCase();
-  const { attributes, end } = readAttributes(html, start + opening.length);
-  if (slash) return { kind: 'close', tag, source: html.slice(start, end) };
-  if (tag !== 'script' && tag !== 'style') return { kind: 'open', tag, attributes, source: html.slice(start, end) };
-  const closing = find(html, tag === 'script' ? /<\/script[\s/>]/gi : /<\/style[\s/>]/gi, end);
+  const attributes = new Map<string, string>();
+  const last = readAttributes(html, start + opening.length, attributes);
+  if (last === html.length) return { kind: 'note', source: html.slice(start) };
+  const source = html.slice(start, last + 1);
+  if (slash) return { kind: 'close', tag, source };
+  if (tag !== 'script' && tag !== 'style') return { kind: 'open', tag, attributes, source };
+  const closing = find(html, tag === 'script' ? /<\/script[\s/>]/gi : /<\/style[\s/>]/gi, last);
   return { kind: tag, source: html.slice(start, after(html, '>', closing)) };
 }
 
-function readAttributes(html: string, start: number): { attributes: Map<string, string>; end: number } {
-  const attributes = new Map<string, string>();
-  attribute.lastIndex = start;
-  let end = start;
-  while (end < html.length && html[end] !== '>') {
+/** Answers where the tag's ">" stands. */
+function readAttributes(html: string, start: number, attributes: Map<string, string>): number {
+  let position = start;
+  while (position < html.length && html[position] !== '>') {
+    attribute.lastIndex = position;
     const [, name, value = ''] = attribute.exec(html)!;
-    end = attribute.lastIndex;
+    position = attribute.lastIndex;
     const key = name?.toLowerCase();
     if (key && !attributes.has(key)) attributes.set(key, decodeReferences(unquoted(value)));
   }
-  return { attributes, end: Math.min(end + 1, html.length) };
+  return position;
 }
 
 function unquoted(value: string): string {

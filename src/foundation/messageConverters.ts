@@ -82,7 +82,7 @@ function readBody({ id, contentType }: LibraryMessage, content: string): Body {
   const nothing: Body = { text: null, html: null, ...noMedia, metadata: {} };
   if (contentType === 'text/html') return { ...nothing, text: html2text(content), html: cleanHtml(content) };
   if (contentType === 'text/plain') return { ...nothing, text: content };
-  if (contentType === FILE_TRANSFER) return { ...nothing, ...readTransfer(content) };
+  if (contentType === FILE_TRANSFER) return { ...nothing, ...readTransfer(id, content) };
   if (contentType.includes('image/')) return { ...nothing, text: 'Photo', image: dataUri(contentType, content) };
   if (contentType === LOCATION) {
     timestampedLog('[location] not rendered as chat text:', contentType, id);
@@ -92,10 +92,10 @@ function readBody({ id, contentType }: LibraryMessage, content: string): Body {
   return { ...nothing, text: `Unknown message received ${contentType}` };
 }
 
-function readTransfer(content: string): Partial<Body> {
+function readTransfer(id: string, content: string): Partial<Body> {
   const metadata = parseRecord(content);
   if (!hasFile(metadata)) {
-    console.log('Error decoding json in nuvra message:', content.slice(0, 100));
+    console.log('Error decoding json in nuvra message:', id);
     return { metadata: metadata ?? {} };
   }
   metadata.local_url = ownFile(metadata.local_url);

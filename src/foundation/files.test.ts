@@ -1,0 +1,113 @@
+import { armor, enums } from 'openpgp';
+import { beforeAll, expect, test } from 'vitest';
+import { memoryPhone, startRun } from '../../test/memoryPhone';
+import { phone, usePhone } from '../platform/phone';
+import { armourFile } from './armouredFile';
+import { crc24Checksum, crc24Init, crc24UpdateFromBase64 } from './crc24';
+import { beautyFileNameForBubble, getErrorMessage } from './fileCaptions';
+import { fileKind, isVideo } from './fileKinds';
+import { beautySize, formatBytes, isFileEncryptable } from './fileSizes';
+import type { FileTransferMetadata } from './fileTransferMetadata';
+import { getRemotePartySizes } from './folderSizes';
+
+beforeAll(() => usePhone(startRun(memoryPhone('alice')).phone));
+
+test.each([
+  ['photo.JPG.asc', undefined, 'image'],
+  ['nuvra-audio-recording-17', null, 'audio'],
+  ['clip.ogg', undefined, 'audio'],
+  ['clip.Mov', undefined, 'video'],
+  ['unnamed', 'video/mp4', 'video'],
+  ['report.pdf', 'application/pdf', 'other'],
+  ['', 'image/png', 'other'],
+  [undefined, undefined, 'other'],
+])('%s of the type %s is: %s', (name, type, kind) => expect(fileKind(name, type)).toBe(kind));
+
+test('an ".ogg" file may also hold a film', () => expect(isVideo('clip.ogg')).toBe(true));
+
+test.each<[string, Partial<FileTransferMetadata>]>([
+  ['Movie', { filename: 'a.jpg', preview: true, duration: 3 }],
+  ['Photo', { filename: 'a.pdf', preview: true }],
+  ['Conference recording', { filename: 'a.mp3', is_conference: true, call_recording: true }],
+  ['Conference recording', { filename: 'Nuvra-conf-recording-1.wav' }],
+  ['Call recording', { filename: 'audio-recording-1.wav.asc' }],
+  ['Audio recording', { filename: 'nuvra-audio-recording-1.m4a' }],
+  ['Video', { filename: 'a.mp4' }],
+  [' report.pdf', { filename: 'report.pdf.asc' }],
+  ['Decrypt report.pdf', { filename: 'report.pdf.asc', local_url: '/a/report.pdf.asc' }],
+  ['report.pdf', { filename: 'report.pdf.asc', local_url: '/a/report.pdf' }],
+  ['Upload report.pdf', { filename: 'report.pdf', local_url: '/a', failed: true, direction: 'outgoing' }],
+  ['report.pdf', { filename: 'report.pdf', local_url: '/a', failed: true, direction: 'incoming' }],
+])('the bubble says "%s" for %j', (caption, file) =>
+  expect(beautyFileNameForBubble(file as { filename: string })).toBe(caption),
+);
+
+test.each([
+  ['timeout', 'timeout'],
+  [{ error: 'timeout', errorCode: 500 }, 'timeout (500)'],
+  [{ error: 'timeout', errorCode: '404' }, 'File not found'],
+  [{ error: 'timeout' }, 'timeout'],
+  [{}, 'Unknown error'],
+  [7, 'Unknown error'],
+])('the failure %j reads "%s"', (failure, text) => expect(getErrorMessage(failure)).toBe(text));
+
+test.each([
+  [0, '0 B', '0 KB'],
+  [1023, '1023 B', '1 KB'],
+  [1536, '2 KB', '2 KB'],
+  [1024 ** 2, '1 MB', '1024 KB'],
+  [1024 ** 2 + 1, '2 MB', '2 MB'],
+  [1024 ** 3 + 1, '2 GB', '2 GB'],
+  [1024 ** 4, '1 TB', '1024 GB'],
+  [1024 ** 5, '1024 TB', '1048576 GB'],
+])('%d bytes are %s, or in short %s', (bytes, text, short) => {
+  expect(formatBytes(bytes)).toBe(text);
+  expect(beautySize(bytes)).toBe(short);
+});
+
+test('files above the limit are not encrypted', () => {
+  const filesize = 20_000_001;
+  expect([undefined, 0, filesize].map((limit) => isFileEncryptable({ filesize }, limit))).toEqual([false, false, true]);
+  expect(isFileEncryptable({})).toBe(true);
+});
+
+test('an encrypted file is written as the armour that OpenPGP programs read', async () => {
+  const message = Uint8Array.from({ length: 2 * 138_240 + 50 }, (_, place) => (place * 31) ^ (place >> 8));
+  await phone.files.writeBytes('/documents/message', message);
+  const steps: number[] = [];
+  await armourFile('/documents/message', '/documents/message.asc', (done) => steps.push(done));
+  const lines = (await phone.files.readText('/documents/message.asc')).split('\n');
+  const reference = armor(enums.armor.message, message, undefined, undefined, undefined, true);
+  expect(lines.join('')).toBe(reference.replace(/\s*\n/g, ''));
+  expect(lines.slice(0, 2)).toEqual(['-----BEGIN PGP MESSAGE-----', '']);
+  expect(lines.slice(2, -4).every((line) => line.length === 60)).toBe(true);
+  expect(steps).toEqual([138_240, 276_480, message.length]);
+});
+
+test('a checksum may be fed in pieces', () => {
+  const pieces = ['MTIz', 'NDU2', 'Nzg5'];
+  expect(pieces.reduce(crc24UpdateFromBase64, crc24Init())).toBe(0x21cf02);
+  expect(crc24UpdateFromBase64(crc24Init(), pieces.join(''))).toBe(0x21cf02);
+  expect(crc24Checksum(crc24Init())).toBe('twTO');
+});
+
+test('storage is counted for each peer, the largest first', async () => {
+  for (const [path, size] of [
+    ['bob/1/a', 100],
+    ['bob/2/b', 50],
+    ['carol/1/c', 2000],
+  ] as const) {
+    const folder = `/documents/alice/${path.slice(0, -2)}`;
+    await phone.files.makeFolder(folder);
+    await phone.files.writeText(`/documents/alice/${path}`, 'x'.repeat(size));
+  }
+  const bob = { remote_party: 'bob', size: 150, prettySize: '150 B', dirs: ['1', '2'] };
+  expect(await getRemotePartySizes('alice')).toEqual([
+    { remote_party: 'all', size: 2150, prettySize: '3 KB' },
+    { remote_party: 'carol', size: 2000, prettySize: '2 KB', dirs: ['1'] },
+    bob,
+  ]);
+  expect(await getRemotePartySizes('alice', 'bob')).toEqual([{ ...bob, remote_party: 'all', dirs: undefined }, bob]);
+  expect(await getRemotePartySizes('nobody')).toEqual([]);
+  expect(await getRemotePartySizes('..')).toEqual([]);
+});

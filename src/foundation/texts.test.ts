@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { anonymizeEmails } from './anonymizeEmails';
+import { deepEqual } from './deepEqual';
+import { titleCase } from './texts';
+
+test('a log shows who wrote to whom, but not who they are', () => {
+  const log = 'From <al@a.nl> to b.o@b.co.uk, cc al@a.nl,+31@a.nl; at 12:00 @home x@y';
+  expect(anonymizeEmails(log)).toBe(
+    'From <alice@example1.com> to bob@example2.com, cc alice@example1.com,+alice2@example1.com; at 12:00 @home x@y',
+  );
+  expect(anonymizeEmails('')).toBe('');
+});
+
+test('a long log without addresses is read once', () => {
+  const start = performance.now();
+  anonymizeEmails('a.'.repeat(500_000));
+  anonymizeEmails('a@a.'.repeat(250_000));
+  expect(performance.now() - start).toBeLessThan(1000);
+});
+
+test.each([
+  [[1, { a: [2] }], [1, { a: [2] }], true],
+  [{ a: 1, b: null }, { b: null, a: 1 }, true],
+  [new Date(5), new Date(5), true],
+  [new Date(5), new Date(6), false],
+  [[1, 2], [2, 1], false],
+  [{ a: 1 }, { a: 1, b: 2 }, false],
+  [{ a: undefined }, { b: undefined }, false],
+  [null, {}, false],
+])('%j holds the same as %j: %s', (a, b, same) => expect(deepEqual(a, b)).toBe(same));
+
+test('a title begins each word with a capital', () => {
+  expect(titleCase("call  MISSED o'clock (late)")).toBe("Call  Missed O'clock (Late)");
+});
