@@ -10,6 +10,7 @@ export function deploymentFor({ url, wsServer }: Pick<LocalServer, 'url' | 'wsSe
     configurationServer: url,
     gateway: new URL(wsServer).origin,
     serviceSite: url,
+    serverProjectPage: url,
     publicUrl: url,
     deleteAccountUrl: `${url}/delete-account`,
     stunServer: 'stun:127.0.0.1:3478',

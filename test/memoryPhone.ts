@@ -12,6 +12,7 @@ const nowhere: Deployment = {
   configurationServer: 'http://127.0.0.1:9',
   gateway: 'ws://127.0.0.1:9',
   serviceSite: 'http://127.0.0.1:9',
+  serverProjectPage: 'http://127.0.0.1:9/project',
   publicUrl: 'http://127.0.0.1:9',
   deleteAccountUrl: 'http://127.0.0.1:9/delete',
   stunServer: 'stun:127.0.0.1:9',

@@ -66,8 +66,8 @@ export function pickersFor(ground: Ground, files: PhoneFiles, person: Person, ru
 }
 
 export const qrReaderFor = (person: Person, run: Run): QrReader => ({
-  async scan() {
-    const data = await person.ask(run, 'qr', null);
+  async scan(over) {
+    const data = await person.ask({ ...run, over: AbortSignal.any([run.over, over]) }, 'qr', null);
     return data === null ? null : { data };
   },
 });

@@ -12,6 +12,8 @@ export interface Deployment {
   readonly gateway: string;
   /** The web site of the SIP service: help, enrolment, settings and password pages. */
   readonly serviceSite: string;
+  /** For whoever wants to run a server of their own. */
+  readonly serverProjectPage: string;
   readonly publicUrl: string;
   readonly deleteAccountUrl: string;
   readonly stunServer: string;

@@ -84,8 +84,8 @@ export interface Sharing {
 }
 
 export interface QrReader {
-  /** Shows the camera until a code is read; null when it was closed. */
-  scan(): Promise<{ data: string } | null>;
+  /** Shows the camera until a code is read; null when it was closed. It goes, without an answer, when `over` aborts. */
+  scan(over: AbortSignal): Promise<{ data: string } | null>;
 }
 
 export type { ImageSize };

@@ -17,7 +17,9 @@ export interface DialogProps extends DialogWindowProps {
 /** The look of every dialog: a title, content that scrolls when it must, and buttons at the lower right. */
 export function Dialog({ title, width, buttons, children, ...window }: DialogProps): ReactElement {
   const size = useWindowSize();
-  const widest = size.width > size.height ? 0.85 * size.width : size.width - 32;
+  const isLandscape = size.width > size.height;
+  const widest = isLandscape ? 0.85 * size.width : size.width - 32;
+  const highest = Math.floor(0.8 * size.height);
   return (
     <DialogWindow {...window}>
       <ThemedModalSurface
@@ -29,9 +31,15 @@ export function Dialog({ title, width, buttons, children, ...window }: DialogPro
             {title}
           </Text>
         ) : null}
-        <ScrollView style={styles.scroll} contentContainerStyle={styles.content} keyboardShouldPersistTaps="handled">
-          {children}
-        </ScrollView>
+        {children ? (
+          <ScrollView
+            style={[styles.scroll, { maxHeight: isLandscape ? Math.max(160, highest) : Math.min(560, highest) }]}
+            contentContainerStyle={styles.content}
+            keyboardShouldPersistTaps="handled"
+          >
+            {children}
+          </ScrollView>
+        ) : null}
         {buttons ? <View style={styles.buttons}>{buttons}</View> : null}
       </ThemedModalSurface>
     </DialogWindow>

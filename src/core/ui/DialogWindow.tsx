@@ -1,4 +1,4 @@
-import { memo, type ReactElement, type ReactNode } from 'react';
+import { memo, type ReactElement, type ReactNode, useState } from 'react';
 import { Modal, Pressable, StyleSheet, View } from 'react-native';
 import { Portal } from 'react-native-paper';
 import { modalStyles } from './modalStyles';
@@ -15,9 +15,13 @@ export interface DialogWindowProps {
   children: ReactNode;
 }
 
-/** A dimmed window over the whole app that fades in and out, with its content in the middle and clear of the keyboard. */
+/**
+ * A dimmed window over the whole app that fades in and out, with its content in the middle and clear of the keyboard.
+ * The content begins anew with every opening.
+ */
 export function DialogWindow({ visible, onBack, onBackdropPress, children }: DialogWindowProps): ReactElement {
   const covered = useCoveredByKeyboard();
+  const opening = useOpenings(visible);
   useBackButton(visible, onBack);
   return (
     <Modal
@@ -38,7 +42,9 @@ export function DialogWindow({ visible, onBack, onBackdropPress, children }: Dia
               onPress={onBackdropPress}
             />
           )}
-          <Content visible={visible}>{children}</Content>
+          <Content key={opening} visible={visible}>
+            {children}
+          </Content>
         </View>
       </Portal.Host>
     </Modal>
@@ -50,3 +56,10 @@ const Content = memo(
   ({ children }: { visible: boolean; children: ReactNode }) => children,
   (_, next) => !next.visible,
 );
+
+/** Counts them: a dialog that opens again while it fades out is a new one. */
+function useOpenings(visible: boolean): number {
+  const [last, setLast] = useState({ visible, openings: 0 });
+  if (visible !== last.visible) setLast({ visible, openings: last.openings + (visible ? 1 : 0) });
+  return last.openings;
+}

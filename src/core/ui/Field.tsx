@@ -1,21 +1,17 @@
-import type { ComponentRef, ReactElement, Ref } from 'react';
+import type { ReactElement } from 'react';
 import { StyleSheet } from 'react-native';
 import { TextInput, type TextInputProps } from 'react-native-paper';
 import { useModalColors } from './paperTheme';
 
-export type FieldHandle = ComponentRef<typeof TextInput>;
-
 export interface FieldProps extends Omit<TextInputProps, 'mode' | 'theme' | 'label'> {
   label: string;
-  ref?: Ref<FieldHandle>;
 }
 
 /** A text field as dialogs and forms have it. Its label is also its name for screen readers. */
-export function Field({ label, style, ref, ...others }: FieldProps): ReactElement {
+export function Field({ label, style, ...others }: FieldProps): ReactElement {
   const { isDark, textSecondary, link } = useModalColors();
   return (
     <TextInput
-      {...(ref && { ref })}
       mode="flat"
       label={label}
       aria-label={label}

@@ -5,7 +5,7 @@ import { phone } from '../../platform/phone';
 export interface QRScannerProps {
   /** Hears of one code only, however long the scanner stays. */
   onRead(code: { data: string }): void;
-  /** The user closed the camera. */
+  /** No code will come: the user closed the camera, or doesn't let the app use it. */
   onCancel?: () => void;
   showMarker?: boolean;
   containerStyle?: StyleProp<ViewStyle>;
@@ -16,19 +16,11 @@ export function QRScanner({ onRead, onCancel, showMarker = false, containerStyle
   const answer = useEffectEvent((code: { data: string } | null) => (code ? onRead(code) : onCancel?.()));
 
   useEffect(() => {
-    let shown = true;
-    void (async () => {
-      if ((await phone.permissions.request('camera')) !== 'granted') return;
-      let code: { data: string } | null = null;
-      do {
-        if (!shown) return;
-        code = await phone.qr.scan();
-      } while (code?.data === '');
-      if (shown) answer(code);
-    })();
-    return () => {
-      shown = false;
-    };
+    const hidden = new AbortController();
+    void scan(hidden.signal).then((code) => {
+      if (!hidden.signal.aborted) answer(code);
+    });
+    return () => hidden.abort();
   }, []);
 
   return (
@@ -36,6 +28,16 @@ export function QRScanner({ onRead, onCancel, showMarker = false, containerStyle
       {showMarker ? <View pointerEvents="none" style={styles.marker} /> : null}
     </View>
   );
+}
+
+/** Null without a camera to read with, or when the user closed it. */
+async function scan(hidden: AbortSignal): Promise<{ data: string } | null> {
+  if ((await phone.permissions.request('camera')) !== 'granted') return null;
+  while (!hidden.aborted) {
+    const code = await phone.qr.scan(hidden);
+    if (code?.data !== '') return code;
+  }
+  return null;
 }
 
 const styles = StyleSheet.create({

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { Belongings } from '../../foundation/belongings';
 import type { WindowSize } from '../../platform/app';
 import { phone } from '../../platform/phone';
 
@@ -37,4 +38,11 @@ export function useCoveredByKeyboard(): number {
     };
   }, []);
   return Math.max(0, height - top);
+}
+
+/** Timers and listeners that end with the component. */
+export function useBelongings(): Belongings {
+  const [owned] = useState(() => new Belongings());
+  useEffect(() => () => owned.release(), [owned]);
+  return owned;
 }
