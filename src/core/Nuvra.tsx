@@ -1,4 +1,5 @@
 import { Component, type ReactNode } from 'react';
+import { diagnosticsOperations } from '../diagnostics';
 import { applyAccountSettingDefaults } from '../foundation/settingsDefaults';
 import { phone } from '../platform/phone';
 import { pushOperations } from '../push';
@@ -10,7 +11,7 @@ import { type AppState, firstState } from './state';
 import { registerApp } from './ui/accountSettingsBridge';
 import { darkMode } from './ui/darkMode';
 
-const groups = [...coreOperations, ...pushOperations, ...pendingOperations] as const;
+const groups = [...coreOperations, ...diagnosticsOperations, ...pushOperations, ...pendingOperations] as const;
 export type DefinedTwice = None<Twice<typeof groups>>;
 
 export interface Nuvra extends Together<typeof groups>, RootFields {}

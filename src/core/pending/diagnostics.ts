@@ -3,7 +3,6 @@ import { answers, resolves, standIns } from './standIn';
 
 export const pendingDiagnostics = standIns({
   replayPersistedNativeLogs: resolves<() => Promise<void>>(),
-  trimLogs: resolves<() => Promise<void>>(),
   hideLogsModal: answers<() => void>(),
   showLogs: resolves<() => Promise<void>>(),
   purgeLogs: resolves<(tags: Set<string>, subTags: Set<string>) => Promise<void>>(),

@@ -1,0 +1,3 @@
+import { trimmingLogs } from './trimLogs';
+
+export const diagnosticsOperations = [trimmingLogs] as const;
