@@ -1,0 +1,39 @@
+import type { ReactElement } from 'react';
+import { usePhoneView } from '../shell/usePhoneView';
+import { IntoTheApp } from './IntoTheApp';
+import { Keys } from './Keys';
+import { OutOfTheApp } from './OutOfTheApp';
+import { PermissionList } from './PermissionList';
+import { Key } from './parts';
+import { Surroundings } from './Surroundings';
+import './panel.css';
+
+interface Props {
+  isTrayOpen: boolean;
+  openTray(isOpen: boolean): void;
+}
+
+/** What a person who tests the app does to the phone. */
+export function Panel({ isTrayOpen, openTray }: Props): ReactElement {
+  const { name, os, notifications } = usePhoneView();
+  const other = name === 'alice' ? 'bob' : 'alice';
+  return (
+    <aside className="panel" aria-label="Tester's panel">
+      <header>
+        <h1>{name}'s phone</h1>
+        <p>
+          {os === 'ios' ? 'iOS' : 'Android'} ·{' '}
+          <a href={`?phone=${other}`} target="_blank" rel="noreferrer">{`open ${other}'s phone`}</a>
+        </p>
+      </header>
+      <Keys />
+      <Key icon="bell" press={() => openTray(!isTrayOpen)}>
+        {`Notifications (${notifications.length})`}
+      </Key>
+      <Surroundings />
+      <IntoTheApp />
+      <PermissionList />
+      <OutOfTheApp />
+    </aside>
+  );
+}

@@ -1,0 +1,26 @@
+import type { ReactElement } from 'react';
+import { AppIcon } from './AppIcon';
+import { Clock } from './Clock';
+import { NotificationList } from './Notifications';
+import { useControls, usePhoneView } from './usePhoneView';
+
+export function HomeScreen(): ReactElement {
+  const controls = useControls();
+  const { badge } = usePhoneView();
+  return (
+    <div className="home">
+      <Clock />
+      <NotificationList />
+      <button
+        type="button"
+        className="launcher"
+        onClick={controls.openApp}
+        aria-label={badge ? `Open Nuvra, ${badge} unread` : 'Open Nuvra'}
+      >
+        <AppIcon size={60} />
+        {badge > 0 && <span className="badge">{badge > 99 ? '99+' : badge}</span>}
+        <span>Nuvra</span>
+      </button>
+    </div>
+  );
+}

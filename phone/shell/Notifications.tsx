@@ -1,0 +1,76 @@
+import { type ReactElement, useEffect, useState } from 'react';
+import type { ShownNotification } from '../PhoneView';
+import { AppIcon } from './AppIcon';
+import { useControls, usePhoneView } from './usePhoneView';
+
+const BANNER_MS = 5000;
+
+function Card({ notification }: { notification: ShownNotification }): ReactElement {
+  const controls = useControls();
+  const { id, title, subtitle, body, bigText } = notification;
+  const open = (): void => {
+    controls.dismissNotification(id);
+    controls.openApp();
+  };
+  return (
+    <div className="notification">
+      <button type="button" className="notificationText" onClick={open}>
+        <AppIcon size={28} />
+        <span>
+          <strong>{title}</strong>
+          {subtitle && <em>{subtitle}</em>}
+          <span>{bigText ?? body}</span>
+        </span>
+      </button>
+      <button
+        type="button"
+        className="dismiss"
+        onClick={() => controls.dismissNotification(id)}
+        aria-label={`Dismiss: ${title}`}
+      >
+        ×
+      </button>
+    </div>
+  );
+}
+
+export function NotificationList(): ReactElement {
+  const { notifications } = usePhoneView();
+  return (
+    <div className="notifications" role="list" aria-label="Notifications">
+      {notifications.toReversed().map((notification) => (
+        <div role="listitem" key={notification.id}>
+          <Card notification={notification} />
+        </div>
+      ))}
+    </div>
+  );
+}
+
+/** The newest notification, above the app for a moment. */
+export function Banner(): ReactElement | null {
+  const newest = usePhoneView().notifications.at(-1);
+  const [seen, setSeen] = useState(newest);
+  useEffect(() => {
+    const hiding = setTimeout(() => setSeen(newest), BANNER_MS);
+    return () => clearTimeout(hiding);
+  }, [newest]);
+  if (!newest || newest === seen) return null;
+  return (
+    <div className="banner" role="alert">
+      <Card notification={newest} />
+    </div>
+  );
+}
+
+export function Tray({ close }: { close(): void }): ReactElement {
+  const { notifications } = usePhoneView();
+  return (
+    <div className="tray" role="dialog" aria-label="Notifications">
+      {notifications.length ? <NotificationList /> : <p>No notifications</p>}
+      <button type="button" className="pill" onClick={close}>
+        Close
+      </button>
+    </div>
+  );
+}

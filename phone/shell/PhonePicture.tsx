@@ -1,0 +1,67 @@
+import { type CSSProperties, type ReactElement, type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import type { PhoneView } from '../PhoneView';
+import type { AppFrame } from './AppFrame';
+import { AppSwitcher } from './AppSwitcher';
+import { HomeScreen } from './HomeScreen';
+import { LockScreen } from './LockScreen';
+import { Banner, Tray } from './Notifications';
+import { OpenQuestion } from './questions/OpenQuestion';
+import { SoftKeyboard } from './SoftKeyboard';
+import { usePhoneView } from './usePhoneView';
+import { useVibration } from './useVibration';
+
+const BEZEL = 12;
+
+interface Props {
+  frame: AppFrame;
+  isTrayOpen: boolean;
+  closeTray(): void;
+}
+
+export function PhonePicture({ frame, isTrayOpen, closeTray }: Props): ReactElement {
+  const view = usePhoneView();
+  const phone = useRef<HTMLDivElement>(null);
+  const scale = useScale(phone, view);
+  useVibration(phone, view.vibration);
+  const isAppInFront = view.appState !== null && view.place === 'front';
+  const measures = { '--width': `${view.size.width}px`, '--height': `${view.size.height}px`, '--scale': scale };
+
+  return (
+    <div ref={phone} className="phone" data-appearance={view.appearance} style={measures as CSSProperties}>
+      <div className="screen" role="region" aria-label={`Screen of ${view.name}'s phone`}>
+        {!isAppInFront && <HomeScreen />}
+        <AppWindow frame={frame} view={view} />
+        {view.appState && view.place === 'switcher' && <AppSwitcher />}
+        {view.keyboard && isAppInFront && <SoftKeyboard height={view.keyboard.height} />}
+        {isAppInFront && !view.isLocked && <OpenQuestion />}
+        {isTrayOpen && <Tray close={closeTray} />}
+        {!isTrayOpen && isAppInFront && !view.isLocked && <Banner />}
+        {view.isLocked && <LockScreen />}
+      </div>
+    </div>
+  );
+}
+
+function AppWindow({ frame, view }: { frame: AppFrame; view: PhoneView }): ReactElement {
+  const host = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => host.current!.append(frame.place), [frame]);
+  const isHidden = view.place !== 'front' || view.isLocked;
+  return <div ref={host} className="app" data-place={view.place} inert={isHidden} />;
+}
+
+/** A phone that is taller than the window is drawn smaller; the app inside keeps its measures. */
+function useScale(phone: RefObject<HTMLDivElement | null>, { size }: PhoneView): number {
+  const [scale, setScale] = useState(1);
+  useLayoutEffect(() => {
+    const desk = phone.current!.parentElement!;
+    const fit = (): void => {
+      const { width, height } = desk.getBoundingClientRect();
+      setScale(Math.min(1, width / (size.width + 2 * BEZEL), height / (size.height + 2 * BEZEL)));
+    };
+    const watcher = new ResizeObserver(fit);
+    watcher.observe(desk);
+    fit();
+    return () => watcher.disconnect();
+  }, [phone, size]);
+  return scale;
+}

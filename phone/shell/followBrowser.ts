@@ -1,0 +1,38 @@
+import type { PhoneControls } from '../controls';
+
+/** A window of a phone's size, or a real phone: the app fills it, and the browser plays the rest of the phone. */
+export const isBare = matchMedia('(max-width: 600px), (pointer: coarse)');
+
+function follow(query: MediaQueryList, changed: () => void): void {
+  query.addEventListener('change', changed);
+  changed();
+}
+
+export function followBrowser(controls: PhoneControls): void {
+  const seeVisibility = (): void => controls.setPageVisible(document.visibilityState === 'visible');
+  document.addEventListener('visibilitychange', seeVisibility);
+  seeVisibility();
+
+  const isDark = matchMedia('(prefers-color-scheme: dark)');
+  follow(isDark, () => controls.setAppearance(isDark.matches ? 'dark' : 'light'));
+
+  const measure = (): void => {
+    if (isBare.matches) controls.resize({ width: innerWidth, height: innerHeight });
+  };
+  addEventListener('resize', measure);
+  follow(isBare, measure);
+
+  followBackButton(controls);
+}
+
+/** The browser's way back is the phone's: a page before this one is needed to notice it. */
+function followBackButton(controls: PhoneControls): void {
+  addEventListener('popstate', () => {
+    if (!isBare.matches) return history.back();
+    history.pushState(null, '');
+    controls.pressBack();
+  });
+  follow(isBare, () => {
+    if (isBare.matches) history.pushState(null, '');
+  });
+}

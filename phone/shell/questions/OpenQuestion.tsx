@@ -1,0 +1,39 @@
+import type { ReactElement } from 'react';
+import type { AnswerTo, QuestionKind, QuestionOf } from '../../questions';
+import { useControls, usePhoneView } from '../usePhoneView';
+import { AlertDialog } from './AlertDialog';
+import { CameraSheet } from './CameraSheet';
+import { DocumentsSheet, LibrarySheet } from './FileSheets';
+import { PermissionPrompt } from './PermissionPrompt';
+import { QrSheet } from './QrSheet';
+import { ShareSheet } from './ShareSheet';
+import { Viewer } from './Viewer';
+
+export interface QuestionProps<Kind extends QuestionKind> {
+  asked: QuestionOf<Kind>['asked'];
+  answer(given: AnswerTo<Kind>): void;
+}
+
+const drawings: { [Kind in QuestionKind]: (props: QuestionProps<Kind>) => ReactElement } = {
+  alert: AlertDialog,
+  permission: PermissionPrompt,
+  camera: CameraSheet,
+  library: LibrarySheet,
+  documents: DocumentsSheet,
+  share: ShareSheet,
+  viewer: Viewer,
+  qr: QrSheet,
+};
+
+/** The newest thing that the phone asks the person who holds it. */
+export function OpenQuestion(): ReactElement | null {
+  const controls = useControls();
+  const question = usePhoneView().questions.at(-1);
+  if (!question) return null;
+  const Drawing = drawings[question.kind] as (props: QuestionProps<QuestionKind>) => ReactElement;
+  return (
+    <div className="question">
+      <Drawing key={question.id} asked={question.asked} answer={(given) => controls.answer(question, given)} />
+    </div>
+  );
+}

@@ -1,0 +1,55 @@
+import { createRoot } from 'react-dom/client';
+import type { PhoneBodyFacilities } from '../../src/platform/phone';
+import { browserGround } from '../browser/browserGround';
+import type { PhoneControls } from '../controls';
+import type { Realm } from '../lend';
+import { PhoneBody } from '../PhoneBody';
+import { AppFrame } from './AppFrame';
+import { followBrowser } from './followBrowser';
+import { loadDeployment } from './loadDeployment';
+import { Notice } from './Notice';
+import { Page } from './Page';
+import { waitForTurn } from './waitForTurn';
+import './shell.css';
+
+declare global {
+  interface Window {
+    /** What the app's page and tests find of the phone. */
+    phone: {
+      controls: PhoneControls;
+      startRun(app: Realm, emit: (name: string, payload?: unknown) => void): PhoneBodyFacilities;
+    };
+  }
+}
+
+const address = new URLSearchParams(location.search);
+const name = address.get('phone') ?? 'alice';
+const os = address.get('os') === 'ios' ? 'ios' : 'android';
+const apiLevel = Number(address.get('api')) || undefined;
+const page = createRoot(document.querySelector('#page')!);
+document.title = `${name}'s phone`;
+
+async function switchOn(): Promise<void> {
+  await waitForTurn(name, () =>
+    page.render(
+      <Notice title={`${name}'s phone is open in another tab`}>
+        Close it there, and it goes on here. Each name has a phone of its own: <a href="?phone=bob">?phone=bob</a>
+      </Notice>,
+    ),
+  );
+  const [deployment, ground] = await Promise.all([loadDeployment(), browserGround(name)]);
+  const frame = new AppFrame();
+  const body = new PhoneBody(ground, {
+    name,
+    os,
+    ...(apiLevel ? { apiLevel } : {}),
+    deployment,
+    launch: () => frame.open(),
+  });
+  window.phone = { controls: body.controls, startRun: (app, emit) => frame.startRun(body, app, emit) };
+  followBrowser(body.controls);
+  page.render(<Page controls={body.controls} frame={frame} />);
+  body.controls.openApp();
+}
+
+switchOn().catch((error: Error) => page.render(<Notice title="The phone does not start">{error.message}</Notice>));
