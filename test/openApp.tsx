@@ -3,6 +3,7 @@ import { createRoot } from 'react-dom/client';
 import { expect, vi } from 'vitest';
 import type { PhoneBody } from '../phone/PhoneBody';
 import type { Nuvra } from '../src/core/Nuvra';
+import type { Phone } from '../src/platform/phone';
 import { type RunOfApp, startRun } from './memoryPhone';
 
 export interface OpenApp {
@@ -16,11 +17,11 @@ export interface OpenApp {
 }
 
 /** Starts the app on a phone, with modules of its own, as a frame in the browser has: two phones fit into one test. */
-export async function openApp(body: PhoneBody): Promise<OpenApp> {
+export async function openApp(body: PhoneBody, lend = (phone: Phone): Phone => phone): Promise<OpenApp> {
   vi.resetModules();
   const { usePhone } = await import('../src/platform/phone');
   const run = startRun(body);
-  usePhone(run.phone);
+  usePhone(lend(run.phone));
   const [{ prepareApp }, { Nuvra }] = await Promise.all([import('../src/core/entry'), import('../src/core/Nuvra')]);
   prepareApp();
   const place = document.body.appendChild(document.createElement('div'));

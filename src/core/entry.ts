@@ -2,7 +2,6 @@ import { nameThePhoneOnTheConsole } from '../foundation/consolePrefix';
 import { DEFAULT_AUDIO_CODEC, DEFAULT_VIDEO_CODEC } from '../foundation/constants';
 import { describeDevice } from '../foundation/deviceTexts';
 import { timestampedLog } from '../foundation/log';
-import { phone } from '../platform/phone';
 
 /** What has to be in place before the root is built: the phone is known from here on. */
 export function prepareApp(): void {
@@ -10,9 +9,4 @@ export function prepareApp(): void {
   describeDevice();
   timestampedLog('[video] preferred video codec at start =', DEFAULT_VIDEO_CODEC);
   timestampedLog('[audio] preferred audio codec at start =', DEFAULT_AUDIO_CODEC);
-  phone.callScreen.on('startCallInBackground', (call) => void phone.app.open(linkToCall(call)));
 }
-
-/** A call that the user placed on the phone's own call screen comes to the app as a link. */
-export const linkToCall = ({ callUUID, handle, name }: Record<string, unknown>): string =>
-  encodeURI(`nuvra://call/outgoing/${String(callUUID)}/${String(handle)}/${String(name)}`);

@@ -102,3 +102,7 @@ function readWebLink(link: string, domains: LinkDomains, newId: () => string): L
     ? { kind: 'call out', callUUID: newId(), target }
     : { kind: 'conference out', callUUID: newId(), room: target, target };
 }
+
+/** A call that the user placed on the phone's own call screen comes to the app as a link. */
+export const linkToCall = ({ callUUID, handle, name }: Record<string, unknown>): string =>
+  encodeURI(`${APP_SCHEME}call/outgoing/${String(callUUID)}/${String(handle)}/${String(name)}`);

@@ -1,6 +1,8 @@
 import { timestampedLog } from '../foundation/log';
+import { routerHistory } from '../foundation/routerHistory';
 import { phone } from '../platform/phone';
 import type { IncomingShare } from '../platform/pickers';
+import { linkToCall } from './linkRules';
 import { minimizeApp } from './nativeModules';
 import { operations } from './operations';
 import { darkMode } from './ui/darkMode';
@@ -9,7 +11,13 @@ import { darkMode } from './ui/darkMode';
 export const listening = operations({
   /** What may come while the app is still starting. */
   _listenFromTheStart(): void {
+    this.owned.add(routerHistory.listen(() => this.forceUpdate()));
     darkMode.addListener(this.onDarkModeChanged);
+    this.owned.add(
+      phone.callScreen.on('startCallInBackground', (call) => {
+        phone.app.open(linkToCall(call)).catch((error: Error) => console.warn('The call did not start:', error));
+      }),
+    );
     this._hear('nuvraScreenShareStopped', () => this._screenShareStopped());
     if (phone.device.os === 'ios') {
       this._hear('nuvraAutoAnswered', this.autoAnsweredEventHandler);

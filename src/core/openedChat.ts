@@ -35,12 +35,15 @@ export const openedChat = operations({
   _logOpenedChat(contact: Contact): void {
     const { id, lastMessageId, publicKey, remote_id, timestamp, uri } = contact;
     const inPhoneBook = (): boolean => this.lookupABContacts(uri).length > 0;
-    const source = isSaved(contact, this.state.allContacts) ? 'saved' : inPhoneBook() ? 'address-book' : 'ad-hoc';
-    timestampedLog(
-      'selected [contact] changed',
-      uri,
-      `source= ${source} contact_id= ${id} remote_id= ${remote_id}`,
-      `lastTs= ${timestamp.toISOString()} lastMessageId= ${lastMessageId} hasPublicKey= ${Boolean(publicKey)}`,
-    );
+    const facts = {
+      source: isSaved(contact, this.state.allContacts) ? 'saved' : inPhoneBook() ? 'address-book' : 'ad-hoc',
+      contact_id: id,
+      remote_id,
+      lastTs: timestamp,
+      lastMessageId,
+      hasPublicKey: Boolean(publicKey),
+    };
+    const words = Object.entries(facts).flatMap(([name, value]) => [`${name}=`, value]);
+    timestampedLog('selected [contact] changed', uri, ...words);
   },
 });

@@ -50,7 +50,14 @@ const reactions: readonly (readonly [When, Reaction])[] = [
 export const stateReactions = operations({
   _react(before: AppState): void {
     if (this.wiping) return;
-    for (const [when, react] of reactions) if (when(before, this.state)) react(this, before);
+    for (const [when, react] of reactions) {
+      try {
+        if (when(before, this.state)) react(this, before);
+      } catch (error) {
+        // Thrown on, it would take the whole screen down with it.
+        timestampedLog('[app] a change was not followed:', error);
+      }
+    }
   },
 
   _accountChanged(): void {

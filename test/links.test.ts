@@ -1,0 +1,45 @@
+import { expect, test, vi } from 'vitest';
+import { memoryPhone } from './memoryPhone';
+import { openApp } from './openApp';
+
+test('a telephone link from another app fills the dial field and calls nobody', async () => {
+  const alice = memoryPhone('alice');
+  const { close, nuvra } = await openApp(alice);
+  const call = vi.spyOn(nuvra, 'callKeepStartCall');
+  await expect.poll(() => nuvra.state.appState).toBe('active');
+  alice.controls.openLink('tel:+41 (44) 123-45-67');
+  await expect.poll(() => nuvra.state.targetUri).toBe('+41441234567');
+  expect(nuvra.state.externalDialUri).toMatchObject({ uri: '+41441234567', raw: '+41441234567' });
+  expect(nuvra.currentRoute).toBe('/ready');
+  expect(call).not.toHaveBeenCalled();
+  close();
+});
+
+test('a telephone link that opens the app is not lost on the way', async () => {
+  const alice = memoryPhone('alice');
+  alice.controls.openLink('tel:112');
+  const { close, nuvra } = await openApp(alice);
+  await expect.poll(() => nuvra.state.externalDialUri?.uri).toBe('112');
+  close();
+});
+
+test('the dial field keeps the second of two links when the first is acknowledged late', async () => {
+  const { close, nuvra } = await openApp(memoryPhone('alice'));
+  nuvra.eventFromUrl('sip:bob@alpha.test');
+  await expect.poll(() => nuvra.state.externalDialUri?.uri).toBe('bob@alpha.test');
+  const first = nuvra.state.externalDialUri!.id;
+  nuvra.eventFromUrl('sip:carol@alpha.test');
+  nuvra.clearExternalDialUri(first);
+  await expect.poll(() => nuvra.state.externalDialUri?.uri).toBe('carol@alpha.test');
+  nuvra.clearExternalDialUri(nuvra.state.externalDialUri!.id);
+  await expect.poll(() => nuvra.state.externalDialUri).toBeNull();
+  close();
+});
+
+test('a link with broken percent signs is followed as it stands', async () => {
+  const { close, nuvra } = await openApp(memoryPhone('alice'));
+  const announce = vi.spyOn(nuvra, 'incomingCallFromPush');
+  nuvra.eventFromUrl('nuvra://call/incoming/42/bob@alpha.test//100% Bob/video');
+  expect(announce).toHaveBeenCalledWith('42', 'bob@alpha.test', '100% Bob', 'video', true);
+  close();
+});

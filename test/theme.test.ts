@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { memoryPhone } from './memoryPhone';
+import { openApp } from './openApp';
+
+const cardColour = (words: string): string | undefined => {
+  const text = [...document.querySelectorAll('div')].findLast((element) => element.textContent === words);
+  for (let element = text?.parentElement; element; element = element.parentElement) {
+    const { backgroundColor } = getComputedStyle(element);
+    if (backgroundColor && backgroundColor !== 'rgba(0, 0, 0, 0)') return backgroundColor;
+  }
+  return undefined;
+};
+
+test('at night every dialog that is opened is dark', async () => {
+  const alice = memoryPhone('alice');
+  const { close, nuvra } = await openApp(alice);
+  alice.controls.setAppearance('dark');
+  await expect.poll(() => nuvra.state.dark).toBe(true);
+  nuvra._showInfo('Good evening', 'It is late.');
+  await expect.poll(() => cardColour('It is late.')).toBe('rgb(42, 42, 42)');
+  close();
+});
