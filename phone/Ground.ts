@@ -1,11 +1,19 @@
 import type { GivenFile } from './questions';
 import type { MediaOptions } from '../src/platform/pickers';
-import type { Folder } from './storage/Folder';
+import type { Content, Folder } from './storage/Folder';
 import type { RunSql } from './storage/sqliteEngine';
+
+export interface StillOptions {
+  timeMs: number;
+  maxWidth: number;
+  maxHeight: number;
+  /** "image/jpeg" */
+  type: string;
+}
 
 export interface Sending {
   headers: Record<string, string>;
-  body: Blob | Uint8Array;
+  body: Content;
   over: AbortSignal;
   progress(sent: number, total: number): void;
 }
@@ -25,4 +33,6 @@ export interface Ground {
   openLink(url: string): void;
   /** A photo or a video as the app wants it: within its measures, and with them. */
   fitMedia(file: GivenFile, options: MediaOptions): Promise<GivenFile>;
+  /** A picture from a video. */
+  takeStill(video: Content, options: StillOptions): Promise<Content>;
 }

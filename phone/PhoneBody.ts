@@ -1,6 +1,7 @@
 import type { Deployment } from '../src/platform/deployment';
-import type { Device, Os } from '../src/platform/device';
+import type { Os } from '../src/platform/device';
 import type { KeyValue } from '../src/platform/keyValue';
+import type { UnreadModule } from '../src/platform/modules';
 import type { PermissionAnswer } from '../src/platform/permissions';
 import type { PhoneBodyFacilities } from '../src/platform/phone';
 import type { PhoneBookCard } from '../src/platform/phoneBook';
@@ -22,12 +23,16 @@ import { AppPlace } from './system/AppPlace';
 import { callScreenFor } from './system/callScreen';
 import { modulesFor } from './system/modules';
 import { notificationsFor } from './system/notifications';
+import { PhonePermissions } from './system/PhonePermissions';
 import { PhoneWindow } from './system/PhoneWindow';
-import { permissionsFor } from './system/permissions';
 import { phoneBookOf } from './system/phoneBook';
 import { pickersFor, qrReaderFor } from './system/pickers';
+import { pushFor, pushToken } from './system/push';
 import { SharingDesk } from './system/Sharing';
+import { seededPhoneBook } from './system/seededPhoneBook';
 import { systemAlert } from './system/systemAlert';
+import { thumbnailsFrom } from './system/thumbnails';
+import { unreadCounts } from './system/unreadCounts';
 
 export interface PhoneOptions {
   /** Each name is a phone of its own, with its own storage. */
@@ -55,39 +60,50 @@ export class PhoneBody {
   private readonly person: Person;
   private readonly place: AppPlace;
   private readonly window: PhoneWindow;
+  private readonly permissions: PhonePermissions;
   private readonly network: NetworkSwitch;
   private readonly databases: PhoneDatabases;
   private readonly keyValue: KeyValue;
   private readonly files: PhoneFiles;
   private readonly transfers: PhoneTransfers;
   private readonly sharing: SharingDesk;
+  private readonly unread: UnreadModule;
 
   constructor(
     private readonly ground: Ground,
     private readonly options: PhoneOptions,
   ) {
+    const { launch = () => undefined } = options;
+    this.databases = new PhoneDatabases(ground.runSql);
+    const pairsIn = (name: string): KeyValue => keyValueIn(this.databases.facility(ALWAYS_ON).open(name));
+    this.keyValue = pairsIn('pairs.db');
+    const memory = pairsIn('phone.db'); // the phone's own, out of the app's reach
+    this.files = new PhoneFiles(ground.folder);
+
     this.screen = new Screen(firstView(options));
     this.person = new Person(this.screen);
-    this.place = new AppPlace(this.screen, options.launch ?? (() => undefined), ground.openLink);
+    this.place = new AppPlace(this.screen, launch, ground.openLink);
     this.window = new PhoneWindow(this.screen);
+    this.permissions = new PhonePermissions(this.screen, this.person, memory);
+    this.unread = unreadCounts(memory);
+
     this.network = new NetworkSwitch(this.screen, ground.openWebSocket);
-    this.databases = new PhoneDatabases(ground.runSql);
-    this.keyValue = keyValueIn(this.databases.facility(ALWAYS_ON).open('pairs.db'));
-    this.files = new PhoneFiles(ground.folder);
     this.transfers = new PhoneTransfers(ground.send, this.files, this.network);
     this.sharing = new SharingDesk(this.screen, this.person, this.files, this.place);
-    this.controls = phoneControls(this.screen, this.person, this.place, this.window, this.network, this.sharing);
+    const { screen, person, place, window, permissions, network, sharing } = this;
+    this.controls = phoneControls({ screen, person, place, window, permissions, network, sharing });
   }
 
   /** The phone for one run of the app. A new run takes the place of the one before, which must be over. */
   facilities(run: Run): PhoneBodyFacilities {
-    const { screen, person, place, files } = this;
-    const openSettings = (): void => place.moveTo('background');
-    const permissions = permissionsFor(screen, person, openSettings, run);
+    const { ground, options, screen, person, place, files, sharing, unread } = this;
+    const { deviceId } = ground;
+    const permissions = this.permissions.facility(run, () => place.moveTo('background'));
+    const thumbnails = thumbnailsFrom(files, ground.takeStill);
     place.started(run);
     return {
-      device: this.device(),
-      deployment: this.options.deployment,
+      device: deviceFor(options, deviceId),
+      deployment: options.deployment,
       app: place.facility(run),
       keyboard: this.window.keyboard(run),
       window: this.window.facility(run),
@@ -95,22 +111,18 @@ export class PhoneBody {
       keyValue: this.keyValue,
       files: filesFacility(files, run),
       databases: this.databases.facility(run),
-      secrets: secretsWith(this.ground.secretKey),
+      secrets: secretsWith(ground.secretKey),
       transfers: this.transfers.facility(run),
       network: this.network.facility(run),
       permissions,
-      callScreen: callScreenFor(place, run),
-      push: { requestPermission: async () => true, getToken: async () => `${this.options.name}-push` },
+      callScreen: callScreenFor(place),
+      push: pushFor(permissions, pushToken(screen.view.os === 'ios' ? 'voip' : 'fcm', deviceId)),
       notifications: notificationsFor(screen),
-      phoneBook: phoneBookOf(this.options.phoneBook ?? [], permissions),
-      pickers: pickersFor(this.ground, files, person, run),
-      sharing: this.sharing.facility(run),
+      phoneBook: phoneBookOf(options.phoneBook ?? seededPhoneBook, permissions),
+      pickers: pickersFor(ground, files, person, run),
+      sharing: sharing.facility(run),
       qr: qrReaderFor(person, run),
-      modules: modulesFor(screen, place, run),
+      modules: modulesFor({ screen, place, sharing, permissions, unread, thumbnails, deviceId }, run),
     };
-  }
-
-  private device(): Device {
-    return deviceFor(this.options, this.ground.deviceId);
   }
 }

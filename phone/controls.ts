@@ -6,8 +6,9 @@ import type { Connection, PhoneView } from './PhoneView';
 import type { AnswerTo, QuestionKind, QuestionOf } from './questions';
 import type { Screen } from './Screen';
 import type { AppPlace } from './system/AppPlace';
+import { reportDevices } from './system/audioRoutes';
 import type { PhoneWindow } from './system/PhoneWindow';
-import { setPermission } from './system/permissions';
+import type { PhonePermissions } from './system/PhonePermissions';
 import type { GivenShare, SharingDesk } from './system/Sharing';
 
 /** What a person can do to a phone: the tester's panel offers it, and tests call it. */
@@ -45,23 +46,32 @@ export interface PhoneControls {
   /** The open question of a kind, as soon as the app has asked it. */
   whenAsked<Kind extends QuestionKind>(kind: Kind): Promise<QuestionOf<Kind>>;
 
+  /** Takes it out of the tray and opens the app, which hears of it. */
+  tapNotification(id: string): void;
   dismissNotification(id: string): void;
   vibrate(pattern: number[]): void;
 }
 
 const KEYBOARD_HEIGHT = 300;
 
-export function phoneControls(
-  screen: Screen,
-  person: Person,
-  place: AppPlace,
-  window: PhoneWindow,
-  network: NetworkSwitch,
-  sharing: SharingDesk,
-): PhoneControls {
+interface PhoneParts {
+  screen: Screen;
+  person: Person;
+  place: AppPlace;
+  window: PhoneWindow;
+  permissions: PhonePermissions;
+  network: NetworkSwitch;
+  sharing: SharingDesk;
+}
+
+export function phoneControls(parts: PhoneParts): PhoneControls {
+  const { screen, person, place, window, permissions, network, sharing } = parts;
+  const dismissNotification = (id: string): void =>
+    screen.change({ notifications: screen.view.notifications.filter((shown) => shown.id !== id) });
   return {
     view: () => screen.view,
     watch: (changed) => screen.watch(changed),
+
     home: () => place.moveTo('background'),
     showAppSwitcher: () => place.moveTo('switcher'),
     openApp: () => place.bringToFront(),
@@ -72,21 +82,31 @@ export function phoneControls(
     setPageVisible: (isVisible) => place.setPageVisible(isVisible),
     openLink: (url) => place.openLink(url),
     shareIntoApp: (share) => sharing.shareIntoApp(share),
+
     connect: (connection) => network.connect(connection),
-    setPermission: (permission, answer) => setPermission(screen, permission, answer),
+    setPermission: (permission, answer) => permissions.set(permission, answer),
+
     resize: (size) => window.resize(size),
     rotate: () => window.resize({ width: screen.view.size.height, height: screen.view.size.width }),
     setInsets: (insets) => screen.change({ insets }),
-    fold: (isFolded) => {
+    fold(isFolded) {
       screen.change({ isFolded });
+      if (place.running) reportDevices(screen, place.running);
     },
     setAppearance: (appearance) => window.setAppearance(appearance),
     showKeyboard: (height = KEYBOARD_HEIGHT) => window.showKeyboard(height),
     hideKeyboard: () => window.hideKeyboard(),
+
     answer: (question, answer) => person.answer(question, answer),
     whenAsked: (kind) => person.whenAsked(kind),
+
+    tapNotification(id) {
+      const tapped = screen.view.notifications.find((shown) => shown.id === id);
+      dismissNotification(id);
+      place.bringToFront();
+      if (screen.view.os === 'ios') place.running?.emit('NuvraNotificationTapped', tapped?.data);
+    },
+    dismissNotification,
     vibrate: (vibration) => screen.change({ vibration }),
-    dismissNotification: (id) =>
-      screen.change({ notifications: screen.view.notifications.filter((shown) => shown.id !== id) }),
   };
 }

@@ -1,9 +1,9 @@
 import type { Ground } from '../Ground';
 import { makeSecretKey } from '../storage/secrets';
-import { fitMedia } from './fitMedia';
 import type { FolderOperations } from './folder.worker';
 import { keptOnce } from './keptOnce';
 import { sendByRequest } from './sendByRequest';
+import { fitMedia, takeStill } from './mediaTools';
 import type { SqliteOperations } from './sqlite.worker';
 import { callWorker } from './workerCalls';
 
@@ -26,6 +26,7 @@ export async function browserGround(phone: string): Promise<Ground> {
     openWebSocket: (url) => new WebSocket(url),
     openLink: (url) => void window.open(url, '_blank', 'noopener'),
     fitMedia,
+    takeStill,
     send: sendByRequest,
   };
 }

@@ -18,6 +18,7 @@ export function memoryGround(): Ground {
     openWebSocket: (url) => new NodeWebSocket(url) as unknown as WebSocket,
     openLink: () => undefined,
     fitMedia: async (file) => file,
+    takeStill: () => Promise.reject(new Error('No video plays in Node.js')),
     async send(url, { headers, body, over, progress }) {
       const response = await fetch(url, {
         method: 'POST',

@@ -2,7 +2,7 @@ import type { Run } from '../Run';
 import { toBase64 } from './encoding';
 import { readBytes, type StoredFile } from './Folder';
 
-/** Only what draws or plays. A received page or drawing with scripts must not open in the app's origin. */
+/** Only what can't run scripts: a received page or drawing that does must not open in the app's origin. */
 const viewableTypes: Record<string, string> = {
   avif: 'image/avif',
   bmp: 'image/bmp',
@@ -22,6 +22,9 @@ const viewableTypes: Record<string, string> = {
   ogg: 'audio/ogg',
   opus: 'audio/ogg',
   wav: 'audio/wav',
+  log: 'text/plain',
+  txt: 'text/plain',
+  pdf: 'application/pdf',
 };
 
 export const viewableType = (path: string): string =>

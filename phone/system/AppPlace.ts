@@ -34,6 +34,7 @@ export class AppPlace {
 
   started(run: Run): void {
     this.run = run;
+    this.backHandlers = [];
     this.screen.change({ place: 'front' });
     run.over.addEventListener('abort', () => {
       if (this.run !== run) return;
@@ -66,8 +67,11 @@ export class AppPlace {
   }
 
   lock(isLocked: boolean): void {
+    if (isLocked === this.screen.view.isLocked) return;
     this.screen.change({ isLocked });
     this.settle();
+    if (this.screen.view.os !== 'android') return;
+    for (const event of isLocked ? ['onScreenLock'] : ['onScreenOn', 'onScreenUnlock']) this.run?.emit(event);
   }
 
   setPageVisible(isVisible: boolean): void {

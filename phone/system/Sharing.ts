@@ -4,10 +4,14 @@ import type { GivenFile } from '../questions';
 import type { Run } from '../Run';
 import type { Screen } from '../Screen';
 import type { PhoneFiles } from '../storage/PhoneFiles';
-import { nameOf } from '../storage/paths';
+import { toUtf8 } from '../storage/encoding';
+import { cleanPath, nameOf } from '../storage/paths';
 import { viewableType, viewUrl } from '../storage/viewUrls';
 import type { AppPlace } from './AppPlace';
 import { keepCopy } from './pickers';
+
+/** Where iOS keeps what other apps share, until this one comes and looks. */
+const GROUP_FOLDER = '/app-group';
 
 /** What another app shares into this one. */
 export interface GivenShare {
@@ -27,6 +31,7 @@ export class SharingDesk {
   ) {}
 
   facility(run: Run): Sharing {
+    run.over.addEventListener('abort', () => void (this.launchShare = null));
     return {
       share: async (options) => {
         if (!(await this.person.ask(run, 'share', options))) throw new Error('User did not share');
@@ -44,7 +49,29 @@ export class SharingDesk {
     };
   }
 
-  async shareIntoApp({ text, subject, files = [] }: GivenShare): Promise<void> {
+  async groupFolder(): Promise<string> {
+    await this.files.makeFolder(GROUP_FOLDER);
+    return GROUP_FOLDER;
+  }
+
+  async emptyGroupFolder(): Promise<void> {
+    await this.files.remove(await this.groupFolder());
+  }
+
+  async shareIntoApp(share: GivenShare): Promise<void> {
+    if (this.screen.view.os === 'ios') await this.leaveInGroupFolder(share);
+    else await this.handOver(share);
+    this.place.bringToFront();
+  }
+
+  private async leaveInGroupFolder({ text, files = [] }: GivenShare): Promise<void> {
+    const folder = await this.groupFolder();
+    const texts = text === undefined ? [] : [{ name: 'text.txt', content: toUtf8(text) }];
+    for (const { name, content } of [...files, ...texts])
+      await this.files.write(`${folder}/share-${crypto.randomUUID()}-${nameOf(cleanPath(name))}`, content);
+  }
+
+  private async handOver({ text, subject, files = [] }: GivenShare): Promise<void> {
     const items: SharedItem[] = await Promise.all(
       files.map(async (file) => ({
         uri: `file://${await keepCopy(this.files, '/caches/shared', file)}`,
@@ -63,6 +90,5 @@ export class SharingDesk {
     const { running } = this.place;
     if (running) running.emit('ShareIntentReceived', share);
     else this.launchShare = share;
-    this.place.bringToFront();
   }
 }

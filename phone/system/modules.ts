@@ -1,40 +1,88 @@
-import type { NativeModules } from '../../src/platform/modules';
+import type {
+  APNSTokenModule,
+  NativeModules,
+  NuvraBridge,
+  SharedDataModule,
+  UnreadModule,
+} from '../../src/platform/modules';
+import type { Permissions } from '../../src/platform/permissions';
 import type { Run } from '../Run';
 import type { Screen } from '../Screen';
 import type { AppPlace } from './AppPlace';
+import { audioRoutesFor } from './audioRoutes';
+import { showNotification } from './notifications';
+import { pushToken } from './push';
+import type { SharingDesk } from './Sharing';
 
-const AUDIO = { selected: null, inputs: [], outputs: [], mode: 'MODE_NORMAL' };
+/** What the app tells the phone about chats, calls and names is for pushes, which this phone does not show yet. */
+const notUsedYet = (): void => undefined;
 
-export function modulesFor(screen: Screen, place: AppPlace, run: Run): NativeModules {
+const nuvraBridge = (screen: Screen, place: AppPlace): NuvraBridge => ({
+  setActiveChat: notUsedYet,
+  setActiveCall: notUsedYet,
+  setInConference: notUsedYet,
+  setAppActive: notUsedYet,
+  showSuppressedCallNotification: notUsedYet,
+  setImmersive: (isImmersive) => screen.change({ isImmersive }),
+  minimizeApp: () => place.moveTo('background'),
+  bringAppToForeground: () => place.moveTo('front'),
+  refreshSystemInsets: () => undefined, // they are always up to date here
+  checkForDisplayOverOtherAppsPermission: async () => true,
+  askForDisplayOverOtherAppsPermission: async () => true,
+  getSystemFontWeightAdjustment: () => 0,
+  consumeLaunchMessageUri: () => null,
+  consumeVoiceCommandTs: () => 0,
+});
+
+const sharedDataModule = (sharing: SharingDesk): SharedDataModule => ({
+  setActiveChat: notUsedYet,
+  setActiveCall: notUsedYet,
+  setInConference: notUsedYet,
+  appGroupContainerPath: () => sharing.groupFolder(),
+  purgeAppGroupContainer: () => sharing.emptyGroupFolder(),
+});
+
+const apnsTokenModule = (screen: Screen, permissions: Permissions, token: string, run: Run): APNSTokenModule => ({
+  requestNotificationPermission: async () => (await permissions.request('notifications')) === 'granted',
+  emitCachedAPNSToken: () => run.emit('apnsToken', token),
+  getInitialNotification: async () => null,
+  postLocalNotification: (id, title, body, _sound, { data }) => showNotification(screen, { id, title, body, data }),
+  setContactDisplayName: notUsedYet,
+  syncContactDisplayNames: notUsedYet,
+  setContactBypassDnd: notUsedYet,
+  syncContactBypassDnd: notUsedYet,
+  setAppDnd: notUsedYet,
+  getNotificationSettings: async () => ({
+    timeSensitive: 'enabled',
+    permission: await permissions.check('notifications'),
+  }),
+  openNotificationSettings: () => void permissions.openSettings(),
+});
+
+/** What the modules reach of the phone. */
+interface PhoneParts {
+  screen: Screen;
+  place: AppPlace;
+  sharing: SharingDesk;
+  permissions: Permissions;
+  unread: UnreadModule;
+  thumbnails: NativeModules['ThumbnailServiceModule'];
+  deviceId: string;
+}
+
+/** Each system has its own; what this phone can't do yet is null. */
+export function modulesFor(parts: PhoneParts, run: Run): NativeModules {
+  const { screen, place, sharing, permissions, unread, thumbnails, deviceId } = parts;
   const isAndroid = screen.view.os === 'android';
   return {
-    NuvraBridge: isAndroid
-      ? {
-          setActiveChat: () => undefined,
-          setActiveCall: () => undefined,
-          setInConference: () => undefined,
-          setAppActive: () => undefined,
-          setImmersive: (isImmersive) => screen.change({ isImmersive }),
-          minimizeApp: () => place.moveTo('background'),
-          bringAppToForeground: () => place.moveTo('front'),
-          refreshSystemInsets: () => undefined,
-          showSuppressedCallNotification: () => undefined,
-          checkForDisplayOverOtherAppsPermission: async () => true,
-          askForDisplayOverOtherAppsPermission: async () => true,
-          getSystemFontWeightAdjustment: () => 0,
-          consumeLaunchMessageUri: () => null,
-          consumeVoiceCommandTs: () => 0,
-        }
-      : null,
-    SharedDataModule: null,
-    APNSTokenModule: null,
-    UnreadModule: null,
-    AudioRouteModule: {
-      getEvent: () => run.emit('CommunicationsDevicesChanged', { ...AUDIO, folded: screen.view.isFolded }),
-    },
-    CallEventModule: null,
-    IdleTimerModule: null,
-    ThumbnailServiceModule: null,
+    NuvraBridge: isAndroid ? nuvraBridge(screen, place) : null,
+    UnreadModule: isAndroid ? unread : null,
+    CallEventModule: isAndroid ? { markRNready: notUsedYet, getLastCallEvent: async () => null } : null,
+    ThumbnailServiceModule: isAndroid ? thumbnails : null,
+    SharedDataModule: isAndroid ? null : sharedDataModule(sharing),
+    APNSTokenModule: isAndroid ? null : apnsTokenModule(screen, permissions, pushToken('apns', deviceId), run),
+    IdleTimerModule: isAndroid ? null : { setIdleTimerDisabled: notUsedYet },
+    AudioRouteModule: audioRoutesFor(screen, run),
     NativeLogger: null,
     AppExitInfo: null,
   };

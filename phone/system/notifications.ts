@@ -3,7 +3,7 @@ import type { Screen } from '../Screen';
 
 /** The phone's tray. A notification with the id of an older one takes its place. */
 export function showNotification(screen: Screen, notification: LocalNotification): void {
-  const id = notification.id ?? crypto.randomUUID();
+  const id = notification.id || crypto.randomUUID();
   const others = screen.view.notifications.filter((shown) => shown.id !== id);
   screen.change({ notifications: [...others, { ...notification, id }] });
 }

@@ -1,3 +1,0 @@
-import type { Ground } from '../Ground';
-
-export const fitMedia: Ground['fitMedia'] = async (file) => file;
