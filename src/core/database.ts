@@ -11,8 +11,8 @@ const now = (): number => Math.floor(Date.now() / 1000);
 const queries = operations({
   /** One statement. They run in the order issued, so nobody needs to wait for one to issue the next. */
   async ExecuteQuery(text: string, values: Value[] = []): Promise<SqlResultSet> {
-    if (!this.db && text) throw neverStarted(new Error('The database is not open'), text);
-    return this.db!.execute(text, values);
+    if (this.db) return this.db.execute(text, values);
+    throw neverStarted(new Error('The database is not open'), text);
   },
 
   /** For constant names only: they become part of the statement. */

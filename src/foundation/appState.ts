@@ -82,8 +82,14 @@ export class AppStates {
     if (this.waiting.has(account)) await this.read(account);
     const state = this.known.get(account);
     if (!state) return timestampedLog('[app_state] flush: skipped — no cache for', account);
+    let text: string;
     try {
-      await this.query('update accounts set app_state = ? where account = ?', [JSON.stringify(state), account]);
+      text = JSON.stringify(state);
+    } catch (error) {
+      return timestampedLog('[app_state] flush: stringify failed', (error as Error).message);
+    }
+    try {
+      await this.query('update accounts set app_state = ? where account = ?', [text, account]);
     } catch (error) {
       timestampedLog('[app_state] flush: SQL UPDATE failed', (error as Error).message);
     }
