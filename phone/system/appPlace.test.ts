@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest';
+import { memoryPhone, startRun } from '../../test/memoryPhone';
+import type { AppState } from '../../src/platform/app';
+import type { PhoneControls } from '../controls';
+
+test.each<[string, (controls: PhoneControls) => void, AppState, AppState]>([
+  ['home', (controls) => controls.home(), 'background', 'background'],
+  ['the app switcher', (controls) => controls.showAppSwitcher(), 'background', 'inactive'],
+  ['the lock', (controls) => controls.lock(), 'background', 'background'],
+  ['a hidden tab', (controls) => controls.setPageVisible(false), 'background', 'background'],
+])('%s takes the app from the front', (_, act, ...states) => {
+  for (const os of ['android', 'ios'] as const) {
+    const body = memoryPhone('alice', { os });
+    const { app } = startRun(body).phone;
+    const heard: AppState[] = [];
+    app.onState((state) => heard.push(state));
+    act(body.controls);
+    expect([...heard, app.state()]).toEqual(Array(2).fill(states[os === 'android' ? 0 : 1]));
+  }
+});
+
+test('a link reaches the app wherever it is, once', async () => {
+  let launches = 0;
+  const body = memoryPhone('alice', { launch: () => launches++ });
+  body.controls.openLink('nuvra://call/outgoing/bob');
+  expect(launches).toBe(1);
+  const run = startRun(body);
+  expect(await run.phone.app.launchUrl()).toBe('nuvra://call/outgoing/bob');
+
+  const opened: string[] = [];
+  run.phone.app.onUrl(({ url }) => opened.push(url));
+  body.controls.home();
+  await run.phone.app.open('nuvra://conference/tea'); // the app's own link comes back to it
+  expect(opened).toEqual(['nuvra://conference/tea']);
+  expect(run.phone.app.state()).toBe('active');
+  run.end();
+  expect(await startRun(body).phone.app.launchUrl()).toBeNull();
+});
+
+test.each(['javascript:alert(1)', 'data:text/html,hi', 'file:///documents/a.html', 'intent://x', 'example.org', ''])(
+  'nothing on the phone opens %j',
+  async (url) => {
+    const body = memoryPhone('alice');
+    await expect(startRun(body).phone.app.open(url)).rejects.toThrow('Nothing on this phone opens');
+    expect(body.controls.view().openedLinks).toEqual([]);
+  },
+);
+
+test('the back button asks the newest handler first, and leaves the app when nobody wants it', () => {
+  const body = memoryPhone('alice');
+  const killed = startRun(body);
+  killed.phone.app.onBack(() => expect.fail('a dead app is not asked'));
+  killed.end();
+
+  const { app } = startRun(body).phone;
+  const asked: string[] = [];
+  app.onBack(() => asked.push('screen') > 9);
+  const dialog = app.onBack(() => asked.push('dialog') > 0);
+  body.controls.pressBack();
+  expect([asked, app.state()]).toEqual([['dialog'], 'active']);
+  dialog.remove();
+  body.controls.pressBack();
+  expect([asked, app.state()]).toEqual([['dialog', 'screen'], 'background']);
+});

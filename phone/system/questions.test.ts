@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest';
+import { memoryPhone, startRun } from '../../test/memoryPhone';
+import { memoryGround } from '../memory/memoryGround';
+import { PhoneBody } from '../PhoneBody';
+
+const photo = { name: '../my photo.jpg', type: 'image/jpeg', content: new Uint8Array([1, 2, 3]), width: 4, height: 3 };
+
+test('a permission is asked for once, and remembered for as long as the phone lives', async () => {
+  const ground = memoryGround();
+  const { deployment } = startRun(memoryPhone('any')).phone;
+  const body = new PhoneBody(ground, { name: 'alice', deployment });
+  const { permissions } = startRun(body).phone;
+  const answers = Promise.all([permissions.request('camera'), permissions.request('camera')]);
+  const question = await body.controls.whenAsked('permission');
+  expect(body.controls.view().questions).toHaveLength(1);
+  body.controls.answer(question, 'blocked');
+  expect(await answers).toEqual(['blocked', 'blocked']);
+
+  const switchedOnAgain = startRun(new PhoneBody(ground, { name: 'alice', deployment })).phone;
+  expect(await switchedOnAgain.permissions.request('camera')).toBe('blocked');
+});
+
+test('a picked photo is a copy that belongs to the app', async () => {
+  const body = memoryPhone('alice');
+  const { pickers, files } = startRun(body).phone;
+  const picking = pickers.library({ mediaType: 'photo', includeBase64: true });
+  body.controls.answer(await body.controls.whenAsked('library'), [photo, photo]);
+  const [first, second] = (await picking).assets!;
+  expect(first).toMatchObject({
+    fileName: 'my photo.jpg',
+    fileSize: 3,
+    fileType: 'image/jpeg',
+    width: 4,
+    base64: 'AQID',
+  });
+  await files.remove(first!.uri);
+  expect(await files.readBytes(second!.uri)).toEqual(photo.content);
+});
+
+test('closing a picker or a sheet picks and shares nothing', async () => {
+  const body = memoryPhone('alice');
+  const { pickers, sharing } = startRun(body).phone;
+  const { answer, whenAsked } = body.controls;
+  const outcomes = [
+    pickers.camera({ mediaType: 'photo' }),
+    pickers.documents({}).catch((error: Error & { code: string }) => error.code),
+    sharing.share({ message: 'hello' }).catch((error: Error) => error.message),
+  ];
+  answer(await whenAsked('camera'), null);
+  answer(await whenAsked('documents'), null);
+  answer(await whenAsked('share'), false);
+  expect(await Promise.all(outcomes)).toEqual([{ didCancel: true }, 'DOCUMENT_PICKER_CANCELED', 'User did not share']);
+});
+
+test('the questions of a killed app go with it', async () => {
+  const body = memoryPhone('alice');
+  const run = startRun(body);
+  run.phone.alert.show('Title', 'Text', [{ text: 'Yes', onPress: () => expect.fail('nobody is there to hear it') }]);
+  const question = await body.controls.whenAsked('alert');
+  run.end();
+  expect(body.controls.view().questions).toEqual([]);
+  body.controls.answer(question, 0);
+});
+
+test('what others share reaches a closed app when it starts, and a running one at once', async () => {
+  const body = memoryPhone('alice');
+  await body.controls.shareIntoApp({ files: [photo] });
+  const { sharing, files, events } = startRun(body).phone;
+  const share = await sharing.launchShare();
+  expect(share).toMatchObject({ type: 'image/jpeg', items: [{ fileName: photo.name }] });
+  expect(await files.readBytes(share!.uri!)).toEqual(photo.content);
+  sharing.forgetShare();
+  expect(await sharing.launchShare()).toBeNull();
+
+  const heard: unknown[] = [];
+  events.on('ShareIntentReceived', (event) => heard.push(event));
+  await body.controls.shareIntoApp({ text: 'https://example.org', subject: 'Look' });
+  expect(heard).toMatchObject([{ text: 'https://example.org', subject: 'Look', uri: null }]);
+});
