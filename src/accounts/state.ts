@@ -1,6 +1,7 @@
 import type { AccountSettings } from '../foundation/accountSettings';
 import type { Account, Connection, RegistrationState } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
+import type { StoredLogin } from './credentials';
 import type { ConferenceSettings, PstnRules, ServerAccountInfo, TestNumber } from './serverConfiguration';
 
 export type ServerDiscoveryResult =
@@ -65,7 +66,8 @@ export interface AccountsState {
   enrollment: boolean;
   showSetCallerIdModal: boolean;
   accounts: Record<string, StoredAccount>;
-  serversAccounts: Record<string, string[]>;
+  /** By server: who was signed in there last. */
+  serversAccounts: Record<string, StoredLogin>;
   accountPasswords: Record<string, string>;
 }
 

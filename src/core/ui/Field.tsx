@@ -3,6 +3,8 @@ import { StyleSheet } from 'react-native';
 import { TextInput, type TextInputProps } from 'react-native-paper';
 import { useModalColors } from './paperTheme';
 
+export type { TextInput as FieldHandle } from 'react-native';
+
 export interface FieldProps extends Omit<TextInputProps, 'mode' | 'theme' | 'label'> {
   label: string;
 }
