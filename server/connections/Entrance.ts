@@ -19,8 +19,14 @@ export class Entrance {
   isDown = false;
   private readonly lines = new Set<Line>();
   private readonly http = createServer({ requestTimeout: 0 }, (request, response) => {
-    if (this.isDown && !request.url?.startsWith('/controls/')) request.destroy();
-    else void this.rooms.site.answer(request, response);
+    if (this.isDown && !request.url?.startsWith('/controls/')) {
+      request.destroy();
+      return;
+    }
+    this.rooms.site.answer(request, response).catch((error: unknown) => {
+      console.error(`${request.method} ${request.url} failed:`, error);
+      response.destroy();
+    });
   });
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
   private readonly lifeCheck = setInterval(() => {
@@ -70,8 +76,8 @@ export class Entrance {
       log.note('to server', line, frame);
       reception.take(frame, line);
     });
-    // A frame that is too long or malformed ends its own socket only.
-    client.on('error', () => line.cut());
+    // A frame that is too long or broken closes its own socket, by itself.
+    client.on('error', () => {});
     client.on('close', () => {
       this.lines.delete(line);
       for (const device of line.devices.values()) switchboard.disconnect(device);

@@ -41,9 +41,9 @@ export class Journal {
   private stampOf(account: string, id: string): number | null {
     // Senders choose the ids: of two equal ones the older is the safe place to go on from.
     const found = this.store.find<{ stamp: number | null }>(
-      'select min(stamp) as stamp from messages join journal using (stamp) where id = ? and account = ?',
-      id,
+      'select min(stamp) as stamp from journal where account = ? and stamp in (select stamp from messages where id = ?)',
       account,
+      id,
     );
     return found?.stamp ?? null;
   }

@@ -5,6 +5,8 @@ import type { Requests } from '../connections/requests';
 export const publicKeys = (
   accounts: Accounts,
 ): Pick<Requests, 'connection-lookup-public-key' | 'account-check-if-key-exists'> => ({
-  'connection-lookup-public-key': ({ address }) => ({ public_key: accounts.find(address)?.public_key ?? null }),
+  'connection-lookup-public-key': ({ address }) => ({
+    public_key: accounts.find(address.toLowerCase())?.public_key ?? null,
+  }),
   'account-check-if-key-exists': ({ account }) => ({ public_key: accounts.find(account)?.public_key ?? null }),
 });

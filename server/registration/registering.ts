@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { type Arguments, loginResponse } from '../../src/nuvrartc/wire';
-import type { Accounts } from '../accounts/Accounts';
+import type { Account, Accounts } from '../accounts/Accounts';
 import { isSameProof, md5 } from '../accounts/digest';
 import type { Line } from '../connections/Line';
 import { noAnswer, Refused, type Requests } from '../connections/requests';
@@ -34,10 +34,12 @@ export const registering = (rooms: {
       line.nonce = randomBytes(16).toString('hex');
       return { nonce: line.nonce };
     }
-    if (!provesPassword(given, line, rooms.accounts)) throw new Refused('904 Wrong account or password');
+    const account = rooms.accounts.find(given.account);
+    if (!account || !provesPassword(given.login, account, line)) throw new Refused('904 Wrong account or password');
 
-    const device: Device = { account: given.account, id: given.device_id, displayName: given.display_name, line };
-    rooms.accounts.change(device.account, 'display_name', device.displayName);
+    const displayName = given.display_name || account.display_name;
+    const device: Device = { account: account.address, id: given.device_id, displayName, line };
+    if (displayName !== account.display_name) rooms.accounts.change(account.address, 'display_name', displayName);
     rooms.devices.remember(device);
     rooms.switchboard.connect(device);
     afterwards(() => rooms.reports.catchUp(device));
@@ -68,13 +70,11 @@ function refuse(reason: string | undefined): typeof noAnswer {
   throw new Refused(reason);
 }
 
-function provesPassword({ account, login }: Arguments['account-register'], line: Line, accounts: Accounts): boolean {
-  const nonce = line.nonce;
+type Login = NonNullable<Arguments['account-register']['login']>;
+
+function provesPassword({ nonce, client_nonce, response }: Login, account: Account, line: Line): boolean {
+  const asked = line.nonce;
   line.nonce = null;
-  const passwordHash = accounts.find(account)?.password_hash;
-  if (!login || !passwordHash || nonce === null || login.nonce !== nonce) return false;
-  return isSameProof(
-    login.response,
-    loginResponse(md5, { account, passwordHash, nonce, clientNonce: login.client_nonce }),
-  );
+  const proof = { account: account.address, passwordHash: account.password_hash, nonce, clientNonce: client_nonce };
+  return nonce === asked && isSameProof(response, loginResponse(md5, proof));
 }

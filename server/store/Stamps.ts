@@ -18,7 +18,7 @@ export function loadStamps(store: Store): Stamps {
   const found = store.find<{ last: number }>(
     `select max(
        (select coalesce(max(stamp), 0) from messages),
-       (select coalesce(max(reported), 0) from messages),
+       (select coalesce(max(reported), 0) from messages where reported is not null),
        (select coalesce(max(heard), 0) from devices)
      ) as last`,
   );

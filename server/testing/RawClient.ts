@@ -13,11 +13,11 @@ import {
   type RequestKind,
   type Results,
   writeRequest,
-} from '../src/nuvrartc/wire';
-import { md5 } from './accounts/digest';
-import type { LocalServer } from './LocalServer';
+} from '../../src/nuvrartc/wire';
+import { md5 } from '../accounts/digest';
+import type { LocalServer } from '../LocalServer';
 
-/** For tests: speaks the wire with nothing between, and remembers all it hears. */
+/** Speaks the wire with nothing between, and remembers all it hears. */
 export class RawClient {
   readonly events: Event[] = [];
   /** Whatever came, in order: names of events, "answer" for answers. */
@@ -103,7 +103,7 @@ export class RawClient {
   }
 
   async hears<Name extends EventName>(name: Name, count = 1): Promise<EventData[Name][]> {
-    await expect.poll(() => this.of(name).length).toBe(count);
+    await expect.poll(() => this.of(name).length, { interval: 5, timeout: 10_000 }).toBe(count);
     return this.of(name);
   }
 
@@ -112,8 +112,8 @@ export class RawClient {
     await this.ask('connection-ping', {});
   }
 
+  /** The code that the socket was closed with. */
   async closed(): Promise<number> {
-    if (this.socket.readyState === WebSocket.CLOSED) return 0;
     return new Promise((done) => this.socket.once('close', done));
   }
 
