@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { PhoneBody } from '../phone/PhoneBody';
 import type { Nuvra } from '../src/core/Nuvra';
+import { rowsOf } from '../src/foundation/database';
 import type { Row } from '../src/platform/database';
 import { memoryPhone, startRun } from './memoryPhone';
 import { openApp } from './openApp';
@@ -21,10 +22,7 @@ async function leaveBehind(...statements: string[]): Promise<void> {
   run.end();
 }
 
-async function rows(nuvra: Nuvra, text: string): Promise<Row[]> {
-  const { rows } = await nuvra.ExecuteQuery(text);
-  return Array.from({ length: rows.length }, (_, index) => rows.item(index));
-}
+const rows = async (nuvra: Nuvra, text: string): Promise<Row[]> => rowsOf(await nuvra.ExecuteQuery(text));
 
 test('a phone that skipped many updates keeps its keys and contacts', async () => {
   await leaveBehind(

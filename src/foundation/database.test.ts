@@ -4,7 +4,7 @@ import { PhoneDatabases } from '../../phone/storage/databases';
 import { memoryPhone, startRun } from '../../test/memoryPhone';
 import type { Database } from '../platform/database';
 import { usePhone } from '../platform/phone';
-import { openDatabase, SqlDatabase } from './database';
+import { openDatabase, rowsOf, SqlDatabase } from './database';
 
 let sent: string[];
 let refused: string | null;
@@ -34,10 +34,8 @@ afterEach(() => {
 
 const insert = (id: number, text: string): Promise<unknown> =>
   db.execute('insert into notes values (?, ?)', [id, text]);
-const texts = async (): Promise<unknown[]> => {
-  const { rows } = await db.execute('select text from notes order by id');
-  return Array.from({ length: rows.length }, (_, index) => rows.item(index)['text']);
-};
+const texts = async (): Promise<unknown[]> =>
+  rowsOf(await db.execute('select text from notes order by id')).map((row) => row['text']);
 
 test('statements that nobody waits for run in the order issued, and each fails alone', async () => {
   const results = Promise.allSettled([

@@ -1,8 +1,11 @@
-import type { Database, Result, Transaction, Value } from '../platform/database';
+import type { Database, Result, Row, Transaction, Value } from '../platform/database';
 import { phone } from '../platform/phone';
 import { timestampedLog } from './log';
 
 export type SqlResultSet = Result;
+
+export const rowsOf = ({ rows }: SqlResultSet): Row[] =>
+  Array.from({ length: rows.length }, (_, index) => rows.item(index));
 
 interface Statement {
   text: string;
@@ -86,13 +89,6 @@ export class SqlDatabase {
   transaction(body: (tx: Transaction) => void, failed?: (error: Error) => void, done?: () => void): void {
     this.runIssued();
     this.handle.transaction(body, failed, done);
-  }
-
-  /** The same for statements that are all known beforehand. */
-  executeTogether(texts: string[]): Promise<void> {
-    return new Promise((done, failed) =>
-      this.transaction((tx) => texts.forEach((text) => tx.executeSql(text)), failed, done),
-    );
   }
 
   async close(): Promise<void> {

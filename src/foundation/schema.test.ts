@@ -5,7 +5,7 @@ import type { RunSql } from '../../phone/storage/sqliteEngine';
 import { memoryPhone, startRun } from '../../test/memoryPhone';
 import type { Row, Value } from '../platform/database';
 import { usePhone } from '../platform/phone';
-import { openDatabase, type SqlDatabase } from './database';
+import { openDatabase, rowsOf, type SqlDatabase } from './database';
 import { createTables } from './schema';
 
 const { phone: rest } = startRun(memoryPhone('alice'));
@@ -43,10 +43,7 @@ async function startApp(killAtCall?: number): Promise<SqlDatabase | null> {
   return Promise.race([opened, killed]);
 }
 
-async function rows(db: SqlDatabase, text: string, values?: Value[]): Promise<Row[]> {
-  const { rows } = await db.execute(text, values);
-  return Array.from({ length: rows.length }, (_, index) => rows.item(index));
-}
+const rows = async (db: SqlDatabase, text: string): Promise<Row[]> => rowsOf(await db.execute(text));
 
 const versions = async (db: SqlDatabase): Promise<Record<string, Value>> =>
   Object.fromEntries((await rows(db, 'select * from versions')).map((row) => [row['table'], row['version']]));

@@ -1,5 +1,4 @@
-import type { Row, Value } from '../platform/database';
-import type { SqlDatabase } from './database';
+import { rowsOf, type SqlDatabase } from './database';
 import { accounts } from './tables/accounts';
 import { contacts } from './tables/contacts';
 import { messages } from './tables/messages';
@@ -42,7 +41,7 @@ export async function ensureColumn(db: SqlDatabase, table: string, column: strin
 
 async function upgradeTable(db: SqlDatabase, table: Table): Promise<void> {
   await addMissingColumns(db, table);
-  const [row] = await read(db, 'select version from versions where "table" = ?', [table.name]);
+  const [row] = rowsOf(await db.execute('select version from versions where "table" = ?', [table.name]));
   if (!row) {
     await db.execute('insert into versions ("table", version) values (?, ?)', [table.name, table.version]);
     return;
@@ -56,7 +55,8 @@ async function upgradeTable(db: SqlDatabase, table: Table): Promise<void> {
 }
 
 async function addMissingColumns(db: SqlDatabase, { name, columns }: Table): Promise<void> {
-  const present = new Set((await read(db, 'select name from pragma_table_info(?)', [name])).map((row) => row['name']));
+  const found = rowsOf(await db.execute('select name from pragma_table_info(?)', [name]));
+  const present = new Set(found.map((row) => row['name']));
   // Rows that are there already have no value for it yet.
   for (const [column, type] of Object.entries(columns))
     if (!present.has(column)) await ensureColumn(db, name, column, type.replace(/ not null$/, ''));
@@ -74,11 +74,6 @@ function runStep(db: SqlDatabase, table: string, version: number, statements: st
       done,
     ),
   );
-}
-
-async function read(db: SqlDatabase, text: string, values: Value[]): Promise<Row[]> {
-  const { rows } = await db.execute(text, values);
-  return Array.from({ length: rows.length }, (_, index) => rows.item(index));
 }
 
 async function logFailure(what: string, work: Promise<unknown>): Promise<void> {
