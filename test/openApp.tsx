@@ -6,6 +6,9 @@ import type { Nuvra } from '../src/core/Nuvra';
 import type { Phone } from '../src/platform/phone';
 import { type RunOfApp, startRun } from './memoryPhone';
 
+// The first load compiles the whole app. Here that time is charged to no test.
+await import('../src/core/Nuvra');
+
 export interface OpenApp {
   nuvra: Nuvra;
   run: RunOfApp;
@@ -28,7 +31,7 @@ export async function openApp(body: PhoneBody, lend = (phone: Phone): Phone => p
   const root = createRoot(place);
   const made = createRef<Nuvra>();
   root.render(<Nuvra ref={made} />);
-  await expect.poll(() => made.current?._loaded, { interval: 5 }).toBe(true);
+  await expect.poll(() => made.current?._loaded, { interval: 5, timeout: 4000 }).toBe(true);
   const close = (): void => {
     root.unmount();
     place.remove();

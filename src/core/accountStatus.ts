@@ -1,3 +1,4 @@
+import { validateCallerId } from '../accounts/callerIds';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import { operations } from './operations';
@@ -41,6 +42,14 @@ export const accountStatus = operations({
     const on = !this.state.accountSetting['device']?.['chatSounds'];
     this.postSystemNotification(on ? 'Play chat sounds' : 'No chat sounds');
     void this.setAccountSetting('device.chatSounds', on);
+  },
+
+  /** An empty number clears the stored one; what is no telephone number changes nothing. */
+  setMyAccountPhoneNumber(typed?: string | null): void {
+    const myPhoneNumber = (typed ?? '').trim();
+    if (validateCallerId(myPhoneNumber) !== null) return;
+    this.setState({ myPhoneNumber });
+    void this.setAccountSetting('account.myPhoneNumber', myPhoneNumber);
   },
 
   /** Whether pictures and videos are made smaller before they are sent. */

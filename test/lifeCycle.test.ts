@@ -1,0 +1,100 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { Contact } from '../src/contacts/contact';
+import type { Phone } from '../src/platform/phone';
+import { memoryPhone } from './memoryPhone';
+import { type OpenApp, openApp } from './openApp';
+
+const contact = (name: string): Contact =>
+  ({ id: name, uri: `${name}@alpha.test`, uris: [], unread: [], publicKey: 'known' }) as unknown as Contact;
+
+let app: OpenApp;
+afterEach(() => {
+  vi.useRealTimers();
+  app.close();
+});
+
+test('coming back to an open chat marks it as read', async () => {
+  const alice = memoryPhone('alice');
+  app = await openApp(alice);
+  await expect.poll(() => app.nuvra.state.appState).toBe('active');
+  app.nuvra.setState({ selectedContact: contact('bob'), fullScreen: true });
+  const read = vi.spyOn(app.nuvra, 'confirmRead');
+  alice.controls.home();
+  await expect.poll(() => app.nuvra.state).toMatchObject({ appState: 'background', fullScreen: false });
+  expect(read).not.toHaveBeenCalled();
+  alice.controls.openApp();
+  expect(read).toHaveBeenCalledWith('bob@alpha.test', 'app_foreground');
+});
+
+test('a peer who points at the shared screen hears whether anybody looks at it', async () => {
+  const alice = memoryPhone('alice', { os: 'ios' });
+  app = await openApp(alice);
+  await expect.poll(() => app.nuvra.state.appState).toBe('active');
+  const sendMessage = vi.fn();
+  app.nuvra.setState({ currentCall: { id: 'one', _nuvraScreenShare: true, sendMessage } as never });
+  await expect.poll(() => app.nuvra.activeCall).not.toBeNull();
+  alice.controls.home();
+  alice.controls.openApp();
+  expect(sendMessage.mock.calls.map(([body]) => body)).toEqual(['{"inApp":false}', '{"inApp":true}']);
+});
+
+test('a chat that is opened loads its messages once, also when its contact is read again', async () => {
+  app = await openApp(memoryPhone('alice'));
+  const load = vi.spyOn(app.nuvra, 'getMessages');
+  const loaded = (): unknown[] => load.mock.calls.map(([who]) => (who as Contact).id);
+  for (const opened of ['bob', 'bob', 'carol']) {
+    app.nuvra.selectContact(contact(opened));
+    await expect.poll(loaded).toContain(opened);
+  }
+  expect(loaded()).toEqual(['bob', 'carol']);
+});
+
+test('another server address connects and signs in anew, except while the phone is wiped', async () => {
+  app = await openApp(memoryPhone('alice'));
+  const connect = vi.spyOn(app.nuvra, 'connectToNuvraServer');
+  const register = vi.spyOn(app.nuvra, 'handleRegistration');
+  app.nuvra.setState({
+    accountId: 'alice@alpha.test',
+    password: 'tea',
+    accountVerified: true,
+    wsUrl: 'wss://beta.test',
+  });
+  await expect.poll(() => register.mock.calls).toEqual([['alice@alpha.test', 'tea', 'wsUrl']]);
+  expect(connect).toHaveBeenCalledExactlyOnceWith(true, 'cdu-wsUrl');
+  app.nuvra.wiping = true;
+  await new Promise<void>((applied) => app.nuvra.setState({ wsUrl: 'wss://gamma.test' }, applied));
+  expect(connect).toHaveBeenCalledOnce();
+});
+
+test('a change that one reaction fails on still reaches the others', async () => {
+  app = await openApp(memoryPhone('alice'));
+  vi.spyOn(app.nuvra, 'buildContactIndex').mockImplementation(() => {
+    throw new Error('broken');
+  });
+  const journal = vi.spyOn(app.nuvra, '_logSyncCursor');
+  app.nuvra.setState({ allContacts: [], lastSyncId: '42' });
+  await expect.poll(() => journal.mock.calls.length).toBe(1);
+});
+
+test('a tapped message shows its chat from the first drawing on, and never covers the app for ever', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  const tapped = (phone: Phone): Phone => {
+    const NuvraBridge = { ...phone.modules.NuvraBridge!, consumeLaunchMessageUri: () => 'message/bob@alpha.test' };
+    return { ...phone, modules: { ...phone.modules, NuvraBridge } };
+  };
+  app = await openApp(memoryPhone('alice'), tapped);
+  expect(app.nuvra.state.chatOpenUri).toBe('bob@alpha.test');
+  app.nuvra.setState({ chatOpenLoading: true });
+  await vi.advanceTimersByTimeAsync(20_000);
+  await expect.poll(() => app.nuvra.state).toMatchObject({ chatOpenLoading: false, chatOpenUri: null });
+});
+
+test('the log is trimmed with every fortieth beat', async () => {
+  app = await openApp(memoryPhone('alice'));
+  const trim = vi.spyOn(app.nuvra, 'trimLogs');
+  app.nuvra.heartbeats = 38;
+  app.nuvra.heartbeat();
+  expect(trim).not.toHaveBeenCalled();
+  app.nuvra.heartbeat();
+  expect(trim).toHaveBeenCalledOnce();
+});
