@@ -40,6 +40,7 @@ export async function startServer(options: ServerOptions = {}): Promise<LocalSer
 
   try {
     for (const [address, password] of Object.entries(options.accounts ?? {})) rooms.accounts.create(address, password);
+    await store.safe();
     place.port = await rooms.entrance.open(options.port ?? 0);
     place.url = `http://localhost:${place.port}`;
     place.wsServer = `ws://localhost:${place.port}/ws`;

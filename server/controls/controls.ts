@@ -23,9 +23,11 @@ interface Rooms {
 export const controlsOf = (rooms: Rooms): ServerControls => ({
   async seedAccount(account) {
     rooms.store.atomically(() => seed(account, rooms));
+    await rooms.store.safe();
   },
   async deleteEscrowedKey(account) {
     rooms.escrow.delete(account);
+    await rooms.store.safe();
   },
 
   async cutSockets(account) {
@@ -53,7 +55,9 @@ export const controlsOf = (rooms: Rooms): ServerControls => ({
   },
 
   async injectMessage(message) {
-    return rooms.store.atomically(() => inject(message, rooms));
+    const id = rooms.store.atomically(() => inject(message, rooms));
+    await rooms.store.safe();
+    return id;
   },
   async relayLog() {
     return rooms.log.read();

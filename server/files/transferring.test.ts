@@ -19,8 +19,9 @@ test('a file goes up once, is announced to both sides, and comes down byte by by
   const [alice, bob] = [await place.signIn('alice'), await place.signIn('bob')];
   const file = new Uint8Array(randomBytes(3_000_000));
   const path = pathOf('t1');
-  expect((await post(path, alice.transferToken, file)).status).toBe(200);
-  expect((await post(path, alice.transferToken, new Uint8Array(5))).status).toBe(200);
+  const twice = await Promise.all([1, 2].map(() => post(path, alice.transferToken, file)));
+  const later = await post(path, alice.transferToken, new Uint8Array(5));
+  expect([...twice, later].map(({ status }) => status)).toEqual([200, 200, 200]);
 
   const [received] = await bob.hears('incoming-message');
   const [sent] = await alice.hears('outgoing-message');

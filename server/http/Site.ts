@@ -47,15 +47,18 @@ export class Site {
         const reply = json({ error: error.message }, error.status);
         return { ...reply, headers: { ...reply.headers, ...error.headers } };
       }
-      if (!request.destroyed) console.error(`${method} ${target} failed:`, error);
+      if (!isHangUp(error)) console.error(`${method} ${target} failed:`, error);
       return json({ error: 'Server error' }, 500);
     }
   }
 
   private async send(response: ServerResponse, { status = 200, headers, body = '' }: Reply): Promise<void> {
-    await new Promise<void>((safe) => this.store.whenSafe(safe));
+    await this.store.safe();
     response.writeHead(status, { ...openToAll, ...headers });
     if (typeof body === 'string') response.end(body);
     else await pipeline(body, response).catch(() => response.destroy());
   }
 }
+
+const isHangUp = (error: unknown): boolean =>
+  ['ECONNRESET', 'ERR_STREAM_PREMATURE_CLOSE'].includes((error as NodeJS.ErrnoException).code ?? '');

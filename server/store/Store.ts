@@ -70,6 +70,10 @@ export class Store {
     else tell();
   }
 
+  safe(): Promise<void> {
+    return new Promise((safe) => this.whenSafe(safe));
+  }
+
   close(): void {
     this.commit();
     this.abandon();
