@@ -38,15 +38,16 @@ test('a peer who points at the shared screen hears whether anybody looks at it',
   expect(sendMessage.mock.calls.map(([body]) => body)).toEqual(['{"inApp":false}', '{"inApp":true}']);
 });
 
-test('a chat that is opened loads its messages once, also when its contact is read again', async () => {
+test('a chat that is opened loads its messages; its contact, read again, leaves it as it is', async () => {
   app = await openApp(memoryPhone('alice'));
   const load = vi.spyOn(app.nuvra, 'getMessages');
-  const loaded = (): unknown[] => load.mock.calls.map(([who]) => (who as Contact).id);
-  for (const opened of ['bob', 'bob', 'carol']) {
-    app.nuvra.selectContact(contact(opened));
-    await expect.poll(loaded).toContain(opened);
-  }
-  expect(loaded()).toEqual(['bob', 'carol']);
+  app.nuvra.selectContact(contact('bob'));
+  await expect.poll(() => load.mock.calls.map(([who]) => (who as Contact).id)).toEqual(['bob']);
+  app.nuvra.setState({ messageZoomFactor: 3 });
+  const readAgain = contact('bob');
+  app.nuvra.selectContact(readAgain);
+  await expect.poll(() => app.nuvra.state.selectedContact).toBe(readAgain);
+  expect(app.nuvra.state.messageZoomFactor).toBe(3);
 });
 
 test('another server address connects and signs in anew, except while the phone is wiped', async () => {
