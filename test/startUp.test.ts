@@ -3,6 +3,13 @@ import { withAccount } from './holdings';
 import { memoryPhone } from './memoryPhone';
 import { openApp } from './openApp';
 
+test('a new phone asks who is there', async () => {
+  const { close, nuvra, text } = await openApp(memoryPhone('alice'));
+  nuvra.changeRoute('/login', 'start_up');
+  await expect.poll(text).toContain('Sign in');
+  close();
+});
+
 test('the app is closed and opened fifty times, and nothing is left over', { timeout: 60_000 }, async () => {
   const alice = memoryPhone('alice');
   for (let start = 1; start <= 50; start += 1) {

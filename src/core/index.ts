@@ -11,6 +11,7 @@ import { navigation } from './navigation';
 import { openedChat } from './openedChat';
 import { stateReactions } from './reactions';
 import { routeChanges } from './routeChanges';
+import { loginRoute } from './routes/loginRoute';
 import { readyRoute } from './routes/readyRoute';
 import { rootDrawing } from './routes/renderRoot';
 import { loadingTexts } from './routes/loadingText';
@@ -30,6 +31,7 @@ export const coreOperations = [
   launch,
   listening,
   loadingTexts,
+  loginRoute,
   navigation,
   openedChat,
   readyRoute,

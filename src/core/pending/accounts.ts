@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react';
 import type { PstnRules } from '../../accounts/serverConfiguration';
 import type { AccountSettings } from '../../foundation/accountSettings';
 import { answers, resolves, standIns } from './standIn';
@@ -14,10 +13,12 @@ export const pendingAccounts = standIns({
   loadAccounts: resolves<() => Promise<void>>(),
   loadAccount: resolves<() => Promise<void>>(),
   setServerCallerId: resolves<(callerId: string) => Promise<unknown>>(),
+  handleSignIn: resolves<(accountId: string, password: string) => Promise<void>>(),
+  handleEnrollment:
+    resolves<(account: { id: string; password: string; displayName: string; email?: string }) => Promise<void>>(),
   handleRegistration: answers<(accountId: string, password: string, origin: string) => void>(),
   connectToNuvraServer: answers<(close?: boolean, caller?: string) => void>(),
   respawnConnection: answers<(reason?: string) => void>(),
   closeConnection: answers<(reason?: string) => void>(),
-  login: answers<() => ReactNode>(null),
   logout: answers<(options?: { skipRoute?: boolean }) => void>(),
 });

@@ -2,6 +2,7 @@ import { Fragment, type ReactNode } from 'react';
 import { ImageBackground, type LayoutChangeEvent, StyleSheet, View } from 'react-native';
 import { PaperProvider } from 'react-native-paper';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { SetCallerIdModal } from '../../accounts/SetCallerIdModal';
 import darkLinen from '../../app/assets/images/dark_linen.png';
 import lightLinen from '../../app/assets/images/light_linen.png';
 import { routerHistory } from '../../foundation/routerHistory';
@@ -50,8 +51,7 @@ export const rootDrawing = operations({
   },
 
   _drawLayers(): ReactNode {
-    const { fullScreen, infoModalMessage, infoModalTitle, infoModalVisible, selectedContact } = this.state;
-    const { isTablet, journalSyncActive, lastSyncId, orientation } = this.state;
+    const { fullScreen, isTablet, journalSyncActive, lastSyncId, orientation, selectedContact } = this.state;
     const text = loadingText(this.state, this.currentRoute);
     const atHome = this.currentRoute === '/ready';
     return (
@@ -64,6 +64,24 @@ export const rootDrawing = operations({
           inChatView={atHome && selectedContact !== null}
           useNavbar={(atHome || this.currentRoute === '/call') && !fullScreen}
           onSystemMessageChanged={this._showInNavigationBar}
+        />
+        {this._drawDialogs()}
+      </>
+    );
+  },
+
+  /** Those that any screen may open. */
+  _drawDialogs(): ReactNode {
+    const { accountInfo, infoModalMessage, infoModalTitle, infoModalVisible, showSetCallerIdModal } = this.state;
+    return (
+      <>
+        <SetCallerIdModal
+          show={showSetCallerIdModal}
+          close={() => this.setState({ showSetCallerIdModal: false })}
+          setServerCallerId={this.setServerCallerId}
+          setMyAccountPhoneNumber={this.setMyAccountPhoneNumber}
+          readDevicePhoneNumber={this.readDevicePhoneNumber}
+          serverCallerId={accountInfo?.pstn?.caller_id ?? ''}
         />
         <InfoModal
           show={infoModalVisible}
