@@ -16,7 +16,7 @@ export async function startServer(options: ServerOptions = {}): Promise<LocalSer
   const store = new Store(options.folder ? join(folder, 'server.db') : null, (error) => {
     // Nobody was told that it worked: cut off, clients come back and send again.
     console.error('The disk refused to store:', error);
-    rooms.entrance.cut();
+    rooms.entrance.cutAll();
   });
   const place = { port: 0, url: '', wsServer: '' };
   const rooms = furnish({

@@ -55,15 +55,22 @@ export class Entrance {
     return (this.http.address() as AddressInfo).port;
   }
 
-  cut(account?: string): void {
-    for (const line of this.lines) if (!account || line.devices.has(account)) line.cut();
+  cut(account?: string | null): void {
+    for (const line of this.lines) {
+      if (!account || line.devices.has(account)) line.cut();
+    }
+  }
+
+  /** Leaves everybody without an answer, whatever they are in the middle of. */
+  cutAll(): void {
+    this.cut();
+    this.http.closeAllConnections();
   }
 
   async close(): Promise<void> {
     clearInterval(this.lifeCheck);
-    this.cut();
     const closed = new Promise((done) => this.http.close(done));
-    this.http.closeAllConnections();
+    this.cutAll();
     await closed;
   }
 

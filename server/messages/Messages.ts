@@ -14,6 +14,8 @@ export interface KnownMessage {
   state: MessageState;
 }
 
+const KNOWN = 'stamp, id, sender, receiver, state';
+
 /** All messages by their sender and id, and whose journals hold them. */
 export class Messages {
   constructor(
@@ -22,7 +24,7 @@ export class Messages {
   ) {}
 
   find(sender: string, id: string): KnownMessage | null {
-    return this.store.find<KnownMessage>('select * from messages where id = ? and sender = ?', id, sender);
+    return this.store.find<KnownMessage>(`select ${KNOWN} from messages where id = ? and sender = ?`, id, sender);
   }
 
   /** Enters the message in both sides' journals. */
@@ -72,7 +74,7 @@ export class Messages {
   /** What receivers reported while the device was away, oldest first. */
   unheardReports(account: string, deviceId: string): (KnownMessage & { reported: number })[] {
     return this.store.list(
-      `select messages.* from messages join devices on devices.account = sender and devices.device_id = ?
+      `select ${KNOWN}, reported from messages join devices on devices.account = sender and devices.device_id = ?
        where sender = ? and reported > heard order by reported`,
       deviceId,
       account,

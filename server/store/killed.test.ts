@@ -17,7 +17,8 @@ beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'killed-'));
 });
 afterEach(async () => {
-  process.kill('SIGKILL');
+  const ended = once(process, 'exit');
+  if (process.kill('SIGKILL')) await ended;
   await rm(folder, { recursive: true });
 });
 
