@@ -1,5 +1,6 @@
 import { createContext, useContext } from 'react';
 import { MD3DarkTheme, MD3LightTheme, type MD3Theme } from 'react-native-paper';
+import { withBoldText } from './boldText';
 import { darkMode } from './darkMode';
 import type { ThemePalette } from './palettes';
 
@@ -19,6 +20,7 @@ function buildTheme(palette: ThemePalette): MD3Theme {
     ...stock,
     dark: palette.isDark,
     roundness: 2,
+    fonts: withBoldText(stock.fonts),
     colors: {
       ...stock.colors,
       primary: '#337ab7',
