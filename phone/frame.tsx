@@ -1,6 +1,14 @@
 import { startNuvra } from '../src/core/start';
+import type { Phone } from '../src/platform/phone';
 import { deviceEvents, runFacilities } from './run';
 import type {} from './shell/start';
+
+declare global {
+  interface Window {
+    /** The phone as this run of the app has it: browser tests look here. */
+    facilities?: Phone;
+  }
+}
 
 const over = new AbortController();
 window.addEventListener('pagehide', () => over.abort());
@@ -11,4 +19,5 @@ const body = startRun(window, events.emit);
 const { files, network } = body;
 const run = runFacilities({ files, network, events, over: over.signal, vibrate: controls.vibrate });
 
-startNuvra({ ...body, ...run }, document.querySelector('#root')!);
+window.facilities = { ...body, ...run };
+startNuvra(window.facilities, document.querySelector('#root')!);

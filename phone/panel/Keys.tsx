@@ -6,7 +6,7 @@ export function Keys(): ReactElement {
   const controls = useControls();
   const { appState, isLocked } = usePhoneView();
   return (
-    <Group title="Keys">
+    <Group title="Phone">
       <div className="keys">
         <Key icon="back" press={controls.pressBack}>
           Back

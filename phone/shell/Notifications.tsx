@@ -8,13 +8,9 @@ const BANNER_MS = 5000;
 function Card({ notification }: { notification: ShownNotification }): ReactElement {
   const controls = useControls();
   const { id, title, subtitle, body, bigText } = notification;
-  const open = (): void => {
-    controls.dismissNotification(id);
-    controls.openApp();
-  };
   return (
     <div className="notification">
-      <button type="button" className="notificationText" onClick={open}>
+      <button type="button" className="notificationText" onClick={() => controls.tapNotification(id)}>
         <AppIcon size={28} />
         <span>
           <strong>{title}</strong>

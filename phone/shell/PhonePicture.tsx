@@ -45,7 +45,7 @@ export function PhonePicture({ frame, isTrayOpen, closeTray }: Props): ReactElem
 function AppWindow({ frame, view }: { frame: AppFrame; view: PhoneView }): ReactElement {
   const host = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => host.current!.append(frame.place), [frame]);
-  const isHidden = view.place !== 'front' || view.isLocked;
+  const isHidden = view.appState === null || view.place !== 'front' || view.isLocked;
   return <div ref={host} className="app" data-place={view.place} inert={isHidden} />;
 }
 

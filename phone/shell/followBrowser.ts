@@ -23,6 +23,18 @@ export function followBrowser(controls: PhoneControls): void {
   follow(isBare, measure);
 
   followBackButton(controls);
+  passOnCopies(controls);
+}
+
+/** What the app copies can be pasted outside the phone. */
+function passOnCopies(controls: PhoneControls): void {
+  let copied = controls.view().clipboard;
+  controls.watch(() => {
+    const { clipboard } = controls.view();
+    if (clipboard === copied) return;
+    copied = clipboard;
+    navigator.clipboard.writeText(clipboard).catch(() => undefined); // refused while nobody looks at the page
+  });
 }
 
 /** The browser's way back is the phone's: a page before this one is needed to notice it. */

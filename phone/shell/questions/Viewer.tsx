@@ -3,9 +3,9 @@ import type { QuestionProps } from './OpenQuestion';
 
 function Content({ url, name, type }: QuestionProps<'viewer'>['asked']): ReactElement {
   if (type.startsWith('image/')) return <img src={url} alt={name} />;
-  // biome-ignore lint: the user's own recordings have no captions
   if (type.startsWith('video/')) return <video src={url} controls aria-label={name} />;
-  return <audio src={url} controls aria-label={name} />;
+  if (type.startsWith('audio/')) return <audio src={url} controls aria-label={name} />;
+  return <iframe src={url} title={name} />; // a text or a PDF, which run no scripts
 }
 
 export const Viewer = ({ asked, answer }: QuestionProps<'viewer'>): ReactElement => (

@@ -29,5 +29,6 @@ export function drawTestPicture(canvas: HTMLCanvasElement, taken: Date): void {
   hill('#234a47', 1320, 300);
   pen.fillStyle = '#fff';
   pen.font = '600 64px system-ui';
-  pen.fillText(taken.toLocaleTimeString(), 60, HEIGHT - 70);
+  pen.textAlign = 'center';
+  pen.fillText(taken.toLocaleTimeString(), WIDTH / 2, HEIGHT - 70);
 }

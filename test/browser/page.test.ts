@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { openPhone } from './openPhone';
+
+test('the panel closes the app, and the icon on the home screen opens it again', async () => {
+  const { page, controls } = await openPhone('alice');
+  await page.getByRole('button', { name: 'Close app' }).click();
+  expect(await controls.view()).toMatchObject({ appState: null });
+  expect(await page.locator('iframe').count()).toBe(0);
+  await page.getByRole('button', { name: 'Open Nuvra' }).click();
+  await expect.poll(async () => (await controls.view()).appState).toBe('active');
+});
+
+test('an alert stands above the app, and the pressed button answers it', async () => {
+  const { page, inApp } = await openPhone('alice');
+  const pressed = inApp(
+    ({ alert }) =>
+      new Promise<string>((answer) => {
+        const button = (text: string): { text: string; onPress(): void } => ({ text, onPress: () => answer(text) });
+        alert.show('Delete it?', 'It is gone then.', [button('Keep'), button('Delete')]);
+      }),
+  );
+  await page.getByRole('alertdialog', { name: 'Delete it?' }).getByRole('button', { name: 'Delete' }).click();
+  expect(await pressed).toBe('Delete');
+});
+
+test('without a network the app gets no answers, and hears that it is gone', async () => {
+  const { page, inApp } = await openPhone('alice');
+  const ask = (): Promise<string> =>
+    inApp(async ({ http, network }) => {
+      const answer = await http.request('/app.html').then(
+        ({ status }) => status,
+        (error: Error) => error.message,
+      );
+      return `${network.state().type}: ${answer}`;
+    });
+  expect(await ask()).toBe('wifi: 200');
+  await page.getByRole('radio', { name: 'Off' }).check({ force: true });
+  expect(await ask()).toBe('none: No network');
+});
+
+test("in a window of a phone's size there is nothing but the app", async () => {
+  const { page, inApp } = await openPhone('alice', { width: 390, height: 844 });
+  expect(await page.locator('iframe').boundingBox()).toEqual({ x: 0, y: 0, width: 390, height: 844 });
+  expect(await page.getByRole('complementary').isVisible()).toBe(false);
+  expect(await inApp(({ window }) => window.size())).toEqual({ width: 390, height: 844 });
+});
+
+test('a phone is open in one tab at a time, and the next goes on when that one is closed', async () => {
+  const first = await openPhone('alice');
+  const opening = openPhone('alice');
+  const second = await first.page.context().waitForEvent('page');
+  await second.getByRole('heading', { name: "alice's phone is open in another tab" }).waitFor();
+  await first.kill();
+  expect(await (await opening).controls.view()).toMatchObject({ appState: 'active' });
+});

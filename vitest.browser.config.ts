@@ -1,0 +1,11 @@
+import { defineConfig } from 'vitest/config';
+
+/** Screens, storage and everything else that only a real browser has, on the production build. */
+export default defineConfig({
+  test: {
+    include: ['test/browser/**/*.test.ts'],
+    globalSetup: 'test/browser/servePage.ts',
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+  },
+});
