@@ -28,3 +28,9 @@ export function findStoredPassword(typed: string, domain: string, passwords: Rec
   const alike = Object.keys(passwords).find((stored) => stored.toLowerCase() === address.toLowerCase());
   return passwords[address] || (alike && passwords[alike]) || null;
 }
+
+/** The accounts that can be switched to without asking for a password, in the order of their character codes. */
+export const otherAccounts = (signedIn: string, passwords: Record<string, string>): [string, string][] =>
+  Object.entries(passwords)
+    .filter(([address, password]) => address && address !== signedIn && password)
+    .sort(([one], [other]) => (one < other ? -1 : 1));

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useState } from 'react';
 import { useBelongings } from '../core/ui/screen';
 import { phone } from '../platform/phone';
 import { findStoredPassword, fullAddress, isValidLogin, type StoredLogin } from './credentials';
@@ -49,11 +49,13 @@ export function useLogin({
     setPassword(stored?.password ?? '');
   }
 
-  const fillIfEmpty = useEffectEvent(() => {
+  // The accounts are still being loaded when the form is first shown.
+  const [seen, setSeen] = useState<typeof serversAccounts | null>(null);
+  if (seen !== serversAccounts) {
+    setSeen(serversAccounts);
     const stored = serversAccounts[chosenDomain];
     if (!address && stored) fill(stored);
-  });
-  useEffect(() => fillIfEmpty(), [serversAccounts]);
+  }
 
   return {
     address,

@@ -1,62 +1,12 @@
-import type { ReactElement, ReactNode } from 'react';
-import { ScrollView, StyleSheet, View } from 'react-native';
-import { Text } from 'react-native-paper';
+import type { ReactElement } from 'react';
+import { DialogCard, type DialogCardProps } from './DialogCard';
 import { DialogWindow, type DialogWindowProps } from './DialogWindow';
-import { modalStyles } from './modalStyles';
-import { useWindowSize } from './screen';
-import { ThemedModalSurface } from './ThemedModalSurface';
 
-export interface DialogProps extends DialogWindowProps {
-  title?: string;
-  /** By default as wide as the window allows, and never so wide that lines get hard to read. */
-  width?: number;
-  /** Stay in view below the content, however long that is. */
-  buttons?: ReactNode;
-}
+export type DialogProps = Omit<DialogWindowProps, 'children'> & DialogCardProps;
 
-/** The look of every dialog: a title, content that scrolls when it must, and buttons at the lower right. */
-export function Dialog({ title, width, buttons, children, ...window }: DialogProps): ReactElement {
-  const size = useWindowSize();
-  const isLandscape = size.width > size.height;
-  const widest = isLandscape ? 0.85 * size.width : size.width - 32;
-  const highest = Math.floor(0.8 * size.height);
-  return (
-    <DialogWindow {...window}>
-      <ThemedModalSurface
-        elevation={3}
-        style={[modalStyles.modalSurface, styles.card, { width: width ?? Math.min(560, widest) }]}
-      >
-        {title ? (
-          <Text role="heading" style={[modalStyles.title, styles.title]}>
-            {title}
-          </Text>
-        ) : null}
-        {children ? (
-          <ScrollView
-            style={[styles.scroll, { maxHeight: isLandscape ? Math.max(160, highest) : Math.min(560, highest) }]}
-            contentContainerStyle={styles.content}
-            keyboardShouldPersistTaps="handled"
-          >
-            {children}
-          </ScrollView>
-        ) : null}
-        {buttons ? <View style={styles.buttons}>{buttons}</View> : null}
-      </ThemedModalSurface>
-    </DialogWindow>
-  );
-}
-
-const styles = StyleSheet.create({
-  card: { alignSelf: 'center', maxWidth: '100%', flexShrink: 1, paddingVertical: 8 },
-  title: { paddingHorizontal: 20, paddingTop: 14, paddingBottom: 6 },
-  scroll: { flexGrow: 0, flexShrink: 1 },
-  content: { paddingHorizontal: 20, paddingVertical: 10, gap: 12 },
-  buttons: {
-    flexDirection: 'row',
-    flexWrap: 'wrap',
-    justifyContent: 'flex-end',
-    gap: 8,
-    paddingHorizontal: 20,
-    paddingVertical: 10,
-  },
-});
+/** A dialog whose owner keeps what it shows. One that remembers something itself draws its own card in the window. */
+export const Dialog = ({ visible, onBack, onBackdropPress, ...card }: DialogProps): ReactElement => (
+  <DialogWindow visible={visible} onBack={onBack} onBackdropPress={onBackdropPress}>
+    <DialogCard {...card} />
+  </DialogWindow>
+);

@@ -11,7 +11,7 @@ export interface FieldProps extends Omit<TextInputProps, 'mode' | 'theme' | 'lab
 
 /** A text field as dialogs and forms have it. Its label is also its name for screen readers. */
 export function Field({ label, style, ...others }: FieldProps): ReactElement {
-  const { isDark, textSecondary, link } = useModalColors();
+  const { panel, textSecondary, link } = useModalColors();
   return (
     <TextInput
       mode="flat"
@@ -20,7 +20,7 @@ export function Field({ label, style, ...others }: FieldProps): ReactElement {
       underlineColor={textSecondary}
       activeUnderlineColor={link}
       {...others}
-      style={[styles.field, { backgroundColor: isDark ? '#3A3A3A' : '#F0F3F6' }, style]}
+      style={[styles.field, { backgroundColor: panel }, style]}
     />
   );
 }

@@ -59,6 +59,8 @@ export interface ModalColors {
   divider: string;
   accent: string;
   link: string;
+  /** Fields, blocks and cards inside a dialog, just off its ground. */
+  panel: string;
   /** Errors and warnings that can't be taken back, as text. */
   danger: string;
 }
@@ -76,6 +78,7 @@ function colorsOf(palette: ThemePalette): ModalColors {
     divider,
     accent,
     link: isDark ? '#6FB2E8' : '#1565c0',
+    panel: isDark ? '#3A3A3A' : '#F0F3F6',
     danger: isDark ? '#FF8A80' : '#C62828',
   };
 }

@@ -1,0 +1,63 @@
+import type { ReactElement, ReactNode } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { Text } from 'react-native-paper';
+import { modalStyles } from './modalStyles';
+import { useWindowSize } from './screen';
+import { ThemedModalSurface } from './ThemedModalSurface';
+
+export interface DialogCardProps {
+  /** Above the title: the way back to an earlier step. */
+  header?: ReactNode;
+  title?: string;
+  /** By default as wide as the window allows, and never so wide that lines get hard to read. */
+  width?: number;
+  /** Stay in view below the content, however long that is. */
+  buttons?: ReactNode;
+  children?: ReactNode;
+}
+
+/** The look of every dialog: a title, content that scrolls when it must, and buttons at the lower right. */
+export function DialogCard({ header, title, width, buttons, children }: DialogCardProps): ReactElement {
+  const size = useWindowSize();
+  const isLandscape = size.width > size.height;
+  const widest = isLandscape ? 0.85 * size.width : size.width - 32;
+  const highest = Math.floor(0.8 * size.height);
+  return (
+    <ThemedModalSurface
+      elevation={3}
+      style={[modalStyles.modalSurface, styles.card, { width: width ?? Math.min(560, widest) }]}
+    >
+      {header}
+      {title ? (
+        <Text role="heading" style={[modalStyles.title, styles.title]}>
+          {title}
+        </Text>
+      ) : null}
+      {children ? (
+        <ScrollView
+          style={[styles.scroll, { maxHeight: isLandscape ? Math.max(160, highest) : Math.min(560, highest) }]}
+          contentContainerStyle={styles.content}
+          keyboardShouldPersistTaps="handled"
+        >
+          {children}
+        </ScrollView>
+      ) : null}
+      {buttons ? <View style={styles.buttons}>{buttons}</View> : null}
+    </ThemedModalSurface>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: { alignSelf: 'center', maxWidth: '100%', flexShrink: 1, paddingVertical: 8 },
+  title: { paddingHorizontal: 20, paddingTop: 14, paddingBottom: 6 },
+  scroll: { flexGrow: 0, flexShrink: 1 },
+  content: { paddingHorizontal: 20, paddingVertical: 10, gap: 12 },
+  buttons: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'flex-end',
+    gap: 8,
+    paddingHorizontal: 20,
+    paddingVertical: 10,
+  },
+});
