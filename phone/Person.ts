@@ -2,6 +2,17 @@ import type { AnswerTo, Question, QuestionKind, QuestionOf, Questions } from './
 import type { Run } from './Run';
 import type { Screen } from './Screen';
 
+/** What closing a sheet answers. A permission prompt has no way around it. */
+const closed = new Map<QuestionKind, null | false>([
+  ['alert', null],
+  ['camera', null],
+  ['library', null],
+  ['documents', null],
+  ['viewer', null],
+  ['qr', null],
+  ['share', false],
+]);
+
 /** Puts the phone's questions (alerts, prompts, pickers, sheets) to whoever holds it, and takes the answers. */
 export class Person {
   private lastId = 0;
@@ -9,7 +20,11 @@ export class Person {
   constructor(private readonly screen: Screen) {}
 
   /** Never answers once the run that asked is over. */
-  ask<Kind extends QuestionKind>(run: Run, kind: Kind, asked: Questions[Kind]['asked']): Promise<AnswerTo<Kind>> {
+  ask<Kind extends QuestionKind>(
+    run: Pick<Run, 'over'>,
+    kind: Kind,
+    asked: Questions[Kind]['asked'],
+  ): Promise<AnswerTo<Kind>> {
     return new Promise((answered) => {
       if (run.over.aborted) return;
       const id = ++this.lastId;
@@ -42,6 +57,16 @@ export class Person {
       const stop = this.screen.watch(look);
       look();
     });
+  }
+
+  /** For the back button: true when a question stood above the app, whether it could be closed or not. */
+  closeNewest(): boolean {
+    const question = this.screen.view.questions.at(-1);
+    if (!question) return false;
+    const answer = closed.get(question.kind);
+    const mustBeAnswered = question.kind === 'alert' && !question.asked.cancelable;
+    if (answer !== undefined && !mustBeAnswered) this.answer(question, answer as never);
+    return true;
   }
 
   private settle(id: number): void {

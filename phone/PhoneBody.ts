@@ -77,7 +77,7 @@ export class PhoneBody {
     this.databases = new PhoneDatabases(ground.runSql);
     const pairsIn = (name: string): KeyValue => keyValueIn(this.databases.facility(ALWAYS_ON).open(name));
     this.keyValue = pairsIn('pairs.db');
-    const memory = pairsIn('phone.db'); // the phone's own, out of the app's reach
+    const memory = pairsIn('phone.db'); // the phone's own: it stays when the app wipes its data
     this.files = new PhoneFiles(ground.folder);
 
     this.screen = new Screen(firstView(options));
@@ -102,7 +102,7 @@ export class PhoneBody {
     const thumbnails = thumbnailsFrom(files, ground.takeStill);
     place.started(run);
     return {
-      device: deviceFor(options, deviceId),
+      device: deviceFor(options, deviceId, () => this.network.state().ipAddress ?? ''),
       deployment: options.deployment,
       app: place.facility(run),
       keyboard: this.window.keyboard(run),

@@ -76,7 +76,11 @@ export function phoneControls(parts: PhoneParts): PhoneControls {
     showAppSwitcher: () => place.moveTo('switcher'),
     openApp: () => place.bringToFront(),
     closeApp: () => place.running?.close(),
-    pressBack: () => place.pressBack(),
+    pressBack() {
+      if (person.closeNewest()) return;
+      if (screen.view.keyboard) window.hideKeyboard();
+      else place.pressBack();
+    },
     lock: () => place.lock(true),
     unlock: () => place.lock(false),
     setPageVisible: (isVisible) => place.setPageVisible(isVisible),

@@ -6,7 +6,11 @@ const models = {
   ios: { osVersion: '17.2', brand: 'Apple', model: 'iPhone 15' },
 };
 
-export function deviceFor({ name, os = 'android', apiLevel = 34 }: PhoneOptions, deviceId: string): Device {
+export function deviceFor(
+  { name, os = 'android', apiLevel = 34 }: PhoneOptions,
+  deviceId: string,
+  ipAddress: () => string,
+): Device {
   return {
     os,
     ...models[os],
@@ -18,7 +22,7 @@ export function deviceFor({ name, os = 'android', apiLevel = 34 }: PhoneOptions,
     bundleId: 'com.dorvane.nuvra',
     deviceName: async () => `${name}'s phone`,
     fontScale: async () => 1,
-    ipAddress: async () => '192.168.1.23',
+    ipAddress: async () => ipAddress(),
     installerPackage: async () => null,
   };
 }

@@ -10,7 +10,7 @@ export function lend<T>(thing: T, to: Realm, over: AbortSignal, from: Realm = wi
   const cross = (value: unknown): unknown => {
     if (typeof value === 'function') {
       return (...values: unknown[]): unknown => {
-        if (over.aborted) return undefined;
+        if (over.aborted) return new to.Promise(() => undefined); // whoever waits for it stops there
         try {
           return pass(value(...values.map(giveBack)));
         } catch (error) {
@@ -21,9 +21,7 @@ export function lend<T>(thing: T, to: Realm, over: AbortSignal, from: Realm = wi
     if (typeof value !== 'object' || value === null) return value;
     if (Array.isArray(value)) return to.Array.from(value, pass);
     if (Object.getPrototypeOf(value) === from.Object.prototype) {
-      const copy = new to.Object() as Record<string, unknown>;
-      for (const name in value) copy[name] = pass((value as Record<string, unknown>)[name]);
-      return copy;
+      return to.Object.fromEntries(Object.entries(value).map(([name, inner]) => [name, pass(inner)]));
     }
     if (value instanceof from.Promise) {
       return new to.Promise(

@@ -1,3 +1,4 @@
+import { lend, type Realm } from '../phone/lend';
 import { memoryGround } from '../phone/memory/memoryGround';
 import { PhoneBody, type PhoneOptions } from '../phone/PhoneBody';
 import { deviceEvents } from '../phone/run/events';
@@ -34,15 +35,21 @@ export function memoryPhone(name: string, options: Partial<PhoneOptions> = {}): 
   return new PhoneBody(memoryGround(), { name, deployment: nowhere, permissions: 'granted', ...options });
 }
 
+const runs = new WeakMap<PhoneBody, AbortController>();
+
 /**
  * What the app gets when it starts on a phone: give `phone` to `usePhone`. An error that the app's listeners throw fails
  * the test, unless `reportError` takes it.
  */
 export function startRun(body: PhoneBody, reportError: (error: unknown) => void = throwLater): RunOfApp {
+  runs.get(body)?.abort(); // as a page that is loaded anew ends the run before
   const run = new AbortController();
+  runs.set(body, run);
   const end = (): void => run.abort();
   const events = deviceEvents(reportError);
-  const lent = body.facilities({ over: run.signal, reportError, emit: events.emit, close: end });
+  const facilities = body.facilities({ over: run.signal, reportError, emit: events.emit, close: end });
+  const realm = globalThis as unknown as Realm;
+  const lent = lend(facilities, realm, run.signal, realm); // a dead app must not go on here either
   const { files, network } = lent;
   const { vibrate } = body.controls;
   const own = runFacilitiesInNode({ files, network, events, over: run.signal, vibrate });

@@ -13,7 +13,7 @@ export interface OpenApp {
   nuvra: Nuvra;
   run: RunOfApp;
   text(): string;
-  /** Closes the app in order: the root gives everything back. */
+  /** Closes the app in order: the root gives everything back, for which its run goes on until the next one starts. */
   close(): void;
   /** Ends the run first, as a phone does that needs the memory. */
   kill(): void;
@@ -40,10 +40,7 @@ export async function openApp(body: PhoneBody, lend = (phone: Phone): Phone => p
     nuvra: made.current!,
     run,
     text: () => place.textContent,
-    close: () => {
-      close();
-      run.end();
-    },
+    close,
     kill: () => {
       run.end();
       close();

@@ -7,6 +7,12 @@ import { fitMedia, takeStill } from './mediaTools';
 import type { SqliteOperations } from './sqlite.worker';
 import { callWorker } from './workerCalls';
 
+/** The browser deals with pages, mail and calls; maps, shops and settings are for a real phone. */
+function openLink(url: string): void {
+  if (!/^(https?|mailto|tel):/i.test(url)) return;
+  Object.assign(document.createElement('a'), { href: url, target: '_blank', rel: 'noopener' }).click();
+}
+
 /** The phone's data in this browser. One page at a time may stand on it: the database admits no second. */
 export async function browserGround(phone: string): Promise<Ground> {
   const [sqlite, folder, deviceId] = await Promise.all([
@@ -24,7 +30,7 @@ export async function browserGround(phone: string): Promise<Ground> {
     runSql: sqlite.run,
     folder,
     openWebSocket: (url) => new WebSocket(url),
-    openLink: (url) => void window.open(url, '_blank', 'noopener'),
+    openLink,
     fitMedia,
     takeStill,
     send: sendByRequest,

@@ -2,12 +2,12 @@ import { loadSqlite } from '../storage/loadSqlite';
 import { SqliteEngine, type Statement } from '../storage/sqliteEngine';
 import { serveCalls } from './workerCalls';
 
-const phone = self.name; // each phone has a pool of its own
+const phone = self.name; // each phone has a pool of its own, with two files for each database
 const sqlite = await loadSqlite();
 const pool = await sqlite.installOpfsSAHPoolVfs({
   name: `pool-${phone}`,
   directory: `phones/${phone}/sqlite`,
-  initialCapacity: 8,
+  initialCapacity: 16,
 });
 const engine = new SqliteEngine(sqlite, (name) => {
   const db = new pool.OpfsSAHPoolDb(`/${name}`);

@@ -43,7 +43,7 @@ export class NetworkSwitch {
     };
   }
 
-  private state(): NetworkState {
+  state(): NetworkState {
     const { connection } = this.screen.view;
     const connected = connection !== 'none';
     return { type: connection, connected, internetReachable: connected, ipAddress: addresses[connection] };

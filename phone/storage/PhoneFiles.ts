@@ -59,13 +59,8 @@ export class PhoneFiles {
     return this.at(path, (place) => this.folder.makeFolder(place));
   }
 
-  async write(path: string, content: Content): Promise<void> {
-    const source = this.unfinished();
-    const written = this.folder.append(source, content);
-    await this.at(path, async (place) => {
-      await written;
-      await this.finish(source, place);
-    });
+  write(path: string, content: Content): Promise<void> {
+    return this.at(path, (place) => this.store(content, place));
   }
 
   append(path: string, content: Content): Promise<void> {
@@ -78,9 +73,7 @@ export class PhoneFiles {
   copy(from: string, to: string): Promise<void> {
     return this.at(to, async (place) => {
       const { content } = await this.find(cleanPath(from));
-      const source = this.unfinished();
-      await this.folder.append(source, content);
-      await this.finish(source, place);
+      await this.store(content, place);
     });
   }
 
@@ -131,11 +124,13 @@ export class PhoneFiles {
     await this.folder.move(from, to);
   }
 
-  private async finish(source: string, place: string): Promise<void> {
+  private async store(content: Content, place: string): Promise<void> {
+    const growing = this.unfinished();
     try {
-      await this.moveNow(source, place);
+      await this.folder.append(growing, content);
+      await this.moveNow(growing, place);
     } catch (error) {
-      await this.folder.remove(source);
+      await this.folder.remove(growing);
       throw error;
     }
   }

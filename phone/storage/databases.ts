@@ -30,6 +30,7 @@ export class PhoneDatabases {
       },
       executeSql: async (text, values) =>
         next(async (send) => {
+          run.over.throwIfAborted();
           const { answers, error } = await send([{ text, values }]);
           if (error !== undefined) throw new Error(error);
           return asResult(answers[0]!);

@@ -35,13 +35,13 @@ export async function runTransaction(
     do {
       const batch = steps.splice(0);
       const { answers, error } = await send([...opening, ...batch.map(({ text, values }) => ({ text, values }))]);
-      over.throwIfAborted(); // else half a transaction of a dead app goes on
       const results = answers.slice(opening.length).map(asResult);
       results.forEach((result, index) => batch[index]!.ok?.(tx, result));
       if (error !== undefined) {
         if (batch[results.length]?.failed?.(tx, new Error(error)) !== false) throw new Error(error);
         steps.unshift(...batch.slice(results.length + 1));
       }
+      over.throwIfAborted(); // else half a transaction of a dead app would be stored
       opening = [];
     } while (steps.length > 0);
   } catch (error) {

@@ -39,7 +39,7 @@ export class SharingDesk {
       view: async (path, { showOpenWithDialog = false } = {}) => {
         const type = viewableType(path);
         const file = await this.files.read(path);
-        if (type === 'application/octet-stream') throw new Error('No app associated with this file type');
+        if (!type) throw new Error('No app associated with this file type');
         const url = await viewUrl(file, path, run);
         void this.person.ask(run, 'viewer', { url, name: nameOf(path), type, withChooser: showOpenWithDialog });
       },

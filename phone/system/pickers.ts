@@ -67,7 +67,7 @@ export function pickersFor(ground: Ground, files: PhoneFiles, person: Person, ru
 
 export const qrReaderFor = (person: Person, run: Run): QrReader => ({
   async scan(over) {
-    const data = await person.ask({ ...run, over: AbortSignal.any([run.over, over]) }, 'qr', null);
+    const data = await person.ask({ over: AbortSignal.any([run.over, over]) }, 'qr', null);
     return data === null ? null : { data };
   },
 });

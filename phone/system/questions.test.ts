@@ -52,6 +52,21 @@ test('closing a picker or a sheet picks and shares nothing', async () => {
   expect(await Promise.all(outcomes)).toEqual([{ didCancel: true }, 'DOCUMENT_PICKER_CANCELED', 'User did not share']);
 });
 
+test('the back button closes what stands above the app, but not what must be answered', async () => {
+  const body = memoryPhone('alice', { permissions: 'denied' });
+  const { alert, app, permissions, sharing } = startRun(body).phone;
+  app.onBack(() => expect.fail('the app is behind'));
+  const kinds = (): string[] => body.controls.view().questions.map(({ kind }) => kind);
+  void permissions.request('contacts');
+  await body.controls.whenAsked('permission');
+  alert.show('Title', 'Text', [], { cancelable: true });
+  void sharing.share({}).catch(() => undefined);
+  for (const left of [['permission', 'alert'], ['permission'], ['permission']]) {
+    body.controls.pressBack();
+    expect(kinds()).toEqual(left);
+  }
+});
+
 test('the questions of a killed app go with it', async () => {
   const body = memoryPhone('alice');
   const run = startRun(body);
