@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Contact } from '../src/contacts/contact';
 import type { Phone } from '../src/platform/phone';
-import { memoryPhone } from './memoryPhone';
+import type { OutgoingJournalEntry } from '../src/sync/fields';
+import { memoryPhone, startRun } from './memoryPhone';
 import { type OpenApp, openApp } from './openApp';
 
 const contact = (name: string): Contact =>
@@ -98,4 +99,28 @@ test('the log is trimmed with every fortieth beat', async () => {
   expect(trim).not.toHaveBeenCalled();
   app.nuvra.heartbeat();
   expect(trim).toHaveBeenCalledOnce();
+});
+
+test('what waits for the journal since the last run is kept beside what is new', async () => {
+  const alice = memoryPhone('alice');
+  const entry = (id: string): OutgoingJournalEntry => ({ id, action: 'removeMessage', data: {}, ts: '' });
+  const lastRun = startRun(alice);
+  await lastRun.phone.keyValue.set('outgoingJournalEntries', JSON.stringify({ old: entry('old') }));
+  lastRun.end();
+  const slowly = (phone: Phone): Phone => ({
+    ...phone,
+    keyValue: {
+      ...phone.keyValue,
+      get: async (key) => {
+        await opened;
+        return phone.keyValue.get(key);
+      },
+    },
+  });
+  let open = (): void => undefined;
+  const opened = new Promise<void>((ready) => (open = ready));
+  app = await openApp(alice, slowly);
+  app.nuvra.outgoingJournalEntries = { new: entry('new') };
+  open();
+  await expect.poll(() => Object.keys(app.nuvra.outgoingJournalEntries)).toEqual(['old', 'new']);
 });

@@ -130,6 +130,14 @@ test('the back button closes the chat, then the filter, then the app', async () 
   expect(app.run.over.aborted).toBe(true);
 });
 
+test('the way to "/logout" signs the user out, once', async () => {
+  const signOut = vi.spyOn(app.nuvra, 'logout');
+  app.nuvra.changeRoute('/logout', 'asked for');
+  await expect.poll(() => signOut.mock.calls.length).toBe(1);
+  await set({ dark: true });
+  expect(signOut).toHaveBeenCalledOnce();
+});
+
 test('a path that nobody knows says so', async () => {
   app.nuvra.changeRoute('/nowhere' as never, 'a mistake');
   await expect.poll(app.text).toContain("404: Oops, the page your looking for can't found");

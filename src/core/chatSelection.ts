@@ -59,6 +59,12 @@ export const chatSelection = operations({
     this.initialChatUri = address;
   },
 
+  /** For a chat that must not wait until everything is loaded. */
+  _openChatAtOnce(address: string): void {
+    this.selectChatContact(address);
+    this._fastLoadInitialMessages(address).catch((error: Error) => console.warn('[chat-fast] threw:', error.message));
+  },
+
   _lacksKey({ publicKey, uri }: Contact): boolean {
     return !publicKey && uri !== this.state.accountId;
   },

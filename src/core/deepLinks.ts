@@ -88,8 +88,7 @@ export const deepLinks = operations({
       return;
     }
     this._armChatOpenSpinner(address);
-    this.selectChatContact(address);
-    if (address) void this._fastLoadInitialMessages(address);
+    this._openChatAtOnce(address);
   },
 
   /** A tapped notification of a request. The invitation itself may still be on its way. */

@@ -1,8 +1,8 @@
 import { isConferenceUri } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
 import { minimizeApp } from './nativeModules';
 import { operations } from './operations';
-import { phone } from '../platform/phone';
 import { closesChat, newRoomNumber, redialOptions, ringingCallToKeep, type RoutePlan } from './routeRules';
 import { isCallRoute, type Route, type RouteChangeReason } from './routes/routes';
 

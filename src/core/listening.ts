@@ -19,11 +19,11 @@ export const listening = operations({
       }),
     );
     this._hear('nuvraScreenShareStopped', () => this._screenShareStopped());
+    this._hear('WiredHeadset', this._wiredHeadsetDetect);
     if (phone.device.os === 'ios') {
       this._hear('nuvraAutoAnswered', this.autoAnsweredEventHandler);
       return;
     }
-    this._hear('WiredHeadset', this._wiredHeadsetDetect);
     this._hear<IncomingShare>('ShareIntentReceived', (share) => void this.handleAndroidShare(share));
     this._hear<{ url?: string }>('NuvraDeepLink', ({ url }) => this._deepLinkReceived(url));
     this._hear<{ source?: string }>('NuvraVoiceCommand', ({ source = 'unknown' }) => {

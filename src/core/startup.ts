@@ -71,11 +71,15 @@ export const startup = operations({
 
   /** Entries queued since the start come on top of the stored ones. */
   async _restoreJournalEntries(): Promise<void> {
-    const stored = await jsonStore.get<Record<string, OutgoingJournalEntry>>('outgoingJournalEntries');
-    if (!stored) return;
-    const queued = this.outgoingJournalEntries;
-    this.outgoingJournalEntries = { ...stored, ...queued };
-    if (Object.keys(queued).length > 0) await jsonStore.set('outgoingJournalEntries', this.outgoingJournalEntries);
+    try {
+      const stored = await jsonStore.get<Record<string, OutgoingJournalEntry>>('outgoingJournalEntries');
+      if (!stored) return;
+      const queued = this.outgoingJournalEntries;
+      this.outgoingJournalEntries = { ...stored, ...queued };
+      if (Object.keys(queued).length > 0) await jsonStore.set('outgoingJournalEntries', this.outgoingJournalEntries);
+    } catch (error) {
+      console.warn('[journal] the stored entries are unreadable:', error);
+    }
   },
 
   /** The chat is there at once; its newest messages follow as soon as the database is open. */
@@ -85,9 +89,11 @@ export const startup = operations({
       timestampedLog('[chat-overlay] 20s safety timeout — clearing chatOpenLoading');
       this.setState({ chatOpenLoading: false, chatOpenUri: null });
     });
-    if (!this._launchMessageFrom) return;
-    this.selectChatContact(this._launchMessageFrom);
-    void this._fastLoadInitialMessages(this._launchMessageFrom);
+    try {
+      if (this._launchMessageFrom) this._openChatAtOnce(this._launchMessageFrom);
+    } catch (error) {
+      console.warn('[chat-overlay] selectChatContact (mount) failed', error);
+    }
   },
 
   /** Remembered secrets for the calls to come, and a look at the live location shares from time to time. */
