@@ -3,7 +3,7 @@ import { memoryPhone } from './memoryPhone';
 import { openApp } from './openApp';
 
 const cardColour = (words: string): string | undefined => {
-  const text = [...document.querySelectorAll('div')].findLast((element) => element.textContent === words);
+  const text = [...document.querySelectorAll('*')].findLast((element) => element.textContent === words);
   for (let element = text?.parentElement; element; element = element.parentElement) {
     const { backgroundColor } = getComputedStyle(element);
     if (backgroundColor && backgroundColor !== 'rgba(0, 0, 0, 0)') return backgroundColor;
@@ -14,9 +14,13 @@ const cardColour = (words: string): string | undefined => {
 test('at night every dialog that is opened is dark', async () => {
   const alice = memoryPhone('alice');
   const { close, nuvra } = await openApp(alice);
+  const { showThemedAlert } = await import('../src/core/ui/ThemedAlertHost');
   alice.controls.setAppearance('dark');
   await expect.poll(() => nuvra.state.dark).toBe(true);
   nuvra._showInfo('Good evening', 'It is late.');
-  await expect.poll(() => cardColour('It is late.')).toBe('rgb(42, 42, 42)');
+  showThemedAlert('Still there?', 'Answer me.');
+  nuvra.setState({ showSetCallerIdModal: true });
+  for (const words of ['It is late.', 'Answer me.', 'Set your mobile number'])
+    await expect.poll(() => cardColour(words), { message: words }).toBe('rgb(42, 42, 42)');
   close();
 });

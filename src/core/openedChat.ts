@@ -21,7 +21,6 @@ export const openedChat = operations({
     if (!contact) return;
     if (this.state.searchContacts) this.setState({ searchContacts: false });
     if (before.selectedContact?.uri === contact.uri) return;
-    this._logOpenedChat(contact);
     this.setState({ messageZoomFactor: 1, totalMessageExceeded: false });
     this.owned.after(LOAD_AFTER_MS, () => {
       tellActiveChat(contact.uri);
@@ -30,6 +29,7 @@ export const openedChat = operations({
       const { selectedContact } = this.state;
       if (selectedContact) void this.getMessages(selectedContact, { origin: 'selectedContact changed' });
     });
+    this._logOpenedChat(contact);
   },
 
   _logOpenedChat(contact: Contact): void {
