@@ -1,7 +1,9 @@
 import { enums, generateKey, readMessage } from 'openpgp';
 import { beforeAll, expect, test } from 'vitest';
+import { armourFile } from '../../src/foundation/armouredFile';
 import type { KeyPair } from '../../src/platform/pgp';
-import { toBase64 } from '../storage/encoding';
+import { usePhone } from '../../src/platform/phone';
+import { memoryPhone, startRun } from '../../test/memoryPhone';
 import { nodePgp } from './nodePgp';
 import { pgpEngine } from './pgpEngine';
 
@@ -53,11 +55,16 @@ test('a password opens what it closed, and guessing is made as slow as the forma
   expect(encryptedKey).toMatchObject({ s2k: { c: 255 } });
 });
 
-test('a file comes back from the binary message and from its armour in 60-character lines', async () => {
-  const photo = crypto.getRandomValues(new Uint8Array(50_000));
-  const encrypted = await nodePgp('encryptBytes', photo, `${alice.public}\n${bob.public}`);
-  const lines = toBase64(encrypted).match(/.{1,60}/g);
-  const armour = ['-----BEGIN PGP MESSAGE-----', '', ...lines!, '=twTO', '-----END PGP MESSAGE-----', ''].join('\n');
-  expect(await nodePgp('decryptBytes', encrypted, alice.private)).toEqual(photo);
-  expect(await nodePgp('decryptBytes', new TextEncoder().encode(armour), bob.private)).toEqual(photo);
+test('a file comes back from the binary message, and from the armour that the app makes of it', async () => {
+  const { phone } = startRun(memoryPhone('alice'));
+  usePhone(phone);
+  const { files, pgp } = phone;
+  const photo = phone.crypto.randomBytes(200_000);
+  await files.writeBytes('/caches/photo', photo);
+  await pgp.encryptFile('/caches/photo', '/caches/sealed', `${alice.public}\n${bob.public}`);
+  await armourFile('/caches/sealed', '/caches/sealed.asc');
+  await pgp.decryptFile('/caches/sealed', '/caches/first', alice.private);
+  await pgp.decryptFile('/caches/sealed.asc', '/caches/second', bob.private);
+  expect(await files.readBytes('/caches/first')).toEqual(photo);
+  expect(await files.readBytes('/caches/second')).toEqual(photo);
 });

@@ -29,14 +29,10 @@ const messageOf = (text: string): Promise<Message<Uint8Array>> =>
   createMessage({ binary: toUtf8(text), format: 'utf8' });
 
 /** A long list is decrypted with one key; reading it again for each message would take longer than the messages. */
-const keysRead = new Map<string, Promise<PrivateKey>>();
+let lastRead: { armour: string; key: Promise<PrivateKey> } | undefined;
 function privateKeyOf(armour: string): Promise<PrivateKey> {
-  const known = keysRead.get(armour);
-  if (known) return known;
-  const reading = readPrivateKey({ armoredKey: armour });
-  keysRead.clear();
-  keysRead.set(armour, reading);
-  return reading;
+  if (lastRead?.armour !== armour) lastRead = { armour, key: readPrivateKey({ armoredKey: armour }) };
+  return lastRead.key;
 }
 
 /** "Armoured keys joined by a line feed": the library itself reads only the first. */

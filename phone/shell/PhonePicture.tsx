@@ -10,8 +10,6 @@ import { SoftKeyboard } from './SoftKeyboard';
 import { usePhoneView } from './usePhoneView';
 import { useVibration } from './useVibration';
 
-const BEZEL = 12;
-
 interface Props {
   frame: AppFrame;
   isTrayOpen: boolean;
@@ -55,8 +53,8 @@ function useScale(phone: RefObject<HTMLDivElement | null>, { size }: PhoneView):
   useLayoutEffect(() => {
     const desk = phone.current!.parentElement!;
     const fit = (): void => {
-      const { width, height } = desk.getBoundingClientRect();
-      setScale(Math.min(1, width / (size.width + 2 * BEZEL), height / (size.height + 2 * BEZEL)));
+      const { offsetWidth, offsetHeight } = phone.current!;
+      setScale(Math.min(1, desk.clientWidth / offsetWidth, desk.clientHeight / offsetHeight));
     };
     const watcher = new ResizeObserver(fit);
     watcher.observe(desk);

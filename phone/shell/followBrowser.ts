@@ -1,7 +1,7 @@
 import type { PhoneControls } from '../controls';
 
-/** A window of a phone's size, or a real phone: the app fills it, and the browser plays the rest of the phone. */
-export const isBare = matchMedia('(max-width: 600px), (pointer: coarse)');
+/** A window of a phone's size, or a real phone: the app fills it, as shell.css has it, and the browser plays the rest. */
+const isBare = matchMedia('(max-width: 600px), (pointer: coarse)');
 
 function follow(query: MediaQueryList, changed: () => void): void {
   query.addEventListener('change', changed);
@@ -16,11 +16,12 @@ export function followBrowser(controls: PhoneControls): void {
   const isDark = matchMedia('(prefers-color-scheme: dark)');
   follow(isDark, () => controls.setAppearance(isDark.matches ? 'dark' : 'light'));
 
-  const measure = (): void => {
-    if (isBare.matches) controls.resize({ width: innerWidth, height: innerHeight });
-  };
-  addEventListener('resize', measure);
-  follow(isBare, measure);
+  const { size: drawn } = controls.view();
+  const fill = (): void => controls.resize({ width: innerWidth, height: innerHeight });
+  follow(isBare, () => (isBare.matches ? fill() : controls.resize(drawn)));
+  addEventListener('resize', () => {
+    if (isBare.matches) fill();
+  });
 
   followBackButton(controls);
   passOnCopies(controls);

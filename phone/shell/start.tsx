@@ -31,11 +31,7 @@ document.title = `${name}'s phone`;
 
 async function switchOn(): Promise<void> {
   await waitForTurn(name, () =>
-    page.render(
-      <Notice title={`${name}'s phone is open in another tab`}>
-        Close it there, and it goes on here. Each name has a phone of its own: <a href="?phone=bob">?phone=bob</a>
-      </Notice>,
-    ),
+    page.render(<Notice title={`${name}'s phone is open in another tab`}>Close it there, and it goes on here.</Notice>),
   );
   const [deployment, ground] = await Promise.all([loadDeployment(), browserGround(name)]);
   const frame = new AppFrame();
