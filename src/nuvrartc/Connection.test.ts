@@ -197,6 +197,19 @@ describe('an account', () => {
     expect(server.asked()).toEqual(['account-register']);
   });
 
+  test('goes on signing in on the next socket when it loses one', () => {
+    server.accept();
+    const account = add();
+    account.on('registrationStateChanged', (_old, state) => heard.push(state));
+    account.register();
+    server.drop();
+    server.requests = [];
+    vi.advanceTimersByTime(500);
+    server.accept();
+    server.register();
+    expect(heard.slice(-3)).toEqual(['ready', 'registering', 'registered']);
+  });
+
   test('keeps its questions through refusals and lost sockets, and answers them truly', () => {
     server.accept();
     const account = add();
@@ -317,6 +330,17 @@ describe('a registered account', () => {
     expect(server.requests[0]?.arguments).toMatchObject({ next: 'page 2' });
     server.drop();
     expect(heard.slice(-3)).toEqual(['m1 more', 'disconnected', 'end Connection lost']);
+  });
+
+  test('asks and says nothing more once it is removed', () => {
+    account.on('syncConversations', () => heard.push('page'));
+    account.syncConversations(null);
+    account.checkIfKeyExists(() => heard.push('key'));
+    connection.removeAccount(account);
+    server.answer('account-sync-conversations', { entries: [], next: 'page 2' });
+    vi.advanceTimersByTime(15_000);
+    expect(server.asked()).toEqual(['account-check-if-key-exists', 'connection-remove-account']);
+    expect(heard).toEqual(['connecting', 'ready']);
   });
 
   test('cleans HTML that comes in', () => {

@@ -20,8 +20,9 @@ export class Errands {
           if (this.#unanswered.delete(ask)) answered(results);
         },
         (error) => {
-          // Refused: asking again at once would bring the same.
-          if (error instanceof NoAnswer && this.#open && this.#unanswered.has(ask)) ask();
+          // A refusal would only come again, and without a connection there is nobody to ask.
+          const isWorthwhile = error instanceof NoAnswer && this.#server.state === 'ready';
+          if (isWorthwhile && this.#open && this.#unanswered.has(ask)) ask();
         },
       );
     this.#unanswered.add(ask);
