@@ -2,6 +2,16 @@ import { type Folder, type FolderEntry, readBytes, type StoredFile } from '../st
 import { nameOf, parentOf } from '../storage/paths';
 import { serveCalls } from './workerCalls';
 
+// What the types of a page don't know of file handles.
+interface WorkerFileHandle extends FileSystemFileHandle {
+  move(folder: FileSystemDirectoryHandle, name: string): Promise<void>;
+  createSyncAccessHandle(): Promise<{
+    getSize(): number;
+    write(bytes: Uint8Array, options: { at: number }): number;
+    close(): void;
+  }>;
+}
+
 const PART = 2 ** 23; // a video doesn't have to fit into memory
 
 const phone = self.name;
@@ -16,29 +26,25 @@ async function folderAt(path: string, create = false): Promise<FileSystemDirecto
 const fileAt = async (path: string, create = false): Promise<WorkerFileHandle> =>
   (await (await folderAt(parentOf(path))).getFileHandle(nameOf(path), { create })) as WorkerFileHandle;
 
-/** Null when nothing of that kind is at the path. */
+/** The last one is for names that no file can have. */
+const notThere = new Set(['NotFoundError', 'TypeMismatchError', 'TypeError']);
+
 async function ifThere<Handle>(handle: Promise<Handle>): Promise<Handle | null> {
   try {
     return await handle;
   } catch (error) {
-    if (['NotFoundError', 'TypeMismatchError'].includes((error as Error).name)) return null;
+    if (notThere.has((error as Error).name)) return null;
     throw error;
   }
 }
 
-// What the types of a page don't know of file handles.
-interface WorkerFileHandle extends FileSystemFileHandle {
-  move(folder: FileSystemDirectoryHandle, name: string): Promise<void>;
-  createSyncAccessHandle(): Promise<{
-    getSize(): number;
-    write(bytes: Uint8Array, options: { at: number }): number;
-    close(): void;
-  }>;
-}
-
 const operations = {
+  async kindOf(path) {
+    if (await ifThere(folderAt(path))) return 'folder';
+    return (await ifThere(fileAt(path))) ? 'file' : null;
+  },
   async read(path): Promise<StoredFile | null> {
-    const handle = path === '/' ? null : await ifThere(fileAt(path));
+    const handle = await ifThere(fileAt(path));
     if (!handle) return null;
     const file = await handle.getFile();
     return { content: file, size: file.size, modified: file.lastModified };
@@ -68,7 +74,8 @@ const operations = {
     if (file) return file.move(await folderAt(parentOf(to)), nameOf(to));
     // Browsers move no folders.
     await folderAt(to, true);
-    for await (const name of (await folderAt(from)).keys()) await operations.move(`${from}/${name}`, `${to}/${name}`);
+    for (const { name } of (await operations.list(from)) ?? [])
+      await operations.move(`${from}/${name}`, `${to}/${name}`);
     await operations.remove(from);
   },
   async remove(path) {

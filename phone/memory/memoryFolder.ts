@@ -11,6 +11,7 @@ export function memoryFolder(): Folder {
       .filter((path) => path !== '/' && parentOf(path) === folder)
       .map((path) => ({ name: nameOf(path), isFile }));
   return {
+    kindOf: async (path) => (files.has(path) ? 'file' : folders.has(path) ? 'folder' : null),
     read: async (path) => files.get(path) ?? null,
     list: async (path) =>
       folders.has(path) ? [...entriesIn(path, folders, false), ...entriesIn(path, files.keys(), true)] : null,

@@ -18,6 +18,7 @@ export interface FolderEntry {
  * callers who know what is there; the rules about paths, order and errors stand in `PhoneFiles`.
  */
 export interface Folder {
+  kindOf(path: string): Promise<'file' | 'folder' | null>;
   /** Null when no file is there. */
   read(path: string): Promise<StoredFile | null>;
   /** Null when no folder is there. */

@@ -15,13 +15,13 @@ export class PhoneFiles {
 
   constructor(private readonly folder: Folder) {
     void this.line.next(async () => {
-      if (await folder.list(UNFINISHED)) await folder.remove(UNFINISHED);
+      await folder.remove(UNFINISHED);
       for (const root of [UNFINISHED, ...Object.values(ROOTS)]) await folder.makeFolder(root);
     });
   }
 
   exists(path: string): Promise<boolean> {
-    return this.at(path, (place) => this.isThere(place));
+    return this.at(path, async (place) => (await this.folder.kindOf(place)) !== null);
   }
 
   read(path: string): Promise<StoredFile> {
@@ -101,12 +101,8 @@ export class PhoneFiles {
     return this.line.next(() => job(cleanPath(path)));
   }
 
-  private async isThere(place: string): Promise<boolean> {
-    return !!((await this.folder.read(place)) ?? (await this.folder.list(place)));
-  }
-
   private async mustExist(place: string): Promise<void> {
-    if (!(await this.isThere(place))) throw missing(place);
+    if (!(await this.folder.kindOf(place))) throw missing(place);
   }
 
   private async find(place: string): Promise<StoredFile> {
@@ -119,16 +115,20 @@ export class PhoneFiles {
     if (from === to) return;
     if (isWithin(to, from)) throw new Error(`A folder can't be moved into itself: ${from}`);
     await this.mustExist(from);
-    await this.mustExist(parentOf(to));
-    if (await this.folder.list(to)) await this.folder.remove(to);
-    await this.folder.move(from, to);
+    await this.put(from, to);
+  }
+
+  private async put(source: string, place: string): Promise<void> {
+    await this.mustExist(parentOf(place));
+    if ((await this.folder.kindOf(place)) === 'folder') await this.folder.remove(place);
+    await this.folder.move(source, place);
   }
 
   private async store(content: Content, place: string): Promise<void> {
     const growing = this.unfinished();
     try {
       await this.folder.append(growing, content);
-      await this.moveNow(growing, place);
+      await this.put(growing, place);
     } catch (error) {
       await this.folder.remove(growing);
       throw error;

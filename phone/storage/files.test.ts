@@ -43,6 +43,7 @@ test('folders move and go with all that is in them', async () => {
 const nowhere = '/documents/nowhere/a.txt';
 test.each([
   ['readText', () => files.readText(nowhere)],
+  ['readText without a path', () => files.readText('')],
   ['stat', () => files.stat(nowhere)],
   ['list', () => files.list(nowhere)],
   ['remove', () => files.remove(nowhere)],

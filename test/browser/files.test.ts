@@ -13,26 +13,25 @@ test('files on disk keep the rules that the app counts on', async () => {
     await files.move(`${folder}/photo.tmp`, `${folder}/photo`);
     await files.move(folder, `${files.documents}/carol`);
     const moved = `${files.documents}/carol`;
-    const names = (await files.list(moved)).map(({ name, size, isFile }) => [name, size, isFile]);
+    const entries = await files.list(moved);
     return {
-      names: names.toSorted(),
+      sizes: Object.fromEntries(entries.map(({ name, size, isFile }) => [name, isFile ? size : 'folder'])),
       lines: await files.readText(`${moved}/inner/log.txt`),
       part: await files.readBase64(`${moved}/photo`, 2, 1),
       isGone: !(await files.exists(folder)),
       outside: await files.readText('/documents/../../../../etc/passwd').catch((error: Error) => error.message),
+      pathless: await files.readText('').catch((error: Error) => error.message),
       missing: await files.remove(folder).catch((error: Error) => error.message),
       hasSpace: (await files.freeSpace()) > 1e6,
     };
   });
   expect(seen).toEqual({
-    names: [
-      ['inner', 0, false],
-      ['photo', 3, true],
-    ],
+    sizes: { inner: 'folder', photo: 3 },
     lines: Array.from({ length: 20 }, (_, line) => `${line} €\n`).join(''),
     part: btoa('ew'),
     isGone: true,
     outside: expect.stringContaining('No such file'),
+    pathless: expect.stringContaining('No such file'),
     missing: expect.stringContaining('No such file'),
     hasSpace: true,
   });
