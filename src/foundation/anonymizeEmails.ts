@@ -4,9 +4,10 @@ const email = /(?<![\w.%+-])([.%+-]*)(\w[\w.%+-]*)@([A-Za-z\d.-]+\.[A-Za-z]{2,})
 
 /** Gives every e-mail address in a text another user and domain, the same ones wherever it stands again. */
 export function anonymizeEmails(text: string): string {
+  if (!text) return text;
   const addresses = new Map<string, string>();
   const domains = new Map<string, string>();
-  return text?.replace(email, (_, before: string, user: string, domain: string) => {
+  return text.replace(email, (_, before: string, user: string, domain: string) => {
     const newDomain = remembered(domains, domain, (count) => `example${count + 1}.com`);
     return before + remembered(addresses, `${user}@${domain}`, (count) => `${inventedUser(count)}@${newDomain}`);
   });

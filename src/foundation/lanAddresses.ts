@@ -10,7 +10,7 @@ export function isIpDomain(address: string): boolean {
   const at = address.lastIndexOf('@');
   if (at < 0) return false;
   const host = address.slice(at + 1).trim();
-  return (host.includes('[') && host.includes(']')) || /^\d{1,3}(\.\d{1,3}){3}(:|$)/.test(host);
+  return (host.includes('[') && host.includes(']')) || ipv4.test(host.split(':', 1)[0]!);
 }
 
 /** Addresses that mean something only on the local network, so no server should hear of them. */

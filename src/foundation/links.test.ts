@@ -44,3 +44,9 @@ test.each([
   ['https://alpha.test/call//?x=1', null],
   ['see https://alpha.test/call/abc', null],
 ])('%s calls %s', (link, id) => expect(parseNuvraCallUrl(link)).toBe(id));
+
+test('a call link that is all slashes is read at once', () => {
+  const start = performance.now();
+  expect(parseNuvraCallUrl(`https://alpha.test/call/${'/'.repeat(200_000)}x`)).toMatch(/x$/);
+  expect(performance.now() - start).toBeLessThan(500);
+});

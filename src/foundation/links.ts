@@ -28,7 +28,7 @@ export function parseNuvraConferenceUrl(text: unknown): ConferenceLink | null {
 /** The id at the end of a link to somebody's call page. */
 export function parseNuvraCallUrl(text: unknown): string | null {
   const rest = typeof text === 'string' ? /^https?:\/\/[^/]+\/call\/(.+)/is.exec(text)?.[1] : null;
-  const id = rest?.split(/[?#]/, 1)[0]!.replace(/\/+$/, '');
+  const id = rest?.split(/[?#]/, 1)[0]!.replace(/(?<!\/)\/+$/, '');
   return id ? decoded(id) : null;
 }
 

@@ -1,5 +1,5 @@
-import { mapServices } from './mapServices';
 import { decoded } from './links';
+import { mapServices } from './mapServices';
 
 export interface Coordinates {
   latitude: number;

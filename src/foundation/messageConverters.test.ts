@@ -202,6 +202,14 @@ test('a row without readable file data is no message, a picture that came as a m
   expect(await sql2ChatMessage(row({ content_type: 'image/jpeg', image }))).toMatchObject({ image, text: 'Photo' });
 });
 
+test('a peer that sends nonsense about a file does not break the chat', async () => {
+  const nonsense = { filename: 'report.pdf', label: {}, rotation: '90deg', local_url: 7, error: ['x'], filetype: null };
+  const shown = { text: ' report.pdf', label: null, rotation: 0, failed: false };
+  expect(await sql2ChatMessage(fileRow(nonsense))).toMatchObject(shown);
+  expect(await sql2ChatMessage(row({ metadata: '{"local_url":7}' }))).toMatchObject({ text: 'Hello', image: null });
+  expect(nuvra2ChatMessage(message(TRANSFER, nonsense)).text).toBe(' report.pdf');
+});
+
 test('room is kept for a picture that is not here yet', async () => {
   const waiting = await sql2ChatMessage(fileRow({ filename: 'new.jpg' }));
   expect(isPendingInlineImage(waiting)).toBe(true);

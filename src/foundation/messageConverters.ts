@@ -1,12 +1,12 @@
 import { phone } from '../platform/phone';
 import type { ChatMessage } from './chatMessage';
+import { type ChatMetadata, type FileMetadata, hasFile, parseChatMetadata } from './chatMetadata';
 import { beautyFileNameForBubble } from './fileCaptions';
 import { type FileKind, fileKind } from './fileKinds';
 import { cleanHtml, html2text } from './html';
 import { timestampedLog } from './log';
 import { fileViewUrl, ownFile } from './ownFiles';
 
-type Metadata = ChatMessage['metadata'];
 type Media = Pick<ChatMessage, 'image' | 'video' | 'audio'>;
 type Direction = ChatMessage['direction'];
 
@@ -52,7 +52,7 @@ const LOCATION = 'application/nuvra-location-sharing';
 const noMedia = { image: null, video: null, audio: null } as const;
 
 /** What a message shows, apart from who sent it and when. */
-type Body = Pick<ChatMessage, 'text' | 'html'> & Media & { metadata: Metadata };
+type Body = Pick<ChatMessage, 'text' | 'html'> & Media & { metadata: ChatMetadata };
 
 /** From a message that was just received, sent, or brought by a push. */
 export function nuvra2ChatMessage(
@@ -93,8 +93,8 @@ function readBody({ id, contentType }: LibraryMessage, content: string): Body {
 }
 
 function readTransfer(id: string, content: string): Partial<Body> {
-  const metadata = parseRecord(content);
-  if (!hasFile(metadata)) {
+  const metadata = parseChatMetadata(content);
+  if (!metadata || !hasFile(metadata)) {
     console.log('Error decoding json in nuvra message:', id);
     return { metadata: metadata ?? {} };
   }
@@ -119,7 +119,7 @@ export async function sql2ChatMessage(
     _id: row.msg_id,
     key: row.msg_id,
     direction: row.direction,
-    dispositionNotification: row.disposition_notification?.split(',') ?? [],
+    dispositionNotification: row.disposition_notification ? row.disposition_notification.split(',') : [],
     ...noMedia,
     ...shown,
     thumbnail: metadata.thumbnail ?? null,
@@ -148,14 +148,14 @@ function hasFailed(row: MessageRow): boolean {
   return row.encrypted === 3 || (row.direction === 'outgoing' && row.received === 0);
 }
 
-function rowMetadata(row: MessageRow, text: string | null | undefined): Metadata | null {
-  if (row.content_type !== FILE_TRANSFER) return parseRecord(row.metadata) ?? {};
-  const metadata = parseRecord(row.metadata || text);
+function rowMetadata(row: MessageRow, text: string | null | undefined): ChatMetadata | null {
+  if (row.content_type !== FILE_TRANSFER) return parseChatMetadata(row.metadata) ?? {};
+  const metadata = parseChatMetadata(row.metadata || text);
   if (!metadata) console.log('Error decoding file transfer JSON:', row.msg_id);
   return metadata;
 }
 
-function fits(category: MessageCategory | null, row: MessageRow, metadata: Metadata): boolean {
+function fits(category: MessageCategory | null, row: MessageRow, metadata: ChatMetadata): boolean {
   if (!category) return true;
   if (category === 'text' || category === 'links') return row.content_type !== FILE_TRANSFER;
   return hasFile(metadata) && fileKind(metadata.filename, metadata.filetype) === category;
@@ -170,7 +170,7 @@ async function showFile(metadata: FileMetadata): Promise<Partial<Body>> {
   return metadata.error ? { text: `${caption} - ${metadata.error}` } : { text: caption, ...localMedia(metadata) };
 }
 
-function showInline(row: MessageRow, metadata: Metadata, text: string | null | undefined): Partial<Body> {
+function showInline(row: MessageRow, metadata: ChatMetadata, text: string | null | undefined): Partial<Body> {
   const source = metadata.local_url || row.image;
   const path = ownFile(source);
   const image = source?.startsWith('data:') ? source : path && fileViewUrl(path);
@@ -200,20 +200,6 @@ function localMedia(file: FileMetadata): Media {
 
 function dataUri(contentType: string, base64: string): string {
   return `data:${contentType};base64,${base64}`;
-}
-
-type FileMetadata = Metadata & { filename: string };
-function hasFile(metadata: Metadata | null): metadata is FileMetadata {
-  return typeof metadata?.filename === 'string' && metadata.filename !== '';
-}
-
-function parseRecord(json: string | null | undefined): Metadata | null {
-  try {
-    const value: unknown = JSON.parse(json || '');
-    return typeof value === 'object' && !Array.isArray(value) ? (value as Metadata | null) : null;
-  } catch {
-    return null;
-  }
 }
 
 function validDate(value: unknown): Date | null {

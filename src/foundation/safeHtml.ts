@@ -39,8 +39,13 @@ const ownAttributes: ReadonlyMap<string, ReadonlySet<string>> = new Map([
 
 const safeLink = /^(?:https?|mailto|tel|sips?|geo):/i;
 const safePicture = /^(?:https?:|data:image\/(?:png|jpeg|gif|webp|bmp|avif)[;,])/i;
-const safeStyle =
-  /^(?:color|background-color|font(?:-family|-size|-style|-weight)?|line-height|text-(?:align|decoration|indent|transform)|vertical-align|white-space|display|list-style-type|border(?:-[a-z-]+)?|(?:min-|max-)?(?:width|height)|(?:margin|padding)(?:-[a-z]+)?)$/;
+const safeStyle = words(
+  'color background-color font font-family font-size font-style font-weight line-height text-align text-decoration ' +
+    'text-indent text-transform vertical-align white-space display list-style-type width height max-width ' +
+    'border border-top border-right border-bottom border-left border-collapse border-color border-style border-width ' +
+    'margin margin-top margin-right margin-bottom margin-left ' +
+    'padding padding-top padding-right padding-bottom padding-left',
+);
 
 /** Which open elements end where another begins, as far up as the element that holds them. */
 const endings: readonly { start: ReadonlySet<string>; ends: ReadonlySet<string>; within: ReadonlySet<string> }[] = [
@@ -51,7 +56,8 @@ const endings: readonly { start: ReadonlySet<string>; ends: ReadonlySet<string>;
   { start: words('thead tbody tfoot'), ends: words('thead tbody tfoot tr td th'), within: words('table') },
   {
     start: words(
-      'address article aside blockquote center div dl fieldset figure footer h1 h2 h3 h4 h5 h6 header hr main nav ol p pre section table ul',
+      'address article aside blockquote center div dl fieldset figure footer h1 h2 h3 h4 h5 h6 header hr main nav ol p ' +
+        'pre section table ul',
     ),
     ends: words('p'),
     within: words('td th li table'),
@@ -85,7 +91,6 @@ export function sanitizeHtml(html: string): string {
 }
 
 function openElement(open: OpenElement[], tag: string, attributes: ReadonlyMap<string, string>): void {
-  endPrevious(open, tag);
   const isChildless = childless.has(tag);
   if (isChildless && !allowed.has(tag)) return;
   const element: SafeElement = {
@@ -94,7 +99,10 @@ function openElement(open: OpenElement[], tag: string, attributes: ReadonlyMap<s
     style: safeStyles(attributes.get('style') ?? ''),
     children: [],
   };
-  if (!refused.has(tag)) open.at(-1)!.children.push(element);
+  if (!refused.has(tag)) {
+    endPrevious(open, element.tag);
+    open.at(-1)!.children.push(element);
+  }
   if (!isChildless && open.length < MAX_DEPTH) open.push({ tag, children: element.children });
 }
 
@@ -142,10 +150,14 @@ function safeStyles(css: string): Record<string, string> {
     const colon = declaration.indexOf(':');
     const name = declaration.slice(0, Math.max(colon, 0)).trim().toLowerCase();
     const value = declaration.slice(colon + 1).trim();
-    if (safeStyle.test(name) && /^[\w\s#%.,()'"!+-]+$/.test(value) && !/url|expression/i.test(value))
-      safe[name] = value;
+    if (safeStyle.has(name) && isSafeStyleValue(value)) safe[name] = value;
   }
   return safe;
+}
+
+/** Nothing that loads or computes, and no escapes to write it with. */
+function isSafeStyleValue(value: string): boolean {
+  return /^[\w\s#%.,()'"!+-]+$/.test(value) && !/url|image|expression|var/i.test(value);
 }
 
 function htmlOf(node: SafeNode): string {

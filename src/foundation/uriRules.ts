@@ -122,13 +122,8 @@ export function create(options: UriRulesOptions): UriRules {
 
   function isUriEcho(name: string, addresses: string | readonly string[]): boolean {
     const plain = lower(name);
-    return (
-      !plain ||
-      [addresses]
-        .flat()
-        .map(lower)
-        .some((address) => address !== '' && repeats(plain, address))
-    );
+    const known = (typeof addresses === 'string' ? [addresses] : addresses).map(lower).filter(Boolean);
+    return !plain || known.some((address) => repeats(plain, address));
   }
 
   function winningDisplayName(localName: string, serverName: string, addresses: string | readonly string[]): string {

@@ -1,0 +1,41 @@
+import type { ChatMessage } from './chatMessage';
+
+export type ChatMetadata = ChatMessage['metadata'];
+export type FileMetadata = ChatMetadata & { filename: string };
+
+/** What screens draw or open as it is: a peer that sends something else here must not break the chat. */
+const drawnFields = {
+  filename: 'string',
+  filetype: 'string',
+  local_url: 'string',
+  b64: 'string',
+  thumbnail: 'string',
+  label: 'string',
+  error: 'string',
+  rotation: 'number',
+  position: 'number',
+  consumed: 'number',
+} as const;
+
+/** Null for what is no JSON record. Fields of a wrong type are left out. */
+export function parseChatMetadata(json: string | null | undefined): ChatMetadata | null {
+  const record = parseJson(json);
+  if (typeof record !== 'object' || !record || Array.isArray(record)) return null;
+  const metadata: ChatMetadata = { ...record };
+  for (const [field, type] of Object.entries(drawnFields)) {
+    if (typeof metadata[field] !== type) delete metadata[field];
+  }
+  return metadata;
+}
+
+export function hasFile(metadata: ChatMetadata): metadata is FileMetadata {
+  return !!metadata.filename;
+}
+
+function parseJson(json: string | null | undefined): unknown {
+  try {
+    return JSON.parse(json || '');
+  } catch {
+    return null;
+  }
+}
