@@ -5,6 +5,7 @@ export const extensions = ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mj
 
 export default defineConfig(({ mode }) => ({
   plugins: [react()],
+  ...(process.env['VITE_CACHE'] ? { cacheDir: process.env['VITE_CACHE'] } : {}), // two runs at a time would share one
   define: { global: 'globalThis', __DEV__: JSON.stringify(mode !== 'production') },
   resolve: {
     alias: [

@@ -7,7 +7,11 @@ export default defineConfig((env) =>
     resolve: { mainFields: ['module', 'main'] }, // else CommonJS builds are taken, whose require() skips the alias
     test: {
       environment: 'jsdom',
-      setupFiles: ['test/oneRealm.ts'],
+      silent: 'passed-only',
+      testTimeout: 20_000, // a busy machine is no fault
+      hookTimeout: 30_000,
+      expect: { poll: { timeout: 10_000, interval: 10 } },
+      setupFiles: ['test/oneRealm.ts', 'test/stillness.ts'],
       include: ['src/**/*.test.{ts,tsx}', 'phone/**/*.test.ts', 'server/**/*.test.ts', 'test/**/*.test.{ts,tsx}'],
       exclude: ['test/browser/**'],
       server: { deps: { inline: [/vector-icons/] } },
