@@ -28,7 +28,7 @@ import { PhoneWindow } from './system/PhoneWindow';
 import { phoneBookOf } from './system/phoneBook';
 import { pickersFor, qrReaderFor } from './system/pickers';
 import { pushFor, pushToken } from './system/push';
-import { SharingDesk } from './system/Sharing';
+import { SharingDesk } from './system/SharingDesk';
 import { seededPhoneBook } from './system/seededPhoneBook';
 import { systemAlert } from './system/systemAlert';
 import { thumbnailsFrom } from './system/thumbnails';

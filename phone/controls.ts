@@ -9,7 +9,7 @@ import type { AppPlace } from './system/AppPlace';
 import { reportDevices } from './system/audioRoutes';
 import type { PhoneWindow } from './system/PhoneWindow';
 import type { PhonePermissions } from './system/PhonePermissions';
-import type { GivenShare, SharingDesk } from './system/Sharing';
+import type { GivenShare, SharingDesk } from './system/SharingDesk';
 
 /** What a person can do to a phone: the tester's panel offers it, and tests call it. */
 export interface PhoneControls {

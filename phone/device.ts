@@ -1,9 +1,19 @@
 import type { Device } from '../src/platform/device';
 import type { PhoneOptions } from './PhoneBody';
 
+const androidVersions: Record<number, string> = {
+  29: '10',
+  30: '11',
+  31: '12',
+  32: '12',
+  33: '13',
+  34: '14',
+  35: '15',
+};
+
 const models = {
-  android: { osVersion: '14', brand: 'Google', model: 'Pixel 8' },
-  ios: { osVersion: '17.2', brand: 'Apple', model: 'iPhone 15' },
+  android: { brand: 'Google', model: 'Pixel 8' },
+  ios: { brand: 'Apple', model: 'iPhone 15' },
 };
 
 export function deviceFor(
@@ -14,7 +24,9 @@ export function deviceFor(
   return {
     os,
     ...models[os],
-    apiLevel: os === 'android' ? apiLevel : 0,
+    ...(os === 'android'
+      ? { apiLevel, osVersion: androidVersions[apiLevel] ?? String(apiLevel) }
+      : { apiLevel: 0, osVersion: '17.2' }),
     deviceId,
     isTablet: false,
     appVersion: '1.0.0',

@@ -79,6 +79,14 @@ test('a failure that its statement deals with stops nothing', async () => {
   expect(await rowsOf(database, 'select count(*) as count from people')).toEqual([{ count: 2 }]);
 });
 
+test('a failure that nobody listens for is reported as an error of the app', async () => {
+  const reported: unknown[] = [];
+  const { databases } = startRun(memoryPhone('alice'), (error) => reported.push(error)).phone;
+  const database = await databases.open('nuvra.db');
+  database.transaction((tx) => tx.executeSql('select 1', [], () => expect.fail('a broken callback')));
+  await expect.poll(() => reported).toMatchObject([{ message: 'a broken callback' }]);
+});
+
 test('an app that is killed leaves no half transaction, and holds up nobody', async () => {
   const body = memoryPhone('alice');
   const killed = startRun(body);

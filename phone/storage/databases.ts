@@ -24,7 +24,7 @@ export class PhoneDatabases {
       return line.next(() => job((statements) => this.runSql(name, statements)));
     };
     return {
-      transaction(body, failed, done) {
+      transaction(body, failed = run.reportError, done) {
         const outcome = { failed: guarded(run, failed), done: guarded(run, done) };
         void next((send) => runTransaction(send, run.over, body, outcome));
       },

@@ -12,7 +12,7 @@ import type { AppPlace } from './AppPlace';
 import { audioRoutesFor } from './audioRoutes';
 import { showNotification } from './notifications';
 import { pushToken } from './push';
-import type { SharingDesk } from './Sharing';
+import type { SharingDesk } from './SharingDesk';
 
 /** What the app tells the phone about chats, calls and names is for pushes, which this phone does not show yet. */
 const notUsedYet = (): void => undefined;

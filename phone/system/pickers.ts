@@ -12,7 +12,7 @@ const fileUrl = (path: string): string => `file://${path}`;
 /** A private copy under a fresh name: the app may delete it, and two pictures called "image.jpg" don't meet. */
 export async function keepCopy(files: PhoneFiles, folder: string, { name, content }: GivenFile): Promise<string> {
   const place = `${folder}/${crypto.randomUUID()}`;
-  const path = `${place}/${nameOf(cleanPath(name)) || 'file'}`;
+  const path = `${place}/${nameOf(cleanPath(name.replaceAll('\\', '/'))) || 'file'}`;
   await files.makeFolder(place);
   await files.write(path, content);
   return path;

@@ -3,7 +3,7 @@ import { memoryPhone, startRun } from '../../test/memoryPhone';
 import { memoryGround } from '../memory/memoryGround';
 import { PhoneBody } from '../PhoneBody';
 
-const photo = { name: '../my photo.jpg', type: 'image/jpeg', content: new Uint8Array([1, 2, 3]), width: 4, height: 3 };
+const photo = { name: '..\\my photo.jpg', type: 'image/jpeg', content: new Uint8Array([1, 2, 3]), width: 4, height: 3 };
 
 test('a permission is asked for once, and remembered for as long as the phone lives', async () => {
   const ground = memoryGround();
