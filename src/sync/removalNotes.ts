@@ -1,0 +1,63 @@
+import { jsonStore } from '../foundation/jsonStore';
+import { timestampedLog } from '../foundation/log';
+
+/** Milliseconds since 1970, by message id or address. */
+export type RemovalTimes = ReadonlyMap<string, number>;
+
+/**
+ * What was removed, and when, for each account. It outlives the app, because the server's journal brings everything once
+ * more with the next sync. A later time replaces an earlier one.
+ */
+export class RemovalNotes {
+  /** One change after another, or two at the same time would lose one. */
+  private settled: Promise<unknown> = Promise.resolve();
+
+  constructor(private readonly prefix: string) {}
+
+  load(account: string): Promise<RemovalTimes> {
+    return this.inTurn(() => this.read(account));
+  }
+
+  note(account: string, names: readonly string[], time = Date.now()): Promise<void> {
+    return this.change(account, (times) => {
+      for (const name of names) times.set(name, Math.max(time, times.get(name) ?? 0));
+    });
+  }
+
+  /** Forgets what was noted before `time`. */
+  dropBefore(account: string, time: number): Promise<void> {
+    return this.change(account, (times) => {
+      for (const [name, noted] of times) if (noted < time) times.delete(name);
+    });
+  }
+
+  private change(account: string, change: (times: Map<string, number>) => void): Promise<void> {
+    return this.inTurn(async () => {
+      const times = await this.read(account);
+      change(times);
+      await jsonStore.set(this.prefix + account, [...times]);
+    });
+  }
+
+  private async read(account: string): Promise<Map<string, number>> {
+    try {
+      return new Map(await jsonStore.get<[string, number][]>(this.prefix + account));
+    } catch (error) {
+      timestampedLog('[journal] removal notes are unreadable:', error);
+      return new Map();
+    }
+  }
+
+  private inTurn<Answer>(work: () => Promise<Answer>): Promise<Answer> {
+    const turn = this.settled.then(work);
+    this.settled = turn.catch(() => undefined);
+    return turn;
+  }
+}
+
+/** Messages deleted on this phone alone or not yet at the server, by id. */
+export const deletedMessages = new RemovalNotes('deletedHere.messages.');
+/** Conversations deleted on this phone, by address in lower case: whatever is not newer stays away. */
+export const deletedConversations = new RemovalNotes('deletedHere.conversations.');
+/** The last removal of each conversation on any device, by address in lower case: an earlier one is old news. */
+export const removedConversations = new RemovalNotes('conversationRemoved.');
