@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { Image, ScrollView, StyleSheet } from 'react-native';
+import { Image, ScrollView, StyleSheet, View } from 'react-native';
 import logo from '../app/assets/images/logo.svg';
 import { RegisterForm, type RegisterFormProps } from './RegisterForm';
 
@@ -10,34 +10,40 @@ export interface RegisterBoxProps extends RegisterFormProps {
 }
 
 /** What a phone shows while nobody is signed in. */
-export function RegisterBox({ showLogo, orientation, isTablet, ...form }: RegisterBoxProps): ReactElement {
-  const isLandscape = orientation === 'landscape';
+export function RegisterBox({ showLogo, orientation, isTablet, ...props }: RegisterBoxProps): ReactElement {
+  const form = <RegisterForm {...props} />;
+  if (orientation === 'landscape')
+    return (
+      <View style={styles.sideBySide}>
+        {showLogo ? <Logo style={isTablet && styles.besideOnTablet} /> : null}
+        <ScrollView style={styles.column} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.centred}>
+          {form}
+        </ScrollView>
+      </View>
+    );
   return (
     <ScrollView
       keyboardShouldPersistTaps="handled"
-      contentContainerStyle={[isLandscape ? styles.beside : styles.below, !isLandscape && !isTablet && styles.phone]}
+      contentContainerStyle={[styles.below, !isTablet && styles.belowOnPhone]}
     >
-      {showLogo ? <Logo style={logoPlace(isLandscape, isTablet)} /> : null}
-      <RegisterForm {...form} />
+      {showLogo ? <Logo style={isTablet ? styles.aboveOnTablet : styles.aboveOnPhone} /> : null}
+      {form}
     </ScrollView>
   );
 }
 
-const Logo = ({ style }: { style: object }): ReactElement => (
+const Logo = ({ style }: { style: object | false }): ReactElement => (
   <Image source={{ uri: logo }} alt="" style={[styles.logo, style]} />
 );
 
-const logoPlace = (isLandscape: boolean, isTablet: boolean): object => {
-  if (!isTablet) return isLandscape ? {} : styles.logoOnPhone;
-  return isLandscape ? styles.logoBesideOnTablet : styles.logoOnTablet;
-};
-
 const styles = StyleSheet.create({
   below: { alignItems: 'center', paddingBottom: 20 },
-  phone: { paddingTop: 20 },
-  beside: { flexGrow: 1, flexDirection: 'row', alignItems: 'center', justifyContent: 'space-evenly', padding: 20 },
+  belowOnPhone: { paddingTop: 20 },
+  sideBySide: { flex: 1, flexDirection: 'row', alignItems: 'center', justifyContent: 'space-evenly' },
+  column: { flexGrow: 0, flexShrink: 0, height: '100%' },
+  centred: { flexGrow: 1, justifyContent: 'center', padding: 20 },
   logo: { width: 120, height: 120 },
-  logoOnPhone: { marginTop: 10, marginBottom: 16 },
-  logoOnTablet: { marginTop: 50, marginBottom: 100 },
-  logoBesideOnTablet: { alignSelf: 'flex-start', marginTop: 200 },
+  aboveOnPhone: { marginTop: 10, marginBottom: 16 },
+  aboveOnTablet: { marginTop: 50, marginBottom: 100 },
+  besideOnTablet: { alignSelf: 'flex-start', marginTop: 200 },
 });

@@ -1,0 +1,7 @@
+import type { PaperProvider } from 'react-native-paper';
+import { Icon } from './Icon';
+
+/** The toolkit draws its icons with ours. */
+export const paperSettings: NonNullable<Parameters<typeof PaperProvider>[0]['settings']> = {
+  icon: ({ color, name, size }) => <Icon name={String(name)} size={size} {...(color ? { color } : {})} />,
+};
