@@ -9,10 +9,10 @@ import { routerHistory } from '../../foundation/routerHistory';
 import { phone } from '../../platform/phone';
 import { operations } from '../operations';
 import { darkMode } from '../ui/darkMode';
-import { Icon } from '../ui/Icon';
 import { InfoModal } from '../ui/InfoModal';
 import { LoadingScreen } from '../ui/LoadingScreen';
 import { NotificationCenter } from '../ui/NotificationCenter';
+import { paperSettings } from '../ui/paperSettings';
 import { getAppPaperTheme } from '../ui/paperTheme';
 import { StatusBox } from '../ui/StatusBox';
 import { ThemedAlertHost } from '../ui/ThemedAlertHost';
@@ -21,14 +21,8 @@ import { loadingText } from './loadingText';
 import { SignOut } from './SignOut';
 import { SyncOverlay } from './SyncOverlay';
 
-type PaperSettings = NonNullable<Parameters<typeof PaperProvider>[0]['settings']>;
-
 /** The first Android that draws apps under the system's bars. */
 const EDGE_TO_EDGE_FROM = 34;
-
-const paperSettings: PaperSettings = {
-  icon: ({ color, name, size }) => <Icon name={String(name)} size={size} {...(color ? { color } : {})} />,
-};
 
 /** The frame around every screen, and the layers that lie over all of them. */
 export const rootDrawing = operations({
