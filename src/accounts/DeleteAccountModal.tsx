@@ -95,7 +95,7 @@ interface ChoiceProps extends DeletionProps {
 
 const Choice = ({ width, pickDevice, close, ...server }: ChoiceProps): ReactElement => (
   <DialogCard
-    width={width}
+    style={{ width }}
     title="Delete account"
     buttons={<DialogButton mode="outlined" label="Cancel" onPress={close} />}
   >

@@ -15,7 +15,7 @@ export interface DeviceDeletionProps {
 
 export const DeviceDeletion = ({ accountId, width, back, cancel, confirm }: DeviceDeletionProps): ReactElement => (
   <DialogCard
-    width={width}
+    style={{ width }}
     header={<BackControl onPress={back} />}
     title="Delete on device"
     buttons={

@@ -48,7 +48,7 @@ export function ServerDeletion(props: ServerDeletionProps): ReactElement {
   if (answer?.email) return <RequestSent {...props} email={answer.email} requestId={answer.client_request_id} />;
   return (
     <DialogCard
-      width={width}
+      style={{ width }}
       header={<BackControl disabled={isSending} onPress={back} />}
       title={title}
       buttons={
@@ -89,7 +89,7 @@ interface RequestSentProps extends Pick<ServerDeletionProps, 'accountId' | 'widt
 }
 
 const RequestSent = ({ accountId, width, close, email, requestId }: RequestSentProps): ReactElement => (
-  <DialogCard width={width} title={title} buttons={<DialogButton label="Close" onPress={close} />}>
+  <DialogCard style={{ width }} title={title} buttons={<DialogButton label="Close" onPress={close} />}>
     <Statement>
       A confirmation email has been sent to{'\n'}
       <Bold>{email}</Bold>.{'\n\n'}Click the link inside within 2 days to finalize the removal of{' '}
@@ -101,7 +101,7 @@ const RequestSent = ({ accountId, width, close, email, requestId }: RequestSentP
 
 /** While the server is asked whether a request waits already. */
 export const ServerCheck = ({ width, back }: Pick<ServerDeletionProps, 'width' | 'back'>): ReactElement => (
-  <DialogCard width={width} header={<BackControl onPress={back} />} title={title}>
+  <DialogCard style={{ width }} header={<BackControl onPress={back} />} title={title}>
     <Progress text="Checking server for pending requests…" />
   </DialogCard>
 );

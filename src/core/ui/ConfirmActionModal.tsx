@@ -4,7 +4,6 @@ import { type ButtonProps, Text } from 'react-native-paper';
 import { DialogButton } from './DialogButton';
 import { DialogWindow } from './DialogWindow';
 import { modalStyles } from './modalStyles';
-import { useWindowSize } from './screen';
 import { ThemedModalSurface } from './ThemedModalSurface';
 
 export interface ConfirmAction {
@@ -25,35 +24,29 @@ export interface ConfirmActionModalProps {
 }
 
 /** Asks what to do next. It stays until its owner hides it. */
-export function ConfirmActionModal({
+export const ConfirmActionModal = ({
   visible,
   title,
   message,
   actions,
   onDismiss,
-}: ConfirmActionModalProps): ReactElement {
-  const { width } = useWindowSize();
-  return (
-    <DialogWindow visible={visible} onBack={onDismiss} onBackdropPress={onDismiss}>
-      <ThemedModalSurface
-        elevation={3}
-        style={[modalStyles.modalSurface, styles.card, { width: Math.min(440, width - 32) }]}
-      >
-        {title ? (
-          <Text role="heading" style={styles.title}>
-            {title}
-          </Text>
-        ) : null}
-        {message ? <Text style={styles.message}>{message}</Text> : null}
-        <View style={styles.actions}>
-          {(actions ?? []).map((action, place) => (
-            <ActionButton key={place} {...action} />
-          ))}
-        </View>
-      </ThemedModalSurface>
-    </DialogWindow>
-  );
-}
+}: ConfirmActionModalProps): ReactElement => (
+  <DialogWindow visible={visible} onBack={onDismiss} onBackdropPress={onDismiss}>
+    <ThemedModalSurface elevation={3} style={[modalStyles.modalSurface, styles.card]}>
+      {title ? (
+        <Text role="heading" style={styles.title}>
+          {title}
+        </Text>
+      ) : null}
+      {message ? <Text style={styles.message}>{message}</Text> : null}
+      <View style={styles.actions}>
+        {(actions ?? []).map((action, place) => (
+          <ActionButton key={place} {...action} />
+        ))}
+      </View>
+    </ThemedModalSurface>
+  </DialogWindow>
+);
 
 const ActionButton = ({ label, onPress, mode, cancel, destructive }: ConfirmAction): ReactElement => (
   <DialogButton
@@ -67,7 +60,7 @@ const ActionButton = ({ label, onPress, mode, cancel, destructive }: ConfirmActi
 );
 
 const styles = StyleSheet.create({
-  card: { alignSelf: 'center', padding: 16, gap: 12 },
+  card: { alignSelf: 'center', width: '100%', maxWidth: 440, padding: 16, gap: 12 },
   title: { fontSize: 22, lineHeight: 28, textAlign: 'center' },
   message: { fontSize: 16, lineHeight: 22, textAlign: 'center' },
   actions: { gap: 8 },

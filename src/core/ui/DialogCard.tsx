@@ -1,5 +1,5 @@
 import type { ReactElement, ReactNode } from 'react';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { ScrollView, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Text } from 'react-native-paper';
 import { modalStyles } from './modalStyles';
 import { useWindowSize } from './screen';
@@ -9,15 +9,15 @@ export interface DialogCardProps {
   /** Above the title: the way back to an earlier step. */
   header?: ReactNode;
   title?: string;
-  /** By default as wide as the window allows, and never so wide that lines get hard to read. */
-  width?: number;
+  /** For another width: by default as wide as the window allows, and never so wide that lines get hard to read. */
+  style?: StyleProp<ViewStyle>;
   /** Stay in view below the content, however long that is. */
   buttons?: ReactNode;
   children?: ReactNode;
 }
 
 /** The look of every dialog: a title, content that scrolls when it must, and buttons at the lower right. */
-export function DialogCard({ header, title, width, buttons, children }: DialogCardProps): ReactElement {
+export function DialogCard({ header, title, style, buttons, children }: DialogCardProps): ReactElement {
   const size = useWindowSize();
   const isLandscape = size.width > size.height;
   const widest = isLandscape ? 0.85 * size.width : size.width - 32;
@@ -25,7 +25,7 @@ export function DialogCard({ header, title, width, buttons, children }: DialogCa
   return (
     <ThemedModalSurface
       elevation={3}
-      style={[modalStyles.modalSurface, styles.card, { width: width ?? Math.min(560, widest) }]}
+      style={[modalStyles.modalSurface, styles.card, { width: Math.min(560, widest) }, style]}
     >
       {header}
       {title ? (

@@ -17,10 +17,9 @@ export interface DialogWindowProps {
 
 /**
  * A dimmed window over the whole app that fades in and out, with its content in the middle and clear of the keyboard.
- * The content begins anew with every opening.
+ * The content begins anew with every opening. Closed, it costs next to nothing: screens keep dozens of them.
  */
 export function DialogWindow({ visible, onBack, onBackdropPress, children }: DialogWindowProps): ReactElement {
-  const covered = useCoveredByKeyboard();
   const opening = useOpenings(visible);
   useBackButton(visible, onBack);
   return (
@@ -32,22 +31,25 @@ export function DialogWindow({ visible, onBack, onBackdropPress, children }: Dia
       onRequestClose={onBack}
     >
       <Portal.Host>
-        <View style={[modalStyles.overlay, { paddingBottom: 16 + covered }]}>
-          {onBackdropPress && (
-            <Pressable
-              role="button"
-              aria-label="Close"
-              tabIndex={-1}
-              style={StyleSheet.absoluteFill}
-              onPress={onBackdropPress}
-            />
-          )}
+        <Backdrop onPress={onBackdropPress}>
           <Content key={opening} visible={visible}>
             {children}
           </Content>
-        </View>
+        </Backdrop>
       </Portal.Host>
     </Modal>
+  );
+}
+
+function Backdrop({ onPress, children }: { onPress: (() => void) | undefined; children: ReactNode }): ReactElement {
+  const covered = useCoveredByKeyboard();
+  return (
+    <View style={[modalStyles.overlay, { paddingBottom: 16 + covered }]}>
+      {onPress ? (
+        <Pressable role="button" aria-label="Close" tabIndex={-1} style={StyleSheet.absoluteFill} onPress={onPress} />
+      ) : null}
+      {children}
+    </View>
   );
 }
 

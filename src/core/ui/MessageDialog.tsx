@@ -2,7 +2,6 @@ import type { ReactElement, ReactNode } from 'react';
 import { StyleSheet } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Dialog } from './Dialog';
-import { useWindowSize } from './screen';
 
 export interface MessageDialogProps {
   visible: boolean;
@@ -13,13 +12,13 @@ export interface MessageDialogProps {
 }
 
 /** A few words and what to answer. A tap beside it does nothing: it wants an answer. */
-export function MessageDialog({ message, ...dialog }: MessageDialogProps): ReactElement {
-  const { width } = useWindowSize();
-  return (
-    <Dialog {...dialog} width={Math.min(480, 0.9 * (width - 32))}>
-      {message ? <Text style={styles.message}>{message}</Text> : null}
-    </Dialog>
-  );
-}
+export const MessageDialog = ({ message, ...dialog }: MessageDialogProps): ReactElement => (
+  <Dialog {...dialog} style={styles.card}>
+    {message ? <Text style={styles.message}>{message}</Text> : null}
+  </Dialog>
+);
 
-const styles = StyleSheet.create({ message: { fontSize: 15, lineHeight: 22, textAlign: 'center' } });
+const styles = StyleSheet.create({
+  card: { width: '90%', maxWidth: 480 },
+  message: { fontSize: 15, lineHeight: 22, textAlign: 'center' },
+});
