@@ -7,5 +7,6 @@ export default defineConfig({
     globalSetup: 'test/browser/servePage.ts',
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    maxWorkers: 3, // each has a browser of its own
   },
 });
