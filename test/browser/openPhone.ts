@@ -97,7 +97,10 @@ export async function openPhone(name: string, options: OpenOptions = {}): Promis
 }
 
 async function appInFront(page: Page): Promise<Frame> {
-  await page.waitForFunction(() => window.phone?.controls.view().appState === 'active');
+  const isActive = (): boolean => window.phone?.controls.view().appState === 'active';
+  await page.waitForFunction(isActive).catch(async (error: Error) => {
+    throw new Error(`The app is not in front; the page says "${await page.innerText('body')}"`, { cause: error });
+  });
   return page.frames().find((frame) => frame.url().includes('/app.html'))!;
 }
 
