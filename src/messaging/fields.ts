@@ -1,7 +1,32 @@
+import type { IncomingText } from './incomingChunks';
+import type { LongText } from './longTexts';
+
 export const messagingFields = () => ({
   messagesConfirmedRead: new Set<string>(),
   /** Per sender, when the last notification was shown. */
   outgoingNotifications: {} as Record<string, number>,
   mustPlayIncomingSoundAfterSync: false,
   _conversationRemoveFloor: null as number | null,
+
+  /** By the ids of the parts. */
+  _chunkPartToVisible: new Map<string, LongText>(),
+  /** Texts that were just written, and the addresses that the user gave: stored telephone numbers lose their domain. */
+  _newTexts: new Map<string, string>(),
+  /** What the server has of the texts that still count as waiting. */
+  _textsUnderway: new Map<string, 'sent' | 'answered'>(),
+  _textsWait: false,
+  _sendingTexts: false,
+  _pendingReadyFlushArmed: false,
+  _sendPendingRunning: false,
+
+  /** Texts whose pieces still arrive, from the server and from the journal, by sender and group. */
+  _chunkBuffers: new Map<string, IncomingText>(),
+  _journalChunkBuffers: new Map<string, IncomingText>(),
+
+  incoming_sound_ts: null as number | null,
+  outgoing_sound_ts: null as number | null,
+
+  _firstJournalSyncDone: false,
+  /** A question for permission came too early, and waits for the first sync. */
+  _notifPromptDeferred: false,
 });

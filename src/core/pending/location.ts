@@ -26,6 +26,8 @@ export const pendingLocation = standIns({
         options?: { persistOnly?: boolean },
       ) => Promise<boolean>
     >(false),
+  _locationStoredMetadata: answers<(metadata: Record<string, unknown>) => Record<string, unknown> | null>(null),
+  _locationRelatedAction: answers<(metadata: Record<string, unknown>) => string | null>(null),
   _sendLocationSharing:
     resolves<(address: string, message: unknown, options?: { wireOnly?: boolean }) => Promise<void>>(),
   _resendLocationRow: resolves<(row: Record<string, unknown>, date: Date) => Promise<void>>(),

@@ -1,45 +1,12 @@
 import type { Contact } from '../../contacts/contact';
-import type { ChatMessage } from '../../foundation/chatMessage';
-import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata';
-import type { Disposition, Message, MessageState, StateReport } from '../../nuvrartc/types';
+import type { Disposition, Message } from '../../nuvrartc/types';
 import { answers, resolves, standIns } from './standIn';
 
 export const pendingMessaging = standIns({
-  canSend: answers<() => boolean>(false),
-  sendMessage: resolves<(address: string, message: ChatMessage, contentType?: string) => Promise<void>>(),
-  _sendMessage:
-    answers<
-      (
-        address: string,
-        body: string,
-        id: string,
-        contentType: string,
-        timestamp: Date,
-        skipJournal?: boolean,
-        skipDisposition?: boolean,
-        metadata?: Record<string, unknown> | null,
-      ) => void
-    >(),
-  _wireUri: answers<(address: string) => string>(''),
-  updateMessageState:
-    resolves<
-      (
-        id: string,
-        state: MessageState,
-        metadata: FileTransferMetadata | null,
-        origin: string,
-      ) => Promise<boolean | 'stale'>
-    >(false),
-  messageStateChanged: answers<(id: string, state: MessageState, data: StateReport) => void>(),
-  outgoingMessageStateChanged: answers<(id: string, state: MessageState) => void>(),
-  updateRenderMessageState:
-    resolves<(id: string, state: MessageState | 'pinned' | 'unpinned', fileUrl?: string) => Promise<void>>(),
-  sendPendingMessages: resolves<() => Promise<void>>(),
-  reSendMessage: resolves<(message: ChatMessage, address: string) => Promise<void>>(),
   sendDispositionNotification:
     resolves<
       (
-        receipt: { id: string; timestamp: Date; sender: { uri: string } },
+        receipt: { id: string; timestamp: Date; sender: { uri: string }; contentType?: string },
         state?: Disposition,
         record?: boolean,
       ) => Promise<boolean>
@@ -47,44 +14,10 @@ export const pendingMessaging = standIns({
   confirmRead: resolves<(address: string, reason: string) => Promise<void>>(),
   readConversation: answers<(address: string) => void>(),
   resetUnreadCount: resolves<(address: string) => Promise<void>>(),
-  _messagesFor: answers<(address: string) => ChatMessage[]>([]),
-  _patchContactMessage: answers<(id: string, message: ChatMessage) => boolean>(false),
-  _appendContactMessage: answers<(address: string, message: ChatMessage) => boolean>(false),
-  _removeContactMessage: answers<(id: string) => boolean>(false),
-  playMessageSound: answers<(direction?: 'incoming' | 'outgoing') => void>(),
-  playBundledSound: answers<(name: string) => void>(),
   incomingMessageFromWebSocket: resolves<(message: Message) => Promise<void>>(),
   saveOutgoingMessageSql: resolves<(message: Message, body?: string | null, encrypted?: boolean) => Promise<void>>(),
   handleMessageMetadata: answers<(peer: string, body: string, remoteSender?: string | null) => void>(),
   outgoingMessage: resolves<(message: Message) => Promise<void>>(),
-  renderSystemMessage:
-    resolves<
-      (
-        address: string,
-        text: string,
-        direction?: 'incoming' | 'outgoing',
-        createdAt?: Date,
-        system?: boolean,
-        metadata?: Record<string, unknown> | null,
-        callId?: string | null,
-        id?: string | null,
-        relatedMsgId?: string | null,
-      ) => Promise<void>
-    >(),
-  saveSystemMessage:
-    resolves<
-      (
-        address: string,
-        text: string,
-        direction: 'incoming' | 'outgoing',
-        missed?: boolean,
-        system?: number,
-        metadata?: Record<string, unknown> | null,
-        callId?: string | null,
-        date?: Date | number | string | null,
-        relatedMsgId?: string | null,
-      ) => Promise<void>
-    >(),
   deleteMessage:
     resolves<
       (
@@ -95,6 +28,8 @@ export const pendingMessaging = standIns({
         reason?: string | null,
       ) => Promise<void>
     >(),
+  /** One row, by its number in the table. */
+  deleteRawMessage: resolves<(rowid: number) => Promise<void>>(),
   deleteMessages: resolves<(address: string, remote?: boolean, filter?: Record<string, unknown>) => Promise<void>>(),
   deleteMessageSync: resolves<(id: string, address: string) => Promise<void>>(),
   deleteFiles:
@@ -115,18 +50,4 @@ export const pendingMessaging = standIns({
   removeConversation: resolves<(address: string, actionTime?: Date | number | string | null) => Promise<void>>(),
   _initConversationRemoveFloor: resolves<() => Promise<void>>(),
   updateTotalUnread: answers<() => void>(),
-  saveLastSyncId:
-    resolves<
-      (
-        id: string | null,
-        persist?: boolean,
-        timestamp?: Date | string | null,
-        reset?: boolean,
-        skipState?: boolean,
-      ) => Promise<void>
-    >(),
-  afterFirstSync: resolves<() => Promise<void>>(),
-  loadEarlierMessages: resolves<(filter?: { category?: string | null; pinned?: boolean }) => Promise<void>>(),
-  _canonicalPeerUri: answers<(address: string) => string>(''),
-  _normalizeInsertUris: answers<<Values extends unknown[]>(values: Values, from: number, to: number) => Values>(),
 });

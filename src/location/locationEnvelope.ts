@@ -1,0 +1,13 @@
+/** A location travels as its sealed coordinates, with everything else beside them. Null for what is no JSON object. */
+export function splitLocationEnvelope(text: string): { content: string; metadata: Record<string, unknown> } | null {
+  let record: unknown;
+  try {
+    record = JSON.parse(text);
+  } catch {
+    return null;
+  }
+  if (typeof record !== 'object' || record === null || Array.isArray(record)) return null;
+  const { value, ...metadata } = record as Record<string, unknown>;
+  const content = typeof value === 'string' && value.trim() ? value : '';
+  return { content, metadata: { ...metadata, version: '2.0' } };
+}

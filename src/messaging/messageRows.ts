@@ -1,0 +1,43 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import type { Value } from '../platform/database';
+import { canonicalPeerUri } from './peerAddresses';
+
+/** By column of `messages`; what is left out keeps its default. Column names come from the code, never from outside. */
+export type NewMessageRow = Record<string, Value> & {
+  account: string;
+  msg_id: string;
+  from_uri: string;
+  to_uri: string;
+};
+
+/** JSON text of a date, as rows hold it, and the same instant in whole seconds. */
+export function rowTimes(date: Date | number): { timestamp: string; unix_timestamp: number } {
+  return { timestamp: JSON.stringify(date), unix_timestamp: Math.floor(Number(date) / 1000) };
+}
+
+/** When the message was written: rows of one second differ only in their JSON text. */
+export function rowDate({ timestamp, unix_timestamp }: Record<string, Value>): Date {
+  const exact = new Date(String(timestamp ?? '').replaceAll('"', '') || Number.NaN);
+  return Number.isNaN(exact.getTime()) ? new Date(Number(unix_timestamp) * 1000) : exact;
+}
+
+export const messageRows = operations({
+  /** "known": there is such a row already, and it stays as it is. */
+  async _insertMessageRow(row: NewMessageRow): Promise<'stored' | 'known' | 'failed'> {
+    const values = { ...row, from_uri: canonicalPeerUri(row.from_uri), to_uri: canonicalPeerUri(row.to_uri) };
+    const columns = Object.keys(values);
+    try {
+      await this.ExecuteQuery(
+        `insert into messages (${columns.join(', ')}) values (${columns.map(() => '?').join(', ')})`,
+        Object.values(values),
+      );
+      return 'stored';
+    } catch (error) {
+      const { message } = error as Error;
+      if (message.includes('UNIQUE constraint failed')) return 'known';
+      timestampedLog(`[message] ${row.msg_id} was not stored:`, message);
+      return 'failed';
+    }
+  },
+});

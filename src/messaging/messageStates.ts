@@ -1,0 +1,90 @@
+import { operations } from '../core/operations';
+import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
+import { timestampedLog } from '../foundation/log';
+import type { MessageState, StateReport } from '../nuvrartc/types';
+import type { Value } from '../platform/database';
+import { wholeReport } from './longTexts';
+import { messageStateColumns, messageStateLaterStates, type ShownState, shownFlags } from './messageStateRules';
+
+/** What the server and the peer report about a message, in its row and in the open chat. */
+export const messageStates = operations({
+  messageStateChanged(id: string, state: MessageState, { code = 0, reason }: StateReport): void {
+    if (state === 'failed' && (code > 500 || code === 408)) {
+      timestampedLog(`[message] ${id} failed on the server: ${code} ${reason}`);
+    }
+    void this.updateMessageState(id, state, null, 'messageStateChanged');
+  },
+
+  /** "stale": the message is further on already. */
+  async updateMessageState(
+    id: string,
+    state: MessageState,
+    metadata: FileTransferMetadata | null,
+    origin: string,
+  ): Promise<boolean | 'stale'> {
+    if (!messageStateColumns(state)) {
+      timestampedLog(`[message] ${id}: invalid state "${state}" from ${origin}`);
+      return false;
+    }
+    const report = wholeReport(this._chunkPartToVisible, id, state);
+    if (!report) return true;
+    const changes = { ...messageStateColumns(report.state), state: report.state };
+    const tooLate = messageStateLaterStates(report.state);
+    try {
+      const changed = await this._changeMessageRow(
+        report.id,
+        metadata ? { ...changes, metadata: JSON.stringify(metadata) } : changes,
+        tooLate,
+      );
+      if (tooLate.length > 0 && changed === 0) return 'stale';
+    } catch (error) {
+      timestampedLog(`[message] ${id}: the state "${state}" was not stored:`, (error as Error).message);
+      return false;
+    }
+    this._textsUnderway.delete(report.id);
+    if (metadata) this.updateFileTransferBubble(metadata);
+    else await this.updateRenderMessageState(report.id, report.state);
+    return true;
+  },
+
+  /** From the phone's own attempts. Without a connection a failure only means that the message waits for the next one. */
+  async outgoingMessageStateChanged(id: string, state: MessageState): Promise<void> {
+    if (state !== 'accepted' && (state !== 'failed' || !this.canSend())) return;
+    const report = wholeReport(this._chunkPartToVisible, id, state);
+    if (!report) return;
+    try {
+      const changes = { ...messageStateColumns(report.state) };
+      const changed = await this._changeMessageRow(report.id, changes, messageStateLaterStates(report.state));
+      if (changed === 0) return;
+    } catch (error) {
+      timestampedLog(`[message] ${id}: the state "${state}" was not stored:`, (error as Error).message);
+      return;
+    }
+    this._textsUnderway.delete(report.id);
+    await this.updateRenderMessageState(report.id, report.state);
+  },
+
+  /**
+   * Answers how many rows changed: none when the message is in one of the states in `unless`. Two accounts of one phone
+   * can write to each other, and then both have the message.
+   */
+  async _changeMessageRow(id: string, changes: Record<string, Value>, unless: MessageState[] = []): Promise<number> {
+    const assignments = Object.keys(changes).map((column) => `${column} = ?`);
+    const { rowsAffected } = await this.ExecuteQuery(
+      `update messages set ${assignments.join(', ')} where account = ? and msg_id = ?
+       and ifnull(state, '') not in (${unless.map(() => '?').join(', ')})`,
+      [...Object.values(changes), this.state.accountId, id, ...unless],
+    );
+    return rowsAffected;
+  },
+
+  /** The bubble in the open chat, if it is there. */
+  async updateRenderMessageState(id: string, state: ShownState, fileUrl?: string): Promise<void> {
+    const flags = shownFlags[state];
+    const shown = this._isShown(id) ? this.contactMessageIndex[id] : null;
+    if (!flags || !shown) return;
+    if (fileUrl && shown.metadata) shown.metadata.url = fileUrl;
+    if (state === 'displayed' && !shown.received) this.playMessageSound('outgoing');
+    this._patchContactMessage(id, { ...shown, ...flags });
+  },
+});

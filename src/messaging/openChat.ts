@@ -1,0 +1,61 @@
+import { operations } from '../core/operations';
+import type { ChatMessage } from '../foundation/chatMessage';
+
+/**
+ * The messages of the chat that is open. The index changes at once, so that whoever looks next finds what came before;
+ * the drawn list follows with the next state.
+ */
+export const openChat = operations({
+  /** Empty unless the address belongs to the contact whose chat is open. */
+  _messagesFor(address: string): ChatMessage[] {
+    return this._isOpenChat(address) ? this.state.contactMessages : [];
+  },
+
+  /** A copy, under the open contact's address. */
+  _messagesMap(): Record<string, ChatMessage[]> {
+    const { selectedContact, contactMessages } = this.state;
+    return selectedContact ? { [selectedContact.uri]: [...contactMessages] } : {};
+  },
+
+  _isOpenChat(address: string): boolean {
+    const { selectedContact } = this.state;
+    return !!selectedContact && this.getAllContactUris(selectedContact).includes(address);
+  },
+
+  _isShown(id: string): boolean {
+    return !!id && Object.hasOwn(this.contactMessageIndex, id);
+  },
+
+  _patchContactMessage(id: string, message: ChatMessage): boolean {
+    if (!message || !this._isShown(id)) return false;
+    this.contactMessageIndex[id] = message;
+    this.setState(({ contactMessages }) => ({
+      contactMessages: contactMessages.map((shown) => (shown._id === id ? message : shown)),
+    }));
+    return true;
+  },
+
+  /** False for another chat, and for what is shown already. */
+  _appendContactMessage(address: string, message: ChatMessage): boolean {
+    if (!message._id || !this._isOpenChat(address) || this._isShown(message._id)) return false;
+    this.contactMessageIndex[message._id] = message;
+    this.setState(({ contactMessages }) => ({
+      contactMessages: this._buildContactMessages([...contactMessages, message]),
+    }));
+    return true;
+  },
+
+  _removeContactMessage(id: string): boolean {
+    if (!this._isShown(id)) return false;
+    delete this.contactMessageIndex[id];
+    this.setState(({ contactMessages }) => ({ contactMessages: contactMessages.filter(({ _id }) => _id !== id) }));
+    return true;
+  },
+
+  /** Sorts the list anew and lays the metadata over it. */
+  _syncContactMessagesToLegacy(): void {
+    this.setState(({ selectedContact, contactMessages }) => ({
+      contactMessages: selectedContact ? this._buildContactMessages(contactMessages) : [],
+    }));
+  },
+});

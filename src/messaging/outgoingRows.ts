@@ -1,0 +1,75 @@
+import { operations } from '../core/operations';
+import type { ChatMessage } from '../foundation/chatMessage';
+import { rowTimes } from './messageRows';
+
+const LOCATION = 'application/nuvra-location-sharing';
+const METADATA = 'application/nuvra-message-metadata';
+const ARMOUR = '-----BEGIN PGP MESSAGE-----';
+const LOCATION_KEPT_SECONDS = 30 * 24 * 60 * 60;
+
+/** `_carbon`: a location message that another device of the user has sent. */
+export type OutgoingMessage = ChatMessage & { _carbon?: boolean };
+
+const textOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null);
+
+/** What the user's own messages leave behind on the phone. */
+export const outgoingRows = operations({
+  /** The row waits to be sent, unless it is there already. Answers whether it is there. */
+  async saveOutgoingMessage(
+    address: string,
+    message: OutgoingMessage,
+    encrypted = 0,
+    contentType = 'text/plain',
+  ): Promise<boolean> {
+    const { accountId } = this.state;
+    const isLocation = contentType === LOCATION;
+    const metadata = isLocation ? this._locationStoredMetadata(message.metadata) : message.metadata;
+    const metadataText = metadata && Object.keys(metadata).length > 0 ? JSON.stringify(metadata) : null;
+    const action = isLocation
+      ? this._locationRelatedAction(message.metadata)
+      : contentType === METADATA
+        ? textOrNull(message.metadata['action'])
+        : null;
+    const expires = isLocation || message.metadata['locationAnnouncement'] === true;
+    if (contentType !== METADATA) void this.saveOutgoingChatUri(address, message);
+    const outcome = await this._insertMessageRow({
+      account: accountId,
+      msg_id: message._id,
+      ...rowTimes(message.createdAt),
+      content: message.text ?? null,
+      content_type: contentType,
+      metadata: metadataText,
+      from_uri: accountId,
+      to_uri: address,
+      direction: 'outgoing',
+      pending: message._carbon ? 0 : 1,
+      encrypted,
+      related_msg_id: action === null ? null : textOrNull(message.metadata.messageId),
+      related_action: action,
+      expire: expires ? Math.floor(Date.now() / 1000) + LOCATION_KEPT_SECONDS : 0,
+      category: this._classifyMessageCategory(contentType, metadataText, action, message.text),
+    });
+    return outcome !== 'failed';
+  },
+
+  /** Moves the peer's contact to the top of the list, with the new message as its preview. */
+  async saveOutgoingChatUri(address: string, message: ChatMessage): Promise<void> {
+    const { metadata } = message;
+    if (metadata.call_recording || metadata.silent_support) return;
+    const isLocation = message.contentType === LOCATION;
+    if (isLocation && metadata['isUpdate']) return;
+    // Before they are loaded, every contact would look like a new one.
+    await this.waitForContactsLoaded();
+    const contact = this.lookupContact(address, true);
+    if (!contact) return;
+    if (!isLocation && contact.uri !== this.state.accountId) this.lookupPublicKey(contact);
+    const preview = message.text?.includes(ARMOUR) ? null : this.buildLastMessage(message);
+    if (preview) Object.assign(contact, { lastMessage: preview, lastMessageId: message._id });
+    if (!contact.tags.includes('messages')) contact.tags = [...contact.tags, 'messages'];
+    contact.unread = [];
+    contact.lastCallDuration = undefined;
+    contact.timestamp = new Date();
+    contact.direction = 'outgoing';
+    await this.saveNuvraContact(address, contact, 'saveOutgoingChat');
+  },
+});

@@ -1,0 +1,39 @@
+import { operations } from '../core/operations';
+import { userPart } from '../foundation/addressParts';
+import { containsUrl } from '../foundation/html';
+import { timestampedLog } from '../foundation/log';
+
+const quoted = /^(['"])(.*)\1$/s;
+
+/** The one form in which rows name a peer: a telephone number goes without its domain. */
+export function canonicalPeerUri<Value>(address: Value): Value | string {
+  if (typeof address !== 'string' || !address) return address;
+  const text = address.trim();
+  const plain = text.length > 1 ? text.replace(quoted, '$2').trim() : text;
+  const digits = /^(?:\+|00)(\d{6,})$/.exec(userPart(plain).replace(/[\s()-]/g, ''))?.[1];
+  return digits ? `+${digits}` : plain;
+}
+
+export const peerAddresses = operations({
+  _canonicalPeerUri(address: string): string {
+    return canonicalPeerUri(address);
+  },
+
+  /** Changes the values of an INSERT at the places of `from_uri` and `to_uri`. */
+  _normalizeInsertUris<Values extends unknown[]>(values: Values, from: number, to: number): Values {
+    if (!Array.isArray(values)) return values;
+    for (const [column, place] of Object.entries({ from_uri: from, to_uri: to })) {
+      const given: unknown = values[place];
+      const canonical = canonicalPeerUri(given);
+      if (canonical === given) continue;
+      values[place] = canonical;
+      timestampedLog(`[msg-uri] ${column}: ${String(given)} -> ${String(canonical)}`);
+    }
+    return values;
+  },
+
+  /** For the column `has_link`. */
+  _hasLinkInText(contentType: string, text: string | null | undefined): 0 | 1 {
+    return (contentType === 'text/plain' || contentType === 'text/html') && containsUrl(text) ? 1 : 0;
+  },
+});

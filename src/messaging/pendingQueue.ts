@@ -1,0 +1,105 @@
+import { operations } from '../core/operations';
+import { isConferenceUri } from '../foundation/addresses';
+import { rowsOf } from '../foundation/database';
+import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
+import { timestampedLog } from '../foundation/log';
+import type { Row } from '../platform/database';
+import { rowDate } from './messageRows';
+import { canonicalPeerUri } from './peerAddresses';
+
+const LOCATION = 'application/nuvra-location-sharing';
+const FILE = 'application/nuvra-file-transfer';
+const CONTACTS_WITHIN_MS = 10_000;
+
+function parseFile(metadata: unknown): FileTransferMetadata | null {
+  try {
+    return JSON.parse(String(metadata)) as FileTransferMetadata | null;
+  } catch {
+    return null;
+  }
+}
+
+/** What could not leave goes out now: after each registration, and when the connection comes that it waited for. */
+export const pendingQueue = operations({
+  async sendPendingMessages(): Promise<void> {
+    // Without a report since, nobody knows whether the server still has it.
+    for (const [id, progress] of this._textsUnderway) if (progress === 'answered') this._textsUnderway.delete(id);
+    void this._sendWaitingTexts();
+    if (this._sendPendingRunning) return;
+    this._sendPendingRunning = true;
+    await this._sendPendingMessagesInner();
+    this._sendPendingRunning = false;
+  },
+
+  /** Everything but the texts, which have a line of their own. */
+  async _sendPendingMessagesInner(): Promise<void> {
+    const steps = [this._sendPendingFiles, this._sendPendingLocations, this._sendOwedReceipts];
+    for (const step of steps) {
+      if (this.signOut) return;
+      try {
+        await step();
+      } catch (error) {
+        timestampedLog('[message] pending messages could not be read:', (error as Error).message);
+      }
+    }
+  },
+
+  /** Rows that name nobody can't go anywhere: they are removed on the way. */
+  async _sendPendingFiles(): Promise<void> {
+    for (const row of await this._loadPendingRows(
+      `content_type = '${FILE}' or msg_id = '' or ifnull(to_uri, '') = ''`,
+    )) {
+      if (this.signOut) return;
+      const id = String(row['msg_id']);
+      const peer = String(row['to_uri'] ?? '');
+      if (!id) void this.deleteRawMessage(Number(row['rowid']));
+      else if (!peer) void this.deleteMessage(id, '', false);
+      else if (!isConferenceUri(peer, this.state.defaultConferenceDomain))
+        this._sendPendingFile(id, peer, row['metadata']);
+    }
+  },
+
+  _sendPendingFile(id: string, peer: string, metadata: unknown): void {
+    const file = parseFile(metadata);
+    if (!file) void this.deleteMessage(id, peer);
+    else if (file.call_recording) void this._changeMessageRow(id, { pending: 0 });
+    else void this.uploadFile(file);
+  },
+
+  async _sendPendingLocations(): Promise<void> {
+    const rows = await this._loadPendingRows(`content_type = '${LOCATION}' and msg_id <> '' and to_uri <> ''`);
+    if (rows.length === 0) return;
+    await this.waitForContactsLoaded(CONTACTS_WITHIN_MS);
+    for (const row of rows) {
+      if (!this.canSend()) return;
+      if (isConferenceUri(row['to_uri'], this.state.defaultConferenceDomain)) continue;
+      await this._resendLocationRow(row, rowDate(row));
+    }
+  },
+
+  /** Tells the senders what they were not told when their messages came. */
+  async _sendOwedReceipts(): Promise<void> {
+    const result = await this.ExecuteQuery(
+      `select msg_id, from_uri, content_type, timestamp, unix_timestamp from messages
+       where account = ? and direction = 'incoming' and received = 0 and system is null and ifnull(deleted, 0) = 0`,
+      [this.state.accountId],
+    );
+    for (const row of rowsOf(result)) {
+      const receipt = {
+        id: String(row['msg_id']),
+        timestamp: rowDate(row),
+        sender: { uri: String(row['from_uri']) },
+        contentType: String(row['content_type']),
+      };
+      void this.sendDispositionNotification(receipt, 'delivered', true);
+    }
+  },
+
+  _loadPendingRows(which: string): Promise<Row[]> {
+    const { accountId } = this.state;
+    return this.ExecuteQuery(
+      `select rowid, * from messages where account = ? and from_uri = ? and pending = 1 and (${which}) order by rowid`,
+      [accountId, canonicalPeerUri(accountId)],
+    ).then(rowsOf);
+  },
+});

@@ -1,0 +1,49 @@
+import { operations } from '../core/operations';
+import type { ChatMessage } from '../foundation/chatMessage';
+import { timestampedLog } from '../foundation/log';
+import { fileViewUrl } from '../foundation/ownFiles';
+import { phone } from '../platform/phone';
+
+/** The user's second try of what failed: a new message, and the old one goes once the new one is safe. */
+export const resending = operations({
+  async reSendMessage(message: ChatMessage, address: string): Promise<void> {
+    try {
+      const again = message.metadata.filename ? await this._newTransfer(message) : newText(message);
+      if (!(await this._storeAndSend(address, again, again.contentType))) throw new Error('There is no way to send it');
+    } catch (error) {
+      const why = (error as Error).message;
+      this._reportInChat(address, why.startsWith('Cannot resend') ? why : `Resend failed: ${why}`);
+      return;
+    }
+    try {
+      await this.deleteMessage(message._id, address);
+    } catch (error) {
+      timestampedLog(`[message] ${message._id} was sent again, but not removed:`, (error as Error).message);
+    }
+  },
+
+  async _newTransfer(message: ChatMessage): Promise<ChatMessage> {
+    const path = await this._resolveResendSource(message);
+    if (!path) throw new Error('Cannot resend: the file is no longer available on this device');
+    const id = phone.crypto.uuid();
+    const metadata = { ...message.metadata, transfer_id: id, path };
+    if ('messageId' in metadata) metadata.messageId = id;
+    for (const past of ['local_url', 'url', 'error', 'failed'] as const) delete metadata[past];
+    const image = message.image && fileViewUrl(path);
+    return { ...message, _id: id, key: id, metadata, image, failed: false, createdAt: new Date() };
+  },
+
+  /** The first of the message's files that is still there. */
+  async _resolveResendSource({ metadata, image }: ChatMessage): Promise<string | null> {
+    for (const url of [metadata.local_url?.replace(/\.asc$/, ''), metadata.path, image]) {
+      const path = url?.replace(/^file:\/\//, '');
+      if (path && (await phone.files.exists(path).catch(() => false))) return path;
+    }
+    return null;
+  },
+});
+
+function newText(message: ChatMessage): ChatMessage {
+  const id = phone.crypto.uuid();
+  return { ...message, _id: id, key: id, failed: false, contentType: message.contentType || 'text/plain' };
+}

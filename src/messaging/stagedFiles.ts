@@ -1,0 +1,42 @@
+import { operations } from '../core/operations';
+import type { ChatMessage } from '../foundation/chatMessage';
+import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
+import { fileViewUrl } from '../foundation/ownFiles';
+import { pathSegment } from '../foundation/pathSegment';
+import { phone } from '../platform/phone';
+
+/** One level of a path, also when a name brings its folders along. */
+function safeFileName(name: string, transferId: string): string {
+  return name.split(/[/\\]/).at(-1)!.replace(/^\.+/, '') || `file-${transferId}`;
+}
+
+/** Files on their way out have a copy of their own: what was picked may be gone when the network is back. */
+export const stagedFiles = operations({
+  /** Starts the upload, which delivers the message as well. False when there is nothing to send, or no way. */
+  async _stageFile(address: string, message: ChatMessage): Promise<boolean> {
+    const file = message.metadata as FileTransferMetadata;
+    const { fileTransferUrl, accountId } = this.state;
+    if (!fileTransferUrl || !file.path || (file.call_recording && file.receiver.uri !== accountId)) return false;
+    file.filename = safeFileName(file.filename ?? '', file.transfer_id);
+    const way = [file.receiver.uri, file.transfer_id, file.filename].map(pathSegment);
+    const copy = [phone.files.documents, pathSegment(accountId), ...way].join('/');
+    await this._copyPicked(address, file, copy);
+    if (message.image) message.image = fileViewUrl(copy);
+    file.local_url = copy;
+    file.url = [fileTransferUrl, ...[file.sender.uri, ...way].map(encodeURIComponent)].join('/');
+    void this.uploadFile(file);
+    return true;
+  },
+
+  async _copyPicked(address: string, { path = '', transfer_id }: FileTransferMetadata, copy: string): Promise<void> {
+    if (path.replace(/^file:\/\//, '') === copy) return;
+    await phone.files.makeFolder(copy.slice(0, copy.lastIndexOf('/')));
+    try {
+      await phone.files.copy(path, copy);
+    } catch (error) {
+      void this.deleteMessage(transfer_id, address, false);
+      const isGone = (error as Error).message.includes('No such file');
+      throw isGone ? new Error('Original file not available anymore') : error;
+    }
+  },
+});

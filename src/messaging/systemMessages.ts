@@ -1,0 +1,85 @@
+import { operations } from '../core/operations';
+import { isPhoneNumber, normalizeAnonymousUri } from '../foundation/addresses';
+import { userPart } from '../foundation/addressParts';
+import type { ChatMessage } from '../foundation/chatMessage';
+import { cleanHtml, containsUrl } from '../foundation/html';
+import { phone } from '../platform/phone';
+import { rowTimes } from './messageRows';
+
+type Direction = ChatMessage['direction'];
+
+const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
+
+/** Notes that the app itself writes into a conversation. */
+export const systemMessages = operations({
+  /** The note comes back whenever the conversation is loaded. */
+  async saveSystemMessage(
+    address: string,
+    text: string,
+    direction: Direction,
+    _missed?: boolean,
+    system: number | boolean = 1,
+    metadata: Record<string, unknown> | null = null,
+    callId: string | null = null,
+    date: Date | number | string | null = null,
+    relatedMsgId: string | null = null,
+  ): Promise<void> {
+    const account = this.state.account?.id;
+    if (!account) return;
+    const id = phone.crypto.uuid();
+    const peer = normalizeAnonymousUri(address);
+    const at = new Date(date ?? Date.now());
+    const outcome = await this._insertMessageRow({
+      account,
+      msg_id: id,
+      ...rowTimes(at),
+      content: text,
+      content_type: 'text/plain',
+      metadata: isRecord(metadata) ? JSON.stringify(metadata) : null,
+      from_uri: direction === 'incoming' ? peer : account,
+      to_uri: direction === 'outgoing' ? peer : account,
+      pending: 0,
+      system: Number(system),
+      direction,
+      category: 'text',
+      has_link: containsUrl(text) ? 1 : 0,
+      call_id: callId,
+      related_msg_id: relatedMsgId,
+    });
+    if (outcome !== 'stored') return;
+    await this.renderSystemMessage(peer, text, direction, at, !!system, metadata, callId, id, relatedMsgId);
+  },
+
+  /** The note is gone when the conversation is loaded next. */
+  async renderSystemMessage(
+    address: string,
+    text: string,
+    direction: Direction = 'outgoing',
+    createdAt: Date = new Date(),
+    system = true,
+    metadata: Record<string, unknown> | null = null,
+    callId: string | null = null,
+    id: string | null = null,
+    relatedMsgId: string | null = null,
+  ): Promise<void> {
+    const key = isPhoneNumber(address) ? userPart(address) : address;
+    if (key !== this.state.selectedContact?.uri) return;
+    const shownAs = id ?? phone.crypto.uuid();
+    this._appendContactMessage(key, {
+      _id: shownAs,
+      key: shownAs,
+      text: cleanHtml(text),
+      createdAt,
+      direction,
+      sent: true,
+      system,
+      pending: false,
+      failed: false,
+      metadata: isRecord(metadata) ? metadata : {},
+      contentType: 'text/plain',
+      callId,
+      related_msg_id: relatedMsgId,
+      user: direction === 'incoming' ? { _id: key, name: key } : {},
+    });
+  },
+});

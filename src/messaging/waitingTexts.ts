@@ -1,0 +1,139 @@
+import { operations } from '../core/operations';
+import { isConferenceUri } from '../foundation/addresses';
+import { rowsOf } from '../foundation/database';
+import { timestampedLog } from '../foundation/log';
+import type { Row } from '../platform/database';
+import { phone } from '../platform/phone';
+import { followParts, partsToSend } from './longTexts';
+import { rowDate } from './messageRows';
+import { canonicalPeerUri } from './peerAddresses';
+import { recipientKeys } from './sealing';
+
+const KEYS_WITHIN_MS = 30_000;
+const LOOK_AGAIN_MS = 50;
+
+/**
+ * Every text leaves from its row, in the order in which the rows were stored. It is sent again under the same id until the
+ * server has said what became of it.
+ */
+export const waitingTexts = operations({
+  /** One run at a time. A call meanwhile makes it look once more. */
+  async _sendWaitingTexts(): Promise<void> {
+    this._textsWait = true;
+    if (this._sendingTexts) return;
+    this._sendingTexts = true;
+    try {
+      while (this._textsWait && (await this._canSendTexts())) {
+        this._textsWait = false;
+        for (const row of await this._loadWaitingTexts()) await this._sendWaitingText(row);
+      }
+    } catch (error) {
+      timestampedLog('[message] waiting texts could not be read:', (error as Error).message);
+    } finally {
+      this._sendingTexts = false;
+    }
+  },
+
+  /** Before contacts and keys are known, a text could leave in plain that must not. */
+  async _canSendTexts(): Promise<boolean> {
+    if (!this.canSend()) {
+      this._holdBack('a text');
+      return false;
+    }
+    await this.waitForContactsLoaded();
+    const since = Date.now();
+    while (!this.state.keys && Date.now() - since < KEYS_WITHIN_MS) await this._sleep(LOOK_AGAIN_MS);
+    return this.state.keys !== null && this.canSend();
+  },
+
+  async _loadWaitingTexts(): Promise<Row[]> {
+    const { accountId, defaultConferenceDomain } = this.state;
+    const result = await this.ExecuteQuery(
+      `select msg_id, to_uri from messages
+       where account = ? and from_uri = ? and pending = 1 and msg_id <> '' and to_uri <> ''
+         and content_type not in ('application/nuvra-file-transfer', 'application/nuvra-location-sharing')
+       order by rowid`,
+      [accountId, canonicalPeerUri(accountId)],
+    );
+    return rowsOf(result).filter(
+      ({ msg_id, to_uri }) =>
+        !this._textsUnderway.has(String(msg_id)) &&
+        (this._newTexts.has(String(msg_id)) || !isConferenceUri(to_uri, defaultConferenceDomain)),
+    );
+  },
+
+  /** Reads it only now: the user may have deleted it while others left. */
+  async _sendWaitingText({ msg_id, to_uri }: Row): Promise<void> {
+    const id = String(msg_id);
+    const [row] = rowsOf(
+      await this.ExecuteQuery(
+        `select content, content_type, timestamp, unix_timestamp from messages
+         where account = ? and msg_id = ? and pending = 1`,
+        [this.state.accountId, id],
+      ),
+    );
+    if (!row || !this.canSend()) return;
+    const address = this._newTexts.get(id) ?? String(to_uri);
+    await this.sendPendingMessage(address, String(row['content'] ?? ''), id, String(row['content_type']), rowDate(row));
+  },
+
+  async sendPendingMessage(
+    address: string,
+    text: string,
+    id: string,
+    contentType: string,
+    timestamp: Date,
+  ): Promise<void> {
+    if (!id) return;
+    this._textsUnderway.set(id, 'sent');
+    const { account, keys, keyDifferentOnServer } = this.state;
+    const again = !this._newTexts.delete(id);
+    const peerKey = await this._publicKeyOf(address);
+    const sealFor = recipientKeys({ contentType, again, keys, keyDifferentOnServer, peerKey });
+    const parts = partsToSend(id, text, contentType);
+    try {
+      // All of them first: the peer never gets half a text because the other half could not be sealed.
+      if (sealFor)
+        await Promise.all(
+          parts.map(async (part) => {
+            part.body = await phone.pgp.encrypt(part.body, sealFor);
+          }),
+        );
+    } catch (error) {
+      this._textsUnderway.delete(id);
+      void this.renderSystemMessage(address, (error as Error).message, 'outgoing');
+      return this.outgoingMessageStateChanged(id, 'failed');
+    }
+    if (this.state.account !== account || !this.canSend()) {
+      this._textsUnderway.delete(id);
+      return;
+    }
+    if (sealFor && parts.length === 1) void this._changeMessageRow(id, { encrypted: 1 }).catch(() => undefined);
+    followParts(this._chunkPartToVisible, id, parts);
+    parts.forEach((part, index) => {
+      this._sendMessage(address, part.body, part.id, contentType, new Date(timestamp.getTime() + index));
+    });
+  },
+
+  /** Also of a peer who is only shown so far, and while contacts take too long to load. */
+  async _publicKeyOf(address: string): Promise<string | null> {
+    const known = this.lookupContact(address)?.publicKey;
+    if (known) return known;
+    const { accountId, contactsLoaded, selectedContact } = this.state;
+    if (selectedContact?.publicKey && this._isOpenChat(address)) return selectedContact.publicKey;
+    if (contactsLoaded) return null;
+    const { rows } = await this.ExecuteQuery(
+      `select public_key from contacts where account = ? and public_key <> ''
+         and (uri = ? collate nocase or instr(',' || lower(uris) || ',', ',' || lower(?) || ','))`,
+      [accountId, address, address],
+    );
+    return rows.length > 0 ? String(rows.item(0)['public_key']) : null;
+  },
+
+  /** An answer alone does not end it: what became of the text is still to be reported, or else it is sent again. */
+  _textAnswered(id: string, taken: boolean): void {
+    const text = this._chunkPartToVisible.get(id)?.id ?? id;
+    if (!taken) this._textsUnderway.delete(text);
+    else if (this._textsUnderway.has(text)) this._textsUnderway.set(text, 'answered');
+  },
+});
