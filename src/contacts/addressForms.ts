@@ -1,0 +1,37 @@
+import { atDomain, domainOf, userPart } from '../foundation/addressParts';
+import { isPhoneNumber } from '../foundation/addresses';
+import type { Row } from '../platform/database';
+
+/** The way an address is written, as a rule that leads from any form to the wanted one. */
+export type AddressForm = (address: string) => string;
+
+const OLD_ROOM_DOMAIN = 'videoconference.';
+
+/** Rooms have moved from "videoconference." to "conference.", with the rest of their domain. */
+export function roomForm(address: string): string {
+  const domain = domainOf(address);
+  if (!domain.startsWith(OLD_ROOM_DOMAIN)) return address.trim();
+  return `${userPart(address).trim().toLowerCase()}@${domain.slice('video'.length)}`;
+}
+
+/** What a contact's row must hold after the move, or null when it does already. */
+export function movedRow(row: Row, form: AddressForm): { uri: string; uris: string } | null {
+  const uri = form(String(row['uri'] ?? ''));
+  const others = splitUris(row).map(form).filter(Boolean);
+  const uris = [...new Set(others)].filter((address) => address !== uri).join(',');
+  return uri === (row['uri'] ?? '') && uris === (row['uris'] ?? '') ? null : { uri, uris };
+}
+
+export function splitUris(row: Row): string[] {
+  return String(row['uris'] ?? '').split(',');
+}
+
+/** A contact's own name stays; one that only repeated the old address follows the new one. Null when all is well. */
+export function completedRow(row: Row, form: AddressForm, domain: string): { uri: string; name: string } | null {
+  const [old, name] = [String(row['uri']), String(row['name'] ?? '')];
+  const stored = form(old);
+  const uri = atDomain(stored) || isPhoneNumber(stored) ? stored : `${stored}@${domain}`;
+  const echoes = [old, userPart(old), uri, userPart(uri)].map((one) => one.toLowerCase());
+  const isEcho = echoes.includes(name.trim().toLowerCase()) && name.trim() !== userPart(uri);
+  return uri === old && !isEcho ? null : { uri, name: isEcho ? userPart(uri) : name };
+}

@@ -1,0 +1,132 @@
+import { operations } from '../core/operations';
+import { rowsOf } from '../foundation/database';
+import { timestampedLog } from '../foundation/log';
+import { pathSegment } from '../foundation/pathSegment';
+import type { Row } from '../platform/database';
+import { phone } from '../platform/phone';
+import { type AddressForm, movedRow, roomForm, splitUris } from './addressForms';
+
+interface Move {
+  form: AddressForm;
+  /** When both conversations have files already: whether the old ones join the new ones. */
+  joinsFolders: boolean;
+}
+
+/** Conversations of older versions, moved once to the address under which they are looked for today. */
+export const addressMoves = operations({
+  /** Before the contacts are read. */
+  _migrateVideoconferenceRooms(): Promise<void> {
+    return this._onceForAccount('conf_domain_v1.', async (account) => {
+      await this._moveAddresses(account, { form: roomForm, joinsFolders: true });
+    });
+  },
+
+  _abMigrateStoreToCanonical(): Promise<void> {
+    return this._onceForAccount('ab_store_canon_v1.', async (account) => {
+      const changed = await this._moveAddresses(account, { form: this._abStoredUri, joinsFolders: false });
+      // Forced, or memory keeps the old addresses and the next save writes them back.
+      if (changed > 0) await this.loadNuvraContacts('store-canonicalised', true);
+    });
+  },
+
+  /** What fails is not marked as done, and is tried again. */
+  async _onceForAccount(marker: string, work: (account: string) => Promise<void>): Promise<void> {
+    const { accountId } = this.state;
+    if (!accountId) return;
+    const key = marker + accountId;
+    try {
+      if (await phone.keyValue.get(key).catch(() => null)) return;
+      await work(accountId);
+      await phone.keyValue.set(key, String(Date.now()));
+      timestampedLog('[ab] [migrate] done:', marker);
+    } catch (error) {
+      timestampedLog('[ab] [migrate] not finished:', marker, error);
+    }
+  },
+
+  /** Answers how many contacts have changed. */
+  async _moveAddresses(account: string, move: Move): Promise<number> {
+    const contacts = rowsOf(
+      await this.ExecuteQuery('select contact_id, uri, uris from contacts where account = ?', [account]),
+    );
+    const messages = rowsOf(
+      await this.ExecuteQuery(
+        `select from_uri as uri from messages where account = ?1
+          union select to_uri from messages where account = ?1`,
+        [account],
+      ),
+    );
+    const addresses = new Set(
+      [...contacts, ...messages].flatMap((row) => [String(row['uri'] ?? ''), ...splitUris(row)]),
+    );
+    // The account's own rows are found by its address as it is.
+    addresses.delete(account);
+    for (const address of addresses) {
+      const target = move.form(address);
+      if (address.trim() && target !== address) await this._moveConversation(account, address, target, move);
+    }
+    return this._moveContacts(account, contacts, move.form);
+  },
+
+  async _moveConversation(account: string, from: string, to: string, { joinsFolders }: Move): Promise<void> {
+    timestampedLog('[ab] [migrate]', from, '->', to);
+    try {
+      for (const column of ['from_uri', 'to_uri'])
+        await this.ExecuteQuery(`update messages set ${column} = ? where account = ? and ${column} = ?`, [
+          to,
+          account,
+          from,
+        ]).catch((error) => timestampedLog('[ab] [migrate]', column, 'stays', from, error));
+      const home = `${phone.files.documents}/${pathSegment(account)}`;
+      const moved = await moveFolder(`${home}/${pathSegment(from)}`, `${home}/${pathSegment(to)}`, joinsFolders);
+      if (moved) await this._rewriteContactFilePaths(account, from, to);
+    } catch (error) {
+      timestampedLog('[ab] [migrate] files stay under', from, error);
+    }
+  },
+
+  async _moveContacts(account: string, rows: Row[], form: AddressForm): Promise<number> {
+    let changed = 0;
+    for (const row of rows) {
+      const moved = movedRow(row, form);
+      if (!moved) continue;
+      const { rowsAffected } = await this.ExecuteQuery(
+        `update contacts set uri = ?1, uris = ?2 where account = ?3 and contact_id = ?4 and (uri = ?1 or not exists (
+          select 1 from contacts where account = ?3 and contact_id != ?4 and lower(uri) = lower(?1)))`,
+        [moved.uri, moved.uris, account, row['contact_id']!],
+      );
+      if (rowsAffected === 0)
+        timestampedLog('[ab] [migrate]', row['uri'], 'stays: another row already holds', moved.uri);
+      changed += rowsAffected;
+    }
+    return changed;
+  },
+
+  /** Rejects when the database does. */
+  async _rewriteContactFilePaths(account: string, from: string, to: string): Promise<void> {
+    const [old, now] = [from, to].map((address) => `/${account}/${address}/`);
+    // The file's address at the server names the peer too, and stays as it was.
+    await this.ExecuteQuery(
+      `update messages set local_url = replace(local_url, ?1, ?2), metadata = case
+          when json_valid(metadata) and json_extract(metadata, '$.url') is not null
+          then json_set(replace(metadata, ?1, ?2), '$.url', json_extract(metadata, '$.url'))
+          else replace(metadata, ?1, ?2) end
+        where account = ?3 and (instr(local_url, ?1) > 0 or instr(metadata, ?1) > 0)`,
+      [old!, now!, account],
+    );
+  },
+});
+
+/** Whether the files lie in the new folder now, or there were none. */
+async function moveFolder(from: string, to: string, joins: boolean): Promise<boolean> {
+  const { exists, list, move } = phone.files;
+  if (!(await exists(from))) return joins;
+  if (!(await exists(to))) {
+    await move(from, to);
+    return true;
+  }
+  if (!joins) return false;
+  for (const { name, path } of await list(from))
+    if (!(await exists(`${to}/${name}`))) await move(path, `${to}/${name}`);
+  return true;
+}

@@ -1,0 +1,47 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import { create, type UriRules } from '../foundation/uriRules';
+
+/** How the signed-in account writes addresses: one object, which follows its server and settings by itself. */
+export const addressRules = operations({
+  get _abRules(): UriRules {
+    if (this._madeAddressRules) return this._madeAddressRules;
+    const domains = (): { defaultDomain: string; defaultConferenceDomain: string } => this.state;
+    const pstnRules = this.getEffectivePstnRules;
+    this._madeAddressRules = create({
+      get defaultDomain() {
+        return domains().defaultDomain;
+      },
+      get defaultConferenceDomain() {
+        return domains().defaultConferenceDomain;
+      },
+      get pstnRules() {
+        return pstnRules();
+      },
+      onPstnCanon: this._abLogPstnCanon,
+    });
+    return this._madeAddressRules;
+  },
+
+  _abLogPstnCanon(written: string, canonical: string): void {
+    const forms = `"${written}" -> "${canonical}"`;
+    if (this._loggedPstnForms.has(forms)) return;
+    this._loggedPstnForms.add(forms);
+    timestampedLog('[ab] [pstn] canonical', forms);
+  },
+
+  /** Whether a display name only repeats its address. */
+  _abNameIsEcho(name: string, address: string): boolean {
+    return this._abRules.nameIsEcho(name, address);
+  },
+
+  /** The other written forms of a telephone address. */
+  _phoneNumberVariants(address: string): string[] {
+    return this._abRules.phoneNumberVariants(address);
+  },
+
+  /** The one form under which an address is stored. */
+  _abStoredUri(address: string): string {
+    return this._abRules.canonicalPstn(address) || address.trim();
+  },
+});

@@ -1,0 +1,85 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import type { Contact } from './contact';
+import { isSameAddress } from './conversationRows';
+
+export interface DeletionOptions {
+  reason?: string;
+  /** Changes nothing: callers may say that they mean it. */
+  force?: boolean;
+}
+
+/** Deleting for good: only a tombstone stays, in the graveyard. */
+export const contactDeletion = operations({
+  async hardDeleteContacts(addresses: string[]): Promise<void> {
+    if (addresses.length === 0) return;
+    const { accountId } = this.state;
+    for (const address of addresses) {
+      const contact = this.lookupContact(address);
+      if (!contact || isSameAddress(contact.uri, accountId)) continue;
+      try {
+        await this._purgeContactStorage(contact);
+        await this.deleteNuvraContact(contact, { reason: 'hard-delete', force: true });
+        if (accountId) this.addJournal(address, 'removeConversation');
+        this._leaveContactList(contact.id);
+      } catch (error) {
+        timestampedLog('[trash]', address, 'not deleted for good:', error);
+      }
+    }
+    this.exitContactSelectMode();
+  },
+
+  /** One contact at a time is deleted once, however many ask for it. Its messages are left to the caller. */
+  async deleteNuvraContact(contact: Contact, options: DeletionOptions = {}): Promise<void> {
+    const key = contact.id || contact.uri || '';
+    if (key && this._deletingContacts.has(key))
+      return timestampedLog('[trash]', contact.uri, 'is being deleted already:', options.reason);
+    if (key) this._deletingContacts.add(key);
+    try {
+      await this._deleteNuvraContactImpl(contact, options);
+    } finally {
+      this._deletingContacts.delete(key);
+    }
+  },
+
+  async _deleteNuvraContactImpl(contact: Contact, { reason = 'unknown' }: DeletionOptions = {}): Promise<void> {
+    const { id, uri, storagePurged } = contact;
+    if (isSameAddress(uri, this.state.accountId)) return timestampedLog('[trash] the own contact stays:', reason);
+    const onServer = await this._deleteServerCopy(contact);
+    const time = contact.deletedTimestamp || new Date().toISOString();
+    const outcome = `server_delete=${onServer}`;
+    const matchedBy = await this._bury(contact, time);
+    if (!matchedBy)
+      return this._auditContactEvent('TOMBSTONE-NOOP', contact, reason, `${outcome} (no SQL row matched)`);
+    const gone = this.state.allContacts.filter((other) => (matchedBy === 'uri' ? other.uri === uri : other.id === id));
+    this._leaveContactList(id, ...gone.map((other) => other.id));
+    await this._addTombstoneToGraveyardState(contact, time);
+    const detail = `${outcome} matched_by=${matchedBy} storage_purged=${storagePurged || 'null'}`;
+    this._auditContactEvent('TOMBSTONE', contact, reason, detail);
+    this._noteContactDeletion(uri, reason);
+  },
+
+  /** By id, and by address when the id has changed meanwhile. */
+  async _bury({ id, uri }: Contact, time: string): Promise<'contact_id' | 'uri' | null> {
+    const bury = async (...row: Parameters<typeof this._buryRows>): Promise<number> => {
+      try {
+        return await this._buryRows(...row);
+      } catch (error) {
+        timestampedLog('[trash]', uri, 'not buried:', error);
+        return 0;
+      }
+    };
+    if (await bury('contact_id = ?', id, time)) return 'contact_id';
+    return uri && (await bury('lower(uri) = ?', uri.toLowerCase(), time)) ? 'uri' : null;
+  },
+
+  /** Rows that repeat a contact which stays. Nobody waits for it: what fails is found again at the next load. */
+  deleteDuplicateContacts(ids: Iterable<string>): void {
+    const { accountId } = this.state;
+    for (const id of ids)
+      this.ExecuteQuery('delete from contacts where account = ? and contact_id = ?', [accountId, id]).then(
+        ({ rowsAffected }) => rowsAffected > 0 && timestampedLog('[contacts] duplicate removed:', id),
+        (error) => timestampedLog('[contacts] duplicate not removed:', id, error),
+      );
+  },
+});

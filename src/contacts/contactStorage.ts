@@ -1,0 +1,90 @@
+import { operations } from '../core/operations';
+import { rowsOf } from '../foundation/database';
+import { timestampedLog } from '../foundation/log';
+import { isPathSegment } from '../foundation/pathSegment';
+import { phone } from '../platform/phone';
+import { deletedConversations } from '../sync/removalNotes';
+import type { Contact } from './contact';
+import { exchangedWith, isSameAddress } from './conversationRows';
+
+const IS_CHAT_MESSAGE = `ifnull(system, 0) = 0 and ifnull(call_id, '') = ''`;
+const IS_VISIBLE = 'ifnull(deleted, 0) = 0';
+
+/** What a contact's conversation takes on the phone, and removing it for good. */
+export const contactStorage = operations({
+  async _purgeContactStorage(contact: Contact): Promise<void> {
+    const { accountId } = this.state;
+    // Every row of the account names its own address: a contact that lists it too must not take them all along.
+    const addresses = this._addressesOf(contact).filter((address) => !isSameAddress(address, accountId));
+    const time = new Date().toISOString();
+    await this._tryToPurge(
+      deletedConversations.note(
+        accountId,
+        addresses.map((address) => address.toLowerCase()),
+      ),
+    );
+    for (const address of addresses) {
+      const exchanged = exchangedWith(accountId, [address]);
+      await this._tryToPurge(this.ExecuteQuery(`delete from messages where ${exchanged.text}`, exchanged.values));
+      await this._removeContactFiles(address);
+    }
+    const mark = `update contacts set storage_purged = ifnull(storage_purged, ?) where account = ? and contact_id = ?`;
+    await this._tryToPurge(this.ExecuteQuery(mark, [time, accountId, contact.id]));
+    contact.storagePurged ||= time;
+    this._syncContactMessagesToLegacy();
+  },
+
+  async _tryToPurge(step: Promise<unknown>): Promise<void> {
+    try {
+      await step;
+    } catch (error) {
+      timestampedLog('[trash] a step of the purge failed:', error);
+    }
+  },
+
+  /** With the other forms of telephone numbers. */
+  _addressesOf(contact: Contact): string[] {
+    return [...new Set([contact.uri, ...this.getAllContactUris(contact)])].filter(Boolean);
+  },
+
+  async _removeContactFiles(address: string): Promise<void> {
+    const { accountId } = this.state;
+    // An address comes from outside: it must not lead to another folder than its own.
+    if (!isPathSegment(accountId) || !isPathSegment(address)) return;
+    const { documents, remove } = phone.files;
+    for (const folder of [`${accountId}/${address}`, `conference/${address}/files`])
+      await remove(`${documents}/${folder}`).catch(() => undefined);
+  },
+
+  /** 0 when nobody can tell. */
+  async contactMessageCount(contact: Contact): Promise<number> {
+    const count = await this._countMessages([contact.uri, ...contact.uris], `${IS_CHAT_MESSAGE} and ${IS_VISIBLE}`);
+    return count ?? 0;
+  },
+
+  /** Counts hidden messages too, as all of a deleted contact are. Null when nobody can tell. */
+  async deletedContactsMessageCount(addresses: string[]): Promise<number | null> {
+    const all = addresses.flatMap((address) => {
+      const contact = this.lookupContact(address);
+      return contact ? this._addressesOf(contact) : address;
+    });
+    return this._countMessages(all, IS_CHAT_MESSAGE);
+  },
+
+  async contactHasStoredMessages(address: string): Promise<boolean> {
+    const count = await this._countMessages([address], `${IS_CHAT_MESSAGE} and ${IS_VISIBLE}`);
+    return Boolean(count);
+  },
+
+  async _countMessages(addresses: string[], condition: string): Promise<number | null> {
+    const exchanged = exchangedWith(this.state.accountId, addresses.filter(Boolean), { ignoringCase: true });
+    try {
+      const query = `select count(*) as count from messages where ${exchanged.text} and ${condition}`;
+      const [row] = rowsOf(await this.ExecuteQuery(query, exchanged.values));
+      return Number(row?.['count']);
+    } catch (error) {
+      timestampedLog('[trash] messages not counted:', error);
+      return null;
+    }
+  },
+});

@@ -1,0 +1,149 @@
+import { operations } from '../core/operations';
+import type { AppState } from '../core/state';
+import { timestampedLog } from '../foundation/log';
+import type { Contact } from './contact';
+import { withChange, withoutIds } from './contactLists';
+import { withTag } from './contactTags';
+import { isSameAddress } from './conversationRows';
+
+const alive = { deleted: false, deletedTimestamp: null, storagePurged: null };
+const ALIVE = 'deleted = 0, deleted_timestamp = null, storage_purged = null';
+
+/** Deleting a contact so that everything can be undone. */
+export const deletedFolder = operations({
+  async softDeleteContacts(addresses: string[]): Promise<void> {
+    if (addresses.length === 0) return;
+    const time = new Date().toISOString();
+    const others: string[] = [];
+    const ids = new Set<string>();
+    for (const address of addresses) {
+      const contact = this.lookupContact(address);
+      if (isSameAddress(contact?.uri ?? address, this.state.accountId)) continue;
+      others.push(address);
+      if (contact) ids.add(contact.id);
+      try {
+        await this._markAsDeleted(address, contact, time);
+        await this._setMessagesDeletedForUri(address, 1);
+      } catch (error) {
+        timestampedLog('[trash]', address, 'not deleted:', error);
+      }
+    }
+    await new Promise<void>((seen) => this.setState((state) => inDeletedFolder(state, ids, others, time), seen));
+    await this._deleteOnServer(this.state.allContacts.filter(({ id }) => ids.has(id)));
+  },
+
+  async _markAsDeleted(address: string, contact: Contact | null, time: string): Promise<void> {
+    const { rowsAffected } = await this.ExecuteQuery(
+      `update contacts set deleted_timestamp = ? where account = ? and ${contact ? 'contact_id = ?' : 'lower(uri) = ?'}`,
+      [time, this.state.accountId, contact ? contact.id : address.toLowerCase()],
+    );
+    if (rowsAffected === 0) return;
+    this._auditContactEvent('SOFT-DELETE', contact ?? { uri: address }, 'deleted-folder', `rows=${rowsAffected}`);
+  },
+
+  /** What the server does not take now stays marked, and goes there with the next synchronisation. */
+  async _deleteOnServer(contacts: Contact[]): Promise<void> {
+    try {
+      for (const contact of contacts)
+        await this._abSetLocalFlag(contact, 'serverDeletePending', true).catch(() => undefined);
+      await this._abPushDeletes(contacts, 'delete');
+    } catch (error) {
+      timestampedLog('[trash] Deleted on the server not written:', error);
+    }
+  },
+
+  async restoreContacts(addresses: string[]): Promise<void> {
+    for (const address of addresses) {
+      const contact = this.lookupContact(address);
+      if (contact) await this._reviveContact(contact);
+    }
+    this.exitContactSelectMode();
+  },
+
+  /** Out of the Deleted folder or the graveyard, with the whole conversation. */
+  async _reviveContact(contact: Contact): Promise<void> {
+    await this._tellServerOfRevival(await this._reviveHere(contact));
+  },
+
+  /** Answers the contact as it is now shown. */
+  async _reviveHere(contact: Contact): Promise<Contact> {
+    const wasTombstone = Boolean(contact.deleted);
+    const onServer = this.state.connection?.addressbook.contacts.some(({ id }) => id === contact.remote_id);
+    const revived = { ...alive, remote_id: (onServer && contact.remote_id) || '' };
+    try {
+      await this.ExecuteQuery(`update contacts set ${ALIVE}, remote_id = ? where account = ? and contact_id = ?`, [
+        revived.remote_id,
+        this.state.accountId,
+        contact.id,
+      ]);
+    } catch (error) {
+      timestampedLog('[trash]', contact.uri, 'not revived on disk:', error);
+    }
+    // Another device hides the messages of all addresses, so all of them are shown again.
+    await Promise.all(this._addressesOf(contact).map((address) => this._setMessagesDeletedForUri(address, 0)));
+    Object.assign(contact, revived);
+    this.setState(({ allContacts, graveyardContacts }) => ({
+      allContacts: withChange(allContacts, contact.id, revived),
+      graveyardContacts: withoutIds(graveyardContacts, contact.id),
+    }));
+    this._auditContactEvent(wasTombstone ? 'REVIVE-FROM-GRAVEYARD' : 'REVIVE', contact, 'revive');
+    if (!wasTombstone) return contact;
+    await this.refreshGraveyardCount();
+    await this.loadNuvraContacts('revive', true);
+    return this.lookupContact(contact.id) ?? contact;
+  },
+
+  async _tellServerOfRevival(contact: Contact): Promise<void> {
+    await this.replicateContact(contact);
+    await this._abLeaveDeleted([contact], 'restore');
+  },
+
+  /** The contact comes back, blocked and without its conversation. */
+  async blockDeletedContact(contact: Contact): Promise<void> {
+    const { accountId } = this.state;
+    const { id, uri } = contact;
+    try {
+      await this._purgeContactStorage(contact);
+      if (accountId && !isSameAddress(uri, accountId)) this.addJournal(uri, 'removeConversation');
+      const blocked = { ...alive, tags: withTag(contact.tags ?? [], 'blocked') };
+      Object.assign(contact, blocked, { timestamp: new Date() });
+      await this.ExecuteQuery(`update contacts set ${ALIVE} where account = ? and contact_id = ?`, [
+        accountId,
+        id,
+      ]).catch((error) => timestampedLog('[trash]', uri, 'not taken out of Deleted on disk:', error));
+      await this.saveNuvraContact(uri, contact, 'blockDeletedContact');
+      this.setState(({ allContacts, blockedUris }) => ({
+        allContacts: withChange(allContacts, id, blocked),
+        blockedUris: blockedUris.includes(uri) ? blockedUris : [...blockedUris, uri],
+        selectedContact: null,
+      }));
+      await this._abLeaveDeleted([contact], 'block');
+    } catch (error) {
+      timestampedLog('[trash]', uri, 'not blocked:', error);
+    }
+  },
+
+  editDeletedContact(contact: Contact): void {
+    this.setState({ editContactRequest: { contact, at: Date.now() } });
+  },
+});
+
+type Deletion = Pick<
+  AppState,
+  'allContacts' | 'contactSelectMode' | 'selectedContacts' | 'selectedContact' | 'gotoDeletedSignal'
+>;
+
+function inDeletedFolder(state: AppState, ids: Set<string>, addresses: string[], time: string): Deletion {
+  const { allContacts, gotoDeletedSignal, selectedContact } = state;
+  const gone = new Set(addresses.map((address) => address.toLowerCase()));
+  const isMoved = ({ id, uri }: Contact): boolean => ids.has(id) || gone.has(uri.toLowerCase());
+  return {
+    allContacts: allContacts.map((contact) =>
+      isMoved(contact) ? { ...contact, deletedTimestamp: time, storagePurged: contact.storagePurged || time } : contact,
+    ),
+    contactSelectMode: false,
+    selectedContacts: [],
+    selectedContact: selectedContact && isMoved(selectedContact) ? null : selectedContact,
+    gotoDeletedSignal: gotoDeletedSignal + 1,
+  };
+}

@@ -1,0 +1,39 @@
+import { operations } from '../core/operations';
+import { rowsOf } from '../foundation/database';
+import { timestampedLog } from '../foundation/log';
+import { exchangedWith } from './conversationRows';
+
+/** Hiding a conversation and showing it again. Nothing is removed. */
+export const hiddenMessages = operations({
+  /** 1 hides, 0 shows. Messages that were removed for themselves stay removed. */
+  async _setMessagesDeletedForUri(address: string, flag: 0 | 1, untilMs?: number): Promise<void> {
+    const exchanged = exchangedWith(this.state.accountId, [address]);
+    const until = untilMs === undefined || Number.isNaN(untilMs) ? Number.MAX_SAFE_INTEGER : untilMs;
+    try {
+      await this.ExecuteQuery(
+        `update messages set deleted = ?
+          where ${exchanged.text} and ifnull(deleted, 0) = ? and ifnull(unix_timestamp, 0) <= ?`,
+        [flag, ...exchanged.values, 1 - flag, Math.floor(until / 1000)],
+      );
+    } catch (error) {
+      timestampedLog('[trash] messages of', address, flag ? 'not hidden:' : 'not shown:', error);
+    }
+  },
+
+  /** In milliseconds since 1970; 0 when no message is visible. */
+  async _newestMessageMsForUri(address: string): Promise<number> {
+    const exchanged = exchangedWith(this.state.accountId, [address]);
+    try {
+      const [row] = rowsOf(
+        await this.ExecuteQuery(
+          `select max(unix_timestamp) as newest from messages where ${exchanged.text} and ifnull(deleted, 0) = 0`,
+          exchanged.values,
+        ),
+      );
+      return (Number(row?.['newest']) || 0) * 1000;
+    } catch (error) {
+      timestampedLog('[trash] newest message of', address, 'is unknown:', error);
+      return 0;
+    }
+  },
+});

@@ -1,0 +1,69 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
+import { readCards } from './phoneBookCards';
+import type { PhoneBookEntry } from './state';
+
+/** The phone's own book of people: read when the user first needs it, and never written. */
+export const phoneBook = operations({
+  async loadPhoneAddressBook(): Promise<void> {
+    try {
+      if ((await phone.phoneBook.permission()) !== 'authorized') {
+        if (phone.device.os === 'android') await this.requestContactsPermission();
+        else await phone.phoneBook.requestPermission();
+      }
+      const abPermissionDenied = (await phone.phoneBook.permission()) !== 'authorized';
+      this.setState({ abPermissionDenied });
+      if (!abPermissionDenied && !this.state.addresBookLoaded) await this.getABContacts();
+    } catch (error) {
+      timestampedLog('[ab] the phone book is out of reach:', error);
+    }
+  },
+
+  /** On Android; a refusal counts as an answer, so that the user isn't asked again and again. */
+  async requestContactsPermission(): Promise<void> {
+    const answer = await phone.permissions.request('contacts', {
+      title: 'Nuvra contacts',
+      message: 'Nuvra will ask for permission to read your contacts',
+      buttonPositive: 'Next',
+    });
+    if (answer !== 'granted') this.setState({ addresBookLoaded: true, abPermissionDenied: true });
+  },
+
+  /** Rejects when the phone book can't be read. */
+  async getABContacts(): Promise<void> {
+    const lists = readCards(await phone.phoneBook.all(), this._phoneNumberVariants);
+    timestampedLog('[ab] entries of the phone book:', lists.contacts.length);
+    this._abPhonebookRead = true;
+    await new Promise<void>((seen) => this.setState({ ...lists, addresBookLoaded: true }, seen));
+  },
+
+  async refreshAddressBook(): Promise<void> {
+    try {
+      await this.getABContacts();
+    } catch (error) {
+      return timestampedLog('[ab] refresh failed:', (error as Error).message);
+    }
+    await this._abApplyPhotosToContacts();
+  },
+
+  toggleSearchContacts(): void {
+    const searchContacts = !this.state.searchContacts;
+    this.setState({ searchContacts });
+    if (searchContacts) return void this.loadPhoneAddressBook();
+    this.exitContactSelectMode();
+    this.setState({ showQRCodeScanner: false });
+  },
+
+  /** One entry for an address and its longer forms: the first that was found. */
+  lookupABContacts(term: string): PhoneBookEntry[] {
+    const beginnings = new Set<string>();
+    return this.state.contacts.filter((entry) => {
+      if (!this.matchContact(entry, term)) return false;
+      const address = entry.uri.toLowerCase();
+      if (beginnings.has(address)) return false;
+      for (let end = 1; end <= address.length; end += 1) beginnings.add(address.slice(0, end));
+      return true;
+    });
+  },
+});

@@ -1,0 +1,70 @@
+import { operations } from '../core/operations';
+import { userPart } from '../foundation/addressParts';
+import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
+import type { Contact } from './contact';
+import { isPictureUsable, lookupKey, storablePicture } from './pictureLocations';
+
+/** What contacts borrow from the phone book: a picture, an e-mail address, a proper name. */
+export const phoneBookPictures = operations({
+  async _abApplyPhotosToContacts(): Promise<void> {
+    const { avatarEmails, avatarNames, avatarPhotos } = this.state;
+    if (avatarEmails.size + avatarNames.size + avatarPhotos.size === 0) return;
+    const lent = new Map<string, Partial<Contact>>();
+    for (const contact of this.state.allContacts) {
+      const loan = this._phoneBookLoan(contact);
+      if (Object.keys(loan).length > 0) lent.set(contact.id, loan);
+    }
+    if (lent.size > 0) {
+      timestampedLog('[ab] contacts that the phone book completes:', lent.size);
+      this.setState(({ allContacts }) => ({
+        allContacts: allContacts.map((contact) => ({ ...contact, ...lent.get(contact.id) })),
+      }));
+    }
+    this._avatarPhonebookChanged();
+    for (const contact of this.state.allContacts) {
+      const loan = lent.get(contact.id);
+      if (loan?.name) void this.saveNuvraContact(contact.uri, { ...contact, ...loan }, 'address-book-name');
+    }
+  },
+
+  _phoneBookLoan({ email, name, photo, uri }: Contact): Partial<Contact> {
+    const loan: Partial<Contact> = {};
+    const otherPhoto = this._abPhotoUsable(photo) ? photo : this._abPhotoForContact(uri, name);
+    if (otherPhoto !== (photo || null)) loan.photo = otherPhoto;
+    const { avatarEmails } = this.state;
+    const otherEmail = email || avatarEmails.get(lookupKey(uri)) || avatarEmails.get(lookupKey(name));
+    if (otherEmail && otherEmail !== email) loan.email = otherEmail;
+    const otherName = this._abNameIsEcho(name, uri) && this._abNameForContact(uri);
+    if (otherName && otherName !== name) loan.name = otherName;
+    return loan;
+  },
+
+  _abPhotoForContact(address: string, name: string): string | null {
+    const isOwnName = ![lookupKey(address), userPart(lookupKey(address))].includes(lookupKey(name));
+    const keys = [...this._phoneBookKeys(address), ...(isOwnName ? [lookupKey(name)] : [])];
+    const photos = keys.map((key) => this.state.avatarPhotos.get(key));
+    return photos.find((photo) => this._abPhotoUsable(photo)) ?? null;
+  },
+
+  _abNameForContact(address: string): string | null {
+    const names = this._phoneBookKeys(address).map((key) => this.state.avatarNames.get(key));
+    return names.find(Boolean) ?? null;
+  },
+
+  _phoneBookKeys(address: string): string[] {
+    return [address, ...this._phoneNumberVariants(address), userPart(address)].map(lookupKey);
+  },
+
+  _abPhotoUsable(photo: string | null | undefined): boolean {
+    return isPictureUsable(photo, this._abCachesPrefix());
+  },
+
+  _abPersistablePhoto(photo: string | null | undefined): string {
+    return storablePicture(photo, this._abCachesPrefix());
+  },
+
+  _abCachesPrefix(): string | null {
+    return phone.device.os === 'ios' ? phone.files.caches : null;
+  },
+});

@@ -1,0 +1,55 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import type { Contact } from './contact';
+import { isSameAddress } from './conversationRows';
+
+/** However many messages arrive from an address, the graveyard is asked only this often. */
+const GRAVEYARD_ASKED_EVERY_MS = 5000;
+
+export const revivalByActivity = operations({
+  /** Who writes or calls after being deleted comes back, with the whole conversation. */
+  async _reviveDeletedContactForActivity(
+    address: string,
+    timeMs: number,
+    activity: string,
+    { skipTombstone = false }: { skipTombstone?: boolean } = {},
+  ): Promise<void> {
+    const caller = address?.trim().toLowerCase();
+    const { accountId } = this.state;
+    if (!caller || !accountId || isSameAddress(caller, accountId)) return;
+    const time = Number.isNaN(timeMs) ? Date.now() : timeMs;
+    try {
+      // Two messages at once: the second finds the contact that the first has brought back.
+      await this._revivalTurns.take(caller, async () => {
+        const deleted = await this._findDeleted(caller, skipTombstone);
+        if (!deleted || time <= deleted.since) return;
+        timestampedLog('[trash]', caller, 'comes back by a', activity);
+        const contact = await this._reviveHere(deleted.contact);
+        void this._tellServerOfRevival(contact); // a call doesn't ring later because the server is slow
+      });
+    } catch (error) {
+      timestampedLog('[trash]', caller, 'not revived:', error);
+    }
+  },
+
+  async _findDeleted(address: string, skipTombstone: boolean): Promise<Deleted | null> {
+    const known = this.lookupContact(address);
+    if (known && !known.deleted) return inDeletedFolder(known);
+    const now = Date.now();
+    if (skipTombstone || now - (this._reviveCheckedAt.get(address) ?? 0) < GRAVEYARD_ASKED_EVERY_MS) return null;
+    this._reviveCheckedAt.set(address, now);
+    const contact = await this._tombstoneAt(address);
+    return contact && { contact, since: Date.parse(contact.deletedTimestamp ?? '') || 0 };
+  },
+});
+
+interface Deleted {
+  contact: Contact;
+  /** Milliseconds since 1970. */
+  since: number;
+}
+
+function inDeletedFolder(contact: Contact): Deleted | null {
+  const mark = contact.deletedTimestamp || contact.storagePurged;
+  return mark ? { contact, since: Date.parse(mark) } : null;
+}
