@@ -1,6 +1,7 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import { create, type UriRules } from '../foundation/uriRules';
+import type { Contact } from './contact';
 
 /** How the signed-in account writes addresses: one object, which follows its server and settings by itself. */
 export const addressRules = operations({
@@ -38,6 +39,12 @@ export const addressRules = operations({
   /** The other written forms of a telephone address. */
   _phoneNumberVariants(address: string): string[] {
     return this._abRules.phoneNumberVariants(address);
+  },
+
+  /** Everything under which messages of the contact may be stored: a telephone number in all its forms. */
+  getAllContactUris({ uri, uris }: Pick<Contact, 'uri' | 'uris'>): string[] {
+    const addresses = [uri, ...uris].filter(Boolean);
+    return [...new Set([...addresses, ...addresses.flatMap(this._abRules.phoneNumberVariants)])];
   },
 
   /** The one form under which an address is stored. */

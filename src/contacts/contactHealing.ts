@@ -75,7 +75,7 @@ export const contactHealing = operations({
         [uri, name, this.state.accountId, id],
       );
       if (rowsAffected > 0)
-        this.setState(({ allContacts }) => ({ allContacts: withChange(allContacts, id, { name, uri }) }));
+        await this._changeState(({ allContacts }) => ({ allContacts: withChange(allContacts, id, { name, uri }) }));
       else timestampedLog('[ab]', row['uri'], 'stays: another contact is at', uri, '— to be merged by hand');
     } catch (error) {
       timestampedLog('[ab]', row['uri'], 'not repaired:', error);

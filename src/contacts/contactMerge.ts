@@ -16,7 +16,7 @@ export const contactMerge = operations({
       Object.assign(keeper, merged(keeper, selection, this._abRules.isUriEcho));
       await this.saveNuvraContact(keeper.uri, keeper, 'editContact');
       for (const contact of others) await this._deleteMerged(contact);
-      this.exitContactSelectMode();
+      await this.exitContactSelectMode();
       await this.loadNuvraContacts('merge', true);
     } catch (error) {
       timestampedLog('[contacts] merge failed:', error);

@@ -15,7 +15,7 @@ export const contactStorage = operations({
   async _purgeContactStorage(contact: Contact): Promise<void> {
     const { accountId } = this.state;
     // Every row of the account names its own address: a contact that lists it too must not take them all along.
-    const addresses = this._addressesOf(contact).filter((address) => !isSameAddress(address, accountId));
+    const addresses = this.getAllContactUris(contact).filter((address) => !isSameAddress(address, accountId));
     const time = new Date().toISOString();
     await this._tryToPurge(
       deletedConversations.note(
@@ -42,11 +42,6 @@ export const contactStorage = operations({
     }
   },
 
-  /** With the other forms of telephone numbers. */
-  _addressesOf(contact: Contact): string[] {
-    return [...new Set([contact.uri, ...this.getAllContactUris(contact)])].filter(Boolean);
-  },
-
   async _removeContactFiles(address: string): Promise<void> {
     const { accountId } = this.state;
     // An address comes from outside: it must not lead to another folder than its own.
@@ -66,7 +61,7 @@ export const contactStorage = operations({
   async deletedContactsMessageCount(addresses: string[]): Promise<number | null> {
     const all = addresses.flatMap((address) => {
       const contact = this.lookupContact(address);
-      return contact ? this._addressesOf(contact) : address;
+      return contact ? this.getAllContactUris(contact) : address;
     });
     return this._countMessages(all, IS_CHAT_MESSAGE);
   },

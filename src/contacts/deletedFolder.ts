@@ -28,7 +28,7 @@ export const deletedFolder = operations({
         timestampedLog('[trash]', address, 'not deleted:', error);
       }
     }
-    await new Promise<void>((seen) => this.setState((state) => inDeletedFolder(state, ids, others, time), seen));
+    await this._changeState((state) => inDeletedFolder(state, ids, others, time));
     await this._deleteOnServer(this.state.allContacts.filter(({ id }) => ids.has(id)));
   },
 
@@ -57,7 +57,7 @@ export const deletedFolder = operations({
       const contact = this.lookupContact(address);
       if (contact) await this._reviveContact(contact);
     }
-    this.exitContactSelectMode();
+    await this.exitContactSelectMode();
   },
 
   /** Out of the Deleted folder or the graveyard, with the whole conversation. */
@@ -80,9 +80,9 @@ export const deletedFolder = operations({
       timestampedLog('[trash]', contact.uri, 'not revived on disk:', error);
     }
     // Another device hides the messages of all addresses, so all of them are shown again.
-    await Promise.all(this._addressesOf(contact).map((address) => this._setMessagesDeletedForUri(address, 0)));
+    await Promise.all(this.getAllContactUris(contact).map((address) => this._setMessagesDeletedForUri(address, 0)));
     Object.assign(contact, revived);
-    this.setState(({ allContacts, graveyardContacts }) => ({
+    await this._changeState(({ allContacts, graveyardContacts }) => ({
       allContacts: withChange(allContacts, contact.id, revived),
       graveyardContacts: withoutIds(graveyardContacts, contact.id),
     }));
@@ -112,7 +112,7 @@ export const deletedFolder = operations({
         id,
       ]).catch((error) => timestampedLog('[trash]', uri, 'not taken out of Deleted on disk:', error));
       await this.saveNuvraContact(uri, contact, 'blockDeletedContact');
-      this.setState(({ allContacts, blockedUris }) => ({
+      await this._changeState(({ allContacts, blockedUris }) => ({
         allContacts: withChange(allContacts, id, blocked),
         blockedUris: blockedUris.includes(uri) ? blockedUris : [...blockedUris, uri],
         selectedContact: null,

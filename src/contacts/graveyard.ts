@@ -15,7 +15,7 @@ export const graveyard = operations({
     if (!this.state.accountId) return;
     try {
       const graveyardContacts = await this._tombstones('order by deleted_timestamp desc');
-      this.setState({ graveyardContacts, graveyardCount: graveyardContacts.length });
+      await this._changeState({ graveyardContacts, graveyardCount: graveyardContacts.length });
     } catch (error) {
       timestampedLog('[trash] graveyard not loaded:', error);
     }
@@ -27,7 +27,7 @@ export const graveyard = operations({
     try {
       const query = 'select count(*) as count from contacts where account = ? and deleted = 1';
       const [row] = rowsOf(await this.ExecuteQuery(query, [accountId]));
-      this.setState({ graveyardCount: Number(row?.['count']) || 0 });
+      await this._changeState({ graveyardCount: Number(row?.['count']) || 0 });
     } catch (error) {
       timestampedLog('[trash] graveyard not counted:', error);
     }
@@ -51,7 +51,7 @@ export const graveyard = operations({
 
   async _addTombstoneToGraveyardState(contact: Contact, time?: string): Promise<void> {
     const deletedTimestamp = time || contact.deletedTimestamp || new Date().toISOString();
-    this.setState(({ graveyardContacts }) => {
+    await this._changeState(({ graveyardContacts }) => {
       const before = atAddresses(graveyardContacts, [contact.uri]).map(({ id }) => id);
       const others = withoutIds(graveyardContacts, contact.id, ...before);
       return { graveyardContacts: [{ ...contact, deleted: true, deletedTimestamp }, ...others] };
@@ -70,7 +70,7 @@ export const graveyard = operations({
       timestampedLog('[trash]', uri, 'not buried:', error);
       return false;
     }
-    this._leaveContactList(id);
+    await this._leaveContactList(id);
     await this._addTombstoneToGraveyardState(contact, time);
     this._auditContactEvent('TOMBSTONE', contact, reason, `storage_purged=${storagePurged}`);
     this._noteContactDeletion(uri, reason);
@@ -86,8 +86,8 @@ export const graveyard = operations({
     return rowsAffected;
   },
 
-  _leaveContactList(...ids: string[]): void {
-    this.setState(({ allContacts, selectedContact }) => ({
+  _leaveContactList(...ids: string[]): Promise<void> {
+    return this._changeState(({ allContacts, selectedContact }) => ({
       allContacts: withoutIds(allContacts, ...ids),
       selectedContact: selectedContact && ids.includes(selectedContact.id) ? null : selectedContact,
     }));
@@ -96,13 +96,13 @@ export const graveyard = operations({
   async restoreGraveyardContacts(addresses: string[]): Promise<void> {
     if (addresses.length === 0) return;
     for (const contact of atAddresses(this.state.graveyardContacts, addresses)) await this._reviveContact(contact);
-    this.exitContactSelectMode();
+    await this.exitContactSelectMode();
   },
 
   async ejectContacts(addresses: string[]): Promise<void> {
     if (addresses.length === 0) return;
     for (const contact of atAddresses(this.state.graveyardContacts, addresses)) await this.ejectContact(contact);
-    this.exitContactSelectMode();
+    await this.exitContactSelectMode();
   },
 
   /** Removes the tombstone itself: from now on the address may come back. */
@@ -118,7 +118,7 @@ export const graveyard = operations({
       timestampedLog('[trash]', uri, 'not ejected:', error);
       return;
     }
-    this.setState(({ graveyardContacts }) => ({
+    await this._changeState(({ graveyardContacts }) => ({
       graveyardContacts: graveyardContacts.filter((other) => other.id !== id && other.uri !== uri),
     }));
     await this.refreshGraveyardCount();

@@ -35,7 +35,7 @@ export const phoneBook = operations({
     const lists = readCards(await phone.phoneBook.all(), this._phoneNumberVariants);
     timestampedLog('[ab] entries of the phone book:', lists.contacts.length);
     this._abPhonebookRead = true;
-    await new Promise<void>((seen) => this.setState({ ...lists, addresBookLoaded: true }, seen));
+    await this._changeState({ ...lists, addresBookLoaded: true });
   },
 
   async refreshAddressBook(): Promise<void> {
@@ -51,7 +51,7 @@ export const phoneBook = operations({
     const searchContacts = !this.state.searchContacts;
     this.setState({ searchContacts });
     if (searchContacts) return void this.loadPhoneAddressBook();
-    this.exitContactSelectMode();
+    void this.exitContactSelectMode();
     this.setState({ showQRCodeScanner: false });
   },
 

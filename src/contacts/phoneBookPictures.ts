@@ -17,8 +17,10 @@ export const phoneBookPictures = operations({
     }
     if (lent.size > 0) {
       timestampedLog('[ab] contacts that the phone book completes:', lent.size);
-      this.setState(({ allContacts }) => ({
-        allContacts: allContacts.map((contact) => ({ ...contact, ...lent.get(contact.id) })),
+      await this._changeState(({ allContacts }) => ({
+        allContacts: allContacts.map((contact) =>
+          lent.has(contact.id) ? { ...contact, ...lent.get(contact.id) } : contact,
+        ),
       }));
     }
     this._avatarPhonebookChanged();

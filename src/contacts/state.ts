@@ -1,16 +1,19 @@
 import type { Contact } from './contact';
 
-/** One address of one card of the phone book. */
+/** One number or e-mail address of one card of the phone book. */
 export interface PhoneBookEntry {
   id: string;
   uri: string;
   name: string;
-  organization?: string;
-  photo?: string | null;
-  email?: string;
-  label?: string;
-  [field: string]: unknown;
+  type: 'contact';
+  photo: string | null;
+  /** "home" or "mobile", as the phone book calls it. */
+  label: string;
+  tags: ['contact', 'phone' | 'email'];
 }
+
+/** From the phone book, by address or name in lower case. */
+export type PhoneBookMap = ReadonlyMap<string, string>;
 
 export interface ContactsState {
   allContacts: Contact[];
@@ -28,11 +31,16 @@ export interface ContactsState {
   contactSelectMode: boolean;
   mergeKeeperId: string | null;
   graveyardCount: number;
+  /** Filled when the graveyard is first looked at; newest deletion first. */
+  graveyardContacts: Contact[];
+  /** Grows each time contacts go to the Deleted folder. */
+  gotoDeletedSignal: number;
+  /** Asks for the contact editor; `at` tells one request from the next. */
+  editContactRequest: { contact: Contact; at: number } | null;
   contactIsSharing: boolean;
-  /** From the phone book, by address. */
-  avatarPhotos: Record<string, string>;
-  avatarEmails: Record<string, string>;
-  avatarNames: Record<string, string>;
+  avatarPhotos: PhoneBookMap;
+  avatarEmails: PhoneBookMap;
+  avatarNames: PhoneBookMap;
   incomingContact: Contact | null;
 }
 
@@ -50,9 +58,12 @@ export const firstContactsState = (): ContactsState => ({
   contactSelectMode: false,
   mergeKeeperId: null,
   graveyardCount: 0,
+  graveyardContacts: [],
+  gotoDeletedSignal: 0,
+  editContactRequest: null,
   contactIsSharing: false,
-  avatarPhotos: {},
-  avatarEmails: {},
-  avatarNames: {},
+  avatarPhotos: new Map(),
+  avatarEmails: new Map(),
+  avatarNames: new Map(),
   incomingContact: null,
 });

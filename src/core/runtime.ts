@@ -1,6 +1,7 @@
 import { objectSerial } from '../foundation/objectSerial';
 import { phone } from '../platform/phone';
 import { operations } from './operations';
+import type { AppState } from './state';
 import type { NotificationCenter } from './ui/NotificationCenter';
 
 /** Small services that operations, engines and screens share. */
@@ -28,6 +29,11 @@ export const runtime = operations({
   /** The connection's number in the log, never the connection itself. */
   getConnection(): number | null {
     return objectSerial(this.state.connection);
+  },
+
+  /** Resolves once the state holds the change. */
+  _changeState(change: Partial<AppState> | ((state: AppState) => Partial<AppState>)): Promise<void> {
+    return new Promise((applied) => (this.unmounted ? applied() : this.setState(change as AppState, applied)));
   },
 
   /** Lets everything run that waits already. */

@@ -107,6 +107,8 @@ export interface Call {
   readonly state: string;
   readonly direction: 'incoming' | 'outgoing';
   readonly remoteIdentity: IdentityLike;
+  /** Null until the call has media to send or to wait for. */
+  readonly _pc?: RTCPeerConnection | null;
   /** Set by the app while the call shows this phone's screen. */
   _nuvraScreenShare?: boolean;
   getLocalStreams(): MediaStream[];
@@ -162,10 +164,19 @@ export type AddressBookEvents = {
   avatars: [avatars: unknown[]];
 };
 
+export interface AddressBookContact {
+  id: string;
+  name: string;
+  uris?: { uri: string; default?: boolean }[];
+  defaultUri?: { uri: string } | null;
+}
+
 /** The server's address book. It stays empty while the server offers none. */
 export interface AddressBook extends Emitter<AddressBookEvents> {
-  readonly contacts: { id: string; name: string }[];
-  readonly groups: { id: string; name: string }[];
+  readonly contacts: AddressBookContact[];
+  readonly groups: { id: string; name: string; attributes?: unknown; contacts?: { id?: string }[] }[];
+  deleteContact(id: string, done: Done): void;
+  deleteGroup(id: string, done: Done): void;
 }
 
 export interface AccountOptions {

@@ -9,6 +9,13 @@ export interface OutgoingJournalEntry {
   account?: string;
 }
 
+/** What a sync is asked for: the last known entry, else a date, and perhaps one peer. */
+export type JournalRequest = [
+  lastId?: string | null,
+  options?: { since?: Date | string | null },
+  address?: string | null,
+];
+
 export const syncFields = () => ({
   contactMessageIndex: {} as Record<string, ChatMessage>,
   syncRequested: false,
@@ -17,7 +24,7 @@ export const syncFields = () => ({
   lastServerJournalTimestamp: null as Date | string | null,
   _syncCursorHydratedFor: null as string | null,
   _pendingRegisteredSync: false,
-  _pendingFirstJournalSync: null as unknown[] | null,
+  _pendingFirstJournalSync: null as JournalRequest | null,
   _journalBulk: false,
   outgoingJournalEntries: {} as Record<string, OutgoingJournalEntry>,
   _storageBannerShown: false,

@@ -1,0 +1,118 @@
+import { expect, test } from 'vitest';
+import { type OfflineAccount, OWN, offlineAccount } from '../../test/offlineAccount';
+
+const BOB = 'bob@alpha.test';
+const SHOWN = 'select msg_id from messages where ifnull(deleted, 0) = 0 order by msg_id';
+
+async function withBob(more = {}): Promise<OfflineAccount> {
+  const account = await offlineAccount();
+  await account.insert('contacts', { contact_id: 'b', uri: BOB, name: 'Bob the builder', tags: 'friends', ...more });
+  await account.message('1', BOB);
+  await account.message('2', OWN, { to_uri: BOB });
+  await account.message('3', 'carol@alpha.test');
+  await account.nuvra.loadNuvraContacts('test');
+  return account;
+}
+
+const audit = async ({ phone }: OfflineAccount): Promise<string[]> => {
+  const text = await phone.files.readText(`${phone.files.documents}/logs.deletions.txt`);
+  return text
+    .split('\r\n')
+    .filter(Boolean)
+    .map((line) => line.split(' ').slice(1, 4).join(' '));
+};
+
+test('a deleted contact comes back with its conversation, but not with messages that were removed for themselves', async () => {
+  const account = await withBob();
+  const { nuvra, values } = account;
+  await account.message('0', BOB, { deleted: 2 });
+  nuvra.setState({ selectedContact: nuvra.lookupContact(BOB) });
+  await nuvra.softDeleteContacts([BOB, OWN.toUpperCase()]);
+  expect(await values(SHOWN)).toEqual(['3']);
+  expect(nuvra.state).toMatchObject({ selectedContact: null, gotoDeletedSignal: 1 });
+  expect(nuvra.lookupContact(BOB)?.deletedTimestamp).toBeTruthy();
+
+  await nuvra.restoreContacts([BOB]);
+  expect(await values(SHOWN)).toEqual(['1', '2', '3']);
+  expect(nuvra.lookupContact(BOB)).toMatchObject({ deletedTimestamp: null, storagePurged: null });
+  await expect
+    .poll(() => audit(account))
+    .toEqual([`SOFT-DELETE uri=${BOB} reason=deleted-folder`, `REVIVE uri=${BOB} reason=revive`]);
+});
+
+test('who writes after the deletion comes back, and who wrote before it does not', async () => {
+  const { nuvra } = await withBob();
+  await nuvra.softDeleteContacts([BOB]);
+  const deletedAt = Date.parse(nuvra.lookupContact(BOB)!.deletedTimestamp!);
+  await nuvra._reviveDeletedContactForActivity(BOB, deletedAt, 'message');
+  expect(nuvra.lookupContact(BOB)?.deletedTimestamp).toBeTruthy();
+  await nuvra._reviveDeletedContactForActivity(BOB, deletedAt + 1, 'message');
+  expect(nuvra.lookupContact(BOB)?.deletedTimestamp).toBeNull();
+});
+
+test('a contact deleted for good leaves nothing but its tombstone', async () => {
+  const account = await withBob({ uris: `+31201234567,${OWN}` });
+  const { nuvra, phone, values } = account;
+  await account.message('4', '+31201234567');
+  const folder = `${phone.files.documents}/${OWN}/${BOB}`;
+  await phone.files.makeFolder(folder);
+  await nuvra.softDeleteContacts([BOB]);
+  await nuvra.hardDeleteContacts([BOB, OWN]);
+  expect(await values('select msg_id from messages')).toEqual(['3']);
+  expect(await phone.files.exists(folder)).toBe(false);
+  expect(await phone.keyValue.get(`deletedHere.conversations.${OWN}`)).toContain(BOB);
+  expect(nuvra.lookupContact(BOB)).toBeNull();
+  expect(nuvra.state).toMatchObject({ graveyardCount: 1, graveyardContacts: [{ id: 'b', deleted: true }] });
+
+  await nuvra.saveNuvraContact(BOB, null, 'journal');
+  expect(nuvra.lookupContact(BOB)).toBeNull();
+  await nuvra.ejectContacts([BOB]);
+  expect(await values(`select contact_id from contacts where lower(uri) = '${BOB}'`)).toEqual([]);
+  expect(nuvra.state.graveyardCount).toBe(0);
+});
+
+test('a tombstone revived by two messages at once keeps its name and tags', async () => {
+  const { nuvra, values } = await withBob();
+  await nuvra.hardDeleteContacts([BOB]);
+  const later = Date.now() + 1000;
+  await nuvra._reviveDeletedContactForActivity(BOB, later, 'message (journal)', { skipTombstone: true });
+  expect(nuvra.lookupContact(BOB)).toBeNull();
+  await Promise.all(
+    [later, later + 1].map(async (time) => {
+      await nuvra._reviveDeletedContactForActivity(BOB, time, 'message');
+      expect(nuvra.lookupContact(BOB)).toMatchObject({ name: 'Bob the builder', tags: ['friends'] });
+    }),
+  );
+  expect(await values(`select deleted from contacts where uri = '${BOB}'`)).toEqual([0]);
+});
+
+test('a blocked contact comes out of the Deleted folder without its conversation', async () => {
+  const { nuvra, values } = await withBob();
+  await nuvra.softDeleteContacts([BOB]);
+  await nuvra.blockDeletedContact(nuvra.lookupContact(BOB)!);
+  expect(nuvra.isBlockedUri(BOB)).toBe(true);
+  expect(nuvra.state.blockedUris).toEqual([BOB]);
+  expect(await values('select msg_id from messages')).toEqual(['3']);
+  await expect
+    .poll(() => values(`select tags from contacts where uri = '${BOB}' and deleted_timestamp is null`))
+    .toEqual(['friends,blocked']);
+});
+
+test('an address like ".." leads to no folder of others', async () => {
+  const { nuvra, phone } = await offlineAccount();
+  const precious = `${phone.files.documents}/precious`;
+  await phone.files.writeText(precious, 'kept');
+  for (const address of ['..', '', '../..', '.']) await nuvra._removeContactFiles(address);
+  expect(await phone.files.readText(precious)).toBe('kept');
+});
+
+test('a contact that lives at the address of a tombstone survives when that is ejected', async () => {
+  const { insert, nuvra, values } = await withBob();
+  await insert('contacts', { contact_id: 'old', uri: BOB.toUpperCase(), deleted: 1 });
+  await nuvra.loadGraveyardContacts();
+  const [tombstone] = nuvra.state.graveyardContacts;
+  await nuvra.ejectContact(tombstone!);
+  await nuvra.ejectContact(tombstone!);
+  expect(await values(`select contact_id from contacts where lower(uri) = '${BOB}'`)).toEqual(['b']);
+  expect(nuvra.lookupContact(BOB)).not.toBeNull();
+});

@@ -1,0 +1,44 @@
+import { onTestFinished } from 'vitest';
+import type { PhoneOptions } from '../phone/PhoneBody';
+import type { Nuvra } from '../src/core/Nuvra';
+import { rowsOf } from '../src/foundation/database';
+import type { Value } from '../src/platform/database';
+import type { Phone } from '../src/platform/phone';
+import { memoryPhone } from './memoryPhone';
+import { openApp } from './openApp';
+
+export const OWN = 'alice@alpha.test';
+
+export interface OfflineAccount {
+  nuvra: Nuvra;
+  phone: Phone;
+  /** Stores a row for the account, past the app. */
+  insert(table: 'contacts' | 'messages', row: Record<string, Value>): Promise<void>;
+  /** A message between the account and a peer; the time is in seconds. */
+  message(id: string, peer: string, more?: Record<string, Value>): Promise<void>;
+  /** The first column of all answers. */
+  values(query: string): Promise<Value[]>;
+}
+
+/** The app on its real database, with an account but without a server: for what a phone does by itself. */
+export async function offlineAccount(options: Partial<PhoneOptions> = {}): Promise<OfflineAccount> {
+  const { close, nuvra, run } = await openApp(memoryPhone('alice', options));
+  onTestFinished(close);
+  await new Promise<void>((known) => nuvra.setState({ accountId: OWN }, known));
+
+  const insert: OfflineAccount['insert'] = async (table, row) => {
+    const columns = Object.entries({ account: OWN, ...row });
+    const marks = columns.map(() => '?').join(', ');
+    const names = columns.map(([name]) => name).join(', ');
+    const values = columns.map(([, value]) => value);
+    await nuvra.ExecuteQuery(`insert into ${table} (${names}) values (${marks})`, values);
+  };
+  return {
+    nuvra,
+    phone: run.phone,
+    insert,
+    message: (msg_id, from_uri, more = {}) =>
+      insert('messages', { msg_id, from_uri, to_uri: OWN, content_type: 'text/plain', unix_timestamp: 1, ...more }),
+    values: async (query) => rowsOf(await nuvra.ExecuteQuery(query)).map((row) => Object.values(row)[0]!),
+  };
+}
