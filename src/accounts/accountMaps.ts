@@ -1,0 +1,35 @@
+import type { AccountsState } from './state';
+
+export interface StoredAccount {
+  account: string;
+  /** Empty when none was stored. */
+  password: string;
+  server: string;
+  isActive: boolean;
+}
+
+type AccountMaps = Pick<AccountsState, 'accounts' | 'serversAccounts' | 'accountPasswords'>;
+
+/** What the sign-in form and the account switch offer. The accounts come with the latest one first. */
+export const accountMaps = (latestFirst: StoredAccount[]): AccountMaps => ({
+  accounts: Object.fromEntries(latestFirst.map(({ account, server }) => [account, server])),
+  serversAccounts: Object.fromEntries(
+    latestFirst
+      .filter(({ server }) => server)
+      .toReversed() // so that the latest of a server stays
+      .map(({ account, password, server }) => [server, { account, password }]),
+  ),
+  accountPasswords: Object.fromEntries(
+    latestFirst.filter(({ password }) => password).map(({ account, password }) => [account, password]),
+  ),
+});
+
+export const domainOf = (address: string): string => address.split('@')[1] ?? '';
+
+/** Servers don't tell "Alice" from "alice", but all that is stored for an account goes by one spelling. */
+export function storedForm(address: string, stored: string[]): string {
+  const plain = address.toLowerCase();
+  return (
+    [address, plain].find((form) => stored.includes(form)) ?? stored.find((one) => one.toLowerCase() === plain) ?? plain
+  );
+}

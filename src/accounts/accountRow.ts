@@ -1,0 +1,116 @@
+import { operations } from '../core/operations';
+import { rowsOf } from '../foundation/database';
+import { timestampedLog } from '../foundation/log';
+import type { Row } from '../platform/database';
+import { phone } from '../platform/phone';
+
+/** What a tapped notification left to do needs the account's screen. */
+const PENDING_ACTIONS_AFTER_MS = 10;
+
+/** What is stored of the signed-in account alone: its keys, and how far it is in step with its other devices. */
+export const accountRow = operations({
+  async loadAccount(): Promise<void> {
+    const { accountId } = this.state;
+    if (!accountId || this.signOut) return;
+    void this._countStoredMessages(accountId);
+    try {
+      const [row] = rowsOf(
+        await this.ExecuteQuery(
+          `select public_key, private_key, last_sync_id, last_sync_timestamp, server_call_history
+            from accounts where account = ?`,
+          [accountId],
+        ),
+      );
+      if (row) await this._takeAccountRow(accountId, row);
+    } catch (error) {
+      console.log('SQL loadAccount error:', (error as Error).message);
+    }
+    if (this._isSignedIn(accountId)) this._syncCursorRead(accountId);
+  },
+
+  /** Whoever has waited for something asks this before going on. */
+  _isSignedIn(account: string): boolean {
+    return !this.unmounted && !this.signOut && this.state.accountId === account;
+  },
+
+  async _takeAccountRow(account: string, row: Row): Promise<void> {
+    const keys = {
+      public: textOf(row['public_key']),
+      // A key that is there but can't be read must not count as none: another one would take its place.
+      private: await phone.secrets.reveal(textOf(row['private_key'])),
+    };
+    const lastSyncId = textOf(row['last_sync_id']) || null;
+    const lastSyncTimestamp =
+      dateIn(row['last_sync_timestamp']) ?? (lastSyncId ? await this._recoverSyncDate(account, lastSyncId) : null);
+    if (!this._isSignedIn(account)) return;
+
+    const existsLocal = Boolean(keys.public && keys.private);
+    if (existsLocal) {
+      this._pendingKeyModal = false;
+      timestampedLog('[account] [pgp] private keys loaded');
+    }
+    this._keysLoadedForAccount = account;
+    this._serverCallHistoryCache = textOf(row['server_call_history']) || null;
+    const { keyStatus } = this.state;
+    await this._changeState({
+      keys,
+      lastSyncId,
+      lastSyncTimestamp,
+      // Each new object makes the app decide about the keys again.
+      keyStatus: keyStatus.existsLocal === existsLocal ? keyStatus : { ...keyStatus, existsLocal },
+    });
+    if (this._isSignedIn(account)) this._followAccountRow(account);
+  },
+
+  _followAccountRow(account: string): void {
+    this._maybeTriggerPushPermissionAfterKeys('sqlLoad');
+    void this.healEmptyTextMessages(account);
+    void this._initConversationRemoveFloor();
+    this._session.after(PENDING_ACTIONS_AFTER_MS, () => void this.checkPendingActions());
+    const { password, serverSettingsUrl } = this.state;
+    if (password && serverSettingsUrl) this.refreshAccountInfo().catch(() => undefined);
+  },
+
+  /** A registration may have come first: its synchronisation waits for the place to start from. */
+  _syncCursorRead(account: string): void {
+    this._syncCursorHydratedFor = account;
+    if (!this._pendingRegisteredSync) return;
+    timestampedLog('[journal] SQL cursor hydrated — running deferred post-register sync');
+    this._requestRegisteredJournalSync();
+  },
+
+  /** The date of the last entry is lost, but the message itself is still there. */
+  async _recoverSyncDate(account: string, id: string): Promise<Date | null> {
+    const [message] = rowsOf(
+      await this.ExecuteQuery('select timestamp, unix_timestamp from messages where account = ? and msg_id = ?', [
+        account,
+        id,
+      ]),
+    );
+    const seconds = Number(message?.['unix_timestamp']);
+    const date = dateIn(message?.['timestamp']) ?? (seconds ? new Date(seconds * 1000) : null);
+    if (!date) return null;
+    timestampedLog('[account] recovered last_sync_timestamp from messages for', id, '->', date.toISOString());
+    const values = [JSON.stringify(date), account];
+    this.ExecuteQuery('update accounts set last_sync_timestamp = ? where account = ?', values).catch((error: Error) =>
+      console.log('The date of the last synchronisation is not stored:', error.message),
+    );
+    return date;
+  },
+
+  async _countStoredMessages(account: string): Promise<void> {
+    const count = await this.ExecuteQuery('select count(*) as count from messages where account = ?', [account]).then(
+      ({ rows }) => rows.item(0)['count'],
+      () => '?',
+    );
+    timestampedLog('[storage] messages in SQL at start:', count, 'for', account);
+  },
+});
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+
+/** Dates are stored as JSON, by some earlier versions as plain text. */
+function dateIn(value: unknown): Date | null {
+  const date = new Date(textOf(value).replace(/^"|"$/g, ''));
+  return Number.isNaN(date.getTime()) ? null : date;
+}

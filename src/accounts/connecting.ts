@@ -1,0 +1,122 @@
+import { operations } from '../core/operations';
+import { USER_AGENT } from '../foundation/deviceTexts';
+import { timestampedLog } from '../foundation/log';
+import { objectSerial } from '../foundation/objectSerial';
+import { phone } from '../platform/phone';
+import { createConnection } from '../nuvrartc';
+import type { Account, Call, Connection, ConnectionState } from '../nuvrartc/types';
+
+/** The one connection to the server. It outlives the accounts that are registered over it, one at a time. */
+export const connecting = operations({
+  /** A connection that is there stays, unless it is to be replaced. */
+  connectToNuvraServer(replace = false, caller = 'unknown'): void {
+    if (this._connection && !replace) return;
+    this._leaveServer('connection replaced');
+    console.log('connectToNuvraServer', this.state.wsUrl, caller);
+    let connection: Connection;
+    try {
+      connection = createConnection({ server: this.state.wsUrl, userAgent: USER_AGENT });
+    } catch (error) {
+      return this.showRegisterFailure((error as Error).message);
+    }
+    timestampedLog('[wss]', objectSerial(connection), 'was opened');
+    connection.on('stateChanged', this.connectionStateChanged);
+    connection.on('publicKey', (answer) => void this.publicKeyReceived(answer));
+    this._useConnection(connection);
+  },
+
+  connectionStateChanged(old: ConnectionState | null, state: ConnectionState): void {
+    if (this.unmounted) return;
+    if (old) timestampedLog('[wss]', objectSerial(this._connection), 'state changed:', old, '->', state);
+    if (state === 'ready') this._serverReached();
+    else if (state === 'disconnected') this._serverLost();
+    else if (state === 'closed') this._leaveServer('connection closed');
+  },
+
+  _serverReached(): void {
+    this._notificationCenter?.removeNotification();
+    this.updateLoading(null, 'ready');
+    const { accountId, accountVerified, password } = this.state;
+    if (accountVerified || this.signIn) {
+      this.processRegistration(accountId, password);
+      this.callKeeper?.setAvailable(true);
+    }
+    this._confirmOpenChat('ready');
+  },
+
+  _confirmOpenChat(reason: string): void {
+    const { appState, selectedContact } = this.state;
+    if (appState === 'active' && selectedContact) void this.confirmRead(selectedContact.uri, reason);
+  },
+
+  /** The library connects again by itself. */
+  _serverLost(): void {
+    this._forgetSync('connection lost');
+    this._stopRegistrationWatch();
+    this._cancelRegistrationRetry('[wss] disconnected');
+    const { currentCall, incomingCall, registrationKeepalive } = this.state;
+    if (currentCall?.direction === 'outgoing') this._keepOrHangUp(currentCall);
+    if (incomingCall) this._holdIncomingCallForRevival(incomingCall);
+    this.setState({ registrationState: 'failed', generatedVideoTrack: false });
+    if (this.currentRoute === '/login' && registrationKeepalive) this.changeRoute('/ready', 'websocket disconnected');
+  },
+
+  _keepOrHangUp(call: Call): void {
+    const { connectionState: pc, iceConnectionState: ice } = call._pc ?? {};
+    if (ice === 'connected' || ice === 'completed' || pc === 'connected')
+      timestampedLog(
+        `[wss] disconnected but PeerConnection is healthy (ice=${ice}, pc=${pc})`,
+        '— the call stays up while nuvrartc reconnects the WebSocket',
+      );
+    else this.hangupCall(call.id, 'outgoing_connection_failed');
+  },
+
+  /** Also when somebody else has closed it. Nothing of the old connection reaches the next one. */
+  _leaveServer(reason: string): void {
+    const connection = this._connection;
+    if (!connection) return;
+    this._useConnection(null);
+    void this._useAccount(null);
+    connection.removeAllListeners();
+    connection.close();
+    this._forgetSync(reason);
+  },
+
+  /** What the server was asked for does not come any more. */
+  _forgetSync(reason: string): void {
+    this.syncRequested = false;
+    this._abMarkGroupsStale(reason);
+  },
+
+  _useConnection(connection: Connection | null): void {
+    this._connection = connection;
+    this.setState({ connection });
+  },
+
+  _useAccount(account: Account | null): Promise<void> {
+    this._account = account;
+    return this._changeState({ account });
+  },
+
+  /** Makes sure that the account is on its way to the server: a call is to come, or the user is back. */
+  respawnConnection(reason?: string): void {
+    const connection = this._connection;
+    console.log('respawnConnection', reason);
+    if (!connection) timestampedLog('[wss] does not exist');
+    else if (!connection.state) timestampedLog('[wss] is waiting for connection...');
+    else connection.reconnect();
+    const { accountId, accountVerified, password } = this.state;
+    if (accountId && accountVerified && !this._account)
+      this.handleRegistration(accountId, password, 'respawnConnection');
+  },
+
+  /** For good: the root goes. */
+  closeConnection(reason = 'unmount'): void {
+    timestampedLog('[wss] closeConnection:', reason);
+    this._session.release();
+    this._stopRegistrationWatch();
+    phone.timers.cancel(this._switchInProgressTimer);
+    this._leaveTestConnection();
+    this._leaveServer(reason);
+  },
+});

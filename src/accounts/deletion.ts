@@ -1,0 +1,116 @@
+import { operations } from '../core/operations';
+import { setLogAccount } from '../foundation/log';
+import { removeLogFiles } from '../foundation/logFiles';
+import { pathSegment } from '../foundation/pathSegment';
+import { phone } from '../platform/phone';
+import type { AccountsState } from './state';
+import { isStoredFor } from './storedKeys';
+
+/** The screens must have left the wiped data before they follow the state again. */
+const FOLLOW_AFTER_WIPE_MS = 100;
+
+/** Ends an account on this phone. At the server, and on other phones, it goes on. */
+export const deletion = operations({
+  async deleteAccount(): Promise<void> {
+    const { accountId } = this.state;
+    if (!accountId) return console.log('deleteAccount: nobody is signed in');
+    this._leaveForGood('deleteAccount');
+    await this._deleteAccountData(accountId);
+    this.resetState();
+    await this._deleteLogs(accountId);
+    this.changeRoute('/login', 'account deleted');
+  },
+
+  /** As well all that the phone has kept for every account, but not the other accounts themselves. */
+  async wipe_device(): Promise<void> {
+    const { accountId } = this.state;
+    this.wiping = true;
+    this._leaveForGood('wipe_device');
+    await this._deleteAccountData(accountId);
+    this.outgoingJournalEntries = {};
+    await attempt('stored values', async () => phone.keyValue.removeMany(await phone.keyValue.keys()));
+    await attempt('conference files', () => phone.files.remove(`${phone.files.documents}/conference`));
+    this.resetState();
+    await this._deleteLogs(accountId);
+    await this._sleep(FOLLOW_AFTER_WIPE_MS);
+    this.wiping = false;
+    this.changeRoute('/login', 'user logout');
+  },
+
+  /** Nothing may come in while the data goes. */
+  _leaveForGood(reason: string): void {
+    this.signOut = true;
+    this._endSession();
+    this._stopRegistrationWatch();
+    this._resetRegistrationRetry(reason);
+    this._signOffFromServer();
+  },
+
+  async _deleteAccountData(account: string): Promise<void> {
+    await this.deleteMessagesSQL();
+    await this.deleteContactsSQL();
+    await this.deleteAccountsSQL();
+    await this.forgetStoredKeys(account);
+    await attempt('stored values', async () =>
+      phone.keyValue.removeMany((await phone.keyValue.keys()).filter(isStoredFor(account))),
+    );
+    await attempt('files', () => phone.files.remove(`${phone.files.documents}/${pathSegment(account)}`));
+    this._accountLoads += 1; // what is being read still holds the account
+    this.setState((state) => ({ ...withoutAccount(account, state), displayName: '', email: '' }));
+  },
+
+  async deleteMessagesSQL(): Promise<void> {
+    await this._deleteRows('messages');
+  },
+
+  async deleteContactsSQL(): Promise<void> {
+    this.setState({ allContacts: [] });
+    await this._deleteRows('contacts');
+    await this._deleteRows('contacts_groups');
+  },
+
+  async deleteAccountsSQL(): Promise<void> {
+    const { accountId } = this.state;
+    await this._deleteRows('accounts');
+    await this._abPurgeDumpDir(accountId);
+  },
+
+  async _deleteRows(table: 'accounts' | 'contacts' | 'contacts_groups' | 'messages'): Promise<void> {
+    await attempt(table, async () => {
+      const { rowsAffected } = await this.ExecuteQuery(`delete from ${table} where account = ?`, [
+        this.state.accountId,
+      ]);
+      if (rowsAffected > 0) console.log('SQL deleted', rowsAffected, table);
+    });
+  },
+
+  async _deleteLogs(account: string): Promise<void> {
+    setLogAccount();
+    for (const error of await removeLogFiles(account)) console.log('Not deleted:', error.message);
+  },
+});
+
+/** One thing that can't be deleted must not keep the others. */
+async function attempt(what: string, remove: () => Promise<void>): Promise<void> {
+  try {
+    await remove();
+  } catch (error) {
+    console.log('Not deleted:', what, (error as Error).message);
+  }
+}
+
+type AccountMaps = Pick<AccountsState, 'accounts' | 'serversAccounts' | 'accountPasswords'>;
+
+const withoutAccount = (
+  account: string,
+  { accounts, serversAccounts, accountPasswords }: AccountMaps,
+): AccountMaps => ({
+  accounts: without(accounts, (address) => address === account),
+  accountPasswords: without(accountPasswords, (address) => address === account),
+  serversAccounts: without(serversAccounts, (_server, stored) => stored.account === account),
+});
+
+const without = <Value>(
+  map: Record<string, Value>,
+  gone: (key: string, value: Value) => boolean,
+): Record<string, Value> => Object.fromEntries(Object.entries(map).filter(([key, value]) => !gone(key, value)));

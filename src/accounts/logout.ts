@@ -1,0 +1,105 @@
+import { operations } from '../core/operations';
+import { setLogAccount, timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
+
+export const loggingOut = operations({
+  /** The account stays on the phone with its data and its password, and the connection stays open. */
+  logout({ skipRoute = false }: { skipRoute?: boolean } = {}): void {
+    const { accountId } = this.state;
+    this._snapshotLogoutState('logout()');
+    try {
+      this._locationEngine?.stopAllSharesForLogout();
+    } catch (error) {
+      timestampedLog('[location] shares not stopped:', error);
+    }
+    void this._wipeLocationStateForLogout(accountId || null);
+    this.resetState();
+    if (accountId) void this.saveSqlAccount(accountId, 0);
+    setLogAccount();
+    if (!skipRoute) this.changeRoute('/login', 'user logout');
+    this._signOffFromServer();
+    this.setState({ displayName: '', email: '' });
+  },
+
+  /** The server stops bringing calls and messages to this phone. */
+  _signOffFromServer(): void {
+    this._account?.unregister();
+    this._dropAccount();
+  },
+
+  /** Nothing of the signed-in account is left in memory, and nothing goes on for it. */
+  resetState(): void {
+    this.signOut = true;
+    this.signIn = false;
+    this._endSession();
+    this.pushTokenSent = false;
+    this.callKeeper?.setAvailable(false);
+    this.contactIndex.clear();
+    this.cdu_counter = 1;
+    this._abForgetAccount();
+    this._forgetKeys();
+    this._forgetSynchronisation();
+    this._answerOpenQuestions();
+    this._accountInfoFetchedThisSession = false;
+    this._stopReconciliationTimer();
+    this._stopRegistrationWatch();
+    this._resetRegistrationRetry('logout');
+    this.setState({
+      loading: null,
+      accountId: '',
+      password: '',
+      contactsLoaded: false,
+      registrationState: null,
+      accountVerified: false,
+      registrationKeepalive: false,
+      registerErrorCode: null,
+      status: null,
+      keys: null,
+      keyStatus: {},
+      keyEscrowChecked: false,
+      keyDifferentOnServer: false,
+      lastSyncId: null,
+      lastSyncTimestamp: null,
+      journalSyncActive: false,
+      syncConversations: false,
+      storageUpToDateBanner: false,
+      allContacts: [],
+      purgeMessages: [],
+      updateContacts: {},
+      accountInfo: null,
+      accountInfoError: null,
+    });
+  },
+
+  _forgetKeys(): void {
+    this._keyStoreGet().setAccount(null);
+    this._keysLoadedForAccount = null;
+    this._abRestoreFailedSig = null;
+    this._abEscrowVerifiedSig = null;
+  },
+
+  /** The next sign-in reads its own place in the journal before it asks for more. */
+  _forgetSynchronisation(): void {
+    this.syncRequested = false;
+    this._journalBulk = false;
+    this._syncCursorHydratedFor = null;
+    this._pendingRegisteredSync = false;
+    this._pendingFirstJournalSync = null;
+    this._storageBannerShown = false;
+    phone.timers.cancel(this._storageBannerTimeoutId);
+    this._storageBannerTimeoutId = null;
+  },
+
+  _answerOpenQuestions(): void {
+    try {
+      this.state.avatarConflict?.resolve({});
+    } catch {}
+    this.setState({ avatarConflict: null });
+  },
+
+  _snapshotLogoutState(label: string): void {
+    const { accountId, accountVerified, nuvraDomain, registrationState } = this.state;
+    const { signIn, signOut } = this;
+    console.log('[logout]', label, { accountId, accountVerified, nuvraDomain, registrationState, signIn, signOut });
+  },
+});

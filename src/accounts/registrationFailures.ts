@@ -1,0 +1,83 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import { objectSerial } from '../foundation/objectSerial';
+import { phone } from '../platform/phone';
+import { codeIn, readRefusal, retryDelay } from './registrationRules';
+
+/** A verified account that hears nothing for so long is registered anew. */
+const REGISTER_WITHIN_MS = 10_000;
+
+/** What becomes of an account that the server refuses or does not answer. */
+export const registrationFailures = operations({
+  _registrationRefused(reason: string): void {
+    const { code, isFinal, text } = readRefusal(reason);
+    this.showRegisterFailure(text);
+    this._stopRegistrationWatch();
+    if (!isFinal) return this._scheduleRegistrationRetry(code);
+    timestampedLog(`[account] [register] not retrying, terminal failure: ${reason}`);
+    this._resetRegistrationRetry('terminal failure');
+  },
+
+  /** On the sign-in screen, and wherever the user has switched accounts. */
+  showRegisterFailure(reason: string | number): void {
+    const text = String(reason);
+    if (this._switchInProgress) {
+      this._endSwitch();
+      const body = (typeof reason === 'string' && reason) || 'Sign in failed';
+      this._notificationCenter?.postSystemNotification('Account switch failed', { body });
+    }
+    const isWrongLogin = text.includes('Wrong');
+    if (isWrongLogin) {
+      this.signIn = false;
+      this._dropAccount();
+    }
+    timestampedLog(`[account] [register] error: ${text}`, 'on [wss]', objectSerial(this._connection));
+    this.setState({
+      registrationState: isWrongLogin ? null : 'failed',
+      registerErrorCode: codeIn(text),
+      status: { msg: `Sign In failed: ${text}`, level: 'danger' },
+    });
+    this.updateLoading(null, 'show_register_failure');
+    // A known account never falls back to the sign-in form because of a failure.
+    if (this.currentRoute === '/login' && this.state.accountVerified) this.changeRoute('/ready', 'register failure');
+  },
+
+  _scheduleRegistrationRetry(code: string | null): void {
+    this._cancelRegistrationRetry();
+    const delay = retryDelay(this.registrationRetryCount);
+    this.registrationRetryCount += 1;
+    timestampedLog(
+      `[account] [register] retry in ${Math.round(delay / 1000)}s`,
+      `(failure ${this.registrationRetryCount}, code ${code ?? 'none'})`,
+    );
+    this.registrationRetryTimer = phone.timers.after(delay, () => {
+      this.registrationRetryTimer = null;
+      this._retryRegistration();
+    });
+  },
+
+  _retryRegistration(): void {
+    if (!this._account) timestampedLog('[account] [register] retry skipped, no account');
+    else if (this._connection?.state !== 'ready') timestampedLog('[account] [register] retry skipped, [wss] not ready');
+    else {
+      timestampedLog('[account] [register] retrying now');
+      this._account.register();
+    }
+  },
+
+  _watchRegistration(): void {
+    this._stopRegistrationWatch();
+    this.registrationFailureTimer = phone.timers.after(REGISTER_WITHIN_MS, () => {
+      this.registrationFailureTimer = null;
+      this.showRegisterFailure('Register timeout');
+      this.processRegistration(this.state.accountId, this.state.password);
+    });
+  },
+
+  _stopRegistrationWatch(): void {
+    if (this.registrationFailureTimer === null) return;
+    timestampedLog('[account] [register] cancel timer');
+    phone.timers.cancel(this.registrationFailureTimer);
+    this.registrationFailureTimer = null;
+  },
+});

@@ -1,0 +1,91 @@
+import { operations } from '../core/operations';
+import { Belongings } from '../foundation/belongings';
+import { setLogAccount } from '../foundation/log';
+import { storedForm } from './accountMaps';
+
+export interface Enrolment {
+  id: string;
+  password: string;
+  displayName: string;
+  email?: string;
+}
+
+interface Login {
+  accountId: string;
+  password: string;
+  /** It has been registered before. */
+  accountVerified: boolean;
+}
+
+export const signingIn = operations({
+  async handleSignIn(address: string, password: string): Promise<void> {
+    const accountId = storedForm(address, Object.keys(this.state.accounts));
+    const session = this._beginSession();
+    this.signIn = true;
+    await this._applyAccountSettings(accountId);
+    if (session === this._session) this.handleRegistration(accountId, password, 'handleSignIn');
+  },
+
+  async handleEnrollment({ id, password, displayName, email = '' }: Enrolment): Promise<void> {
+    const session = this._beginSession();
+    this._enrolledAccountId = id;
+    this.signIn = true;
+    this.changeRoute('/ready', 'enrollment');
+    this.setState({ displayName, email, enrollment: true });
+    await this._applyAccountSettings(id);
+    if (session === this._session) this.handleRegistration(id, password, 'handleEnrollment');
+  },
+
+  /** The server in force until now must not see the account: nothing registers before the other one is found. */
+  async _signInElsewhere(domain: string, { accountVerified, ...login }: Login, origin: string): Promise<void> {
+    const session = this._beginSession();
+    setLogAccount(login.accountId);
+    this.setState({
+      ...login,
+      accountVerified: false,
+      registrationState: null,
+      registrationKeepalive: false,
+      serverSettingsUrl: '',
+      traceURL: '',
+    });
+    await Promise.all([this._applyAccountSettings(login.accountId), this.lookupNuvraServer(domain, false, true)]);
+    await this._changeState({}); // now the configuration is in force
+    if (session !== this._session) return;
+    const { nuvraDomain, NuvraServerStatus } = this.state;
+    if (nuvraDomain !== domain) return this.showRegisterFailure(NuvraServerStatus || 'No server available');
+    this.signIn = true;
+    this.setState({ accountVerified });
+    this.handleRegistration(login.accountId, login.password, origin);
+  },
+
+  /** Every road to a registration leads through here. */
+  handleRegistration(accountId: string, password: string, origin: string): void {
+    if (this.signOut || !this.state.wsUrl || this._account?.registrationState === 'registered') return;
+    setLogAccount(accountId);
+    void this.replayPersistedNativeLogs();
+    this.setState({ accountId, password });
+    void this._hydrateMeetingHandshakeState(accountId);
+    void this.refreshServerConfiguration(`signin-${origin}`);
+    const connection = this._connection;
+    if (!connection) this.connectToNuvraServer(false, 'handleRegistration-pathA');
+    else if (connection.state !== 'ready' && connection._accounts.has(accountId))
+      this.connectToNuvraServer(true, 'handleRegistration-pathB2');
+    else this.processRegistration(accountId, password);
+  },
+
+  /** What still waits for the sign-in before is called off. */
+  _beginSession(): Belongings {
+    this._endSession();
+    this.signOut = false;
+    return this._session;
+  },
+
+  _endSession(): void {
+    this._session.release();
+    this._session = new Belongings();
+  },
+
+  _isServedHere(domain: string): boolean {
+    return [this.state.nuvraDomain, this.state.defaultDomain].includes(domain);
+  },
+});

@@ -1,0 +1,122 @@
+import { operations } from '../core/operations';
+import { rowsOf } from '../foundation/database';
+import { setLogAccount } from '../foundation/log';
+import type { Row } from '../platform/database';
+import { phone } from '../platform/phone';
+import { accountMaps, domainOf, type StoredAccount } from './accountMaps';
+
+/** Time for the home screen to show. */
+const REGISTER_AFTER_MS = 10;
+
+const INVALID_ACCOUNTS = `ifnull(account, '') = '' or account like 'sip:%'`;
+const LATEST_ACTIVE = 'select account from accounts where active = 1 order by last_active_timestamp desc limit 1';
+
+/** The accounts that were used on this phone. One of them at most is active: it signs in by itself. */
+export const storedAccounts = operations({
+  async loadAccounts(): Promise<void> {
+    const session = this._session;
+    const load = ++this._accountLoads;
+    let stored: StoredAccount[];
+    try {
+      stored = await this._readStoredAccounts();
+    } catch (error) {
+      console.log('SQL loadAccounts error:', (error as Error).message);
+      return;
+    }
+    if (load !== this._accountLoads || this.unmounted) return;
+
+    const active = stored.find(({ isActive, password }) => isActive && password);
+    // Whoever signed in or out since the accounts were read has decided already.
+    if (session === this._session) this._followActiveAccount(active);
+    await this._changeState(accountMaps(stored));
+    if (!active || this.signOut) return;
+    void this.loadNuvraContacts('loadAccounts');
+    void this._dumpDeletedContacts();
+    void this.refreshGraveyardCount();
+  },
+
+  async _readStoredAccounts(): Promise<StoredAccount[]> {
+    const [, , stored] = await Promise.all([
+      this.ExecuteQuery(`delete from accounts where ${INVALID_ACCOUNTS}`),
+      this.ExecuteQuery(`update accounts set active = 0 where active = 1 and account <> (${LATEST_ACTIVE})`),
+      this.ExecuteQuery('select account, password, server, active from accounts order by last_active_timestamp desc'),
+    ]);
+    return Promise.all(rowsOf(stored).map(readStoredAccount));
+  },
+
+  _followActiveAccount(active: StoredAccount | undefined): void {
+    if (!active) {
+      if (!this._switchInProgress) this.changeRoute('/login', 'start_up');
+    } else if (active.account !== this.state.accountId && !this.signOut) this._signInByItself(active);
+  },
+
+  _signInByItself({ account, password }: StoredAccount): void {
+    setLogAccount(account);
+    this.changeRoute('/ready', 'start_up');
+    const domain = domainOf(account);
+    if (domain && !this._isServedHere(domain)) {
+      void this._signInElsewhere(domain, { accountId: account, password, accountVerified: true }, 'loadAccounts');
+      return;
+    }
+    this.setState({ accountId: account, password, accountVerified: true });
+    void this._applyAccountSettings(account);
+    this._session.after(REGISTER_AFTER_MS, () => this.handleRegistration(account, password, 'loadAccounts'));
+  },
+
+  /** Makes the account the active one, or leaves none active. A password is stored only with an active account. */
+  async saveSqlAccount(account: string, active: 0 | 1, password = ''): Promise<void> {
+    if (!account) return console.log('saveSqlAccount: no account');
+    try {
+      const [added] = await Promise.all([
+        this.ExecuteQuery('insert or ignore into accounts (account) values (?)', [account]),
+        this.updateSqlAccount(account, active, password),
+      ]);
+      if (added.rowsAffected > 0) await this.loadAccount();
+    } catch (error) {
+      console.log('SQL saveSqlAccount error:', (error as Error).message);
+    }
+  },
+
+  /** The same for an account that is stored already; another one is not added. */
+  updateSqlAccount(account: string, active: 0 | 1, password = ''): Promise<void> {
+    const server = this.state.nuvraDomain;
+    this._accountsTurn = this._accountsTurn.then(async () => {
+      try {
+        await (active ? this._activate({ account, password, server }) : this._deactivate(account, server));
+        void this.loadAccounts();
+      } catch (error) {
+        console.log('SQL updateSqlAccount error:', (error as Error).message);
+      }
+    });
+    return this._accountsTurn;
+  },
+
+  async _activate({ account, password, server }: Omit<StoredAccount, 'isActive'>): Promise<void> {
+    const hidden = await phone.secrets.protect(password);
+    await Promise.all([
+      this.ExecuteQuery('update accounts set active = 0 where account <> ?', [account]),
+      this.ExecuteQuery(
+        'update accounts set active = 1, password = ?, server = ?, last_active_timestamp = ? where account = ?',
+        [hidden, server, JSON.stringify(new Date()), account],
+      ),
+    ]);
+  },
+
+  async _deactivate(account: string, server: string): Promise<void> {
+    await Promise.all([
+      this.ExecuteQuery('update accounts set active = 0'),
+      this.ExecuteQuery('update accounts set server = ? where account = ?', [server, account]),
+    ]);
+  },
+});
+
+async function readStoredAccount(row: Row): Promise<StoredAccount> {
+  const account = String(row['account']);
+  const isActive = Number(row['active']) === 1;
+  const password = await phone.secrets.reveal(String(row['password'] ?? '')).catch((error: Error) => {
+    console.log('The stored password is unreadable:', error.message);
+    return '';
+  });
+  if (isActive && !password) console.log('Auto login skipped: stored password is empty for', account);
+  return { account, password, server: String(row['server'] ?? ''), isActive };
+}

@@ -1,0 +1,33 @@
+import { operations } from '../core/operations';
+import { phone } from '../platform/phone';
+import { domainOf } from './accountMaps';
+
+/** The signed-in account leaves first. */
+const SIGN_IN_AFTER_MS = 50;
+const SWITCH_WITHIN_MS = 20_000;
+
+export const switching = operations({
+  /** The user stays on the screen while another stored account takes the place of the present one. */
+  async switchAccount(accountId: string, password: string): Promise<void> {
+    if (!accountId || !password) return;
+    this._beginSwitch();
+    const server = domainOf(accountId) || this.state.accounts[accountId];
+    this.logout({ skipRoute: true });
+    this._session.after(SIGN_IN_AFTER_MS, () => {
+      if (!server || this._isServedHere(server)) void this.handleSignIn(accountId, password);
+      else void this._signInElsewhere(server, { accountId, password, accountVerified: false }, 'switchAccount');
+    });
+  },
+
+  _beginSwitch(): void {
+    this._endSwitch();
+    this._switchInProgress = true;
+    this._switchInProgressTimer = phone.timers.after(SWITCH_WITHIN_MS, () => this._endSwitch());
+  },
+
+  _endSwitch(): void {
+    phone.timers.cancel(this._switchInProgressTimer);
+    this._switchInProgressTimer = null;
+    this._switchInProgress = false;
+  },
+});

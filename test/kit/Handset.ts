@@ -1,0 +1,76 @@
+import { expect } from 'vitest';
+import type { PhoneControls } from '../../phone/controls';
+import type { PhoneBody } from '../../phone/PhoneBody';
+import type { Nuvra } from '../../src/core/Nuvra';
+import { type OpenApp, openApp } from '../openApp';
+import { addressOf, type Name } from './people';
+
+const WAIT = { interval: 5, timeout: 15_000 };
+
+/** A phone in somebody's hand. It stays on while the app comes and goes. */
+export class Handset {
+  private app: OpenApp | null = null;
+
+  constructor(
+    readonly owner: Name,
+    private readonly body: PhoneBody,
+  ) {}
+
+  get address(): string {
+    return addressOf(this.owner);
+  }
+
+  /** The root of the app: another one after each start. */
+  get nuvra(): Nuvra {
+    if (!this.app) throw new Error(`The app of ${this.owner} is closed`);
+    return this.app.nuvra;
+  }
+
+  /** Everything that can be done to the phone itself. */
+  get phone(): PhoneControls {
+    return this.body.controls;
+  }
+
+  /** All that the app shows. */
+  text(): string {
+    return this.app?.text() ?? '';
+  }
+
+  loseNetwork(): void {
+    this.phone.connect('none');
+  }
+
+  regainNetwork(): void {
+    this.phone.connect('wifi');
+  }
+
+  async open(): Promise<void> {
+    this.app ??= await openApp(this.body);
+  }
+
+  close(): void {
+    this.app?.close();
+    this.app = null;
+  }
+
+  /** As a phone does that needs the memory: the app can't tidy up. */
+  kill(): void {
+    this.app?.kill();
+    this.app = null;
+  }
+
+  async reopen(): Promise<void> {
+    this.close();
+    await this.open();
+  }
+
+  /** Signed in, also after the next start. */
+  async registered(): Promise<void> {
+    await expect.poll(() => this.nuvra.state.registrationState, WAIT).toBe('registered');
+    await expect.poll(() => this.nuvra.state.accountPasswords, WAIT).toHaveProperty([this.nuvra.state.accountId]);
+  }
+
+  async shows(text: string | RegExp): Promise<void> {
+    await expect.poll(() => this.text(), WAIT).toMatch(text);
+  }
+}

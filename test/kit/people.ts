@@ -1,0 +1,25 @@
+import keys from './keys.json';
+
+export const PASSWORD = 'Secret1x';
+
+const people = {
+  alice: 'alice@alpha.test',
+  bob: 'bob@alpha.test',
+  carol: 'carol@alpha.test',
+  mallory: 'mallory@alpha.test',
+  dora: 'dora@beta.test',
+} as const;
+export type Name = keyof typeof people;
+
+export const everybody = Object.keys(people) as Name[];
+export const addressOf = (name: Name): string => people[name];
+
+export interface Keys {
+  public: string;
+  private: string;
+  /** What a phone of theirs has left with the server, in base64: opened with the password. */
+  escrow: string;
+}
+
+/** Making a pair takes seconds, so theirs were made once. */
+export const keysOf = (name: Name): Keys => keys[people[name]];
