@@ -11,7 +11,6 @@ import { FormCard } from './FormCard';
 import { LoginFields } from './LoginFields';
 import { openServerProject } from './pages';
 import { ServerChooser } from './ServerChooser';
-import type { ServerConfiguration } from './serverConfiguration';
 import { ServerListModal } from './ServerListModal';
 import { ServerStatus } from './ServerStatus';
 import { useLogin } from './useLogin';
@@ -28,7 +27,7 @@ export interface RegisterFormProps {
   NuvraServerStatus: string;
   registrationInProgress: boolean;
   connection: Connection | null;
-  configurations: Record<string, ServerConfiguration>;
+  configurations: Record<string, unknown>;
   serversAccounts: Record<string, StoredLogin>;
   accountPasswords: Record<string, string> | null;
   myPhoneNumber: string;

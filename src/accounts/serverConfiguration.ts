@@ -47,17 +47,20 @@ export interface ServerAccountInfo {
   email?: string;
   owner?: { email?: string };
   allow_delete?: boolean;
-  pstn?: {
-    caller_id?: string | null;
-    balance?: number | null;
-    currency?: string | null;
-    prepaid?: boolean;
-    enabled?: boolean;
-    today?: unknown;
-  };
+  pstn?: PstnAccount;
   call_history?: { placed: unknown[]; received: unknown[] };
   delete_request?: DeleteRequest;
   server?: { melquin_node?: string; sip_proxy?: string };
+}
+
+/** Calls to telephone numbers. */
+export interface PstnAccount {
+  caller_id: string | null;
+  balance: number | null;
+  currency: string | null;
+  prepaid: boolean;
+  enabled: boolean;
+  today: unknown;
 }
 
 export interface DeleteRequest {

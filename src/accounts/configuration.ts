@@ -1,0 +1,49 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import type { ConfigurationFile } from './configurationFile';
+import { configuredState, findMissingField } from './configurationRules';
+import { recordOf, textOf } from './outsideInput';
+
+export const configuration = operations({
+  /** Puts a configuration into effect. False when it is unreadable or incomplete: then nothing changes. */
+  async initConfiguration(text: string, origin: 'storage' | 'cache' | 'url'): Promise<boolean> {
+    const given = parse(text);
+    const missing = findMissingField(given);
+    if (missing) {
+      console.log('initConfiguration missing', missing);
+      return false;
+    }
+    timestampedLog('[config] applying the configuration from', origin);
+    const { wsUrl } = this.state;
+    const configured = configuredState(given, this.state);
+    const { addressBookServer, temporaryCallLinks } = configured;
+    const contactsStay = addressBookServer ? '' : ' (contacts stay local, no XCAP operations)';
+    timestampedLog(`[config] addressBookServer = ${addressBookServer}${contactsStay}`);
+    timestampedLog('[config] temporaryCallLinks =', temporaryCallLinks);
+    await this._changeState({
+      ...configured,
+      serverIsValid: true,
+      NuvraServerDiscovery: false,
+      NuvraServerDiscoveryResult: 'ready',
+    });
+
+    // Another address brings a connection by itself. Under the same one, the last may have been closed.
+    if (wsUrl === this.state.wsUrl) this.connectToNuvraServer(false, 'configuration');
+    this.applySipBridgeDomain(textOf(recordOf(given.conference)['sipBridge']));
+    void this.refreshAccountInfo().catch(() => undefined);
+    return true;
+  },
+
+  /** The bridge through which SIP phones reach a conference. */
+  applySipBridgeDomain(domain: string | null): void {
+    void this.setAccountSetting('conference.sipBridge', domain || null);
+  },
+});
+
+function parse(text: string): ConfigurationFile {
+  try {
+    return recordOf(JSON.parse(text));
+  } catch {
+    return {};
+  }
+}

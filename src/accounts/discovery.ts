@@ -1,0 +1,93 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import {
+  type ConfigurationFile,
+  downloadConfigurationFile,
+  findConfigurationUrl,
+  NoConfiguration,
+  noServer,
+} from './configurationFile';
+
+interface LookupOptions {
+  /** Only finds out whether the server could be used. */
+  checkOnly?: boolean;
+  /** The user insists on this domain. */
+  force?: boolean;
+}
+
+const marks = ({ checkOnly, force }: LookupOptions): string[] => [
+  ...(checkOnly ? ['(checkOnly)'] : []),
+  ...(force ? ['(force)'] : []),
+];
+
+/** Finds the server of a domain. How it went stands in the state: nobody gets an error. */
+export const discovery = operations({
+  async lookupNuvraServer(domain: string, checkOnly = false, force = false): Promise<void> {
+    const options = { checkOnly, force };
+    timestampedLog('[config] discovery start for', domain, ...marks(options));
+    if (checkOnly && domain === this.state.nuvraDomain) {
+      timestampedLog('[config] discovery skipped, same domain', domain);
+      return;
+    }
+    const choice = checkOnly ? this._serverChoices : ++this._serverChoices;
+    await this._loadKnownConfigurations();
+    if (choice !== this._serverChoices) return;
+    if (domain !== this.state.nuvraDomain) this._leaveDomain();
+    this.setState({ NuvraServerDiscovery: true, NuvraServerDiscoveryResult: null, NuvraServerStatus: '' });
+
+    const url = await findConfigurationUrl(domain).catch((error: Error) => error);
+    if (choice !== this._serverChoices) return;
+    if (url instanceof Error) return this._discoveryFailed(domain, url, options);
+    if (checkOnly) this.setState({ serverIsValid: true });
+    else this.setState({ configurationUrl: url });
+    await this.downloadNuvraConfiguration(domain, url, options);
+  },
+
+  _leaveDomain(): void {
+    timestampedLog('[config] domain changed, clearing account state');
+    this._leaveServer('domain changed');
+    this.setState({ registrationState: null, registrationKeepalive: false });
+  },
+
+  /** Answers the file, unless it is of no use or another server has been chosen meanwhile. */
+  async downloadNuvraConfiguration(
+    domain: string,
+    url: string,
+    options: LookupOptions = {},
+  ): Promise<ConfigurationFile | undefined> {
+    const choice = this._serverChoices;
+    timestampedLog('[config] downloading', url, 'for', domain, ...marks(options));
+    this.setState({ configurationJson: null });
+    const file = await downloadConfigurationFile(domain, url).catch((error: Error) => error);
+    if (choice !== this._serverChoices) return undefined;
+    if (file instanceof Error) {
+      await this._discoveryFailed(domain, file, options);
+      return undefined;
+    }
+    if (options.checkOnly) {
+      this._testServer(file);
+      return undefined;
+    }
+    if (!(await this._useConfiguration(domain, file))) await this._discoveryFailed(domain, noServer(), options);
+    return file;
+  },
+
+  /** Whether it answers is told by the test connection. */
+  _testServer(file: ConfigurationFile): void {
+    const testConnectionUrl = String(file.wsServer);
+    timestampedLog('[config] check-only fetch ok, testing wsServer', testConnectionUrl);
+    this.setState({ configurationJson: JSON.stringify(file), testConnectionUrl });
+    this.testConnectionToNuvraServer(testConnectionUrl);
+  },
+
+  async _discoveryFailed(domain: string, error: Error, { checkOnly, force }: LookupOptions): Promise<void> {
+    timestampedLog('[config] discovery failed:', error.message);
+    const { fallsBack, message, result } =
+      error instanceof NoConfiguration
+        ? error
+        : new NoConfiguration(this.state.NuvraServerDiscoveryResult, 'DNS configuration unavailable', 'always');
+    this.setState({ NuvraServerDiscovery: false, NuvraServerDiscoveryResult: result, NuvraServerStatus: message });
+    const isCovered = fallsBack === 'always' || (fallsBack === 'when forced' && force);
+    if (isCovered && !checkOnly) await this.initWithCachedDomain(domain);
+  },
+});

@@ -1,0 +1,52 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import type { NetworkState } from '../platform/network';
+import { phone } from '../platform/phone';
+
+/** Follows the phone's network, and fetches the configuration again when it may have changed. */
+export const networkWatch = operations({
+  startWatchingNetwork(): void {
+    if (this._watchesNetwork) return;
+    this._watchesNetwork = true;
+    this.owned.add(phone.network.onState(this._networkChanged));
+  },
+
+  _networkChanged({ connected, internetReachable, type }: NetworkState): void {
+    const isBack = connected && this._wasConnected === false;
+    this._wasConnected = connected;
+    this._netReachable = connected && internetReachable;
+    if (type === 'wifi') {
+      this.setState({ connectivity: 'wifi' });
+      this.onWifi();
+    } else if (type === 'cellular') {
+      this.setState({ connectivity: 'mobile' });
+      this.onMobile();
+    }
+    if (!isBack) return;
+    void this.maybeRetryServerConfiguration('network-restored');
+    this._forceReconnectForShares('network-restored');
+  },
+
+  /** A configuration without test numbers is the one that the app was built with. */
+  async maybeRetryServerConfiguration(reason: string): Promise<void> {
+    const { configurationUrl, defaultDomain, testNumbers } = this.state;
+    if (testNumbers.length > 0 || !configurationUrl || !defaultDomain) return;
+    await this._downloadOnce(defaultDomain, configurationUrl, `retry triggered (reason: ${reason})`);
+  },
+
+  async refreshServerConfiguration(reason: string): Promise<void> {
+    const { configurationUrl, defaultDomain, nuvraDomain } = this.state;
+    const domain = nuvraDomain || defaultDomain;
+    if (!domain) return;
+    const url = configurationUrl || `https://${domain}/nuvra-config.json`;
+    await this._downloadOnce(domain, url, `sign-in refresh (reason: ${reason})`);
+  },
+
+  async _downloadOnce(domain: string, url: string, why: string): Promise<void> {
+    if (this._configRetryInFlight) return;
+    this._configRetryInFlight = true;
+    timestampedLog('[config]', why, url);
+    await this.downloadNuvraConfiguration(domain, url);
+    this._configRetryInFlight = false;
+  },
+});

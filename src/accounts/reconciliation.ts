@@ -1,0 +1,72 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
+import {
+  findPendingValue,
+  isServerSetting,
+  pendingKeys,
+  type ServerSetting,
+  withoutPending,
+  withPending,
+} from './pendingSettings';
+
+const RETRY_MS = 60_000;
+
+/** Changes that the server has not taken yet. They are tried again until it has. */
+export const reconciliation = operations({
+  async _queuePendingServerSetting(account: string, key: ServerSetting, value: string): Promise<void> {
+    const pending = { value, queuedAt: Date.now(), lastError: null };
+    await this._changeSettings(account, (settings) => withPending(settings, key, pending));
+  },
+
+  /** Unless a newer value waits by now: that one has a try of its own. */
+  async _retryServerSettingLater(account: string, key: ServerSetting, value: string, error: Error): Promise<void> {
+    timestampedLog('[sync] queued pending', key, '— reason:', error.message);
+    const pending = { value, queuedAt: Date.now(), lastError: error.message };
+    await this._changeSettings(account, (settings) =>
+      findPendingValue(settings, key) === value ? withPending(settings, key, pending) : settings,
+    );
+    if (this._isSignedIn(account)) this._startReconciliationTimer();
+  },
+
+  /** Unless a newer value waits by now. */
+  async _clearPendingServerSetting(account: string, key: string, value: string | null): Promise<void> {
+    await this._changeSettings(account, (settings) =>
+      findPendingValue(settings, key) === value ? withoutPending(settings, key) : settings,
+    );
+    if (this._isSignedIn(account) && this.serverSettingsSynced) this._stopReconciliationTimer();
+  },
+
+  _startReconciliationTimer(): void {
+    if (this._reconciliationTimer !== null) return;
+    this._reconciliationTimer = phone.timers.every(RETRY_MS, () => void this._reconcilePendingServerSettings());
+    timestampedLog('[sync] reconciliation timer started (60s)');
+  },
+
+  async _reconcilePendingServerSettings(): Promise<void> {
+    const { accountId, accountSetting } = this.state;
+    const keys = pendingKeys(accountSetting);
+    if (keys.length === 0) return this._stopReconciliationTimer();
+    if (!this._canAskServer()) return;
+    timestampedLog('[sync] reconciling', keys.length, 'pending entries:', keys);
+    let isAnyTaken = false;
+    for (const key of keys) {
+      if (!this._isSignedIn(accountId)) return;
+      if (await this._retryServerSetting(accountId, key)) isAnyTaken = true;
+    }
+    if (isAnyTaken) await this.refreshAccountInfo({ force: true }).catch(() => undefined);
+  },
+
+  async _retryServerSetting(account: string, key: string): Promise<boolean> {
+    const value = findPendingValue(this.state.accountSetting, key);
+    if (value === null || !isServerSetting(key)) {
+      timestampedLog('[sync] unknown pending key', key, '— dropping');
+      await this._clearPendingServerSetting(account, key, value);
+      return false;
+    }
+    return this._deliverServerSetting(account, key, value).then(
+      () => true,
+      () => false,
+    );
+  },
+});

@@ -1,0 +1,83 @@
+import { operations } from '../core/operations';
+import { getAccountInfo } from './accountApi';
+import { AccountApiError, type ServerLogin } from './digestRequest';
+import { pendingKeys, withServerAccount } from './pendingSettings';
+import type { ServerAccountInfo } from './serverConfiguration';
+
+const RETRY_MS = 60_000;
+
+/** What the server knows of the signed-in account. */
+export const serverAccount = operations({
+  _canAskServer(): boolean {
+    const { accountId, password, serverSettingsUrl } = this.state;
+    return Boolean(accountId && password && serverSettingsUrl);
+  },
+
+  /** Fails when there is nothing to ask with, or another account is signed in by now. */
+  _serverLogin(account?: string): ServerLogin {
+    const { accountId, password, serverSettingsUrl } = this.state;
+    if (!this._canAskServer() || (account ?? accountId) !== accountId) throw new Error('No SIP credentials available');
+    return { account: accountId, password, url: serverSettingsUrl };
+  },
+
+  /** Once after each sign-in, and whenever forced. One question at a time: meanwhile the last answer has to do. */
+  async refreshAccountInfo({ force = false } = {}): Promise<ServerAccountInfo | null> {
+    if (!this._canAskServer()) return null;
+    if (this.startedByPush) {
+      this._accountInfoPostponed = true;
+      return null;
+    }
+    if (this._accountInfoInFlight || (this._accountInfoFetchedThisSession && !force)) return this.state.accountInfo;
+
+    const login = this._serverLogin();
+    this._accountInfoInFlight = true;
+    const answer = await getAccountInfo(login).catch((error: Error) => error);
+    this._accountInfoInFlight = false;
+    if (this.unmounted) return null;
+    // Another account has signed in since: the answer is not about it.
+    if (!this._isSignedIn(login.account)) return this.signOut ? null : this.refreshAccountInfo();
+    this._cancelAccountInfoRetry?.();
+    if (answer instanceof Error) {
+      this._accountInfoFailed(answer);
+      throw answer;
+    }
+    this._accountInfoFetchedThisSession = true;
+    await this._takeAccountInfo(login.account, answer);
+    return answer;
+  },
+
+  /** The former answer stays until the server gives another one. */
+  _accountInfoFailed(error: Error): void {
+    console.log('refreshAccountInfo failed:', error.message);
+    this.setState({ accountInfoError: error.message });
+    if (error instanceof AccountApiError && error.status >= 400) {
+      this.setState({ registerErrorCode: String(error.status) });
+    }
+    this._cancelAccountInfoRetry = this._session.after(RETRY_MS, () => {
+      this.refreshAccountInfo({ force: true }).catch(() => undefined);
+    });
+  },
+
+  async _takeAccountInfo(account: string, info: ServerAccountInfo): Promise<void> {
+    const { accountInfoError, pstnRules, registrationState } = this.state;
+    const email = info.email?.trim() || account;
+    this.setState({ accountInfo: info, accountInfoError: null, email });
+    if (accountInfoError && registrationState === 'registered') this.setState({ registerErrorCode: null });
+
+    const settings = await this._changeSettings(account, (present) =>
+      withServerAccount(present, info, pstnRules, Date.now()),
+    );
+    if (settings && pendingKeys(settings).length > 0 && this._isSignedIn(account)) this._startReconciliationTimer();
+    await this._keepOwnEmail(account, email).catch((error: Error) => {
+      console.log('The own contact keeps its e-mail address:', error.message);
+    });
+    if (info.call_history) this.processServerCallHistory(info.call_history);
+  },
+
+  async _keepOwnEmail(account: string, email: string): Promise<void> {
+    const contact = this.lookupContact(account);
+    if (!contact || contact.email === email) return;
+    contact.email = email;
+    await this.saveNuvraContact(account, contact, 'server-sync');
+  },
+});
