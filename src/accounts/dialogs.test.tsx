@@ -20,7 +20,10 @@ test('the dialog is closed before the accounts are switched', async () => {
     />,
   );
   expect(screen.find('Switch to alice@alpha.test')).toBeNull();
-  await screen.press('Switch to bob@alpha.test');
+  await screen.settle(() => {
+    screen.find('Switch to bob@alpha.test')!.click();
+    expect(steps).toEqual(['close']);
+  });
   await expect.poll(() => steps).toEqual(['close', 'bob@alpha.test two']);
   await screen.press('Sign out');
   await expect.poll(() => steps.slice(2)).toEqual(['close', 'log out']);

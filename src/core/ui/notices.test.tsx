@@ -44,6 +44,7 @@ test('the same words again do not stay longer', async () => {
   await post((it) => it.postSystemNotification('Late'));
   await wait(2);
   expect(screen.text()).toBe('');
+  expect(subtitle.mock.calls).toEqual([['Late'], [null]]);
 });
 
 test('the navigation bar shows what needs no answer; a missed call stays a banner', async () => {
