@@ -1,6 +1,7 @@
 import { operations } from '../core/operations';
 import { USER_AGENT } from '../foundation/deviceTexts';
 import { timestampedLog } from '../foundation/log';
+import { dateOrNow } from './messageRows';
 
 /** Gives the list time to draw its "loading" row. */
 const BEFORE_LOADING_EARLIER_MS = 10;
@@ -26,8 +27,7 @@ export const journalCursor = operations({
 
   async _moveCursor(id: string, timestamp: Date | string | null, skipState: boolean): Promise<void> {
     const { accountId, lastSyncTimestamp } = this.state;
-    const given = new Date(timestamp ?? Number.NaN);
-    const at = Number.isNaN(given.getTime()) ? new Date() : given;
+    const at = dateOrNow(timestamp);
     if (lastSyncTimestamp && at < lastSyncTimestamp) {
       timestampedLog(`[journal] the cursor stays: ${id} of ${at.toISOString()} is older`);
       return;

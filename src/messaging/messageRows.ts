@@ -1,6 +1,6 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
-import type { Value } from '../platform/database';
+import type { Row, Value } from '../platform/database';
 import { canonicalPeerUri } from './peerAddresses';
 
 /** By column of `messages`; what is left out keeps its default. Column names come from the code, never from outside. */
@@ -11,14 +11,20 @@ export type NewMessageRow = Record<string, Value> & {
   to_uri: string;
 };
 
-/** JSON text of a date, as rows hold it, and the same instant in whole seconds. */
-export function rowTimes(date: Date | number): { timestamp: string; unix_timestamp: number } {
-  return { timestamp: JSON.stringify(date), unix_timestamp: Math.floor(Number(date) / 1000) };
+/** Now, for a date that is missing or none. */
+export function dateOrNow(value: Date | number | string | null | undefined): Date {
+  const date = new Date(value ?? Number.NaN);
+  return Number.isNaN(date.getTime()) ? new Date() : date;
+}
+
+/** JSON text of the date, as rows hold it, and the same instant in whole seconds. */
+export function rowTimes(date: Date): { timestamp: string; unix_timestamp: number } {
+  return { timestamp: JSON.stringify(date), unix_timestamp: Math.floor(date.getTime() / 1000) };
 }
 
 /** When the message was written: rows of one second differ only in their JSON text. */
-export function rowDate({ timestamp, unix_timestamp }: Record<string, Value>): Date {
-  const exact = new Date(String(timestamp ?? '').replaceAll('"', '') || Number.NaN);
+export function rowDate({ timestamp, unix_timestamp }: Row): Date {
+  const exact = new Date(String(timestamp).replaceAll('"', ''));
   return Number.isNaN(exact.getTime()) ? new Date(Number(unix_timestamp) * 1000) : exact;
 }
 

@@ -1,6 +1,7 @@
 import { operations } from '../core/operations';
 import { isConferenceUri } from '../foundation/addresses';
 import { rowsOf } from '../foundation/database';
+import { parseChatMetadata } from '../foundation/chatMetadata';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
 import type { Row } from '../platform/database';
@@ -10,14 +11,6 @@ import { canonicalPeerUri } from './peerAddresses';
 const LOCATION = 'application/nuvra-location-sharing';
 const FILE = 'application/nuvra-file-transfer';
 const CONTACTS_WITHIN_MS = 10_000;
-
-function parseFile(metadata: unknown): FileTransferMetadata | null {
-  try {
-    return JSON.parse(String(metadata)) as FileTransferMetadata | null;
-  } catch {
-    return null;
-  }
-}
 
 /** What could not leave goes out now: after each registration, and when the connection comes that it waited for. */
 export const pendingQueue = operations({
@@ -52,18 +45,17 @@ export const pendingQueue = operations({
       if (this.signOut) return;
       const id = String(row['msg_id']);
       const peer = String(row['to_uri'] ?? '');
-      if (!id) void this.deleteRawMessage(Number(row['rowid']));
-      else if (!peer) void this.deleteMessage(id, '', false);
-      else if (!isConferenceUri(peer, this.state.defaultConferenceDomain))
-        this._sendPendingFile(id, peer, row['metadata']);
+      if (!id) await this.deleteRawMessage(Number(row['rowid']));
+      else if (!peer) await this.deleteMessage(id, '', false);
+      else if (!isConferenceUri(peer, this.state.defaultConferenceDomain)) await this._sendPendingFile(id, peer, row);
     }
   },
 
-  _sendPendingFile(id: string, peer: string, metadata: unknown): void {
-    const file = parseFile(metadata);
-    if (!file) void this.deleteMessage(id, peer);
-    else if (file.call_recording) void this._changeMessageRow(id, { pending: 0 });
-    else void this.uploadFile(file);
+  async _sendPendingFile(id: string, peer: string, { metadata }: Row): Promise<void> {
+    const file = parseChatMetadata(String(metadata));
+    if (!file) await this.deleteMessage(id, peer);
+    else if (file.call_recording) await this._changeMessageRow(id, { pending: 0 });
+    else void this.uploadFile(file as FileTransferMetadata);
   },
 
   async _sendPendingLocations(): Promise<void> {

@@ -100,7 +100,7 @@ export const handingOver = operations({
     body: string,
     id: string,
     contentType: string,
-    timestamp: Date | number,
+    timestamp: Date,
     skipJournal = false,
     skipDisposition = false,
     metadata: Record<string, unknown> | null = null,

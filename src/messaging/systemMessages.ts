@@ -4,7 +4,7 @@ import { userPart } from '../foundation/addressParts';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { cleanHtml, containsUrl } from '../foundation/html';
 import { phone } from '../platform/phone';
-import { rowTimes } from './messageRows';
+import { dateOrNow, rowTimes } from './messageRows';
 
 type Direction = ChatMessage['direction'];
 
@@ -28,7 +28,7 @@ export const systemMessages = operations({
     if (!account) return;
     const id = phone.crypto.uuid();
     const peer = normalizeAnonymousUri(address);
-    const at = new Date(date ?? Date.now());
+    const at = dateOrNow(date);
     const outcome = await this._insertMessageRow({
       account,
       msg_id: id,

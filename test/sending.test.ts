@@ -1,0 +1,139 @@
+import { expect, test } from 'vitest';
+import { pgpEngine } from '../phone/run/pgpEngine';
+import { RawClient } from '../server/testing/RawClient';
+import type { Contact } from '../src/contacts/contact';
+import type { Nuvra } from '../src/core/Nuvra';
+import type { ChatMessage } from '../src/foundation/chatMessage';
+import { rowsOf } from '../src/foundation/database';
+import { parseChunkMarker } from '../src/messaging/textChunks';
+import type { Row } from '../src/platform/database';
+import { addressOf, type Handset, openTown, PASSWORD, type Town } from './kit';
+import { keysOf } from './kit/people';
+
+const BOB = addressOf('bob');
+
+/** Bob, as somebody who hears everything and answers nothing. */
+async function listener({ server }: Town): Promise<RawClient> {
+  const bob = await RawClient.connect(server, 'bob');
+  await bob.register(PASSWORD, 'ear');
+  return bob;
+}
+
+async function heard(bob: RawClient, count: number): Promise<string[]> {
+  const events = await bob.hears('incoming-message', count);
+  return Promise.all(
+    events.map(({ message: { content } }) =>
+      content.startsWith('-----BEGIN PGP MESSAGE-----') ? pgpEngine.decrypt(content, keysOf('bob').private) : content,
+    ),
+  );
+}
+
+async function knowBob({ nuvra }: Handset): Promise<void> {
+  const bob = nuvra.newContact(BOB, 'Bob') as Contact;
+  bob.publicKey = keysOf('bob').public;
+  await nuvra.saveNuvraContact(BOB, bob, 'addContact');
+  await expect.poll(() => nuvra.lookupContact(BOB)?.publicKey).toBeTruthy();
+}
+
+function write(text: string, id: string = crypto.randomUUID()): ChatMessage {
+  return {
+    _id: id,
+    key: id,
+    text,
+    createdAt: new Date(),
+    direction: 'outgoing',
+    contentType: 'text/plain',
+    metadata: {},
+    user: {},
+  };
+}
+
+async function asked({ server }: Town, request: string): Promise<number> {
+  const log = await server.controls.relayLog();
+  return log.filter(({ frame }) => JSON.stringify(frame).includes(`"${request}"`)).length;
+}
+
+const rowOf = async (nuvra: Nuvra, id: string): Promise<Row | undefined> =>
+  rowsOf(await nuvra.ExecuteQuery('select * from messages where msg_id = ?', [id]))[0];
+
+/** The ids of what the server has not confirmed. */
+const waiting = async ({ nuvra }: Handset): Promise<unknown[]> =>
+  rowsOf(await nuvra.ExecuteQuery('select msg_id from messages where pending = 1')).map((row) => row['msg_id']);
+
+const say = ({ nuvra }: Handset, text: string, id?: string): Promise<boolean> =>
+  nuvra.sendMessage(BOB, write(text, id));
+
+test('texts arrive sealed, in the order in which they were written', async () => {
+  const town = await openTown();
+  const bob = await listener(town);
+  const alice = await town.signIn('alice');
+  await knowBob(alice);
+  // Sealing the long one takes longer.
+  const texts = ['x'.repeat(4000), 'two', 'three'];
+  await Promise.all(texts.map((text) => say(alice, text)));
+  expect(await heard(bob, 3)).toEqual(texts);
+  expect(bob.of('incoming-message').every(({ message }) => message.content.startsWith('-----BEGIN PGP'))).toBe(true);
+});
+
+test('what was written without a network leaves once, in order, after the app was killed', async () => {
+  const town = await openTown();
+  const bob = await listener(town);
+  const alice = await town.signIn('alice');
+  await knowBob(alice);
+  alice.loseNetwork();
+  await expect.poll(() => alice.nuvra.canSend()).toBe(false);
+  for (const text of ['one', 'two', 'three']) expect(await say(alice, text)).toBe(true);
+  alice.kill();
+  await alice.open();
+  alice.regainNetwork();
+  await alice.registered();
+  await alice.nuvra.sendPendingMessages();
+  expect(await heard(bob, 3)).toEqual(['one', 'two', 'three']);
+  await expect.poll(() => waiting(alice)).toEqual([]);
+});
+
+test('a text that the server did not answer is sent again, and arrives once', async () => {
+  const town = await openTown();
+  const bob = await listener(town);
+  const alice = await town.signIn('alice');
+  await town.server.controls.disturbMessages({ on: 'sending', what: 'drop', times: 1 });
+  await say(alice, 'first');
+  await expect.poll(() => asked(town, 'account-send-message')).toBe(1);
+  await town.server.controls.cutSockets(alice.address);
+  await expect.poll(() => alice.nuvra.canSend()).toBe(false);
+  await alice.registered();
+  await say(alice, 'second');
+  expect(await heard(bob, 2)).toEqual(['first', 'second']);
+});
+
+test('a long text that is cut off in the middle arrives whole, each part once', async () => {
+  const town = await openTown();
+  const bob = await listener(town);
+  const alice = await town.signIn('alice');
+  await knowBob(alice);
+  const text = Array.from({ length: 2500 }, (_, line) => `line ${line}`).join('\n');
+  await town.server.controls.disturbMessages({ on: 'sending', what: 'drop', times: 2 });
+  await say(alice, text, 'the-long-one');
+  await bob.hears('incoming-message', 5);
+  expect(await waiting(alice)).toEqual(['the-long-one']);
+  await town.server.controls.cutSockets(alice.address);
+  await expect.poll(() => alice.nuvra.canSend()).toBe(false);
+  await alice.registered();
+  await alice.nuvra.sendPendingMessages();
+  const parts = (await heard(bob, 7)).map((part) => parseChunkMarker(part)!);
+  parts.sort((one, other) => one.idx - other.idx);
+  expect(parts.map(({ body }) => body).join('')).toBe(text);
+  expect(new Set(parts.map(({ gid }) => gid)).size).toBe(1);
+  await expect.poll(() => waiting(alice)).toEqual([]);
+});
+
+test('a text to somebody who does not exist fails, and stays failed', async () => {
+  const town = await openTown();
+  const { nuvra } = await town.signIn('alice');
+  const message = write('anybody there?');
+  await nuvra.sendMessage('nobody@alpha.test', message);
+  await expect.poll(() => rowOf(nuvra, message._id)).toMatchObject({ state: 'failed', pending: 0, received: 0 });
+  await nuvra.sendPendingMessages();
+  expect(await nuvra.updateMessageState(message._id, 'displayed', null, 'test')).toBe(true);
+  expect(await nuvra.updateMessageState(message._id, 'failed', null, 'test')).toBe('stale');
+});
