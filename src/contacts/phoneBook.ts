@@ -13,7 +13,7 @@ export const phoneBook = operations({
         else await phone.phoneBook.requestPermission();
       }
       const abPermissionDenied = (await phone.phoneBook.permission()) !== 'authorized';
-      this.setState({ abPermissionDenied });
+      await this._changeState({ abPermissionDenied });
       if (!abPermissionDenied && !this.state.addresBookLoaded) await this.getABContacts();
     } catch (error) {
       timestampedLog('[ab] the phone book is out of reach:', error);
@@ -27,7 +27,7 @@ export const phoneBook = operations({
       message: 'Nuvra will ask for permission to read your contacts',
       buttonPositive: 'Next',
     });
-    if (answer !== 'granted') this.setState({ addresBookLoaded: true, abPermissionDenied: true });
+    if (answer !== 'granted') await this._changeState({ addresBookLoaded: true, abPermissionDenied: true });
   },
 
   /** Rejects when the phone book can't be read. */

@@ -1,0 +1,128 @@
+import { expect, test } from 'vitest';
+import { OWN, offlineAccount } from '../../test/offlineAccount';
+import { completedRow, movedRow, roomForm } from './addressForms';
+import { misplacedFile } from './filePathRepair';
+import { repeatedRows } from './repeatedContacts';
+
+const FILE = 'application/nuvra-file-transfer';
+
+test('a store of an older version is moved to the addresses of today, with files and their names', async () => {
+  const { insert, message, nuvra, phone, values } = await offlineAccount();
+  const home = `${phone.files.documents}/${OWN}`;
+  const url = `https://files.test/${OWN}/Bob@Alpha.test/t/a.txt`;
+  const local_url = `file://${home}/Bob@Alpha.test/t/a.txt`;
+  await phone.files.makeFolder(`${home}/Bob@Alpha.test/t`);
+  await phone.files.writeText(`${home}/Bob@Alpha.test/t/a.txt`, 'hello');
+  await insert('contacts', {
+    contact_id: 'b',
+    uri: 'Bob@Alpha.test',
+    uris: '0031201234567@alpha.test,bob@alpha.test',
+    name: 'Bobby',
+  });
+  await insert('contacts', { contact_id: 'n', uri: 'nick', name: 'Nick' });
+  await message('1', 'Bob@Alpha.test', { content_type: FILE, local_url, metadata: JSON.stringify({ url, local_url }) });
+  await message('2', OWN, { to_uri: '..' });
+  await nuvra.loadNuvraContacts('test');
+  nuvra._abMarkImportFinished();
+
+  const names = { url, local_url: `file://${home}/bob@alpha.test/t/a.txt` };
+  await expect.poll(() => values("select uri from contacts where contact_id = 'n'")).toEqual(['nick@alpha.test']);
+  expect(await values("select metadata from messages where from_uri = 'bob@alpha.test'")).toEqual([
+    JSON.stringify(names),
+  ]);
+  expect(await phone.files.readText(names.local_url)).toBe('hello');
+  await expect
+    .poll(() => nuvra.lookupContact('+31201234567'))
+    .toMatchObject({ uri: 'bob@alpha.test', uris: ['+31201234567'] });
+  expect(Number(await phone.keyValue.get(`ab_store_canon_v1.${OWN}`))).toBeGreaterThan(0);
+});
+
+test('rooms move to their new domain before the contacts are read, and join the files that are there', async () => {
+  const { insert, message, nuvra, phone } = await offlineAccount();
+  const [old, now] = ['Team@videoconference.a.test', 'team@conference.a.test'];
+  const home = `${phone.files.documents}/${OWN}`;
+  for (const path of [`${old}/both/old`, `${old}/alone/old`, `${now}/both/new`]) {
+    await phone.files.makeFolder(`${home}/${path.slice(0, -4)}`);
+    await phone.files.writeText(`${home}/${path}`, path);
+  }
+  await insert('contacts', { contact_id: 'r', uri: old });
+  await message('1', old);
+  await nuvra.loadNuvraContacts('test');
+  expect(nuvra.state.allContacts).toMatchObject([{ id: 'r', uri: now }]);
+  expect(await phone.files.exists(`${home}/${now}/alone/old`)).toBe(true);
+  expect(await phone.files.exists(`${home}/${now}/both/new`)).toBe(true);
+  expect(await phone.files.exists(`${home}/${old}/both/old`)).toBe(true);
+});
+
+test('a file that lies with its own peer is found there again', async () => {
+  const { message, nuvra, phone, values } = await offlineAccount();
+  const home = `${phone.files.documents}/${OWN}`;
+  await phone.files.makeFolder(`${home}/bob@a.test/t`);
+  await phone.files.writeText(`${home}/bob@a.test/t/a.txt`, '');
+  await message('1', 'bob@a.test', {
+    content_type: FILE,
+    local_url: `${home}/eve@a.test/t/a.txt`,
+    metadata: '{"filename":"a.txt"}',
+  });
+  await nuvra._repairMovedFilePaths();
+  expect(await values('select local_url from messages')).toEqual([`${home}/bob@a.test/t/a.txt`]);
+});
+
+test.each([
+  ['bob@a.test', 't/a.txt', false],
+  ['eve@a.test', 't/a.txt', true],
+  ['eve@a.test', '../../other/secret', false],
+])('a message from bob whose file is in the folder of %s, as %s, is looked into: %s', (folder, rest, looked) => {
+  const row = {
+    msg_id: '1',
+    from_uri: 'bob@a.test',
+    to_uri: OWN,
+    metadata: null,
+    local_url: `/d/${OWN}/${folder}/${rest}`,
+  };
+  expect(misplacedFile(row, OWN) !== null).toBe(looked);
+});
+
+test.each([
+  [
+    'who is in the list, not whom the server knew',
+    { contact_id: 'live' },
+    { contact_id: 'dead', deleted: 1, remote_id: 's', timestamp: 9 },
+  ],
+  [
+    'who is in the list, not in the Deleted folder',
+    { contact_id: 'live' },
+    { contact_id: 'dead', deleted_timestamp: '2026', remote_id: 's' },
+  ],
+  ['whom the server knows', { contact_id: 'live', remote_id: 's' }, { contact_id: 'newer', timestamp: 9 }],
+  ['the later one', { contact_id: 'live', timestamp: 9 }, { contact_id: 'older', timestamp: 8 }],
+])('of two contacts at one address, this one stays: %s', (_, kept, other) => {
+  const rows = [
+    { uri: 'BOB@a.test', ...other },
+    { uri: 'bob@a.test', ...kept },
+    { uri: 'eve@a.test', contact_id: 'e' },
+  ];
+  expect(repeatedRows(rows as never)).toEqual([other.contact_id]);
+});
+
+const lower = (address: string): string => address.toLowerCase();
+test.each([
+  ['nick', 'Nick', { uri: 'nick@a.test', name: 'nick' }],
+  ['nick', 'Nicholas', { uri: 'nick@a.test', name: 'Nicholas' }],
+  ['+3120', '+3120', null],
+  ['0x@a.test', 'X', null],
+])('the contact "%s", called "%s", is completed to %j', (uri, name, completed) =>
+  expect(completedRow({ uri, name }, lower, 'a.test')).toEqual(completed),
+);
+
+test.each([
+  ['Team@VideoConference.a.test', 'team@conference.a.test'],
+  [' Bob@a.test', 'Bob@a.test'],
+])('the room "%s" is now "%s"', (old, now) => expect(roomForm(old)).toBe(now));
+
+test('a moved contact lists each further address once, and never its own', () => {
+  expect(movedRow({ uri: 'A@a.test', uris: 'a@a.test, B@a.test,b@a.test,' }, (one) => lower(one).trim())).toEqual({
+    uri: 'a@a.test',
+    uris: 'b@a.test',
+  });
+});
