@@ -1,0 +1,46 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { offlineAccount } from '../../test/offlineAccount';
+import type { Message } from '../nuvrartc/types';
+import { encodeChunkMarker, parseChunkMarker } from './textChunks';
+
+afterEach(() => void vi.useRealTimers());
+
+/** Bob's pieces "a", "b", "c" and so on arrive; answers what is handed on. */
+async function receive(): Promise<{ piece(idx: number, total?: number, sender?: string): void; whole: string[] }> {
+  const { nuvra } = await offlineAccount();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const whole: string[] = [];
+  const piece = (idx: number, total = 3, sender = 'bob@alpha.test'): void => {
+    const body = String.fromCharCode(97 + idx);
+    const marker = parseChunkMarker(encodeChunkMarker(5, idx, total) + body)!;
+    const message = { id: `m${idx}`, sender: { uri: sender }, dispositionNotification: [] } as unknown as Message;
+    nuvra._bufferChunk('_chunkBuffers', message, marker, ({ id }, text) => whole.push(`${id} ${text}`));
+  };
+  return { piece, whole };
+}
+
+test('pieces are joined in their order, under the message of the first', async () => {
+  const { piece, whole } = await receive();
+  for (const idx of [2, 2, 0, 2, 1]) piece(idx);
+  expect(whole).toEqual(['m0 abc']);
+});
+
+test('two senders with the same group do not mix', async () => {
+  const { piece, whole } = await receive();
+  piece(0, 2);
+  piece(1, 2, 'mallory@alpha.test');
+  expect(whole).toEqual([]);
+  piece(1, 2);
+  expect(whole).toEqual(['m0 ab']);
+});
+
+test('a text is shown with its gaps 30 seconds after its latest piece, however many there should be', async () => {
+  const { piece, whole } = await receive();
+  piece(2, 2 ** 40);
+  vi.advanceTimersByTime(29_999);
+  piece(0, 2 ** 40);
+  vi.advanceTimersByTime(29_999);
+  expect(whole).toEqual([]);
+  vi.advanceTimersByTime(1);
+  expect(whole).toEqual(['m0 ac']);
+});
