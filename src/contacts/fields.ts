@@ -1,3 +1,36 @@
+import type { UriRules } from '../foundation/uriRules';
+import { ContactIndex } from './contactIndex';
+import type { DeletionBurst } from './deletionBurst';
+import { Turns } from './turns';
+
 export const contactsFields = () => ({
+  /** Follows `allContacts`. */
+  contactIndex: new ContactIndex(),
+  /** Whose contacts were loaded last. */
+  _contactsAccountId: null as string | null,
+  /** While many contacts are written at once: who does it loads them all again at the end. */
+  _abBulkMode: false,
+  /** By address. */
+  _contactTurns: new Turns(),
+  /** Address → id of contacts whose tag is to be saved. */
+  _autoAnswerRepairs: new Map<string, string>(),
+  _stopAutoAnswerRepairs: (): void => undefined,
   _abBootAt: Date.now(),
+  _madeAddressRules: null as UriRules | null,
+  /** Ids of contacts that are being deleted for good. */
+  _deletingContacts: new Set<string>(),
+  _deleteBurst: null as DeletionBurst | null,
+  _stopBurstTimer: (): void => undefined,
+  /** Address → when the graveyard was last asked for it. */
+  _reviveCheckedAt: new Map<string, number>(),
+  /** By address. */
+  _revivalTurns: new Turns(),
+  /** The phone book was read in this run. */
+  _abPhonebookRead: false,
+  /** The repairs have done with the phone book, read or not. */
+  _abPhonebookChecked: false,
+  _abHealedAccounts: new Set<string>(),
+  _abStoreDumped: new Set<string>(),
+  /** Telephone numbers whose other spelling was logged. */
+  _loggedPstnForms: new Set<string>(),
 });

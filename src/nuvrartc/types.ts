@@ -111,6 +111,8 @@ export interface Call {
   readonly _pc?: RTCPeerConnection | null;
   /** Set by the app while the call shows this phone's screen. */
   _nuvraScreenShare?: boolean;
+  /** The same of the other side. */
+  _remotePeerSharing?: boolean;
   getLocalStreams(): MediaStream[];
   sendMessage(body: string, contentType: string, options?: Record<string, unknown>, done?: Done): void;
   terminate(): void;

@@ -48,6 +48,8 @@ const shape = {
     storage_purged: 'text',
   },
   key: 'account, contact_id',
+  // A save looks for its address among all contacts.
+  indexes: { idx_contacts_uri: '(account, uri collate nocase)' },
 };
 
 export const contacts: Table = {

@@ -1,0 +1,34 @@
+import { memoryPhone, startRun } from '../../test/memoryPhone';
+import { addOperations, bindMethods, type Groups } from '../../src/core/assemble';
+import { databaseOperations } from '../../src/core/database';
+import { runtime } from '../../src/core/runtime';
+import { firstFields } from '../../src/core/fields';
+import type { Nuvra } from '../../src/core/Nuvra';
+import { type AppState, firstState } from '../../src/core/state';
+import { usePhone } from '../../src/platform/phone';
+
+type Update = Partial<AppState> | ((state: AppState) => Partial<AppState> | null);
+
+/** The root's operations on a phone in memory, without its screens. What no group defines answers nothing. */
+export async function openHeadless(groups: Groups): Promise<Nuvra> {
+  usePhone(startRun(memoryPhone('bench')).phone);
+  class Root {
+    state = firstState({}, false);
+    constructor() {
+      Object.assign(this, firstFields());
+    }
+    setState(update: Update, applied?: () => void): void {
+      const before = this.state;
+      this.state = { ...before, ...(typeof update === 'function' ? update(before) : update) };
+      if (before.allContacts !== this.state.allContacts) (this as unknown as Nuvra).buildContactIndex();
+      applied?.();
+    }
+  }
+  addOperations(Root, [...databaseOperations, runtime, ...groups]);
+  const nothing = new Proxy({}, { get: (_, name) => (name === 'then' ? undefined : () => undefined) }); // no promise
+  Object.setPrototypeOf(Root.prototype, nothing);
+  const root = new Root() as unknown as Nuvra;
+  bindMethods(root, Root);
+  await root.initSQL();
+  return root;
+}

@@ -1,0 +1,61 @@
+import { operations } from '../core/operations';
+import { phone } from '../platform/phone';
+import type { Contact } from './contact';
+import { hasTag, without, withTag } from './contactTags';
+
+type LocalFlag = 'autoanswer' | 'caregiver';
+
+/** What the user turns on or off for a contact with one tap. */
+export const contactFlags = operations({
+  /** Only a favourite can be a caregiver. */
+  toggleFavorite(contact: Contact): void {
+    const favorite = !hasTag(contact, 'favorite');
+    contact.tags = favorite ? withTag(contact.tags, 'favorite') : without(contact.tags, 'favorite', 'caregiver');
+    if (!favorite && contact.localProperties?.caregiver)
+      contact.localProperties = { ...contact.localProperties, caregiver: false };
+    contact.timestamp = new Date();
+    void this.saveNuvraContact(contact.uri, contact, 'toggleFavorite');
+    this.updateFavorite(contact.uri, favorite);
+  },
+
+  /** An open chat closes. */
+  toggleBlocked(contact: Contact): void {
+    const blocked = !hasTag(contact, 'blocked');
+    contact.tags = blocked ? withTag(contact.tags, 'blocked') : without(contact.tags, 'blocked');
+    contact.timestamp = new Date();
+    void this.saveNuvraContact(contact.uri, contact, 'toggleBlocked');
+    this.updateBlocked(contact.uri, blocked);
+    this.setState({ selectedContact: null });
+  },
+
+  /** The device on which it was turned on last keeps it: the others hear of it and turn theirs off. */
+  toggleAutoAnswer(contact: Contact, replicate = true): void {
+    this._toggleLocalFlag(contact, 'autoanswer', 'toggleAutoAnswer', replicate);
+  },
+
+  toggleCaregiver(contact: Contact, replicate = true): void {
+    this._toggleLocalFlag(contact, 'caregiver', 'toggleCaregiver', replicate);
+  },
+
+  _toggleLocalFlag(contact: Contact, flag: LocalFlag, origin: string, replicate: boolean): void {
+    const on = !contact.localProperties?.[flag];
+    contact.localProperties = { ...contact.localProperties, [flag]: on };
+    contact.tags = on ? withTag(contact.tags, flag) : without(contact.tags, flag);
+    void this.saveNuvraContact(contact.uri, contact, origin);
+    if (on && replicate) this._announceFlag(contact.uri, flag);
+  },
+
+  /** Tells the user's other devices. */
+  _announceFlag(address: string, action: LocalFlag): void {
+    const id = phone.crypto.uuid();
+    const createdAt = new Date();
+    const metadata = { action, value: true, timestamp: createdAt.toISOString(), uri: address, device: this.deviceId };
+    const contentType = 'application/nuvra-message-metadata';
+    const text = JSON.stringify(metadata);
+    void this.sendMessage(
+      this.state.accountId,
+      { _id: id, key: id, createdAt, metadata, text, contentType, direction: 'outgoing', user: {} },
+      contentType,
+    );
+  },
+});

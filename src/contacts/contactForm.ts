@@ -1,0 +1,79 @@
+import { isPhoneNumber } from '../foundation/addresses';
+import type { Contact, LocalProperties } from './contact';
+import { withTag } from './contactTags';
+
+/** What a form hands over: only the fields that it shows. */
+export interface ContactForm {
+  uri: string;
+  /** All addresses of the contact. */
+  uris?: string[];
+  displayName?: string;
+  /** When there is no `displayName`. */
+  name?: string;
+  organization?: string;
+  email?: string;
+  tags?: string[];
+  /** The phone book's id of the entry that the contact is made from; either name. */
+  recordID?: string;
+  ab_id?: string;
+  /** A key without a value goes. */
+  localProperties?: Record<string, unknown>;
+  /** For the store of pictures. */
+  avatarChange?: unknown;
+}
+
+export interface FormContext {
+  /** What the form's address is when it is written out. */
+  address: string;
+  defaultDomain: string;
+  /** The user's own contact keeps its tags. */
+  isOwn: boolean;
+  isNew: boolean;
+}
+
+const scheme = /^[a-z][a-z\d+.-]*:/;
+
+/** A user name alone is one at the user's own server. */
+export function completeAddress(typed: string, defaultDomain: string): string {
+  return typed.includes('@') || isPhoneNumber(typed) ? typed : `${typed}@${defaultDomain}`;
+}
+
+/** The contact as the user wants it. */
+export function filledIn(contact: Contact, form: ContactForm, context: FormContext): Contact {
+  const { address, isNew, isOwn } = context;
+  const cardId = isNew ? (form.recordID ?? form.ab_id) : undefined;
+  let tags = isOwn ? contact.tags : (form.tags ?? contact.tags);
+  if (isNew && address.startsWith('+')) tags = withTag(tags, 'tel');
+  if (cardId) tags = withTag(tags, 'ab');
+  return {
+    ...contact,
+    uri: address,
+    uris: form.uris ? allAddresses(form.uris, context) : contact.uris,
+    name: nameOf(form, address) ?? contact.name,
+    organization: form.organization ?? contact.organization,
+    email: form.email ?? contact.email,
+    timestamp: isNew ? new Date() : contact.timestamp,
+    tags,
+    properties: cardId ? { ...contact.properties, ab_id: cardId } : contact.properties,
+    localProperties: form.localProperties
+      ? merged(contact.localProperties, form.localProperties)
+      : contact.localProperties,
+  };
+}
+
+function allAddresses(typed: readonly string[], { address, defaultDomain }: FormContext): string[] {
+  const further = typed.map((one) => one.trim().toLowerCase()).filter(Boolean);
+  const complete = further.map((one) => (scheme.test(one) ? one : completeAddress(one, defaultDomain)));
+  return [...new Set([address, ...complete])];
+}
+
+/** An address is no name: the list shows it anyway. */
+function nameOf({ displayName, name }: ContactForm, address: string): string | undefined {
+  if (displayName === undefined) return name;
+  return displayName.trim().toLowerCase() === address.toLowerCase() ? '' : displayName;
+}
+
+function merged(known: LocalProperties | undefined, changed: Record<string, unknown>): LocalProperties {
+  const all = Object.entries({ ...known, ...changed });
+  return Object.fromEntries(all.filter(([, value]) => value !== null && value !== undefined));
+}

@@ -1,0 +1,65 @@
+import { operations } from '../core/operations';
+import { normalizeAnonymousUri } from '../foundation/addresses';
+import { timestampedLog } from '../foundation/log';
+import type { Contact } from './contact';
+import { withChange } from './contactLists';
+import { hasTag } from './contactTags';
+
+export const contactLookup = operations({
+  /** Runs whenever the list is replaced. */
+  buildContactIndex(): void {
+    this.contactIndex.follow(this.state.allContacts);
+  },
+
+  /** By any address or id; a telephone number in any of its forms. */
+  lookupContact(address: string, create = false, save = false): Contact | null {
+    const [known] = this.lookupContacts(address).slice(-1);
+    if (known || !create) return known ?? null;
+    const contact = this.newContact(normalizeAnonymousUri(address));
+    // Only its written form was new.
+    const stored = contact && this.contactIndex.get(contact.uri);
+    if (!contact || stored) return stored ?? null;
+    if (save) {
+      this.contactIndex.expect(contact);
+      void this.saveNuvraContact(contact.uri, contact, 'lookup');
+    }
+    return contact;
+  },
+
+  lookupContacts(address: string): Contact[] {
+    const plain = normalizeAnonymousUri(address);
+    const found = this.contactIndex.getAll(plain);
+    if (found.length > 0) return [...found];
+    for (const variant of this._phoneNumberVariants(plain)) {
+      const others = this.contactIndex.getAll(variant);
+      if (others.length > 0) return [...others];
+    }
+    return [];
+  },
+
+  /** The one rule for whom the user has blocked: by any address of a blocked contact, however it is written. */
+  isBlockedUri(address: string): boolean {
+    return this.lookupContacts(address.trim().toLowerCase()).some((contact) => hasTag(contact, 'blocked'));
+  },
+
+  /** Names a contact that has only its address for a name, and answers it. Null when nothing changed. */
+  applyPushDisplayName(address: string, name: string, origin = 'pushDisplayName'): Contact | null {
+    const contact = this._abNameIsEcho(name, address) ? null : this.lookupContact(address);
+    if (!contact || !this._abNameIsEcho(contact.name, contact.uri)) return null;
+    contact.name = name;
+    timestampedLog('[contacts] named by a push or call:', address, name, origin);
+    void this.saveNuvraContact(contact.uri, contact, origin);
+    return contact;
+  },
+
+  /** Changes what is shown, and stores nothing. */
+  updateContactInState(contact: Contact): void {
+    this.setState(({ allContacts }) => ({ allContacts: withChange(allContacts, contact.id, contact) }));
+  },
+
+  matchContact(entry: { uri: string; name?: string }, term = '', byName = true): boolean {
+    const searched = term.toLowerCase();
+    if (entry.uri.toLowerCase().startsWith(searched)) return true;
+    return byName && Boolean(entry.name?.toLowerCase().includes(searched));
+  },
+});

@@ -1,0 +1,23 @@
+/** Tags are compared trimmed and without regard to case. */
+export function hasTag({ tags }: { tags: readonly string[] }, tag: string): boolean {
+  return tags.some((one) => plain(one) === tag);
+}
+
+export function without(tags: readonly string[], ...unwanted: string[]): string[] {
+  return tags.filter((tag) => !unwanted.includes(plain(tag)));
+}
+
+export function withTag(tags: readonly string[], tag: string): string[] {
+  return [...without(tags, tag), tag];
+}
+
+/** As they are stored. "history" is what older versions called "calls". */
+export function storedTags(tags: readonly string[]): string[] {
+  const known = new Set(tags.map(plain).filter(Boolean));
+  if (known.delete('history')) known.add('calls');
+  return known.has('blocked') ? without([...known], 'favorite', 'bypassdnd', 'muted') : [...known];
+}
+
+function plain(tag: string): string {
+  return tag.trim().toLowerCase();
+}

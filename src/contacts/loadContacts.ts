@@ -1,0 +1,143 @@
+import { operations } from '../core/operations';
+import { domainOf } from '../foundation/addressParts';
+import { rowsOf } from '../foundation/database';
+import { timestampedLog } from '../foundation/log';
+import type { Row } from '../platform/database';
+import { phone } from '../platform/phone';
+import type { Contact } from './contact';
+import { isTombstone } from './contactRow';
+import { hasTag } from './contactTags';
+import { collapseByAddress, collapseByServerId, listsOf, type PhoneBook, phoneBookByAddress } from './loadRules';
+import { ownName } from './saveRules';
+
+/** The list is drawn before anything opens on top of it. */
+const OPEN_WAITING_AFTER_MS = 100;
+const SWEEP_AFTER_MS = 400;
+
+export const loadingContacts = operations({
+  /** Reads all contacts of the account. Completes when they are shown, or when they could not be read. */
+  async loadNuvraContacts(origin: string, force = false): Promise<void> {
+    const account = this.state.accountId;
+    if (this.state.contactsLoaded && !force) return;
+    if (!account) return timestampedLog('[contacts] nobody is signed in to load contacts for:', origin);
+    timestampedLog('[contacts] load', origin);
+    try {
+      if (!this.state.contactsLoaded) await this._moveOldRooms();
+      await this._changeState({ defaultDomain: domainOf(account) });
+      const rows = rowsOf(
+        await this.ExecuteQuery('select * from contacts where account = ? order by timestamp desc', [account]),
+      );
+      if (account !== this.state.accountId) return;
+      if (rows.length > 0) this._showContacts(rows);
+      this._contactsAccountId = account;
+      await this._changeState({ contactsLoaded: true });
+      this._followLoad();
+    } catch (error) {
+      timestampedLog('[contacts] load failed:', origin, (error as Error).message);
+    }
+  },
+
+  async _moveOldRooms(): Promise<void> {
+    try {
+      await this._migrateVideoconferenceRooms();
+    } catch (error) {
+      timestampedLog('[contacts] rooms keep their old addresses:', (error as Error).message);
+    }
+  },
+
+  _showContacts(rows: Row[]): void {
+    const phoneBook = phoneBookByAddress(this.state.contacts);
+    const changed = new Set<Contact>();
+    const loaded: Contact[] = [];
+    for (const row of rows) {
+      const { name, uri } = row;
+      const contact =
+        uri && !isTombstone(row) ? this.newContact(String(uri), String(name ?? ''), { sqlItem: row }) : null;
+      if (!contact) continue;
+      if (this._completeLoaded(contact, row, phoneBook)) changed.add(contact);
+      loaded.push(contact);
+    }
+    const allContacts = this._collapseRepeated(loaded);
+    const self = allContacts.find(({ uri }) => uri === this.state.accountId);
+    if (self) this._followOwnRow(self);
+    this.setState({ allContacts, ...listsOf(allContacts) });
+    this.syncDisplayNamesToNative(allContacts);
+    this.syncBypassDndToNative(allContacts);
+    for (const contact of allContacts)
+      if (changed.has(contact)) void this.saveNuvraContact(contact.uri, contact, 'Local AddressBook');
+  },
+
+  /** Adds what other places know of the contact. Answers whether that is worth storing. */
+  _completeLoaded(contact: Contact, row: Row, phoneBook: PhoneBook): boolean {
+    const { email, name } = contact;
+    const tagged = this._tagConversation(contact);
+    this._takeFromPhoneBook(contact, phoneBook);
+    this._countPushed(contact);
+    const photo = this._abPersistablePhoto(contact.photo);
+    return tagged || contact.name !== name || contact.email !== email || photo !== String(row['photo'] ?? '');
+  },
+
+  _tagConversation(contact: Contact): boolean {
+    const talked = Boolean(contact.lastMessageId || contact.publicKey);
+    if (!talked || hasTag(contact, 'messages') || this._abRules.isConferenceUri(contact.uri)) return false;
+    contact.tags.push('messages');
+    return true;
+  },
+
+  _takeFromPhoneBook(contact: Contact, phoneBook: PhoneBook): void {
+    const addresses = [contact.uri, ...this._phoneNumberVariants(contact.uri)];
+    const entries = addresses.flatMap((address) => phoneBook.get(address) ?? []);
+    if (entries[0] && this._abNameIsEcho(contact.name, contact.uri)) contact.name = entries[0].name;
+    const pictured = entries.find(({ photo }) => photo && this._abPhotoUsable(photo));
+    contact.photo = pictured?.photo || contact.photo || this._abPhotoForContact(contact.uri, contact.name);
+    const { avatarEmails } = this.state;
+    contact.email ||= avatarEmails.get(contact.uri) || avatarEmails.get(contact.name.trim().toLowerCase()) || '';
+  },
+
+  /** A missed call counts until it was seen, and a message from a push before the real one is here. */
+  _countPushed(contact: Contact): void {
+    if (!hasTag(contact, 'missed')) contact.unread = contact.unread.filter((id) => id !== contact.lastCallId);
+    const pushed = this.state.incomingMessage[contact.uri];
+    if (!pushed || contact.unread.includes(pushed._id)) return;
+    contact.unread.push(pushed._id);
+    contact.lastMessageId = pushed._id;
+    contact.timestamp = pushed.createdAt;
+  },
+
+  _collapseRepeated(loaded: Contact[]): Contact[] {
+    const once = collapseByAddress(loaded);
+    const rules = this._abRules;
+    const server = new Map(this.state.connection?.addressbook.contacts.map((contact) => [contact.id, contact]));
+    const linked = collapseByServerId(once.contacts, (serverId) => {
+      const address = server.has(serverId) ? rules.chosenDefaultUri(server.get(serverId)!) : null;
+      return address && rules.normServerUri(address);
+    });
+    const repeated = [...once.repeated, ...linked.repeated];
+    if (repeated.length > 0) this.deleteDuplicateContacts(repeated);
+    for (const keeper of linked.keepers) void this.saveNuvraContact(keeper.uri, keeper, 'dedup-remote-id');
+    return linked.contacts;
+  },
+
+  /** What the user has said about themselves, and their key, which the row may not have yet. */
+  _followOwnRow(self: Contact): void {
+    self.publicKey = this.state.keys?.public.trim() || self.publicKey;
+    this.setState({ displayName: ownName(self), organization: self.organization, email: self.email });
+  },
+
+  _followLoad(): void {
+    this._scheduleStorageRecompute();
+    this.refreshNavigationItems();
+    this._onContactsReady();
+    this.owned.after(OPEN_WAITING_AFTER_MS, this._openWaiting);
+    this.owned.after(SWEEP_AFTER_MS, () => void this.dedupeContactsByUri());
+  },
+
+  /** What was shared with the app, and the chat that it was opened for. */
+  _openWaiting(): void {
+    void (phone.device.os === 'ios' ? this.fetchSharedItemsiOS() : this.fetchSharedItemsAndroidAtStart());
+    const address = this.initialChatUri;
+    this.initialChatUri = null;
+    const contact = address ? this.lookupContact(address, true, true) : null;
+    if (contact) this.selectContact(contact);
+  },
+});

@@ -1,0 +1,58 @@
+import type { Contact } from './contact';
+import { nameFromAddress } from './contactAddress';
+import { withChange } from './contactLists';
+
+const replicated = ['editContact', 'addContact', 'chat', 'saveConference'];
+const synchronised = ['journal', 'server-sync', 'saveHistory'];
+
+/** Whether the server's address book hears of a save with this reason. */
+export const isReplicated = (origin: string | null): boolean => replicated.includes(origin ?? '');
+
+/** Whether the save only repeats what happened elsewhere. */
+export const isSynchronisation = (origin: string | null): boolean =>
+  synchronised.includes(origin ?? '') || Boolean(origin?.startsWith('addressbook-'));
+
+/**
+ * The list with the saved contact in it, or null when it isn't there. What a save doesn't write stays here too: the
+ * record may be older than that.
+ */
+export function withSaved(contacts: readonly Contact[], saved: Contact): Contact[] | null {
+  const known = contacts.find(({ id }) => id === saved.id);
+  if (!known) return null;
+  const { deleted, deletedTimestamp, storagePurged } = known;
+  return withChange(contacts, saved.id, {
+    ...saved,
+    deleted,
+    deletedTimestamp,
+    storagePurged,
+    remote_id: saved.remote_id || known.remote_id,
+    lastCallTimestamp: saved.lastCallTimestamp ?? known.lastCallTimestamp,
+  });
+}
+
+/**
+ * Makes a new record of an address the stored contact that has this address already. What the record says wins, and
+ * what it left open comes from there.
+ */
+export function takeOver(contact: Contact, stored: Partial<Contact> & Pick<Contact, 'id' | 'name'>): void {
+  const open = Object.entries(stored).filter(([field]) => isOpen(contact[field as keyof Contact]));
+  Object.assign(contact, Object.fromEntries(open), { id: stored.id });
+  if (stored.name && contact.name === nameFromAddress(contact.uri)) contact.name = stored.name;
+  for (const list of ['uris', 'tags', 'unread'] as const)
+    contact[list] = [...new Set([...contact[list], ...(stored[list] ?? [])])];
+}
+
+const isOpen = (value: unknown): boolean =>
+  !value || (typeof value === 'object' && !(value instanceof Date) && Object.keys(value).length === 0);
+
+/** The list itself when the address is, or isn't, in it already. */
+export function withAddress(addresses: string[], address: string, listed: boolean): string[] {
+  if (addresses.includes(address) === listed) return addresses;
+  return listed ? [...addresses, address] : addresses.filter((one) => one !== address);
+}
+
+/** What the user calls themselves: empty when the name is only the address, or what the app wrote for want of one. */
+export function ownName({ name, uri }: Pick<Contact, 'name' | 'uri'>): string {
+  const given = name.trim();
+  return given === 'Myself' || given.toLowerCase() === uri ? '' : given;
+}

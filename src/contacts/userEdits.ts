@@ -1,0 +1,86 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import type { Contact, LocalProperties } from './contact';
+import { type ContactForm, completeAddress, filledIn } from './contactForm';
+
+type VideoCallPreferences = NonNullable<LocalProperties['videoCallPrefs']>;
+
+/** What the user writes into a form, or sets during a call. */
+export const userEdits = operations({
+  /** Without `edited`, the form adds a contact. */
+  async saveContactByUser(form: ContactForm, edited: Contact | null = null): Promise<void> {
+    const { accountId, allContacts, defaultDomain } = this.state;
+    const address = completeAddress(form.uri, defaultDomain);
+    const isOwn = address.toLowerCase() === accountId.toLowerCase();
+    const existing = edited ?? ((isOwn && allContacts.find(({ uri }) => uri === address)) || null);
+    const draft = existing ?? this.newContact(address);
+    const filled = draft && filledIn(draft, form, { address, defaultDomain, isOwn, isNew: !existing });
+    const contact = filled && this.sanitizeContact(address, filled);
+    if (!contact) return this.postSystemNotification(`Invalid contact ${address}`);
+    if (!this._abPhotoUsable(contact.photo)) contact.photo = this._abPhotoForContact(contact.uri, contact.name);
+    if (contact.localProperties?.autoanswer && !existing?.localProperties?.autoanswer)
+      this._announceFlag(contact.uri, 'autoanswer');
+    this._protectFromSync(existing, contact);
+    if (!existing) await this._reviveAddress(contact.uri);
+    await this.saveNuvraContact(contact.uri, contact, existing ? 'editContact' : 'addContact');
+    if (isOwn) return this._followOwnName(form, edited, contact);
+    void this._abConsolidateExistingUris(contact);
+    if (form.avatarChange) await this._applyAvatarChange(contact, form.avatarChange);
+  },
+
+  /** Whoever is added after being deleted comes back with the history; else the new contact would stay hidden. */
+  async _reviveAddress(address: string): Promise<void> {
+    const known = this.lookupContact(address);
+    const contact = known?.uri === address ? known : await this._tombstoneAt(address);
+    if (contact && (contact.deleted || contact.deletedTimestamp || contact.storagePurged))
+      await this._reviveContact(contact);
+  },
+
+  /** The server's older data doesn't undo what the user has just changed. */
+  _protectFromSync(before: Contact | null, after: Contact): void {
+    const fields = (['name', 'organization', 'email'] as const).filter(
+      (field) => (before?.[field] ?? '') !== (after[field] ?? ''),
+    );
+    if (fields.length === 0) return;
+    this._abRecordPendingEdit(after.uri, Object.fromEntries(fields.map((field) => [field, after[field]])));
+  },
+
+  async _followOwnName(form: ContactForm, edited: Contact | null, { id, uri }: Contact): Promise<void> {
+    const { displayName } = form;
+    if (displayName === undefined) return;
+    const before = edited?.name ?? this.state.displayName;
+    this.setState({ displayName });
+    if (displayName !== before) await this._cascadeOwnDisplayName(uri, id, displayName);
+  },
+
+  /** Older versions have left several contacts at the user's own address. */
+  async _cascadeOwnDisplayName(address: string, keptId: string, name: string): Promise<void> {
+    const { accountId } = this.state;
+    if (!address || !accountId) return;
+    try {
+      await this.ExecuteQuery(
+        'update contacts set name = ?, timestamp = unixepoch() where account = ? and uri = ? and contact_id <> ?',
+        [name, accountId, address, keptId],
+      );
+      const isOther = ({ id, uri }: Contact): boolean => uri === address && id !== keptId;
+      this.setState(({ allContacts }) =>
+        allContacts.some(isOther)
+          ? { allContacts: allContacts.map((contact) => (isOther(contact) ? { ...contact, name } : contact)) }
+          : null,
+      );
+    } catch (error) {
+      timestampedLog('[contacts] own name not followed:', (error as Error).message);
+    }
+  },
+
+  async saveVideoCallPrefs(address: string, preferences: VideoCallPreferences): Promise<void> {
+    const contact = address && preferences ? this.lookupContact(address, true) : null;
+    if (!contact) return timestampedLog('[contacts] nobody to keep video preferences for:', address);
+    const videoCallPrefs = { ...contact.localProperties?.videoCallPrefs, ...preferences };
+    const { callContact } = this.state;
+    // The running call may hold an older record of the same contact.
+    for (const record of callContact?.uri === contact.uri ? [contact, callContact] : [contact])
+      record.localProperties = { ...record.localProperties, videoCallPrefs };
+    await this.saveNuvraContact(contact.uri, contact, 'videoCallPrefs');
+  },
+});
