@@ -83,6 +83,7 @@ export function modulesFor(parts: PhoneParts, run: Run): NativeModules {
     APNSTokenModule: isAndroid ? null : apnsTokenModule(screen, permissions, pushToken('apns', deviceId), run),
     IdleTimerModule: isAndroid ? null : { setIdleTimerDisabled: notUsedYet },
     AudioRouteModule: audioRoutesFor(screen, run),
+    PointerOverlay: null,
     NativeLogger: null,
     AppExitInfo: null,
   };

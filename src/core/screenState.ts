@@ -31,7 +31,7 @@ export interface ScreenState {
   sortBy: string;
   messageZoomFactor: number;
   chatReactionMode: boolean;
-  guidePoint: { x: number; y: number } | null;
+  guidePoint: { x: number; y: number; id: number } | null;
   chatScrollTrigger: number;
   isTyping: boolean;
   isTexting: boolean;

@@ -1,10 +1,14 @@
+import { Turns } from '../contacts/turns';
 import type { IncomingText } from './incomingChunks';
 import type { LongText } from './longTexts';
 
 export const messagingFields = () => ({
   messagesConfirmedRead: new Set<string>(),
-  /** Per sender, when the last notification was shown. */
-  outgoingNotifications: {} as Record<string, number>,
+  /** By peer. */
+  _conversationTurns: new Turns(),
+  /** What the badge and the phone's own counts were last set to. */
+  _lastUnreadSnapshot: {} as Record<string, number>,
+  _lastUnreadTotal: 0,
   mustPlayIncomingSoundAfterSync: false,
   _conversationRemoveFloor: null as number | null,
 

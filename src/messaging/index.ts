@@ -1,32 +1,50 @@
+import { callSignals } from './callSignals';
 import { chatSounds } from './chatSounds';
 import { incomingChunks } from './incomingChunks';
 import { journalCursor } from './journalCursor';
+import { messageMetadata } from './messageMetadata';
 import { messageRows } from './messageRows';
 import { messageStates } from './messageStates';
 import { openChat } from './openChat';
 import { outgoingRows } from './outgoingRows';
+import { ownDeviceMessages } from './ownDeviceMessages';
 import { peerAddresses } from './peerAddresses';
 import { pendingQueue } from './pendingQueue';
+import { readingConversations } from './readingConversations';
+import { readReceipts } from './readReceipts';
+import { receivingMessages } from './receiveMessages';
 import { resending } from './resend';
 import { handingOver, sendingMessages } from './sendMessage';
 import { stagedFiles } from './stagedFiles';
+import { storingIncoming } from './storeIncoming';
+import { storingOwnCopies } from './storeOwnCopies';
 import { systemMessages } from './systemMessages';
+import { unreadTotals } from './unreadTotals';
 import { waitingTexts } from './waitingTexts';
 
 export const messagingOperations = [
+  callSignals,
   chatSounds,
   handingOver,
   incomingChunks,
   journalCursor,
+  messageMetadata,
   messageRows,
   messageStates,
   openChat,
   outgoingRows,
+  ownDeviceMessages,
   peerAddresses,
   pendingQueue,
+  readingConversations,
+  readReceipts,
+  receivingMessages,
   resending,
   sendingMessages,
   stagedFiles,
+  storingIncoming,
+  storingOwnCopies,
   systemMessages,
+  unreadTotals,
   waitingTexts,
 ] as const;

@@ -6,7 +6,7 @@ import { pathSegment } from '../foundation/pathSegment';
 import { phone } from '../platform/phone';
 
 /** One level of a path, also when a name brings its folders along. */
-function safeFileName(name: string, transferId: string): string {
+export function safeFileName(name: string, transferId: string): string {
   return name.split(/[/\\]/).at(-1)!.replace(/^\.+/, '') || `file-${transferId}`;
 }
 

@@ -8,6 +8,8 @@ export interface NativeModules {
   APNSTokenModule: APNSTokenModule | null;
   UnreadModule: UnreadModule | null;
   AudioRouteModule: AudioRouteModule | null;
+  /** Draws over the shared screen, at fractions of its width and height. */
+  PointerOverlay: { showPointer(x: number, y: number): void } | null;
   CallEventModule: CallEventModule | null;
   IdleTimerModule: { setIdleTimerDisabled(disabled: boolean): void } | null;
   ThumbnailServiceModule: {

@@ -1,3 +1,5 @@
 import { pushListening } from './listening';
+import { localNotifications } from './localNotifications';
+import { nativeUnread } from './nativeUnread';
 
-export const pushOperations = [pushListening] as const;
+export const pushOperations = [localNotifications, nativeUnread, pushListening] as const;

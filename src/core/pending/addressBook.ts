@@ -5,6 +5,8 @@ import { answers, resolves, standIns } from './standIn';
 /** The server's address book: without it every write answers "not done", and contacts stay on the phone. */
 export const pendingAddressBook = standIns({
   _abMaybeRun: answers<(edge: string) => void>(),
+  /** Whether the server's book of the signed-in account has been read. */
+  _abHasServerData: answers<() => boolean>(false),
   _abMarkGroupsStale: answers<(reason: string) => void>(),
   _abPurgeDumpDir: resolves<(account: string) => Promise<void>>(),
   _abInstallOriginStamping: answers<(book: AddressBook) => void>(),
@@ -30,8 +32,15 @@ export const pendingAddressBook = standIns({
   replicateContact: resolves<(contact: Contact) => Promise<void>>(),
   replicateGroup: resolves<(contact: Contact, restriction: { only: string[] }) => Promise<void>>(),
   handleAddressbookNotify: answers<(message: Message) => void>(),
+  /** A picture or the escrowed key has changed at the server. */
+  _handleAccountStorageMessage: answers<(message: Message, source: string) => void>(),
   _initAvatarStore: answers<() => void>(),
   _avatarBindAccount: answers<() => void>(),
+  _avatarRegistered: answers<() => void>(),
   _avatarAttach: answers<(book: AddressBook) => void>(),
+  /** Forgets the pictures of a deleted contact, by its server id and its own. */
+  _avatarExpunge: answers<(serverId: string, contactId: string) => void>(),
+  /** There may be new pictures in the phone book. */
+  _avatarPhonebookChanged: answers<() => void>(),
   _applyAvatarChange: resolves<(contact: Contact, change: unknown) => Promise<void>>(),
 });

@@ -1,5 +1,7 @@
 import type { ReactNode } from 'react';
-import type { Call, Message } from '../../nuvrartc/types';
+import type { Contact } from '../../contacts/contact';
+import type { AccountKeys } from '../../keys/state';
+import type { Account, Call } from '../../nuvrartc/types';
 import { answers, standIns } from './standIn';
 
 type ClearSecret = (address: string, deviceId: string | null) => void;
@@ -7,13 +9,22 @@ type KeepSecret = (address: string, deviceId: string | null, secret: string, not
 
 /** The screens of calls, and the signals that peers send during one. */
 export const pendingCallScreens = standIns({
-  dispatchIncomingZrtp: answers<(call: Call, message: Message) => void>(),
+  dispatchIncomingZrtp:
+    answers<
+      (call: Call, account: Account | null, contact: Contact | null, keys: AccountKeys | null, body: string) => void
+    >(),
+  parseCallCapabilities: answers<(body: string) => string[] | null>(null),
+  setPeerCallCapabilities: answers<(call: Call, capabilities: string[]) => void>(),
   call: answers<() => ReactNode>(null),
   conference: answers<() => ReactNode>(null),
   preview: answers<() => ReactNode>(null),
   registerZrtpRs1Handlers: answers<(keep: KeepSecret, clear: ClearSecret) => void>(),
   setLocalDeviceId: answers<(deviceId: string) => void>(),
   _restoreEncryptionMode: answers<() => void>(),
+  setEncryptionMode: answers<(mode: string) => void>(),
+  setVideoMaxBitrateKbps: answers<(kbps: number) => void>(),
+  setVideoEncoderTarget: answers<(width: number, height: number, frameRate: number) => void>(),
+  reapplyVideoEncoderParams: answers<(call: Call) => void>(),
   _clearZrtpRs1: answers<ClearSecret>(),
   _persistZrtpRs1: answers<KeepSecret>(),
   _noteIncomingScreenShareRequest: answers<(sender: string, call: Call, body: unknown) => void>(),

@@ -28,6 +28,8 @@ export const pendingCalls = standIns({
   getLastCallEvent: resolves<() => Promise<void>>(),
   handleProximity: answers<(event: { proximity: boolean }) => void>(),
   hangupCall: answers<(callId: string, reason: string) => void>(),
+  /** Back to the chat with the other side, while the call goes on. */
+  goBackToHomeFromCall: answers<() => void>(),
   headsetPresent: answers<() => boolean>(false),
   headsetRedial: answers<(source: string) => void>(),
   hideInternalAlertPanel: answers<(reason: string) => void>(),
@@ -38,6 +40,8 @@ export const pendingCalls = standIns({
   incomingCallFromWebSocket: answers<(call: Call, media: { audio: boolean; video: boolean }) => void>(),
   missedCall: answers<(data: { originator: { uri: string; displayName: string } }) => void>(),
   outgoingCall: answers<(call: Call) => void>(),
+  /** A call history that came before the contacts is taken in now. */
+  _onContactsReady: answers<() => void>(),
   processServerCallHistory: answers<(history: { placed: unknown[]; received: unknown[] }) => void>(),
   readDevicePhoneNumber: resolves<() => Promise<string>>(''),
   scheduleBackToForeground: answers<(origin: string) => void>(),
@@ -53,6 +57,8 @@ export const pendingCalls = standIns({
   startCallFromCallKeeper: answers<(request: { handle?: string; callUUID?: string; video?: boolean }) => void>(),
   stopRingback: answers<() => void>(),
   toggleAutoAnswerMode: answers<() => void>(),
+  /** Briefly. */
+  vibrate: answers<() => void>(),
   videoCallNow: answers<() => boolean>(false),
   requestCameraPermission: resolves<() => Promise<boolean>>(true),
   placeCallRecording: resolves<(record: Record<string, unknown>) => Promise<void>>(),

@@ -15,6 +15,12 @@ export const pendingLocation = standIns({
   _registerMeetingRequestFromPush: answers<(sender: string, body: unknown) => void>(),
   _wipeLocationStateForLogout: resolves<(account: string | null) => Promise<void>>(),
   handleLocationPayload: answers<(address: string, body: string, remote: boolean) => void>(),
+  saveIncomingLocation: resolves<(message: Message) => Promise<void>>(),
+  /** Another device of the user has answered. */
+  _noteSiblingAnsweredLocationRequest: answers<(requestId: string, peer: string) => void>(),
+  _noteSiblingAcceptedMeetingRequest: answers<(sessionId: string, peer: string) => void>(),
+  /** Another device of the user shares its place. */
+  _mirrorStampFromSelfEcho: answers<(peer: string, record: Record<string, unknown>) => void>(),
   messageLocationEnvelope: answers<(message: Message | JournalEntry) => Record<string, unknown> | null>(null),
   _isLocationJournalPayload: answers<(message: Message | JournalEntry, body: string | null) => boolean>(false),
   _renderOwnLocationCarbon:

@@ -1,23 +1,7 @@
 import type { Contact } from '../../contacts/contact';
-import type { Disposition, Message } from '../../nuvrartc/types';
-import { answers, resolves, standIns } from './standIn';
+import { resolves, standIns } from './standIn';
 
 export const pendingMessaging = standIns({
-  sendDispositionNotification:
-    resolves<
-      (
-        receipt: { id: string; timestamp: Date; sender: { uri: string }; contentType?: string },
-        state?: Disposition,
-        record?: boolean,
-      ) => Promise<boolean>
-    >(false),
-  confirmRead: resolves<(address: string, reason: string) => Promise<void>>(),
-  readConversation: answers<(address: string) => void>(),
-  resetUnreadCount: resolves<(address: string) => Promise<void>>(),
-  incomingMessageFromWebSocket: resolves<(message: Message) => Promise<void>>(),
-  saveOutgoingMessageSql: resolves<(message: Message, body?: string | null, encrypted?: boolean) => Promise<void>>(),
-  handleMessageMetadata: answers<(peer: string, body: string, remoteSender?: string | null) => void>(),
-  outgoingMessage: resolves<(message: Message) => Promise<void>>(),
   deleteMessage:
     resolves<
       (
@@ -49,5 +33,4 @@ export const pendingMessaging = standIns({
     >(),
   removeConversation: resolves<(address: string, actionTime?: Date | number | string | null) => Promise<void>>(),
   _initConversationRemoveFloor: resolves<() => Promise<void>>(),
-  updateTotalUnread: answers<() => void>(),
 });

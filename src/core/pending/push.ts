@@ -25,7 +25,4 @@ export const pendingPush = standIns({
   syncDisplayNamesToNative: answers<(contacts: unknown[]) => void>(),
   updateBypassDndInNativeMap: answers<(address: string, tags: string[] | string) => void>(),
   updateDisplayNameInNativeMap: answers<(address: string, name: string) => void>(),
-  _invalidateNativeUnreadCache: answers<() => void>(),
-  _nativeResetUnread: answers<(address: string) => boolean>(false),
-  _nativeSetUnread: answers<(address: string, count: number) => boolean>(false),
 });

@@ -1,5 +1,6 @@
 import type { Contact, MessagesMetadata } from '../../contacts/contact';
 import type { ChatMessage } from '../../foundation/chatMessage';
+import type { NewMessageRow } from '../../messaging/messageRows';
 import type { JournalPage } from '../../nuvrartc/types';
 import { answers, resolves, standIns } from './standIn';
 
@@ -21,7 +22,15 @@ export const pendingSync = standIns({
   replayJournal: answers<() => void>(),
   getMessages: resolves<(contact: Contact | string, options?: LoadOptions) => Promise<ChatMessage[]>>([]),
   _fastLoadInitialMessages: resolves<(address: string, count?: number) => Promise<void>>(),
-  getAllContactUris: answers<(contact: Contact) => string[]>([]),
+  _classifyMessageCategory:
+    answers<
+      (
+        contentType: string | null,
+        metadata?: string | Record<string, unknown> | null,
+        action?: string | null,
+        body?: string | null,
+      ) => string | null
+    >(null),
   buildLastMessage: answers<(message: ChatMessage, text?: string | null) => string | null>(null),
   _buildContactMessages: answers<(list: ChatMessage[], metadata?: MessagesMetadata) => ChatMessage[]>([]),
   _overlayMessage: answers<(message: ChatMessage, metadata: MessagesMetadata) => ChatMessage>(),
@@ -36,6 +45,7 @@ export const pendingSync = standIns({
   unpinMessage: resolves<(id: string) => Promise<void>>(),
   _backfillMessageCategories: resolves<() => Promise<void>>(),
   _backfillHasLink: resolves<() => Promise<void>>(),
-  _backfillEmptyMessageContent: resolves<(values: unknown[]) => Promise<void>>(),
+  /** For a row that is there already: fills what it lacks. */
+  _backfillEmptyMessageContent: resolves<(row: NewMessageRow) => Promise<void>>(),
   healEmptyTextMessages: resolves<(account?: string) => Promise<Record<string, unknown>[]>>([]),
 });

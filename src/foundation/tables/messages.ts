@@ -20,7 +20,7 @@ export const messages: Table = {
     to_uri: 'text',
     sent: 'integer',
     sent_timestamp: 'text',
-    /** 1 received; 2 once its read notice was sent or suppressed. */
+    /** Outgoing: 1 once it was read. Incoming: 0 until its sender heard that it came, 2 when nothing is owed any more. */
     received: 'integer',
     received_timestamp: 'text',
     expire_interval: 'integer',
@@ -58,6 +58,7 @@ export const messages: Table = {
     idx_messages_location: `(account, from_uri, to_uri, unix_timestamp) where content_type = 'application/nuvra-location-sharing'`,
     idx_messages_related: '(account, related_msg_id) where related_msg_id is not null',
     idx_messages_pending: '(account, from_uri) where pending = 1',
+    idx_messages_unconfirmed: `(account, from_uri, to_uri) where received < 2 and direction = 'incoming'`,
     idx_messages_receipt_owed: `(account) where received = 0 and direction = 'incoming'`,
     idx_messages_expire: '(expire) where expire > 0',
   },

@@ -1,0 +1,118 @@
+import { isConferenceCall } from '../core/navigation';
+import type { Nuvra } from '../core/Nuvra';
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import type { Call, Message } from '../nuvrartc/types';
+import { phone } from '../platform/phone';
+
+type Signal = (root: Nuvra, call: Call, body: Record<string, unknown>, message: Message) => void;
+
+const acceptance = new Map<unknown, boolean>([
+  ['request_accept', true],
+  ['request_reject', false],
+]);
+
+/** What the two sides of a call tell each other beside sound and picture. Without the call it means nothing. */
+const signals: ReadonlyMap<string, Signal> = new Map([
+  ['application/nuvra-capabilities', noteCapabilities],
+  ['application/nuvra-screen-sharing', followScreenSharing],
+  ['application/nuvra-pointer', showPointer],
+  [
+    'application/nuvra-pointer-ack',
+    (_root, { id: callId }, { t }) => {
+      if (typeof t === 'number') phone.events.emit('nuvraPointerAck', { callId, t });
+    },
+  ],
+  [
+    'application/nuvra-pointer-visibility',
+    (_root, { id: callId }, { inApp }) => {
+      if (typeof inApp === 'boolean') phone.events.emit('nuvraPointerVisibility', { callId, inApp });
+    },
+  ],
+  ['application/nuvra-media-lost', callAgain],
+  [
+    'application/nuvra-zrtp-negotiation',
+    (root, call, _body, { content, sender }) => {
+      const { account, keys } = root.state;
+      if (isConferenceCall(call)) return;
+      root.dispatchIncomingZrtp(call, account, root.lookupContact(sender.uri), keys, content);
+    },
+  ],
+]);
+
+export const callSignals = operations({
+  /** Answers whether the message was one: it must not wait for chat messages that came before. */
+  _takeCallSignal(message: Message): boolean {
+    const signal = signals.get(message.contentType);
+    if (!signal) return false;
+    const call = this._findActiveCallForUri(message.sender.uri);
+    if (!call || this.isBlockedUri(message.sender.uri)) return true;
+    try {
+      signal(this, call, recordIn(message.content), message);
+    } catch (error) {
+      console.log('A signal of the call was not followed:', message.contentType, error);
+    }
+    return true;
+  },
+
+  /** The call on the screen comes first. */
+  _findActiveCallForUri(address: string): Call | null {
+    const calls = [this.state.currentCall, ...(this.callKeeper?._calls.values() ?? [])];
+    return calls.find((call) => call?.remoteIdentity.uri === address && call.state !== 'terminated') ?? null;
+  },
+});
+
+function noteCapabilities(root: Nuvra, call: Call, _body: unknown, { content, sender }: Message): void {
+  const capabilities = root.parseCallCapabilities(content);
+  if (!capabilities) return;
+  root.setPeerCallCapabilities(call, capabilities);
+  timestampedLog('[capabilities] peer', sender.uri, 'advertised ->', capabilities.join(',') || '(none)');
+  phone.events.emit('nuvraPeerCapabilities', { callId: call.id, capabilities });
+}
+
+function followScreenSharing(root: Nuvra, call: Call, body: Record<string, unknown>, { sender }: Message): void {
+  const { action, id: requestId } = body;
+  const accepted = acceptance.get(action);
+  if (action === 'start' || action === 'stop') {
+    call._remotePeerSharing = action === 'start';
+    timestampedLog('[screen-share] peer', sender.uri, `${action}ed screen sharing`);
+    phone.events.emit('nuvraScreenSharingChanged', { callId: call.id, sharing: call._remotePeerSharing });
+  } else if (action === 'request') {
+    root._noteIncomingScreenShareRequest(sender.uri, call, body);
+  } else if (accepted !== undefined) {
+    timestampedLog(
+      '[screen-request] peer',
+      sender.uri,
+      accepted ? 'ACCEPTED' : 'REJECTED',
+      'our screen request',
+      requestId,
+    );
+    phone.events.emit('nuvraScreenShareRequestResolved', { callId: call.id, requestId, accepted });
+  }
+}
+
+/** The peer points at something on this phone's screen, and learns that it was shown. */
+function showPointer(root: Nuvra, call: Call, { x, y, t }: Record<string, unknown>): void {
+  if (!call._nuvraScreenShare || typeof x !== 'number' || typeof y !== 'number') return;
+  const overlay = phone.modules.PointerOverlay;
+  const tappedAt = typeof t === 'number' ? t : null;
+  if (overlay) overlay.showPointer(x, y);
+  else root.setState({ guidePoint: { x, y, id: tappedAt ?? Date.now() } });
+  if (tappedAt !== null) call.sendMessage(JSON.stringify({ t }), 'application/nuvra-pointer-ack', {}, () => undefined);
+}
+
+/** The peer hears nothing any more: whoever has called calls again. */
+function callAgain(root: Nuvra, call: Call): void {
+  const isMine = call.direction === 'outgoing' && call === root.state.currentCall;
+  if (isMine && !isConferenceCall(call)) root.hangupCall(call.id, 'outgoing_connection_failed');
+}
+
+/** Empty for what is no JSON record. */
+function recordIn(content: string): Record<string, unknown> {
+  try {
+    const body: unknown = JSON.parse(content);
+    return typeof body === 'object' && body ? { ...body } : {};
+  } catch {
+    return {};
+  }
+}

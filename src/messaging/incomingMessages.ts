@@ -1,0 +1,67 @@
+import { normalizeAnonymousUri } from '../foundation/addresses';
+import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
+import { isPgpEncryptedBody } from '../foundation/messageBody';
+import { sanitizeHtml } from '../foundation/safeHtml';
+import type { IdentityLike, JournalEntry, Message } from '../nuvrartc/types';
+import { FILE, METADATA } from './contentTypes';
+import { parseFileRecord } from './fileRecords';
+import { type MetadataRecord, parseMetadataRecord } from './metadataRecords';
+
+/** Older clients told where they were this way: old news is no use. */
+const passing = new Set(['location', 'meeting_end']);
+
+/** What the user has received, as it is stored and shown: its sender's claims were checked here, and nobody looks again. */
+export interface IncomingMessage {
+  id: string;
+  contentType: string;
+  sender: IdentityLike;
+  /** The conversation that it belongs to. */
+  peer: string;
+  timestamp: Date;
+  dispositionNotification: string[];
+  content: string;
+  /** The body as it came, when it had to be opened or put together. */
+  contentEncrypted: string | null;
+  encrypted: 0 | 1 | 2;
+  /** JSON text, or empty. */
+  metadata: string;
+  file: FileTransferMetadata | null;
+  record: MetadataRecord | null;
+}
+
+/** From either road. `opened`: the readable body, when it isn't the one that came. Null: no message to keep. */
+export function readIncoming(
+  message: Message | JournalEntry,
+  opened: string | null,
+  account: string,
+): IncomingMessage | null {
+  const { contentType, dispositionNotification, id, sender } = message;
+  if (!sender.uri?.includes('@')) return null;
+  const body = opened ?? message.content;
+  const file = contentType === FILE ? parseFileRecord(message, body, account) : null;
+  const record = contentType === METADATA ? parseMetadataRecord(body) : null;
+  if (contentType === FILE && !file?.url) return null;
+  if (contentType === METADATA && (!record || passing.has(record.action))) return null;
+  const metadata = file ? JSON.stringify(file) : (message.metadataString ?? '');
+  return {
+    id,
+    contentType,
+    sender,
+    peer: normalizeAnonymousUri<string>(sender.uri),
+    timestamp: Number.isNaN(message.timestamp.getTime()) ? new Date() : message.timestamp,
+    dispositionNotification,
+    content: file ? metadata : safeBody(contentType, body),
+    contentEncrypted: opened === null ? null : message.content,
+    encrypted: file ? encryptionOf(file) : opened === null ? sealOf(body) : 2,
+    metadata,
+    file,
+    record,
+  };
+}
+
+/** The signalling library can clean only what it can read: sealed HTML, and HTML in pieces, is cleaned once it is whole. */
+export const safeBody = (contentType: string, body: string): string =>
+  contentType === 'text/html' ? sanitizeHtml(body) : body;
+
+const encryptionOf = ({ url }: FileTransferMetadata): 0 | 1 => (url?.endsWith('.asc') ? 1 : 0);
+const sealOf = (body: string): 0 | 1 => (isPgpEncryptedBody(body) ? 1 : 0);

@@ -1,0 +1,85 @@
+import type { MessageMetadata } from '../contacts/contact';
+import { withChange } from '../contacts/contactLists';
+import { operations } from '../core/operations';
+import { isLocationAction, type MetadataRecord, parseMetadataRecord, withRecord } from './metadataRecords';
+
+/** Applies what the user, here or on another device, and peers say about messages. */
+export const messageMetadata = operations({
+  /** Without a sender it is the user's own. */
+  handleMessageMetadata(peer: string, body: string, remoteSender: string | null = null): void {
+    const record = parseMetadataRecord(body);
+    if (!record || isLocationAction(record.action)) return;
+    const sender = remoteSender && !this._isOwnAddress(remoteSender) ? remoteSender : null;
+    switch (record.action) {
+      // The next two are for the user's own devices: a peer must not move recordings or switch anything off.
+      case 'call_recording':
+        if (!sender) void this.placeCallRecording(record);
+        return;
+      case 'autoanswer':
+        if (!sender) this._leaveAutoAnswer(record);
+        return;
+      case 'conference_request':
+        return this._noteConferenceRequest(record, peer, sender);
+      case 'conference_request_reject':
+        if (sender && !this._journalBulk) this._noteRejectedConferenceRequest(sender, record);
+        return;
+      default:
+        this._noteAboutMessage(record, peer, sender);
+    }
+  },
+
+  /** Of all the user's devices, the one on which it was turned on last answers by itself. */
+  _leaveAutoAnswer({ device, uri, value }: MetadataRecord): void {
+    if (value !== true || !device || device === this.deviceId) return;
+    const contact = this.lookupContact(uri ?? '');
+    if (contact?.localProperties?.autoanswer) this.toggleAutoAnswer(contact, false);
+  },
+
+  _noteConferenceRequest(record: MetadataRecord, peer: string, sender: string | null): void {
+    if (this._journalBulk) return;
+    if (!sender) this._noteOutgoingConferenceRequest(record.uri ?? peer, record);
+    else if (record.in_reply_to) this._noteAcceptedConferenceRequest(sender, record);
+    else this._noteIncomingConferenceRequest(sender, record);
+  },
+
+  /** For a chat that is closed, the stored record counts when it opens. */
+  _noteAboutMessage(record: MetadataRecord, peer: string, sender: string | null): void {
+    const { accountId } = this.state;
+    const { action, messageId, value } = record;
+    if (!messageId) return;
+    // What peers say of a file was applied when it was stored.
+    if (!sender) void this.updateMetadataFromRemote(messageId, action, value, accountId);
+    if (!this._isOpenChat(sender ? peer : (record.uri ?? peer))) return;
+    this._addToOpenChat({
+      metadataId: '',
+      timestamp: Date.now(),
+      ...record,
+      messageId,
+      author: sender ?? accountId,
+    });
+  },
+
+  _addToOpenChat(record: MessageMetadata): void {
+    const { accountId, selectedContact: open } = this.state;
+    this.setState(
+      ({ allContacts, messagesMetadata: shown, selectedContact }) => {
+        if (!selectedContact || selectedContact.id !== open?.id) return null;
+        const messagesMetadata = withRecord({ ...selectedContact.messagesMetadata, ...shown }, record, accountId);
+        return (
+          messagesMetadata && {
+            messagesMetadata,
+            selectedContact: { ...selectedContact, messagesMetadata },
+            allContacts: withChange(allContacts, selectedContact.id, { messagesMetadata }),
+          }
+        );
+      },
+      () => this._redrawWithMetadata(record.messageId),
+    );
+  },
+
+  _redrawWithMetadata(messageId: string): void {
+    const shown = this._isShown(messageId) ? this.contactMessageIndex[messageId] : null;
+    const changed = shown && this._overlayMessage(shown, this.state.messagesMetadata);
+    if (changed && changed !== shown) this._patchContactMessage(messageId, changed);
+  },
+});

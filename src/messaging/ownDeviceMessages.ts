@@ -1,0 +1,110 @@
+import type { Contact } from '../contacts/contact';
+import { operations } from '../core/operations';
+import { isConferenceUri } from '../foundation/addresses';
+import type { ChatMessage } from '../foundation/chatMessage';
+import { timestampedLog } from '../foundation/log';
+import { nuvra2ChatMessage } from '../foundation/messageConverters';
+import type { Message } from '../nuvrartc/types';
+import { bumpsRecency, FILE, isControlType, LOCATION, METADATA, PRIVATE_KEY, sentElsewhere } from './contentTypes';
+import { isLocationAction, parseMetadataRecord } from './metadataRecords';
+import { readOwnCopy } from './ownCopies';
+
+const quietLocations = new Set<unknown>(['location_stop', 'meeting_end', 'location_update', 'meeting_update']);
+const meetingSteps = new Set<unknown>(['meeting_accept', 'meeting_start', 'meeting_update', 'location']);
+
+/** The road of what the user sends from other devices: this one follows, as if it had been sent here. */
+export const ownDeviceMessages = operations({
+  async outgoingMessage(message: Message): Promise<void> {
+    const opening = this._openBody(message);
+    await this._inTurn(message.receiver, async () => {
+      const { content, contentType, id, sender, state } = message;
+      const handle = sentElsewhere.get(contentType);
+      if (isControlType(contentType)) return this._handleAccountStorageMessage(message, 'carbon');
+      if (handle) return void (await handle(this, message));
+      if (content.startsWith('?OTR') || isConferenceUri(sender.uri, this.state.defaultConferenceDomain)) return;
+      if (contentType === PRIVATE_KEY && this._isOwnAddress(sender.uri)) return this.handleRemotePrivateKey(content);
+      if (contentType === LOCATION && (await this._followOwnLocation(message))) return;
+      if (contentType === FILE && state) void this.outgoingMessageStateChanged(id, state);
+      const opened = await opening;
+      // The journal brings it again once there is a key for it.
+      if (opened.why) return timestampedLog('[message]', id, 'sent from another device:', opened.why);
+      await this._joined(message, opened.text, this._takeOwnCopy);
+    });
+  },
+
+  async _takeOwnCopy(message: Message, text: string | null): Promise<void> {
+    const peer = this._rerouteCallRecording(message, text) ?? message.receiver;
+    if (message.contentType === METADATA) return this._takeOwnRecord(message, text, peer);
+    const copy = readOwnCopy(message, text, this.state.accountId);
+    if (!copy) return timestampedLog('[message]', message.id, 'sent from another device can not be read');
+    const contacts = await this._contactsOfReceiver(peer);
+    if ((await this._storeOwnCopy(copy, text === null ? 0 : 2)) !== 'stored') return;
+    const shown = nuvra2ChatMessage(message, copy.content, copy.direction);
+    for (const contact of contacts) {
+      Object.assign(contact, this._changesByOwnMessage(contact, message, shown));
+      void this.saveNuvraContact(contact.uri, contact, 'outgoingMessage');
+    }
+    this._appendContactMessage(peer, shown);
+  },
+
+  async _contactsOfReceiver(peer: string): Promise<Contact[]> {
+    const known = this.lookupContacts(peer);
+    const contact =
+      known.length > 0 || this._isOwnAddress(peer) ? null : this.newContact(peer, null, { src: 'message' });
+    if (!contact) return known;
+    contact.name = '';
+    this.contactIndex.expect(contact);
+    await this.saveNuvraContact(contact.uri, contact, 'outgoingMessage:autoCreate');
+    return [contact];
+  },
+
+  /** What a message of the user's changes in a contact who got it. */
+  _changesByOwnMessage(contact: Contact, message: Message, shown: ChatMessage): Partial<Contact> {
+    const { contentType, id, receiver, timestamp } = message;
+    const isQuiet =
+      (contentType === FILE && this._isOwnAddress(receiver) && this._looksLikeCallRecording(shown.metadata)) ||
+      (contentType === LOCATION && quietLocations.has(this.messageLocationEnvelope(message)?.['action']));
+    const moves = !isQuiet && bumpsRecency(contentType) && timestamp > contact.timestamp;
+    const preview = contentType.startsWith('text/') ? this.buildLastMessage(shown) : null;
+    return {
+      direction: 'outgoing',
+      ...(moves && { timestamp }),
+      lastMessageId: id,
+      ...(preview && { lastMessage: preview }),
+    };
+  },
+
+  async _takeOwnRecord(message: Message, text: string | null, peer: string): Promise<void> {
+    const body = text ?? message.content;
+    const record = parseMetadataRecord(body);
+    if (!record) return;
+    const { action } = record;
+    const { accountId } = this.state;
+    if (text !== null && action === 'location') this._mirrorStampFromSelfEcho(peer, record);
+    if (text !== null && (action === 'meeting_end' || (action === 'location' && record['isUpdate']))) return;
+    if (text === null && isLocationAction(action)) this.handleLocationPayload(accountId, body, false);
+    else this.handleMessageMetadata(accountId, body);
+    await this.saveOutgoingMessageSql(message, text, text !== null);
+  },
+
+  /** Answers whether nothing is left to do: another device shares a place, or has answered for the user. */
+  async _followOwnLocation(message: Message): Promise<boolean> {
+    const envelope = this.messageLocationEnvelope(message);
+    if (!envelope) {
+      timestampedLog('[location]', message.id, 'sent from another device can not be read');
+      return true;
+    }
+    const { action, requestId, role, sessionId } = envelope;
+    const { receiver } = message;
+    if (typeof requestId === 'string' && (action === 'location_once' || action === 'location_start'))
+      this._noteSiblingAnsweredLocationRequest(requestId, receiver);
+    if (typeof sessionId === 'string' && role === 'invited' && meetingSteps.has(action))
+      this._noteSiblingAcceptedMeetingRequest(sessionId, receiver);
+    try {
+      return await this._renderOwnLocationCarbon(message, envelope, receiver);
+    } catch (error) {
+      timestampedLog('[location]', message.id, 'was not followed:', (error as Error).message);
+      return false;
+    }
+  },
+});

@@ -1,0 +1,66 @@
+import { hasTag } from '../contacts/contactTags';
+import { operations } from '../core/operations';
+import type { ChatMessage } from '../foundation/chatMessage';
+import { timestampedLog } from '../foundation/log';
+import type { Disposition } from '../nuvrartc/types';
+import { type Receipt, type Received, receiptAddress, receivedAfter, withheld } from './receiptRules';
+
+/** Tells senders that their messages came, and that they were seen. */
+export const readReceipts = operations({
+  /** Answers whether it went out. With `record` the message's row remembers the outcome; without one, it is still owed. */
+  async sendDispositionNotification(
+    receipt: Receipt,
+    state: Disposition = 'displayed',
+    record = false,
+  ): Promise<boolean> {
+    const { account, accountId, accountSetting } = this.state;
+    if (this._isOwnAddress(receipt.sender.uri)) return false;
+    const contact = this.lookupContact(receipt.sender.uri);
+    const hold = withheld(receipt, state, {
+      readReceipts: accountSetting['privacy']?.['readReceipts'] !== false,
+      mayHear: !contact || !hasTag(contact, 'noread'),
+    });
+    if (hold) {
+      if (record || hold.always) await this._recordReceipt(accountId, receipt.id, hold.received);
+      return false;
+    }
+    const address = receiptAddress(receipt);
+    if (!address) {
+      if (record) await this._recordReceipt(accountId, receipt.id, receivedAfter(state));
+      return false;
+    }
+    if (!account || !this.canSend()) return false;
+    const error = await new Promise<Error | null | undefined>((answered) => {
+      account.sendDispositionNotification(address.peer, receipt.id, address.timestamp, state, answered);
+    });
+    if (error) {
+      timestampedLog(`[message] ${receipt.id}: "${state}" did not go out:`, error.message);
+      return false;
+    }
+    if (record) await this._recordReceipt(accountId, receipt.id, receivedAfter(state));
+    return true;
+  },
+
+  /** Receipts overtake each other, but a row never goes back. */
+  async _recordReceipt(account: string, id: string, received: Received): Promise<void> {
+    try {
+      await this.ExecuteQuery(
+        `update messages set received = ?1
+         where account = ?2 and msg_id = ?3 and direction = 'incoming' and ifnull(received, 0) < ?1`,
+        [received, account, id],
+      );
+    } catch (error) {
+      timestampedLog(`[message] ${id}: the receipt was not recorded:`, (error as Error).message);
+    }
+  },
+
+  /** A voice message was seen once it plays. */
+  markAudioMessageDisplayed({ _id, metadata, contentType, createdAt, user }: ChatMessage): void {
+    const id = metadata?.transfer_id ?? _id;
+    if (!metadata || !id || this.messagesConfirmedRead.has(id)) return;
+    this.messagesConfirmedRead.add(id);
+    const sender = { uri: metadata.sender?.uri ?? user._id ?? '' };
+    const timestamp = metadata.timestamp ?? createdAt;
+    void this.sendDispositionNotification({ id, sender, timestamp, metadata, contentType }, 'displayed', true);
+  },
+});

@@ -1,0 +1,135 @@
+import { isSameAddress } from '../contacts/conversationRows';
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import { isPgpEncryptedBody } from '../foundation/messageBody';
+import { nuvra2ChatMessage } from '../foundation/messageConverters';
+import type { AccountKeys } from '../keys/state';
+import type { Message } from '../nuvrartc/types';
+import { phone } from '../platform/phone';
+import { POSTED_BY_APP } from '../push/localNotificationData';
+import { FILE, isControlType, isMessageAllowed, LOCATION, PRIVATE_KEY, readable, received } from './contentTypes';
+import { type IncomingMessage, readIncoming } from './incomingMessages';
+import { parseChunkMarker } from './textChunks';
+
+const NO_KEY = 'Cannot decrypt message, no private key';
+const WRONG_KEY = 'Received message encrypted with wrong key';
+/** The readable text of a sealed body, null for one that travelled in the open, or why it stays closed. */
+export type Opened = { text: string | null; why?: undefined } | { why: typeof NO_KEY | typeof WRONG_KEY };
+
+type Handle = (message: Message, body: string | null) => Promise<void>;
+
+const KEYS_WITHIN_MS = 30_000;
+const LOOK_AGAIN_MS = 50;
+
+/** The road of everything that arrives over the connection, and in calls. */
+export const receivingMessages = operations({
+  async incomingMessageFromWebSocket(message: Message): Promise<void> {
+    if (isControlType(message.contentType)) return this._handleAccountStorageMessage(message, 'live');
+    if (this._takeCallSignal(message)) return;
+    // Sealed bodies are opened side by side, and handled in the order in which they came.
+    const opening = this._openBody(message);
+    await this._inTurn(message.sender.uri, async () => {
+      if (this.isBlockedUri(message.sender.uri) || message.content.startsWith('?OTR')) return;
+      const handle = received.get(message.contentType);
+      if (handle) await handle(this, message);
+      else if (message.contentType === PRIVATE_KEY && this._isOwnAddress(message.sender.uri))
+        this.handleRemotePrivateKey(message.content);
+      else await this._receive(message, await opening);
+    });
+  },
+
+  /** One conversation's messages are handled one after the other, once everybody in them is known. */
+  async _inTurn(peer: string, handle: () => Promise<void>): Promise<void> {
+    const { accountId } = this.state;
+    try {
+      await this._conversationTurns.take(peer.toLowerCase(), async () => {
+        await this.waitForContactsLoaded();
+        if (this._isSignedIn(accountId)) await handle();
+      });
+    } catch (error) {
+      timestampedLog('[message] from or to', peer, 'was not handled:', error);
+    }
+  },
+
+  _isOwnAddress(address: string): boolean {
+    return isSameAddress(address, this.state.accountId);
+  },
+
+  /** Coordinates stay sealed until they are stored. */
+  async _openBody({ content, contentType }: Message): Promise<Opened> {
+    if (contentType === LOCATION || !isPgpEncryptedBody(content)) return { text: null };
+    const keys = await this._keysOnceRead();
+    if (!keys?.private) return { why: NO_KEY };
+    try {
+      return { text: await phone.pgp.decrypt(content, keys.private) };
+    } catch (error) {
+      timestampedLog('[message] a body stays closed:', (error as Error).message);
+      return { why: WRONG_KEY };
+    }
+  },
+
+  /** Right after the start nobody knows yet whether the account has any. */
+  async _keysOnceRead(): Promise<AccountKeys | null> {
+    const since = Date.now();
+    while (!this.state.keys && !this.unmounted && Date.now() - since < KEYS_WITHIN_MS) await this._sleep(LOOK_AGAIN_MS);
+    return this.state.keys;
+  },
+
+  async _receive(message: Message, opened: Opened): Promise<void> {
+    if (!opened.why) return this.dispatchIncomingMessage(message, opened.text);
+    void this.sendDispositionNotification(message, 'error', true);
+    await this.saveSystemMessage(message.sender.uri, opened.why, 'incoming');
+    // The next one is sealed for the key that is here.
+    if (opened.why === WRONG_KEY) void this.sendPublicKeyToUri(message.sender.uri);
+  },
+
+  async dispatchIncomingMessage(message: Message, body: string | null = null): Promise<void> {
+    await this._joined(message, body, this.handleIncomingMessage);
+  },
+
+  /** Long texts come in pieces: the last one brings the whole text on its way. */
+  async _joined(message: Message, body: string | null, handle: Handle): Promise<void> {
+    const isText = message.contentType === 'text/plain' || message.contentType === 'text/html';
+    const piece = isText ? parseChunkMarker(body ?? message.content) : null;
+    if (!piece) return handle(message, body);
+    let handled = Promise.resolve();
+    this._bufferChunk('_chunkBuffers', message, piece, (whole, text) => {
+      handled = handle(whole, text).catch((error) => timestampedLog('[message]', whole.id, 'was not handled:', error));
+    });
+    return handled;
+  },
+
+  async handleIncomingMessage(message: Message, body: string | null = null): Promise<void> {
+    const handle = readable.get(message.contentType);
+    if (handle) return void handle(this, message, body ?? message.content);
+    if (message.contentType === LOCATION) return this.saveIncomingLocation(message);
+    // A recording that another device has made belongs to the other side of the call.
+    if (message.contentType === FILE && this._isOwnAddress(message.sender.uri))
+      this._rerouteCallRecording(message, body);
+    const incoming = readIncoming(message, body, this.state.accountId);
+    if (!incoming) return timestampedLog('[message]', message.id, 'is not one to keep:', message.contentType);
+    incoming.timestamp = this._afterShownMessages(incoming);
+    const outcome = await this.saveIncomingMessage(incoming);
+    if (outcome === 'refused') return;
+    if (incoming.record) this.handleMessageMetadata(incoming.peer, incoming.content, incoming.peer);
+    else if (outcome !== 'known' && isMessageAllowed(incoming.contentType, incoming.content))
+      await this._announce(incoming);
+  },
+
+  /** A sender whose clock is late must not write between what the user has read already. */
+  _afterShownMessages({ peer, timestamp }: IncomingMessage): Date {
+    const [newest] = this._messagesFor(peer);
+    return newest && timestamp <= newest.createdAt ? new Date(newest.createdAt.getTime() + 1) : timestamp;
+  },
+
+  async _announce(message: IncomingMessage): Promise<void> {
+    const { content, contentType, id, peer } = message;
+    if (contentType === 'text/plain' && /arrived at the meeting point\s*$/i.test(content)) {
+      const data = { from_uri: peer, event: 'meeting_arrived', message_id: id, origin: POSTED_BY_APP };
+      this.sendLocalNotification('Meeting point reached', content, data);
+    }
+    this.notifyIncomingMessage(message);
+    // The next message must find this one shown.
+    if (this._appendContactMessage(peer, nuvra2ChatMessage(message))) await this._changeState({});
+  },
+});

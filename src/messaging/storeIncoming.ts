@@ -1,0 +1,148 @@
+import type { Contact } from '../contacts/contact';
+import { isSameAddress } from '../contacts/conversationRows';
+import { operations } from '../core/operations';
+import { unreadCounterTypes } from '../foundation/constants';
+import { timestampedLog } from '../foundation/log';
+import { nuvra2ChatMessage } from '../foundation/messageConverters';
+import type { IncomingMessage } from './incomingMessages';
+import { type NewMessageRow, rowTimes } from './messageRows';
+import type { Received } from './receiptRules';
+
+/** "known": it came before, perhaps by the journal. "refused": its sender is blocked, or the account has signed out. */
+export type Outcome = 'stored' | 'known' | 'failed' | 'refused';
+
+/** What a new message leaves behind on the phone. The journal's road uses the same rows and contact changes. */
+export const storingIncoming = operations({
+  async saveIncomingMessage(message: IncomingMessage): Promise<Outcome> {
+    const { id, peer, record, timestamp } = message;
+    const { accountId, showCallMeMaybeModal } = this.state;
+    if (showCallMeMaybeModal && !isSameAddress(peer, accountId)) this.setState({ showCallMeMaybeModal: false });
+    await this._reviveDeletedContactForActivity(peer, timestamp.getTime(), 'message');
+    if (!this._isSignedIn(accountId) || this.isBlockedUri(peer)) return 'refused';
+    this._forgetPushedMessage(peer);
+    const row = this._incomingRow(message);
+    if (await this._isStored(id)) {
+      await this._backfillEmptyMessageContent(row);
+      return 'known';
+    }
+    if (!this._isSignedIn(accountId)) return 'refused';
+    // Contacts first: if the app ends between the two, the journal brings the message again, and it counts once.
+    const contacts = this._contactsOf(message);
+    for (const contact of contacts) Object.assign(contact, this._changesByMessage(contact, message));
+    if (!record) await Promise.all(contacts.map((one) => this.saveNuvraContact(one.uri, one, 'saveIncomingMessage')));
+    else if (record.action === 'consumed') await this._forgetConsumption(record.messageId, peer);
+    const outcome = await this._insertMessageRow(row);
+    if (outcome === 'stored') this._followStored(message);
+    return outcome;
+  },
+
+  _incomingRow(message: IncomingMessage): NewMessageRow {
+    const { accountId } = this.state;
+    const { content, contentType, metadata, record } = message;
+    const action = record?.action || null;
+    return {
+      account: accountId,
+      msg_id: message.id,
+      ...rowTimes(message.timestamp),
+      encrypted: message.encrypted,
+      content,
+      content_encrypted: message.contentEncrypted,
+      content_type: contentType,
+      metadata,
+      from_uri: message.peer,
+      to_uri: accountId,
+      direction: 'incoming',
+      received: receivedAtFirst(message),
+      related_action: action,
+      related_msg_id: record?.messageId ?? null,
+      disposition_notification: message.dispositionNotification.join(','),
+      category: this._classifyMessageCategory(contentType, metadata, action, content),
+      has_link: this._hasLinkInText(contentType, content),
+    };
+  },
+
+  async _isStored(id: string): Promise<boolean> {
+    const answer = this.ExecuteQuery('select 1 from messages where account = ? and msg_id = ?', [
+      this.state.accountId,
+      id,
+    ]);
+    // Storing it fails as well then, and says why.
+    return answer.then(
+      ({ rows }) => rows.length > 0,
+      () => false,
+    );
+  },
+
+  /** The sender's; whoever writes for the first time gets one, with the name that they gave. */
+  _contactsOf({ peer, record, sender }: IncomingMessage): Contact[] {
+    const known = this.lookupContacts(peer);
+    if (known.length > 0 || record) return known;
+    const contact = this.newContact(peer, sender.displayName || null, { src: 'message' });
+    if (contact) this.contactIndex.expect(contact);
+    return contact ? [contact] : [];
+  },
+
+  /** What the message changes in a contact of its sender. */
+  _changesByMessage(contact: Contact, message: IncomingMessage): Partial<Contact> {
+    const { appState, selectedContact } = this.state;
+    const { contentType, id, timestamp } = message;
+    const isRead = appState === 'active' && selectedContact?.id === contact.id;
+    const isUnread = !isRead && unreadCounterTypes.has(contentType);
+    return {
+      name: contact.name || message.sender.displayName,
+      timestamp: timestamp > contact.timestamp ? timestamp : contact.timestamp,
+      unread: isUnread ? [...new Set([...contact.unread, id])] : contact.unread,
+      direction: 'incoming',
+      lastCallDuration: undefined,
+      tags: contact.tags.includes('messages') ? contact.tags : [...contact.tags, 'messages'],
+      ...(!message.record && this._previewOf(message)),
+    };
+  },
+
+  _previewOf(message: IncomingMessage): Pick<Contact, 'lastMessage' | 'lastMessageId'> | null {
+    const { content, contentType, id } = message;
+    if (!content || content.includes('-----BEGIN PGP MESSAGE-----')) return null;
+    const preview = contentType.startsWith('text/') ? this.buildLastMessage(nuvra2ChatMessage(message)) : null;
+    return { lastMessageId: id, ...(preview && { lastMessage: preview }) };
+  },
+
+  /** The real message takes the place of what a push has shown. */
+  _forgetPushedMessage(peer: string): void {
+    this.setState(({ incomingMessage }) => {
+      if (!Object.hasOwn(incomingMessage, peer)) return null;
+      const { [peer]: _, ...others } = incomingMessage;
+      return { incomingMessage: others };
+    });
+  },
+
+  /** Only the newest counts. */
+  async _forgetConsumption(messageId: string | undefined, peer: string): Promise<void> {
+    try {
+      await this.ExecuteQuery(
+        `delete from messages where account = ? and related_msg_id = ? and related_action = 'consumed' and from_uri = ?`,
+        [this.state.accountId, messageId ?? null, this._canonicalPeerUri(peer)],
+      );
+    } catch (error) {
+      timestampedLog('[message] older metadata was not removed:', (error as Error).message);
+    }
+  },
+
+  _followStored(message: IncomingMessage): void {
+    const { file, peer, record } = message;
+    if (record?.messageId) void this.updateMetadataFromRemote(record.messageId, record.action, record.value, peer);
+    if (file) {
+      this.autoDownloadFile(file);
+      void this._applyPendingPeaks(file.transfer_id);
+    }
+    if (record) return;
+    if (receivedAtFirst(message) === 0) void this.sendDispositionNotification(message, 'delivered', true);
+    if (this._isOpenChat(peer)) void this.confirmRead(peer, 'incoming_message');
+    void this.requestDndPermission();
+  },
+});
+
+/** Nobody hears of metadata. Of a message its sender hears once it is safe here, if they asked. */
+function receivedAtFirst({ dispositionNotification, record }: IncomingMessage): Received {
+  if (record) return 2;
+  return dispositionNotification.includes('positive-delivery') ? 0 : 1;
+}

@@ -1,0 +1,44 @@
+import { operations } from '../core/operations';
+import { unreadByAddress } from '../core/unreadDrift';
+import { phone } from '../platform/phone';
+
+/** Brings the number on the app's icon, and on Android the phone's own counts, in line with the contacts. */
+export const unreadTotals = operations({
+  updateTotalUnread(): void {
+    const { allContacts, appState } = this.state;
+    const isAndroid = phone.device.os === 'android';
+    const counts = unreadByAddress(allContacts);
+    const total = allContacts.reduce((sum, { unread }) => sum + unread.length, 0);
+    const before = this._lastUnreadSnapshot;
+    const changed = Object.keys({ ...before, ...counts }).filter((address) => before[address] !== counts[address]);
+
+    // Pushes have counted while the app was away: the first look after that puts it right, changed or not.
+    const done = isAndroid ? '_orphanReconcileDoneThisForeground' : '_iosBadgeSyncedThisForeground';
+    const isFirstLook = appState === 'active' && allContacts.length > 0 && !this[done];
+    if (isFirstLook) this[done] = true;
+    else if (changed.length === 0 && total === this._lastUnreadTotal) return;
+
+    this._lastUnreadSnapshot = counts;
+    this._lastUnreadTotal = total;
+    phone.notifications.setBadge(total);
+    if (!isAndroid || appState !== 'active') return;
+    for (const address of changed) {
+      if (counts[address]) this._nativeSetUnread(address, counts[address]);
+      else this._nativeResetUnread(address);
+    }
+    if (isFirstLook) void this._resetOrphanedCounts();
+  },
+
+  /** What the phone still counts although the app shows it as read. */
+  async _resetOrphanedCounts(): Promise<void> {
+    try {
+      const native = await phone.modules.UnreadModule?.getAllUnread();
+      for (const address of Object.keys(native ?? {})) {
+        const isRead = !this._lastUnreadSnapshot[address] && this.contactIndex.get(address);
+        if (isRead) this._nativeResetUnread(address);
+      }
+    } catch (error) {
+      console.warn('getAllUnread failed:', error);
+    }
+  },
+});
