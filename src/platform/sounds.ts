@@ -11,6 +11,7 @@ export interface Sounds {
   load(name: string): Promise<Sound>;
   playKeyTone(key: string, ms: number): void;
   stopKeyTone(): void;
+  /** Milliseconds; a list begins with a pause: wait, shake, wait, shake... */
   vibrate(pattern: number | number[]): void;
   cancelVibration(): void;
 }

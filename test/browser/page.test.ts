@@ -23,6 +23,24 @@ test('an alert stands above the app, and the pressed button answers it', async (
   expect(await pressed).toBe('Delete');
 });
 
+test('the camera gives a photo, and documents come from the computer', async () => {
+  const { page, inApp } = await openPhone('alice');
+  const photo = inApp(({ pickers }) => pickers.camera({ mediaType: 'photo' }));
+  await page.getByRole('button', { name: 'Take photo' }).click();
+  expect((await photo).assets).toMatchObject([{ type: 'image/jpeg', width: 1200, height: 1600 }]);
+
+  const letter = inApp(async ({ pickers, files }) => {
+    const [picked] = await pickers.documents({});
+    return { name: picked!.name, text: await files.readText(picked!.uri) };
+  });
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.getByRole('dialog', { name: 'Files' }).getByRole('button', { name: 'Choose' }).click(),
+  ]);
+  await chooser.setFiles({ name: 'letter.txt', mimeType: 'text/plain', buffer: Buffer.from('Dear Bob') });
+  expect(await letter).toEqual({ name: 'letter.txt', text: 'Dear Bob' });
+});
+
 test('without a network the app gets no answers, and hears that it is gone', async () => {
   const { page, inApp } = await openPhone('alice');
   const ask = (): Promise<string> =>
