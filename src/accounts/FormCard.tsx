@@ -1,6 +1,8 @@
 import type { ReactElement, ReactNode } from 'react';
 import { StyleSheet } from 'react-native';
 import { Surface, Text } from 'react-native-paper';
+import { modalStyles } from '../core/ui/modalStyles';
+import { useModalColors } from '../core/ui/paperTheme';
 
 export interface FormCardProps {
   subtitle: string;
@@ -8,15 +10,18 @@ export interface FormCardProps {
 }
 
 /** The ground of the sign-in form. */
-export const FormCard = ({ subtitle, children }: FormCardProps): ReactElement => (
-  <Surface elevation={2} style={styles.card}>
-    <Text role="heading" style={styles.title}>
-      Tesmo
-    </Text>
-    <Text style={styles.subtitle}>{subtitle}</Text>
-    {children}
-  </Surface>
-);
+export function FormCard({ subtitle, children }: FormCardProps): ReactElement {
+  const { isDark } = useModalColors();
+  return (
+    <Surface elevation={2} style={[styles.card, isDark && modalStyles.nightSurface]}>
+      <Text role="heading" style={styles.title}>
+        Tesmo
+      </Text>
+      <Text style={styles.subtitle}>{subtitle}</Text>
+      {children}
+    </Surface>
+  );
+}
 
 const styles = StyleSheet.create({
   card: { width: 340, padding: 20, borderRadius: 16, gap: 12 },

@@ -27,7 +27,7 @@ export function DialogButton({
   return (
     <Button
       accessibilityLabel={label}
-      contentStyle={styles.content}
+      contentStyle={[styles.content, others.compact && styles.compact]}
       {...colors}
       {...others}
       mode={mode}
@@ -38,4 +38,7 @@ export function DialogButton({
   );
 }
 
-const styles = StyleSheet.create({ content: { minWidth: 64, minHeight: 44 } });
+const styles = StyleSheet.create({
+  content: { minWidth: 64, minHeight: 44 },
+  compact: { paddingHorizontal: 4 },
+});

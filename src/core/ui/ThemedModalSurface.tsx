@@ -2,6 +2,7 @@ import { type ReactElement, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { Surface, type SurfaceProps, ThemeProvider } from 'react-native-paper';
 import { darkMode } from './darkMode';
+import { modalStyles } from './modalStyles';
 import { DialogPalette, getAppPaperTheme } from './paperTheme';
 
 /**
@@ -11,7 +12,7 @@ import { DialogPalette, getAppPaperTheme } from './paperTheme';
 export function ThemedModalSurface({ style, children, ...others }: SurfaceProps): ReactElement {
   const [palette] = useState(() => darkMode.getTheme());
   const [theme] = useState(getAppPaperTheme);
-  const ground = palette.isDark ? styles.night : { backgroundColor: theme.colors.surface };
+  const ground = palette.isDark ? modalStyles.nightSurface : { backgroundColor: theme.colors.surface };
   return (
     <DialogPalette value={palette}>
       <ThemeProvider theme={theme}>
@@ -23,8 +24,4 @@ export function ThemedModalSurface({ style, children, ...others }: SurfaceProps)
   );
 }
 
-const styles = StyleSheet.create({
-  card: { outlineWidth: 0, outlineStyle: 'solid' },
-  /** Lighter than the screen behind it. */
-  night: { backgroundColor: '#2A2A2A', borderWidth: 1, borderColor: 'rgba(255,255,255,0.22)' },
-});
+const styles = StyleSheet.create({ card: { outlineWidth: 0, outlineStyle: 'solid' } });

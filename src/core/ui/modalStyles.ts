@@ -4,6 +4,8 @@ import { StyleSheet } from 'react-native';
 export const modalStyles = StyleSheet.create({
   overlay: { flex: 1, justifyContent: 'center', padding: 16, backgroundColor: 'rgba(0,0,0,0.5)' },
   modalSurface: { borderRadius: 10, backgroundColor: 'white' },
+  /** At night cards are lighter than what lies behind them. */
+  nightSurface: { backgroundColor: '#2A2A2A', borderWidth: 1, borderColor: 'rgba(255,255,255,0.22)' },
   modal: { borderRadius: 8, padding: 16, backgroundColor: 'white' },
   title: { fontSize: 24, lineHeight: 30, textAlign: 'center' },
   scrollContainer: { maxHeight: 200, zIndex: -1 },
