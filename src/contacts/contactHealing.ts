@@ -38,8 +38,7 @@ export const contactHealing = operations({
     timestampedLog('[ab] [lifecycle] heal finished in', Date.now() - start, 'ms', edge);
     this._abPhonebookChecked = true;
     this._avatarPhonebookChanged();
-    await this._sleep(DUMP_AFTER_MS);
-    await this._abDumpContactStore('post-heal');
+    this.owned.after(DUMP_AFTER_MS, () => void this._abDumpContactStore('post-heal'));
   },
 
   /** User names without a domain, and telephone numbers in other forms than the stored one. */

@@ -87,9 +87,10 @@ export const deletedFolder = operations({
       graveyardContacts: withoutIds(graveyardContacts, contact.id),
     }));
     this._auditContactEvent(wasTombstone ? 'REVIVE-FROM-GRAVEYARD' : 'REVIVE', contact, 'revive');
-    if (!wasTombstone) return contact;
-    await this.refreshGraveyardCount();
-    await this.loadNuvraContacts('revive', true);
+    if (wasTombstone) {
+      await this.refreshGraveyardCount();
+      await this.loadNuvraContacts('revive', true);
+    }
     return this.lookupContact(contact.id) ?? contact;
   },
 

@@ -1,7 +1,3 @@
-import { operations } from '../core/operations';
-import { auditContactDeletion } from '../foundation/deletionAudit';
-import type { Contact } from './contact';
-
 /** Many contacts deleted in a short time: perhaps more than anybody meant to. */
 export interface DeletionBurst {
   /** Milliseconds since 1970, as `last`. */
@@ -14,7 +10,7 @@ export interface DeletionBurst {
 }
 
 /** A burst is over after this long without another deletion. */
-const QUIET_MS = 15_000;
+export const QUIET_MS = 15_000;
 const WORTH_A_SUMMARY = 5;
 const KEPT_ADDRESSES = 250;
 const SHOWN_ADDRESSES = 12;
@@ -41,33 +37,3 @@ export function burstSummary({ count, first, last, reasons, uris }: DeletionBurs
     `uris: ${uris.slice(0, SHOWN_ADDRESSES).join(', ')}${more > 0 ? ` …(+${more} more)` : ''}`,
   ].join(' | ');
 }
-
-/** Every deletion leaves its line where the user's support finds it. */
-export const deletionRecords = operations({
-  _auditContactEvent(
-    kind: string,
-    contact: Partial<Pick<Contact, 'uri' | 'id' | 'remote_id'>> | null,
-    reason: string,
-    detail = '',
-  ): void {
-    const address = contact?.uri ? this._abRules.normalizeUri(contact.uri) : '?';
-    const ids = `id=${contact?.id || '?'} remote_id=${contact?.remote_id || '∅'}`;
-    auditContactDeletion(`${kind} uri=${address} reason=${reason || 'unknown'} ${ids} ${detail}`);
-  },
-
-  _noteContactDeletion(address: string, reason: string): void {
-    this._deleteBurst = withDeletion(this._deleteBurst, address, reason, Date.now());
-    this._stopBurstTimer();
-    this._stopBurstTimer = this.owned.after(QUIET_MS, () => this._flushContactDeleteBurst());
-  },
-
-  /** Writes the summary of a burst that has been quiet for at least this long. */
-  _flushContactDeleteBurst(quietMs = 0): void {
-    const burst = this._deleteBurst;
-    if (!burst || (quietMs > 0 && Date.now() - burst.last < quietMs)) return;
-    this._stopBurstTimer();
-    this._deleteBurst = null;
-    const summary = burstSummary(burst);
-    if (summary) auditContactDeletion(summary);
-  },
-});

@@ -38,8 +38,8 @@ export const graveyard = operations({
     const query = `select * from contacts where account = ? and deleted = 1 and uri != '' ${choice}`;
     const rows = rowsOf(await this.ExecuteQuery(query, [this.state.accountId, ...values]));
     return rows.flatMap((row) => {
-      const name = row['name'] as string | null;
-      return this.newContact(String(row['uri']), name, { src: 'graveyard', sqlItem: row }) ?? [];
+      const [uri, name] = [String(row['uri']), String(row['name'] ?? '')];
+      return this.newContact(uri, name, { src: 'graveyard', sqlItem: row }) ?? [];
     });
   },
 

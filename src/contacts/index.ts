@@ -11,7 +11,7 @@ import { contactRecords } from './contactRecord';
 import { contactSelection } from './contactSelection';
 import { contactStorage } from './contactStorage';
 import { deletedFolder } from './deletedFolder';
-import { deletionRecords } from './deletionBurst';
+import { deletionRecords } from './deletionRecords';
 import { filePathRepair } from './filePathRepair';
 import { graveyard } from './graveyard';
 import { hiddenMessages } from './hiddenMessages';

@@ -17,7 +17,7 @@ export const revivalByActivity = operations({
     const caller = address?.trim().toLowerCase();
     const { accountId } = this.state;
     if (!caller || !accountId || isSameAddress(caller, accountId)) return;
-    const time = Number.isNaN(timeMs) ? Date.now() : timeMs;
+    const time = Number.isFinite(timeMs) ? timeMs : Date.now();
     try {
       // Two messages at once: the second finds the contact that the first has brought back.
       await this._revivalTurns.take(caller, async () => {

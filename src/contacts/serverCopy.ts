@@ -8,9 +8,10 @@ import type { Contact } from './contact';
 export const serverCopies = operations({
   async _deleteServerCopy(contact: Contact): Promise<'yes' | 'no' | 'failed'> {
     const book = this.state.connection?.addressbook;
-    const id = book && this._serverCopyOf(contact, book);
-    if (!id) return 'no';
+    if (!book) return 'no';
     try {
+      const id = this._serverCopyOf(contact, book);
+      if (!id) return 'no';
       const change = { kind: 'contact', id };
       const done = await this._abExec(`deleteContact ${id}`, (answer) => book.deleteContact(id, answer), change);
       this._avatarExpunge(id, contact.id);

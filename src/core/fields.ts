@@ -1,4 +1,5 @@
 import { accountsFields } from '../accounts/fields';
+import { addressBookFields } from '../addressbook/fields';
 import { callsFields } from '../calls/fields';
 import { contactsFields } from '../contacts/fields';
 import { keysFields } from '../keys/fields';
@@ -12,6 +13,7 @@ import { coreFields } from './coreFields';
 export const firstFields = () => ({
   ...coreFields(),
   ...accountsFields(),
+  ...addressBookFields(),
   ...callsFields(),
   ...contactsFields(),
   ...keysFields(),
