@@ -74,6 +74,7 @@ export function furnish(given: {
     ['resolve', resolving(domains, place)],
     ['dnslookup.php', resolving(domains, place)],
     ['nuvra-config.json', configuring(domains, place)],
+    ['Nuvra', configuring(domains, place)], // where an app looks that has found no domain yet
     ['enrollment', enrolling(accounts, store)],
     ['settings', settings(accounts)],
     ['filetransfer', transferring({ store, accounts, messages, post, tokens, files, url: () => place().url })],

@@ -1,3 +1,4 @@
+import { setMaxListeners } from 'node:events';
 import { lend, type Realm } from '../phone/lend';
 import { memoryGround } from '../phone/memory/memoryGround';
 import { PhoneBody, type PhoneOptions } from '../phone/PhoneBody';
@@ -44,6 +45,7 @@ const runs = new WeakMap<PhoneBody, AbortController>();
 export function startRun(body: PhoneBody, reportError: (error: unknown) => void = throwLater): RunOfApp {
   runs.get(body)?.abort(); // as a page that is loaded anew ends the run before
   const run = new AbortController();
+  setMaxListeners(0, run.signal); // every facility listens for the end
   runs.set(body, run);
   const end = (): void => run.abort();
   const events = deviceEvents(reportError);

@@ -28,7 +28,9 @@ export function requestDeleteAccount({
   clientTimestamp,
   ...login
 }: ServerLogin & DeletionRequest): Promise<Given> {
-  const known = Object.entries(requesterEntity).filter(([, value]) => value.trim());
+  const known = Object.entries(requesterEntity).flatMap(([name, value]) =>
+    value.trim() ? [[name, value.trim()]] : [],
+  );
   return digestRequest(login, {
     action: 'request_delete_account',
     ...(known.length > 0 && { requester_entity: JSON.stringify(Object.fromEntries(known)) }),

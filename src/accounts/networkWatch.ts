@@ -46,7 +46,10 @@ export const networkWatch = operations({
     if (this._configRetryInFlight) return;
     this._configRetryInFlight = true;
     timestampedLog('[config]', why, url);
-    await this.downloadNuvraConfiguration(domain, url);
-    this._configRetryInFlight = false;
+    try {
+      await this.downloadNuvraConfiguration(domain, url);
+    } finally {
+      this._configRetryInFlight = false;
+    }
   },
 });

@@ -1,0 +1,114 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { RawClient } from '../server/testing/RawClient';
+import { addressOf, type Handset, openTown, PASSWORD } from './kit';
+
+const NEW_PASSWORD = 'Better2x';
+
+/** The phones' timers run on, and can be moved ahead. */
+const holdClock = (): void => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+};
+afterEach(() => void vi.useRealTimers());
+
+const pending = ({ nuvra }: Handset): object => nuvra.state.accountSetting['pendingServerSettings'] ?? {};
+
+test('an e-mail address changed while the server is away reaches it after a restart', async () => {
+  holdClock();
+  const { server, signIn } = await openTown();
+  const alice = await signIn('alice');
+  await server.controls.disturbHttp({ path: '/settings', what: { status: 503 } });
+  await expect(alice.nuvra.setServerEmail('alice@example.org')).rejects.toThrow('503');
+  alice.kill();
+  await server.controls.calmDown();
+  await alice.open();
+  await alice.registered();
+  await expect.poll(() => alice.nuvra._reconciliationTimer).not.toBeNull();
+  expect(alice.nuvra.state.accountInfo?.email).toBeUndefined();
+
+  vi.advanceTimersByTime(60_000);
+  await expect.poll(() => alice.nuvra.state.accountInfo?.email).toBe('alice@example.org');
+  expect(pending(alice)).toEqual({});
+  expect(alice.nuvra._reconciliationTimer).toBeNull();
+});
+
+test('what the server refuses is shown, and not tried again', async () => {
+  const { server, signIn } = await openTown();
+  const alice = await signIn('alice');
+  await server.controls.disturbHttp({ path: '/settings', method: 'POST', what: { status: 400 }, times: 1 });
+  await expect(alice.nuvra.setServerCallerId('+31201234567')).rejects.toThrow('400');
+  await expect.poll(() => alice.nuvra.state.navbarSystemMessage).toBe('The server refused the caller id');
+  expect(pending(alice)).toEqual({});
+
+  await expect(alice.nuvra.setServerEmail('no address')).rejects.toThrow('Invalid email address');
+  expect(pending(alice)).toEqual({});
+});
+
+test('an old value that fails late does not take the place of a newer one', async () => {
+  const { signIn } = await openTown();
+  const alice = await signIn('alice');
+  await alice.nuvra._queuePendingServerSetting(alice.address, 'email', 'new@example.org');
+  await alice.nuvra._retryServerSettingLater(alice.address, 'email', 'old@example.org', new Error('No answer'));
+  await alice.nuvra._clearPendingServerSetting(alice.address, 'email', 'old@example.org');
+  expect(pending(alice)).toMatchObject({ email: { value: 'new@example.org' } });
+});
+
+test('a caller id is kept as the telephone network dials it', async () => {
+  const { signIn } = await openTown();
+  const alice = await signIn('alice');
+  await alice.nuvra.setServerCallerId(' +31201234567 ');
+  expect(alice.nuvra.state.accountInfo?.pstn?.caller_id).toBe('0031201234567');
+  expect(alice.nuvra.state.accountSetting['serverPstnSettings']).toMatchObject({ caller_id: '0031201234567' });
+});
+
+test('an answer about one account is not taken for another that has signed in since', async () => {
+  const { server, signIn } = await openTown();
+  const phone = await signIn('alice');
+  await phone.nuvra.setServerEmail('alice@example.org');
+  await server.controls.disturbHttp({ path: '/settings', method: 'GET', what: { delayMs: 300 }, times: 1 });
+  const late = phone.nuvra.refreshAccountInfo({ force: true });
+  await phone.nuvra.switchAccount(addressOf('bob'), PASSWORD);
+  await late;
+  await expect.poll(() => phone.nuvra.state.accountInfo?.account).toBe(addressOf('bob'));
+  expect(phone.nuvra.state.email).toBe(addressOf('bob'));
+});
+
+test('a new password is in force on the server and here, and opens the private key left there', async () => {
+  holdClock();
+  const { server, signIn } = await openTown();
+  const alice = await signIn('alice');
+  await expect(alice.nuvra.changeSipPassword('weak')).rejects.toThrow('at least 6 characters');
+
+  const renewEscrow = vi.fn().mockRejectedValueOnce(new Error('The storage is away')).mockResolvedValue(undefined);
+  alice.nuvra._keyEscrowEnsure = renewEscrow;
+  await alice.nuvra.changeSipPassword(NEW_PASSWORD);
+  await expect.poll(() => alice.nuvra.state.navbarSystemMessage).toBe('Password successfully changed');
+  const other = await RawClient.connect(server, 'alice');
+  await expect(other.register(PASSWORD, 'other')).rejects.toThrow('904');
+  await other.register(NEW_PASSWORD, 'other');
+
+  expect(renewEscrow).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(5000);
+  await expect.poll(() => renewEscrow.mock.calls.length).toBe(1);
+  await server.controls.cutSockets(alice.address); // the next registration makes up for the failure
+  await expect.poll(() => renewEscrow.mock.lastCall).toEqual([alice.address, { force: true, password: NEW_PASSWORD }]);
+  await expect.poll(() => renewEscrow.mock.calls.length).toBe(2);
+
+  await alice.reopen();
+  await alice.registered();
+  expect(alice.nuvra.state.password).toBe(NEW_PASSWORD);
+});
+
+test('the deletion of an account is asked for, seen at once, and withdrawn', async () => {
+  const { signIn } = await openTown();
+  const { nuvra } = await signIn('alice');
+  const answer = await nuvra.requestServerDeleteAccount();
+  const shown = (): unknown => nuvra.state.accountInfo?.delete_request?.client_request_id;
+  await expect.poll(shown).toBe(answer.client_request_id);
+  expect((await nuvra.refreshAccountInfo({ force: true }))?.delete_request).toMatchObject({
+    client_request_id: answer.client_request_id,
+    requester_entity: { platform: 'android' },
+  });
+  expect(await nuvra.abortServerDeleteAccount()).toEqual({ changed: true });
+  await expect.poll(shown).toBeUndefined();
+  expect(nuvra.state.accountSetting['deleteRequest']).toEqual({});
+});
