@@ -1,14 +1,54 @@
-import type { ServerConfiguration } from './serverConfiguration';
+import { Belongings } from '../foundation/belongings';
+import type { Account, Connection } from '../nuvrartc/types';
+import type { ConfigurationFile } from './configurationFile';
 
 export const accountsFields = () => ({
   /** An explicit sign-in is wanted, also for an account that was never verified. */
   signIn: false,
   /** Stops everything that works for the account until the next sign-in. */
   signOut: false,
+  /** In use at this moment; the state shows both from the next drawing on. */
+  _connection: null as Connection | null,
+  _account: null as Account | null,
+  /** Looks whether the server of another domain answers. */
+  _testConnection: null as Connection | null,
+  /** Timers of the present sign-in. They end with it, so that none acts for the account that comes next. */
+  _session: new Belongings(),
+  /** Counts the readings of the stored accounts: only the latest one is right. */
+  _accountLoads: 0,
+  /** Changes of the stored accounts, one after the other: a sign-out must not be overtaken by the sign-in before. */
+  _accountsTurn: Promise.resolve(),
+  /** Another account takes the signed-in one's place, without the sign-in screen between them. */
+  _switchInProgress: false,
+  _switchInProgressTimer: null as number | null,
+  /** A verified account must be registered by then. */
+  registrationFailureTimer: null as number | null,
+  _exitReportFlushed: false,
   /** By domain. */
-  configurations: {} as Record<string, ServerConfiguration>,
+  configurations: {} as Record<string, ConfigurationFile>,
+  /** Counts the servers chosen: what comes late for an earlier one is dropped. */
+  _serverChoices: 0,
   registrationRetryCount: 0,
   registrationRetryTimer: null as number | null,
   /** Tries again to write settings that the server has not taken. */
   _reconciliationTimer: null as number | null,
+  /** Whose settings the state holds; null when they could not be read. */
+  _accountSettingId: null as string | null,
+  /** Ends when the latest load or change of the settings has. */
+  _settingsTurn: Promise.resolve() as Promise<unknown>,
+  /** How many pieces of work hold do-not-disturb on, for which account, and whether the user had it on before. */
+  _dndTransferCount: 0,
+  _dndAccount: '',
+  _dndWasOn: false,
+  _accountInfoInFlight: false,
+  /** Since the last sign-in. */
+  _accountInfoFetchedThisSession: false,
+  /** Asked for while the app ran because of a push: due when that ends. */
+  _accountInfoPostponed: false,
+  _cancelAccountInfoRetry: null as (() => void) | null,
+  _configRetryInFlight: false,
+  _watchesNetwork: false,
+  /** Null before the first network event. */
+  _wasConnected: null as boolean | null,
+  _netReachable: false,
 });

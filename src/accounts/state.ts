@@ -7,13 +7,6 @@ import type { ConferenceSettings, PstnRules, ServerAccountInfo, TestNumber } fro
 export type ServerDiscoveryResult =
   'noDNSrecord' | 'noJson' | 'noWsServer' | 'ready' | 'error' | 'closed' | 'disconnected' | '' | null;
 
-export interface StoredAccount {
-  account: string;
-  password?: string;
-  active?: boolean;
-  [column: string]: unknown;
-}
-
 /** The server that the account talks to, and who is signed in there. */
 export interface AccountsState {
   configurationUrl: string;
@@ -65,7 +58,8 @@ export interface AccountsState {
   registerErrorCode: string | null;
   enrollment: boolean;
   showSetCallerIdModal: boolean;
-  accounts: Record<string, StoredAccount>;
+  /** By address: the server of every account that was used on this phone. */
+  accounts: Record<string, string>;
   /** By server: who was signed in there last. */
   serversAccounts: Record<string, StoredLogin>;
   accountPasswords: Record<string, string>;

@@ -1,6 +1,10 @@
 import { Component, type ReactNode } from 'react';
+import { accountOperations } from '../accounts';
+import { addressBookOperations } from '../addressbook';
+import { contactOperations } from '../contacts';
 import { diagnosticsOperations } from '../diagnostics';
 import { applyAccountSettingDefaults } from '../foundation/settingsDefaults';
+import { messagingOperations } from '../messaging';
 import { phone } from '../platform/phone';
 import { pushOperations } from '../push';
 import { coreOperations } from '.';
@@ -11,7 +15,16 @@ import { type AppState, firstState } from './state';
 import { registerApp } from './ui/accountSettingsBridge';
 import { darkMode } from './ui/darkMode';
 
-const groups = [...coreOperations, ...diagnosticsOperations, ...pushOperations, ...pendingOperations] as const;
+const groups = [
+  ...accountOperations,
+  ...addressBookOperations,
+  ...contactOperations,
+  ...coreOperations,
+  ...diagnosticsOperations,
+  ...messagingOperations,
+  ...pushOperations,
+  ...pendingOperations,
+] as const;
 export type DefinedTwice = None<Twice<typeof groups>>;
 
 export interface Nuvra extends Together<typeof groups>, RootFields {}

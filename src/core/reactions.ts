@@ -63,7 +63,7 @@ export const stateReactions = operations({
   _accountChanged(): void {
     const { accountId, conferenceSettings } = this.state;
     void this.loadAccount();
-    if (accountId) this.applySipBridgeDomain(conferenceSettings.sipBridge || null, 'accountIdChanged');
+    if (accountId) this.applySipBridgeDomain(conferenceSettings.sipBridge);
   },
 
   _contactsChanged(): void {

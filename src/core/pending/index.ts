@@ -1,8 +1,6 @@
-import { pendingAccounts } from './accounts';
 import { pendingAddressBook } from './addressBook';
 import { pendingCallScreens } from './callScreens';
 import { pendingCalls } from './calls';
-import { pendingContacts } from './contacts';
 import { pendingDiagnostics } from './diagnostics';
 import { pendingKeys } from './keys';
 import { pendingLocation } from './location';
@@ -13,11 +11,9 @@ import { pendingTransfer } from './transfer';
 
 /** What is called already, but whose folder is still to come. The list only shrinks. */
 export const pendingOperations = [
-  pendingAccounts,
   pendingAddressBook,
   pendingCallScreens,
   pendingCalls,
-  pendingContacts,
   pendingDiagnostics,
   pendingKeys,
   pendingLocation,
