@@ -26,6 +26,7 @@ export const messages: Table = {
     expire_interval: 'integer',
     /** Whole seconds since 1970; 0 for never. */
     expire: 'integer default 0',
+    /** 1 hidden with its conversation, and shown again with it; 2 removed for itself. */
     deleted: 'integer',
     pinned: 'integer',
     pending: 'integer',
