@@ -46,7 +46,8 @@ export function readCards(
 }
 
 function nameOf({ company, familyName, givenName }: PhoneBookCard): string {
-  return `${givenName ?? ''} ${familyName ?? ''}`.trim() || (company ?? '').trim();
+  const ownName = [givenName, familyName].map((part) => (part ?? '').trim()).filter(Boolean);
+  return ownName.join(' ') || (company ?? '').trim();
 }
 
 function bare(address: string): string {
