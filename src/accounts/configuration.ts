@@ -26,6 +26,7 @@ export const configuration = operations({
       NuvraServerDiscovery: false,
       NuvraServerDiscoveryResult: 'ready',
     });
+    if (this.unmounted) return true;
 
     // Another address brings a connection by itself. Under the same one, the last may have been closed.
     if (wsUrl === this.state.wsUrl) this.connectToNuvraServer(false, 'configuration');

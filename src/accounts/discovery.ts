@@ -39,7 +39,8 @@ export const discovery = operations({
     if (choice !== this._serverChoices) return;
     if (url instanceof Error) return this._discoveryFailed(domain, url, options);
     if (checkOnly) this.setState({ serverIsValid: true });
-    else this.setState({ configurationUrl: url });
+    // Another domain's comes into force with its file: a refresh in between would take it for the present one's.
+    else if (domain === this.state.nuvraDomain) this.setState({ configurationUrl: url });
     await this.downloadNuvraConfiguration(domain, url, options);
   },
 

@@ -11,6 +11,7 @@ export const passwordChange = operations({
   /** On the server first: what it refuses changes nothing here. */
   async changeSipPassword(newPassword: string): Promise<{ ok: true }> {
     const login = this._serverLogin();
+    const hasPrivateKey = Boolean(this.state.keys?.private);
     const refusal = validateSipPassword(newPassword);
     if (refusal) throw new Error(refusal);
     await setSipPassword({ ...login, newPassword });
@@ -19,7 +20,7 @@ export const passwordChange = operations({
     if (this._isSignedIn(account)) this.setState({ password: newPassword });
     this.setState(({ accountPasswords }) => ({ accountPasswords: { ...accountPasswords, [account]: newPassword } }));
     await this._storePassword(account, newPassword);
-    if (this.state.keys?.private) {
+    if (hasPrivateKey) {
       await this._changeSettings(account, (settings) => withSetting(settings, escrowIsOutdated, true));
       this._session.after(RENEW_ESCROW_AFTER_MS, () => void this._renewKeyEscrow());
     }

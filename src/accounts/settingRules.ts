@@ -46,7 +46,7 @@ export function needsOtherVideoCodec(
 /** Do-not-disturb that the app itself switched on, and never off again because it was killed. */
 export const hasLeakedDnd = (settings: AccountSettings): boolean => settings['privacy']?.['dndSetupOwned'] === true;
 
-export function readSettings(stored: string | null | undefined): AccountSettings {
+export function readSettings(stored: string | null): AccountSettings {
   return applyAccountSettingDefaults(parseAccountSettingsBlob(stored));
 }
 

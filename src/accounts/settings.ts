@@ -3,6 +3,7 @@ import type { AccountSettings } from '../foundation/accountSettings';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import { applyAccountSettingDefaults } from '../foundation/settingsDefaults';
+import { textOf } from './outsideInput';
 import type { PstnRules } from './serverConfiguration';
 import {
   effectivePstnRules,
@@ -84,7 +85,7 @@ export const settings = operations({
   async _readSettings(account: string): Promise<AccountSettings | null> {
     try {
       const [row] = rowsOf(await this.ExecuteQuery('select settings from accounts where account = ?', [account]));
-      return readSettings(row?.['settings'] as string | null | undefined);
+      return readSettings(textOf(row?.['settings']));
     } catch (error) {
       console.log('The account settings cannot be read:', error);
       return null;

@@ -1,0 +1,55 @@
+import { expect, test, vi } from 'vitest';
+import { offlineAccount } from '../../test/offlineAccount';
+import type { Contact } from '../contacts/contact';
+import type { Nuvra } from '../core/Nuvra';
+
+const contact = (uri: string, more: Partial<Contact> = {}): Contact => ({ uri, tags: [], ...more }) as Contact;
+
+/** The codecs that the next call would offer first. */
+async function codecs(): Promise<(string | null)[]> {
+  const { utils } = await import('../nuvrartc');
+  return [utils.getPreferredVideoCodec(), utils.getPreferredAudioCodec()];
+}
+
+async function withContacts(...allContacts: Contact[]): Promise<{ nuvra: Nuvra; modes: unknown[] }> {
+  const { nuvra } = await offlineAccount();
+  await nuvra._applyAccountSettings('alice@alpha.test');
+  await nuvra._changeState({ allContacts });
+  const modes: unknown[] = [];
+  vi.spyOn(nuvra, 'setEncryptionMode').mockImplementation((mode) => void modes.push(mode));
+  return { nuvra, modes };
+}
+
+test("a call begins as its contact wants it, and the account's own choice returns after it", async () => {
+  const { nuvra, modes } = await withContacts(
+    contact('Bob@alpha.test', { localProperties: { encryptionMode: 'zrtp_mandatory', preferredVideoCodec: 'VP9' } }),
+    contact('echo@alpha.test', { tags: ['test'], localProperties: { encryptionMode: 'sdes' } }),
+    contact('carol@alpha.test'),
+  );
+  nuvra._applyContactCodecs('bob@alpha.test');
+  expect(await codecs()).toEqual(['VP9', 'opus']);
+  nuvra._restoreAccountVideoCodec();
+  expect(await codecs()).toEqual(['H264', 'opus']);
+
+  for (const peer of ['bob', 'echo', 'carol', 'nobody']) nuvra._applyContactEncryptionMode(`${peer}@alpha.test`);
+  expect(modes).toEqual(['zrtp_mandatory', 'zrtp_optional']);
+});
+
+test('a conference is not encrypted end to end, and has a codec that everybody knows', async () => {
+  const { nuvra, modes } = await withContacts();
+  nuvra._applyConferenceVideoCodec();
+  expect(await codecs()).toEqual(['VP8', 'opus']);
+  expect(modes).toEqual(['sdes']);
+});
+
+test('encryption brings a video codec that can be encrypted, and a profile that nobody knows is the smallest', async () => {
+  const { nuvra, modes } = await withContacts();
+  await nuvra.setAccountSetting('rtp.encryptionMode', 'zrtp_optional');
+  await expect.poll(codecs).toEqual(['VP9', 'opus']);
+  expect(modes).toEqual(['zrtp_optional']);
+
+  const cap = vi.spyOn(nuvra, 'setVideoMaxBitrateKbps');
+  await nuvra.setAccountSetting('device.videoProfile', '1080p');
+  await nuvra.setAccountSetting('device.videoProfile', 'toString');
+  expect(cap.mock.calls).toEqual([[3000], [800]]);
+});
