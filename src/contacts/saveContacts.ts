@@ -12,7 +12,7 @@ const LOOK_AGAIN_MS = 50;
 export const savingContacts = operations({
   /**
    * The one way for a change to last. The reason is logged, and decides who else hears of the change. Completes when the
-   * contact is stored, and never fails towards its caller.
+   * contact is stored and shown, and never fails towards its caller.
    */
   async saveNuvraContact(address: string, contact: Contact | null = null, origin: string | null = null): Promise<void> {
     const account = this.state.accountId;
@@ -31,7 +31,8 @@ export const savingContacts = operations({
     }
   },
 
-  async _storeContact(contact: Contact, account: string, origin: string | null): Promise<boolean> {
+  async _storeContact(given: Contact, account: string, origin: string | null): Promise<boolean> {
+    const contact = this._recordVersions.latest(given, this.contactIndex.get(given.id));
     this.updateDisplayNameInNativeMap(contact.uri, contact.name);
     await this._matchStoredContact(contact, account, origin);
     contact.tags = storedTags(contact.tags);
@@ -41,7 +42,7 @@ export const savingContacts = operations({
     const { rowsAffected } = await this.ExecuteQuery(INSERT_CONTACT, this._contactValues(contact, account));
     if (account !== this.state.accountId) return false;
     if (rowsAffected > 0) {
-      this._contactStored(contact, origin, (contacts) => withSaved(contacts, contact) ?? [...contacts, contact]);
+      await this._contactStored(contact, origin, true);
     } else if (await this._isTombstoneId(contact.id)) {
       timestampedLog('[contacts] not saved, removed for good:', contact.uri, origin);
       return false;
@@ -80,26 +81,22 @@ export const savingContacts = operations({
         UPDATE_CONTACT,
         this._contactValues(contact, this.state.accountId),
       );
-      if (rowsAffected > 0) this._contactStored(contact, origin, (contacts) => withSaved(contacts, contact));
+      if (rowsAffected > 0) await this._contactStored(contact, origin, false);
     } catch (error) {
       timestampedLog('[contacts] update failed:', contact.uri, origin, (error as Error).message);
     }
   },
 
-  _contactStored(
-    contact: Contact,
-    origin: string | null,
-    listed: (contacts: readonly Contact[]) => Contact[] | null,
-  ): void {
+  async _contactStored(contact: Contact, origin: string | null, isNew: boolean): Promise<void> {
     if (isReplicated(origin)) void this._abReplicateToServer(contact);
     if (this._abBulkMode) return;
-    this.setState(({ allContacts }) => {
-      const changed = listed(allContacts);
-      return changed && { allContacts: changed };
-    });
-    if (contact.uri === this.state.accountId) return this._followOwnContact(contact);
-    this.updateFavorite(contact.uri, contact.tags.includes('favorite'));
-    this.updateBlocked(contact.uri, contact.tags.includes('blocked'));
+    if (contact.uri === this.state.accountId) this._followOwnContact(contact);
+    else {
+      this.updateFavorite(contact.uri, contact.tags.includes('favorite'));
+      this.updateBlocked(contact.uri, contact.tags.includes('blocked'));
+    }
+    await this._changeState(({ allContacts }) => ({ allContacts: withSaved(allContacts, contact, isNew) }));
+    this._recordVersions.note(contact);
   },
 
   _followOwnContact(contact: Contact): void {

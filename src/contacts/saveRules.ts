@@ -13,12 +13,12 @@ export const isSynchronisation = (origin: string | null): boolean =>
   synchronised.includes(origin ?? '') || Boolean(origin?.startsWith('addressbook-'));
 
 /**
- * The list with the saved contact in it, or null when it isn't there. What a save doesn't write stays here too: the
- * record may be older than that.
+ * The list with a contact as it was saved. What a save doesn't write stays here too: the record may be older than that.
+ * A contact that has left the list meanwhile doesn't come back.
  */
-export function withSaved(contacts: readonly Contact[], saved: Contact): Contact[] | null {
+export function withSaved(contacts: Contact[], saved: Contact, isNew: boolean): Contact[] {
   const known = contacts.find(({ id }) => id === saved.id);
-  if (!known) return null;
+  if (!known) return isNew ? [...contacts, saved] : contacts;
   const { deleted, deletedTimestamp, storagePurged } = known;
   return withChange(contacts, saved.id, {
     ...saved,

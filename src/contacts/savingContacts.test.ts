@@ -40,6 +40,22 @@ test('a record made without knowing the stored contact takes nothing away from i
   expect(nuvra.state.allContacts).toHaveLength(1);
 });
 
+test('a call that ends takes back nothing that came in while it ran', async () => {
+  const account = await accountWith({ contact_id: 'b', uri: BOB, tags: 'messages', unread_messages: '0' });
+  const { nuvra } = account;
+  const callContact = nuvra.lookupContact(BOB)!;
+  for (const id of ['1', '2', '3']) {
+    const sender = nuvra.lookupContact(BOB)!;
+    Object.assign(sender, { unread: [...sender.unread, id], lastMessageId: id });
+    await nuvra.saveNuvraContact(BOB, sender, 'saveIncomingMessage');
+  }
+  Object.assign(callContact, { tags: ['calls', 'messages'], unread: ['1'], lastCallId: 'c' });
+  await nuvra.saveNuvraContact(BOB, callContact, 'calls');
+  const bob = { tags: ['messages', 'calls'], unread: ['1', '2', '3'], lastMessageId: '3', lastCallId: 'c' };
+  expect(nuvra.lookupContact(BOB)).toMatchObject(bob);
+  expect(await account.values('select unread_messages from contacts')).toEqual(['1,2,3']);
+});
+
 test('two saves at a time of somebody new make one contact', async () => {
   const account = await accountWith();
   const { nuvra } = account;
@@ -100,6 +116,7 @@ test.each([
 ] as const)('with the app %s, "%s" with unread %j tells the phone %j', async (appState, origin, unread, told) => {
   const account = await accountWith();
   await account.nuvra._changeState({ appState });
+  vi.spyOn(account.nuvra, 'updateTotalUnread').mockReturnValue();
   const tell = vi.spyOn(account.nuvra, '_nativeSetUnread');
   await account.nuvra.saveNuvraContact(BOB, made(account, BOB, { unread: [...unread] }), origin);
   expect(tell.mock.calls).toEqual(told);

@@ -1,0 +1,132 @@
+import { expect, test, vi } from 'vitest';
+import { type OfflineAccount, OWN, offlineAccount } from '../../test/offlineAccount';
+import type { Value } from '../platform/database';
+import type { Contact } from './contact';
+
+const BOB = 'bob@alpha.test';
+
+async function withBob(row: Record<string, Value> = {}): Promise<OfflineAccount & { bob(): Contact }> {
+  const account = await offlineAccount();
+  await account.insert('contacts', { contact_id: 'b', uri: BOB, name: 'Bob', ...row });
+  await account.nuvra.loadNuvraContacts('test');
+  return { ...account, bob: () => account.nuvra.lookupContact(BOB)! };
+}
+/** What the user's other devices are told. */
+const announced = ({ nuvra }: OfflineAccount): unknown[] =>
+  vi.mocked(nuvra.sendMessage).mock.calls.map(([to, { metadata, text }, type]) => {
+    expect([to, type, JSON.parse(text!)]).toEqual([OWN, 'application/nuvra-message-metadata', metadata]);
+    return [metadata['action'], metadata['uri'], metadata['value']];
+  });
+
+test('who was deleted, or sent to the graveyard, is listed again with the history when the user adds them', async () => {
+  const account = await withBob({ tags: 'friends', uris: 'bob@beta.test' });
+  const { bob, nuvra, values } = account;
+  await account.message('1', BOB);
+  for (const remove of [nuvra.softDeleteContacts, nuvra.hardDeleteContacts]) {
+    await remove([BOB]);
+    await nuvra.saveContactByUser({ uri: 'bob', displayName: 'Bobby', organization: '', email: '' });
+    await expect.poll(bob).toMatchObject({ name: 'Bobby', deletedTimestamp: null, tags: ['friends'], id: 'b' });
+    expect(bob().uris).toContain('bob@beta.test');
+    if (remove === nuvra.softDeleteContacts) expect(await values('select deleted from messages')).toEqual([0]);
+  }
+  expect(nuvra.state.allContacts).toHaveLength(1);
+  expect(await values('select deleted from contacts')).toEqual([0]);
+});
+
+test.each([
+  [
+    { uri: '+31201234567', displayName: '+31201234567' },
+    { uri: '+31201234567', name: '', tags: ['tel'] },
+  ],
+  [
+    { uri: 'carol', displayName: 'Carol', recordID: '7' },
+    { uri: 'carol@alpha.test', tags: ['ab'], properties: { ab_id: '7' } },
+  ],
+  [
+    { uri: 'carol', uris: ['carol', ' Carol@Beta.test', '', '+31 20'] },
+    { uris: ['carol@alpha.test', 'carol@beta.test', '+31 20'] },
+  ],
+])('the form %j adds the contact %j', async (form, contact) => {
+  const { nuvra } = await withBob();
+  await nuvra.saveContactByUser(form);
+  await expect.poll(() => nuvra.state.allContacts[1]).toMatchObject(contact);
+});
+
+test('an address that nobody can have is refused aloud', async () => {
+  const { nuvra } = await withBob();
+  const tell = vi.spyOn(nuvra, 'postSystemNotification');
+  await nuvra.saveContactByUser({ uri: 'no body', displayName: 'Nobody' });
+  expect(tell).toHaveBeenCalledExactlyOnceWith('Invalid contact no body@alpha.test');
+  expect(nuvra.state.allContacts).toHaveLength(1);
+});
+
+test('an edited contact keeps what the form does not show, and moves to its new address', async () => {
+  const account = await withBob({ unread_messages: '1', local_properties: '{"encryptionMode":"zrtp","zrtp":{"a":1}}' });
+  const { bob, nuvra } = account;
+  vi.spyOn(nuvra, 'sendMessage').mockResolvedValue(true);
+  await account.insert('contacts', { contact_id: 'tomb', uri: 'bobby@alpha.test', deleted: 1 });
+  const localProperties = { autoanswer: true, encryptionMode: null };
+  const form = { uri: 'bobby', uris: ['bobby'], displayName: 'Bobby', tags: ['autoanswer'], localProperties };
+  await nuvra.saveContactByUser(form, bob());
+  await nuvra.saveContactByUser(form, nuvra.lookupContact('bobby@alpha.test'));
+  expect(announced(account)).toEqual([['autoanswer', 'bobby@alpha.test', true]]);
+  await expect
+    .poll(() => nuvra.state.allContacts)
+    .toMatchObject([{ id: 'b', uri: 'bobby@alpha.test', name: 'Bobby', unread: ['1'] }]);
+  expect(nuvra.state.allContacts[0]?.localProperties).toEqual({ autoanswer: true, zrtp: { a: 1 } });
+  expect(await account.values(`select uri from contacts where contact_id = 'b'`)).toEqual(['bobby@alpha.test']);
+});
+
+test('the user has one name, whatever the form says about tags', async () => {
+  const account = await withBob({ uri: OWN, contact_id: 'me', name: 'Alice', tags: 'favorite' });
+  const { nuvra } = account;
+  await nuvra.saveContactByUser({ uri: 'alice', displayName: 'Alice Liddell', tags: ['blocked'] });
+  await expect.poll(() => nuvra.state.displayName).toBe('Alice Liddell');
+  expect(nuvra.state.allContacts).toMatchObject([{ id: 'me', name: 'Alice Liddell', tags: ['favorite'] }]);
+});
+
+test('who is no favourite any more is no caregiver either', async () => {
+  const account = await withBob();
+  const { bob, nuvra } = account;
+  vi.spyOn(nuvra, 'sendMessage').mockResolvedValue(true);
+  nuvra.toggleFavorite(bob());
+  nuvra.toggleCaregiver(bob());
+  expect(nuvra.lookupContact(BOB)).toMatchObject({
+    tags: ['favorite', 'caregiver'],
+    localProperties: { caregiver: true },
+  });
+  await expect.poll(() => nuvra.state.favoriteUris).toEqual([BOB]);
+  nuvra.toggleFavorite(bob());
+  await expect.poll(bob).toMatchObject({ tags: [], localProperties: { caregiver: false } });
+  await expect.poll(() => nuvra.state.favoriteUris).toEqual([]);
+  expect(announced(account)).toEqual([['caregiver', BOB, true]]);
+});
+
+test('blocking closes the chat', async () => {
+  const { bob, nuvra } = await withBob({ tags: 'favorite' });
+  await nuvra._changeState({ selectedContact: bob() });
+  nuvra.toggleBlocked(bob());
+  await expect.poll(() => nuvra.state).toMatchObject({ selectedContact: null, blockedUris: [BOB], favoriteUris: [] });
+});
+
+test('auto-answer is announced when it is turned on here, and never when it is turned off', async () => {
+  const account = await withBob();
+  vi.spyOn(account.nuvra, 'sendMessage').mockResolvedValue(true);
+  account.nuvra.toggleAutoAnswer(account.bob());
+  account.nuvra.toggleAutoAnswer(account.bob());
+  account.nuvra.toggleAutoAnswer(account.bob(), false);
+  expect(announced(account)).toEqual([['autoanswer', BOB, true]]);
+});
+
+test('video preferences are kept one by one, and reach the running call', async () => {
+  const { bob, nuvra } = await withBob();
+  const callContact = { ...bob() };
+  await nuvra._changeState({ callContact });
+  await nuvra.saveVideoCallPrefs(BOB, { video_swapped: true });
+  await nuvra.saveVideoCallPrefs(BOB, { last_camera: 'back' });
+  const videoCallPrefs = { video_swapped: true, last_camera: 'back' };
+  expect([bob(), callContact]).toMatchObject([
+    { localProperties: { videoCallPrefs } },
+    { localProperties: { videoCallPrefs } },
+  ]);
+});
