@@ -19,12 +19,14 @@ async function listener({ server }: Town): Promise<RawClient> {
   return bob;
 }
 
+/** What bob reads; with a lock in front where only he can. */
 async function heard(bob: RawClient, count: number): Promise<string[]> {
   const events = await bob.hears('incoming-message', count);
   return Promise.all(
-    events.map(({ message: { content } }) =>
-      content.startsWith('-----BEGIN PGP MESSAGE-----') ? pgpEngine.decrypt(content, keysOf('bob').private) : content,
-    ),
+    events.map(async ({ message: { content } }) => {
+      const isSealed = content.startsWith('-----BEGIN PGP MESSAGE-----');
+      return isSealed ? `🔒${await pgpEngine.decrypt(content, keysOf('bob').private)}` : content;
+    }),
   );
 }
 
@@ -71,8 +73,7 @@ test('texts arrive sealed, in the order in which they were written', async () =>
   // Sealing the long one takes longer.
   const texts = ['x'.repeat(4000), 'two', 'three'];
   await Promise.all(texts.map((text) => say(alice, text)));
-  expect(await heard(bob, 3)).toEqual(texts);
-  expect(bob.of('incoming-message').every(({ message }) => message.content.startsWith('-----BEGIN PGP'))).toBe(true);
+  expect(await heard(bob, 3)).toEqual(texts.map((text) => `🔒${text}`));
 });
 
 test('what was written without a network leaves once, in order, after the app was killed', async () => {
@@ -88,7 +89,7 @@ test('what was written without a network leaves once, in order, after the app wa
   alice.regainNetwork();
   await alice.registered();
   await alice.nuvra.sendPendingMessages();
-  expect(await heard(bob, 3)).toEqual(['one', 'two', 'three']);
+  expect(await heard(bob, 3)).toEqual(['🔒one', '🔒two', '🔒three']);
   await expect.poll(() => waiting(alice)).toEqual([]);
 });
 
@@ -120,7 +121,7 @@ test('a long text that is cut off in the middle arrives whole, each part once', 
   await expect.poll(() => alice.nuvra.canSend()).toBe(false);
   await alice.registered();
   await alice.nuvra.sendPendingMessages();
-  const parts = (await heard(bob, 7)).map((part) => parseChunkMarker(part)!);
+  const parts = (await heard(bob, 7)).map((part) => parseChunkMarker(part.replace('🔒', ''))!);
   parts.sort((one, other) => one.idx - other.idx);
   expect(parts.map(({ body }) => body).join('')).toBe(text);
   expect(new Set(parts.map(({ gid }) => gid)).size).toBe(1);

@@ -90,7 +90,8 @@ export const pendingQueue = operations({
   _loadPendingRows(which: string): Promise<Row[]> {
     const { accountId } = this.state;
     return this.ExecuteQuery(
-      `select rowid, * from messages where account = ? and from_uri = ? and pending = 1 and (${which}) order by rowid`,
+      `select rowid, * from messages
+       where account = ? and from_uri = ? and pending = 1 and ifnull(deleted, 0) = 0 and (${which}) order by rowid`,
       [accountId, canonicalPeerUri(accountId)],
     ).then(rowsOf);
   },

@@ -4,13 +4,17 @@ import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
-import { followParts, partsToSend } from './longTexts';
+import { followParts, partsToSend, type TextPart } from './longTexts';
 import { rowDate } from './messageRows';
 import { canonicalPeerUri } from './peerAddresses';
 import { recipientKeys } from './sealing';
 
 const KEYS_WITHIN_MS = 30_000;
 const LOOK_AGAIN_MS = 50;
+
+async function seal(part: TextPart, keys: string): Promise<void> {
+  part.body = await phone.pgp.encrypt(part.body, keys);
+}
 
 /**
  * Every text leaves from its row, in the order in which the rows were stored. It is sent again under the same id until the
@@ -50,7 +54,7 @@ export const waitingTexts = operations({
     const { accountId, defaultConferenceDomain } = this.state;
     const result = await this.ExecuteQuery(
       `select msg_id, to_uri from messages
-       where account = ? and from_uri = ? and pending = 1 and msg_id <> '' and to_uri <> ''
+       where account = ? and from_uri = ? and pending = 1 and ifnull(deleted, 0) = 0 and msg_id <> '' and to_uri <> ''
          and content_type not in ('application/nuvra-file-transfer', 'application/nuvra-location-sharing')
        order by rowid`,
       [accountId, canonicalPeerUri(accountId)],
@@ -64,15 +68,16 @@ export const waitingTexts = operations({
 
   /** Reads it only now: the user may have deleted it while others left. */
   async _sendWaitingText({ msg_id, to_uri }: Row): Promise<void> {
+    if (!this.canSend()) return;
     const id = String(msg_id);
     const [row] = rowsOf(
       await this.ExecuteQuery(
         `select content, content_type, timestamp, unix_timestamp from messages
-         where account = ? and msg_id = ? and pending = 1`,
+         where account = ? and msg_id = ? and pending = 1 and ifnull(deleted, 0) = 0`,
         [this.state.accountId, id],
       ),
     );
-    if (!row || !this.canSend()) return;
+    if (!row) return;
     const address = this._newTexts.get(id) ?? String(to_uri);
     await this.sendPendingMessage(address, String(row['content'] ?? ''), id, String(row['content_type']), rowDate(row));
   },
@@ -85,34 +90,26 @@ export const waitingTexts = operations({
     timestamp: Date,
   ): Promise<void> {
     if (!id) return;
-    this._textsUnderway.set(id, 'sent');
     const { account, keys, keyDifferentOnServer } = this.state;
-    const again = !this._newTexts.delete(id);
+    const again = !this._newTexts.has(id);
     const peerKey = await this._publicKeyOf(address);
     const sealFor = recipientKeys({ contentType, again, keys, keyDifferentOnServer, peerKey });
     const parts = partsToSend(id, text, contentType);
     try {
       // All of them first: the peer never gets half a text because the other half could not be sealed.
-      if (sealFor)
-        await Promise.all(
-          parts.map(async (part) => {
-            part.body = await phone.pgp.encrypt(part.body, sealFor);
-          }),
-        );
+      if (sealFor) await Promise.all(parts.map((part) => seal(part, sealFor)));
     } catch (error) {
-      this._textsUnderway.delete(id);
-      void this.renderSystemMessage(address, (error as Error).message, 'outgoing');
+      this._reportInChat(address, (error as Error).message);
       return this.outgoingMessageStateChanged(id, 'failed');
     }
-    if (this.state.account !== account || !this.canSend()) {
-      this._textsUnderway.delete(id);
-      return;
-    }
-    if (sealFor && parts.length === 1) void this._changeMessageRow(id, { encrypted: 1 }).catch(() => undefined);
+    if (this.state.account !== account || !this.canSend()) return;
+    this._newTexts.delete(id);
+    this._textsUnderway.set(id, 'sent');
     followParts(this._chunkPartToVisible, id, parts);
     parts.forEach((part, index) => {
       this._sendMessage(address, part.body, part.id, contentType, new Date(timestamp.getTime() + index));
     });
+    if (sealFor && parts.length === 1) await this._changeMessageRow(id, { encrypted: 1 });
   },
 
   /** Also of a peer who is only shown so far, and while contacts take too long to load. */

@@ -1,0 +1,86 @@
+import { expect, test, vi } from 'vitest';
+import { OWN, type OfflineAccount, offlineAccount } from '../../test/offlineAccount';
+import type { ChatMessage } from '../foundation/chatMessage';
+
+const BOB = 'bob@alpha.test';
+const FILE = 'application/nuvra-file-transfer';
+
+/** What the user reads in the chat, and what is uploaded and deleted, in order. */
+async function follow({ nuvra }: OfflineAccount): Promise<string[]> {
+  const seen: string[] = [];
+  vi.spyOn(nuvra, 'renderSystemMessage').mockImplementation(async (_address, text) => void seen.push(text));
+  vi.spyOn(nuvra, 'uploadFile').mockImplementation(async ({ url }) => void seen.push(`upload ${url}`));
+  vi.spyOn(nuvra, 'deleteMessage').mockImplementation(async (id) => void seen.push(`delete ${id}`));
+  await new Promise<void>((set) => nuvra.setState({ fileTransferUrl: 'http://files', contactsLoaded: true }, set));
+  return seen;
+}
+
+const picked = (path: string, filename: string, more: Partial<ChatMessage> = {}): ChatMessage => ({
+  _id: 't1',
+  key: 't1',
+  text: filename,
+  createdAt: new Date(),
+  direction: 'outgoing',
+  contentType: FILE,
+  metadata: { transfer_id: 't1', path, filename, sender: { uri: OWN }, receiver: { uri: BOB } },
+  user: {},
+  ...more,
+});
+
+test.each([
+  ['Report #2 50%.pdf', 'Report #2 50%.pdf'],
+  ['../../../nuvra.db', 'nuvra.db'],
+  ['..', 'file-t1'],
+])('a file called "%s" leaves from a copy called "%s"', async (name, safe) => {
+  const account = await offlineAccount();
+  const { nuvra, phone, values } = account;
+  const seen = await follow(account);
+  const source = `${phone.files.caches}/picked`;
+  await phone.files.writeText(source, 'content');
+  expect(await nuvra.sendMessage(BOB, picked(source, name), FILE)).toBe(true);
+  expect(await phone.files.readText(`${phone.files.documents}/${OWN}/${BOB}/t1/${safe}`)).toBe('content');
+  const address = [OWN, BOB, 't1', safe].map(encodeURIComponent).join('/');
+  expect(seen).toEqual([`upload http://files/${address}`]);
+  expect(await values('select msg_id from messages where pending = 1')).toEqual(['t1']);
+});
+
+test('a file that is gone is not sent, and the user reads why', async () => {
+  const account = await offlineAccount();
+  const seen = await follow(account);
+  const { nuvra, phone, values } = account;
+  expect(await nuvra.sendMessage(BOB, picked(`${phone.files.caches}/gone`, 'a.png'), FILE)).toBe(false);
+  expect(seen).toEqual(['delete t1', 'Original file not available anymore']);
+  expect(await values('select msg_id from messages')).toEqual([]);
+});
+
+test('a failed file is sent again as a new one, and only then is the old one deleted', async () => {
+  const account = await offlineAccount();
+  const { nuvra, phone } = account;
+  const seen = await follow(account);
+  const folder = `${phone.files.documents}/${OWN}/${BOB}/t1`;
+  const copy = `${folder}/a.png`;
+  await phone.files.makeFolder(folder);
+  await phone.files.writeText(copy, 'content');
+  const failed = picked('/gone', 'a.png', { failed: true });
+  Object.assign(failed.metadata, { local_url: `file://${copy}.asc`, error: 'Upload failed' });
+
+  vi.spyOn(phone.files, 'copy').mockRejectedValueOnce(new Error('The disk is full'));
+  await nuvra.reSendMessage(failed, BOB);
+  expect(seen.splice(0)).toEqual([expect.stringMatching(/^delete (?!t1)/), 'Resend failed: The disk is full']);
+
+  await nuvra.reSendMessage(failed, BOB);
+  expect(seen.splice(0)).toEqual([expect.stringContaining('/a.png'), 'delete t1']);
+
+  await phone.files.remove(copy);
+  await nuvra.reSendMessage(failed, BOB);
+  expect(seen).toEqual(['Cannot resend: the file is no longer available on this device']);
+});
+
+test('a failed text is sent again under a new id', async () => {
+  const account = await offlineAccount();
+  const seen = await follow(account);
+  const failed = picked('', 'hello', { contentType: 'text/plain', metadata: {}, failed: true });
+  await account.nuvra.reSendMessage(failed, BOB);
+  expect(seen).toEqual(['delete t1']);
+  expect(await account.values(`select content from messages where pending = 1 and msg_id <> 't1'`)).toEqual(['hello']);
+});
