@@ -79,5 +79,6 @@ export const pendingCalls = standIns({
       ) => void
     >(),
   showConferenceModal: answers<() => void>(),
+  hideConferenceModal: answers<() => void>(),
   escalateToConference: answers<(participants: string[]) => void>(),
 });

@@ -1,0 +1,141 @@
+import { expect, test, vi } from 'vitest';
+import { OWN } from '../../test/offlineAccount';
+import { openReceiver } from '../../test/receiver';
+import type { Contact } from '../contacts/contact';
+import type { ChatMessage } from '../foundation/chatMessage';
+import type { Disposition } from '../nuvrartc/types';
+import type { Value } from '../platform/database';
+import type { Receipt } from './receiptRules';
+
+const BOB = 'bob@alpha.test';
+const FILE = 'application/nuvra-file-transfer';
+const DISPLAY = { disposition_notification: 'positive-delivery,display' };
+
+const cases: [why: string, receipt: Partial<Receipt>, state: Disposition, sent: string[], received: number][] = [
+  ['ordinary', {}, 'delivered', [`delivered m to ${BOB}`], 1],
+  ['ordinary', {}, 'displayed', [`displayed m to ${BOB}`], 2],
+  ['nobody wants to know', { saveOnly: true }, 'displayed', [], 2],
+  ['metadata', { contentType: 'application/nuvra-message-metadata' }, 'delivered', [], 2],
+  ['own recording', { contentType: FILE, content: '{"call_recording":true}' }, 'delivered', [], 2],
+  ['telephone', { sender: { uri: '+31207654321' } }, 'delivered', [], 1],
+  [
+    'telephone in a file record',
+    { sender: { uri: '+31207654321' }, metadata: { sender: { uri: '+31207654321@alpha.test' } } },
+    'displayed',
+    ['displayed m to +31207654321@alpha.test'],
+    2,
+  ],
+  [
+    'record that names somebody else',
+    { metadata: { sender: { uri: OWN } } },
+    'displayed',
+    [`displayed m to ${BOB}`],
+    2,
+  ],
+];
+
+test('each message gets the receipts that it should, and its row remembers them', async () => {
+  const { message, nuvra, receipts, values } = await openReceiver();
+  await message('m', BOB, { direction: 'incoming' });
+  for (const [why, receipt, state, sent, received] of cases) {
+    await nuvra.ExecuteQuery('update messages set received = 0');
+    receipts.length = 0;
+    const whole = { id: 'm', sender: { uri: BOB }, timestamp: new Date(), ...receipt };
+    expect([why, await nuvra.sendDispositionNotification(whole, state, true)]).toEqual([why, sent.length > 0]);
+    expect([why, receipts, await values('select received from messages')]).toEqual([why, sent, [received]]);
+  }
+});
+
+test('who wants to send no read receipts still tells that messages came, and what failed', async () => {
+  const { message, nuvra, receipts, values } = await openReceiver();
+  await message('read', BOB, { direction: 'incoming', received: 1, ...DISPLAY });
+  await message('failed', BOB, { direction: 'incoming', received: 1, encrypted: 3, ...DISPLAY });
+  await nuvra._changeState({ accountSetting: { ...nuvra.state.accountSetting, privacy: { readReceipts: false } } });
+  await nuvra.confirmRead(BOB, 'initial_load');
+  await expect.poll(() => values('select received from messages')).toEqual([2, 2]);
+  expect(receipts).toEqual([`error failed to ${BOB}`]);
+});
+
+test('a contact without receipts hears nothing', async () => {
+  const { hear, insert, nuvra, receipts, values } = await openReceiver();
+  await insert('contacts', { contact_id: 'b', uri: BOB, tags: 'noread' });
+  await nuvra.loadNuvraContacts('test', true);
+  await expect.poll(() => nuvra.lookupContact(BOB)).not.toBeNull();
+  await hear('hello');
+  await expect.poll(() => values('select received from messages')).toEqual([1]);
+  await nuvra.confirmRead(BOB, 'initial_load');
+  await expect.poll(() => values('select received from messages')).toEqual([2]);
+  expect(receipts).toEqual([]);
+});
+
+test('what could not be told offline is told later', async () => {
+  const { hear, nuvra, receipts, values } = await openReceiver();
+  const online = vi.spyOn(nuvra, 'canSend').mockReturnValue(false);
+  await hear('hello', { id: 'm1' });
+  await hear('no receipt wanted', { id: 'm2', asked: ['positive-delivery'] });
+  await nuvra.confirmRead(BOB, 'initial_load');
+  await expect.poll(() => values('select received from messages order by msg_id')).toEqual([0, 2]);
+  online.mockReturnValue(true);
+  await nuvra.confirmRead(BOB, 'ready');
+  await expect.poll(() => values('select received from messages order by msg_id')).toEqual([2, 2]);
+  expect(receipts).toEqual([`displayed m1 to ${BOB}`]);
+});
+
+test('opening a chat confirms what was seen: no sounds, no files that are still sealed, nothing of others', async () => {
+  const { message, nuvra, receipts } = await openReceiver();
+  const add = (id: string, more: Record<string, Value> = {}, peer = BOB): Promise<void> =>
+    message(id, peer, { direction: 'incoming', received: 1, ...DISPLAY, ...more });
+  await add('text');
+  await add('sound', { content_type: FILE, metadata: '{"filename":"a.mp3"}' });
+  await add('sealed', { content_type: FILE, metadata: '{"filename":"a.png"}', encrypted: 1 });
+  await add('told', { received: 2 });
+  await add('deleted', { deleted: 1 });
+  await add('note', { system: 1 });
+  await add('other', {}, 'carol@alpha.test');
+  await nuvra.confirmRead(BOB, 'initial_load');
+  await nuvra.confirmRead(BOB, 'ready');
+  expect(receipts).toEqual([`displayed text to ${BOB}`]);
+  const metadata = { transfer_id: 'sound', filename: 'a.mp3', sender: { uri: BOB } };
+  const played = { _id: 'sound', metadata, contentType: FILE, user: { _id: BOB } } as unknown as ChatMessage;
+  nuvra.markAudioMessageDisplayed(played);
+  nuvra.markAudioMessageDisplayed(played);
+  expect(receipts.slice(1)).toEqual([`displayed sound to ${BOB}`]);
+});
+
+test('looking for messages to confirm reads no others', async () => {
+  const { nuvra } = await openReceiver();
+  const asked: string[] = [];
+  const execute = nuvra.ExecuteQuery;
+  vi.spyOn(nuvra, 'ExecuteQuery').mockImplementation((text, values) => {
+    asked.push(text);
+    return execute(text, values);
+  });
+  await nuvra.confirmRead(BOB, 'initial_load');
+  const { rows } = await execute(`explain query plan ${asked[0]}`, [OWN, '[]', OWN]);
+  expect(rows.item(0)['detail']).toContain('idx_messages_unconfirmed');
+});
+
+test('reading clears the unread count, missed calls with it, and tells the other devices once', async () => {
+  const { insert, nuvra, receipts, values } = await openReceiver();
+  await insert('contacts', {
+    contact_id: 'b',
+    remote_id: 'r',
+    uri: BOB,
+    tags: 'missed,friends',
+    unread_messages: 'm1,call1',
+    last_call_id: 'call2',
+  });
+  await nuvra.loadNuvraContacts('test', true);
+  await expect.poll(() => nuvra.lookupContact(BOB)).not.toBeNull();
+  await nuvra._changeState({ missedCalls: ['call1', 'call2', 'call3'] });
+  const told = vi.spyOn(nuvra, 'addJournal');
+  const grouped = vi.spyOn(nuvra, 'replicateGroup');
+  await nuvra.confirmRead(BOB, 'initial_load');
+  await nuvra.confirmRead(BOB, 'ready');
+  expect(nuvra.state.missedCalls).toEqual(['call3']);
+  expect(nuvra.lookupContact(BOB)).toMatchObject<Partial<Contact>>({ unread: [], tags: ['friends'] });
+  expect(await values('select unread_messages from contacts')).toEqual(['']);
+  expect(told).toHaveBeenCalledExactlyOnceWith(BOB, 'readConversation');
+  expect(grouped).toHaveBeenCalledExactlyOnceWith(expect.anything(), { only: ['missed'] });
+  expect(receipts).toEqual([]);
+});

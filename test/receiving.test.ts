@@ -1,0 +1,121 @@
+import { expect, test, vi } from 'vitest';
+import { pgpEngine } from '../phone/run/pgpEngine';
+import type { Contact } from '../src/contacts/contact';
+import type { ChatMessage } from '../src/foundation/chatMessage';
+import { rowsOf } from '../src/foundation/database';
+import type { Row } from '../src/platform/database';
+import { addressOf, type Handset, type Name, openTown } from './kit';
+import { keysOf } from './kit/people';
+
+const ALICE = addressOf('alice');
+const BOB = addressOf('bob');
+const MALLORY = addressOf('mallory');
+
+const rows = async ({ nuvra }: Handset, from = ''): Promise<Row[]> =>
+  rowsOf(await nuvra.ExecuteQuery('select * from messages where system is null and from_uri like ?', [`${from}%`]));
+const rowOf = async (handset: Handset, id: string): Promise<Row | undefined> =>
+  (await rows(handset)).find((row) => row['msg_id'] === id);
+const unread = ({ nuvra }: Handset, address: string): string[] | undefined => nuvra.lookupContact(address)?.unread;
+
+async function befriend({ nuvra }: Handset, name: Name): Promise<void> {
+  const contact = nuvra.newContact(addressOf(name), name) as Contact;
+  contact.publicKey = keysOf(name).public;
+  await nuvra.saveNuvraContact(contact.uri, contact, 'addContact');
+  await expect.poll(() => nuvra.lookupContact(contact.uri)?.publicKey).toBeTruthy();
+}
+
+function say({ nuvra }: Handset, address: string, text: string, id: string): Promise<boolean> {
+  const contentType = 'text/plain';
+  const message: ChatMessage = {
+    _id: id,
+    key: id,
+    text,
+    createdAt: new Date(),
+    direction: 'outgoing',
+    contentType,
+    metadata: {},
+    user: {},
+  };
+  return nuvra.sendMessage(address, message, contentType);
+}
+
+test('a message counts as unread until it is read, and its sender sees that', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await befriend(alice, 'bob');
+  await say(alice, BOB, 'hello', 'm1');
+  await expect.poll(() => unread(bob, ALICE)).toEqual(['m1']);
+  await expect.poll(() => bob.phone.view().badge).toBe(1);
+  await expect.poll(() => rowOf(alice, 'm1')).toMatchObject({ state: 'delivered' });
+  expect(await rowOf(bob, 'm1')).toMatchObject({ content: 'hello', encrypted: 2, received: 1 });
+
+  bob.nuvra.selectChatContact(ALICE);
+  await bob.nuvra.confirmRead(ALICE, 'initial_load');
+  await expect.poll(() => rowOf(alice, 'm1')).toMatchObject({ state: 'displayed', received: 1 });
+  expect(unread(bob, ALICE)).toEqual([]);
+  await expect.poll(() => bob.phone.view().badge).toBe(0);
+});
+
+test('two devices of one person show the same, and reading on one is enough', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  const tablet = await town.signIn('bob', { phone: 'tablet' });
+  for (const device of [bob, tablet]) await befriend(device, 'alice');
+  await say(alice, BOB, 'hello', 'm1');
+  for (const device of [bob, tablet]) await expect.poll(() => unread(device, ALICE)).toEqual(['m1']);
+  await say(bob, ALICE, 'hi', 'm2');
+  await expect.poll(() => rowOf(tablet, 'm2')).toMatchObject({ content: 'hi', direction: 'outgoing', pending: 0 });
+  expect(unread(tablet, ALICE)).toEqual(['m1']);
+  bob.nuvra.state.account?.markConversationRead(ALICE);
+  await expect.poll(() => unread(tablet, ALICE)).toEqual([]);
+  await expect.poll(() => rowOf(alice, 'm1')).toMatchObject({ state: 'delivered' });
+});
+
+test('a long text whose parts overtake each other is one message', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await befriend(alice, 'bob');
+  const text = Array.from({ length: 2000 }, (_, line) => `line ${line}`).join('\n');
+  await town.server.controls.disturbMessages({ what: { delayMs: 60 }, times: 1 });
+  await town.server.controls.disturbMessages({ what: 'repeat', times: 1 });
+  await town.server.controls.disturbMessages({ what: { delayMs: 30 }, times: 1 });
+  await say(alice, BOB, text, 'long');
+  await expect.poll(() => unread(bob, ALICE)).toEqual(['long']);
+  expect((await rows(bob, ALICE)).map(({ content }) => content)).toEqual([text]);
+  await expect.poll(() => rowOf(alice, 'long')).toMatchObject({ state: 'delivered' });
+});
+
+test('whatever mallory sends, only a chat with mallory comes of it', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await say(alice, BOB, 'hello', 'm1');
+  await expect.poll(() => unread(bob, ALICE)).toEqual(['m1']);
+  const contact = bob.nuvra.lookupContact(ALICE)!;
+  bob.nuvra.toggleAutoAnswer(contact, false);
+  const removals = [vi.spyOn(bob.nuvra, 'applyMessagesBulkDelete'), vi.spyOn(bob.nuvra, 'applyFilesPurge')];
+  const send = (contentType: string, content: unknown): Promise<string> =>
+    town.server.controls.injectMessage({
+      sender: MALLORY,
+      receiver: BOB,
+      contentType: contentType.includes('/') ? contentType : `application/nuvra-${contentType}`,
+      content: typeof content === 'string' ? content : JSON.stringify(content),
+    });
+
+  const everything = { category: 'text', contact: ALICE, from: '2000-01-01', until: '2999-01-01' };
+  await send('messages-bulk-delete', { criteria: everything });
+  await send('files-purge', { ids: ['m1'] });
+  await send('message-metadata', { action: 'autoanswer', value: true, uri: ALICE, device: 'another' });
+  await send('text/pgp-private-key', 'not yours');
+  await send('file-transfer', { filename: '../../../nuvra.db', url: 'https://files.test/a', sender: { uri: ALICE } });
+  const html = '<b>hi</b><script>alert(1)</script><img src="x" onerror="alert(1)">';
+  const last = await send('text/html', await pgpEngine.encrypt(html, keysOf('bob').public));
+
+  await expect.poll(() => rowOf(bob, last)).toMatchObject({ content: '<b>hi</b><img>' });
+  expect(removals.flatMap((removal) => removal.mock.calls)).toEqual([]);
+  expect(await rowOf(bob, 'm1')).toMatchObject({ content: 'hello' });
+  expect(bob.nuvra.lookupContact(ALICE)).toMatchObject({ unread: ['m1'], localProperties: { autoanswer: true } });
+  const files = (await rows(bob, MALLORY)).filter((row) => row['content_type'] === 'application/nuvra-file-transfer');
+  expect(files.map((row) => JSON.parse(String(row['metadata'])))).toMatchObject([
+    { filename: 'nuvra.db', sender: { uri: MALLORY } },
+  ]);
+});
