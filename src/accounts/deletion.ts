@@ -1,4 +1,5 @@
 import { operations } from '../core/operations';
+import { jsonStore } from '../foundation/jsonStore';
 import { setLogAccount } from '../foundation/log';
 import { removeLogFiles } from '../foundation/logFiles';
 import { pathSegment } from '../foundation/pathSegment';
@@ -27,7 +28,6 @@ export const deletion = operations({
     this.wiping = true;
     this._leaveForGood('wipe_device');
     await this._deleteAccountData(accountId);
-    this.outgoingJournalEntries = {};
     await attempt('stored values', async () => phone.keyValue.removeMany(await phone.keyValue.keys()));
     await attempt('conference files', () => phone.files.remove(`${phone.files.documents}/conference`));
     this.resetState();
@@ -51,12 +51,19 @@ export const deletion = operations({
     await this.deleteContactsSQL();
     await this.deleteAccountsSQL();
     await this.forgetStoredKeys(account);
+    await attempt('unsent journal entries', () => this._forgetJournalEntries(account));
     await attempt('stored values', async () =>
       phone.keyValue.removeMany((await phone.keyValue.keys()).filter(isStoredFor(account))),
     );
     await attempt('files', () => phone.files.remove(`${phone.files.documents}/${pathSegment(account)}`));
     this._accountLoads += 1; // what is being read still holds the account
     this.setState((state) => ({ ...withoutAccount(account, state), displayName: '', email: '' }));
+  },
+
+  async _forgetJournalEntries(account: string): Promise<void> {
+    const entries = Object.entries(this.outgoingJournalEntries);
+    this.outgoingJournalEntries = Object.fromEntries(entries.filter(([, entry]) => entry.account !== account));
+    await jsonStore.set('outgoingJournalEntries', this.outgoingJournalEntries);
   },
 
   async deleteMessagesSQL(): Promise<void> {

@@ -40,6 +40,7 @@ export const loggingOut = operations({
     this._forgetKeys();
     this._forgetSynchronisation();
     this._answerOpenQuestions();
+    this._serverChoices += 1; // a server that is still looked for was to be this account's
     this._accountInfoFetchedThisSession = false;
     this._stopReconciliationTimer();
     this._stopRegistrationWatch();
@@ -68,6 +69,7 @@ export const loggingOut = operations({
       updateContacts: {},
       accountInfo: null,
       accountInfoError: null,
+      NuvraServerDiscovery: false,
     });
   },
 

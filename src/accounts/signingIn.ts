@@ -70,7 +70,8 @@ export const signingIn = operations({
     if (!connection) this.connectToNuvraServer(false, 'handleRegistration-pathA');
     else if (connection.state !== 'ready' && connection._accounts.has(accountId))
       this.connectToNuvraServer(true, 'handleRegistration-pathB2');
-    else this.processRegistration(accountId, password);
+    // Also on a connection that is not ready yet: if it never is, the user hears of it.
+    this.processRegistration(accountId, password);
   },
 
   /** What still waits for the sign-in before is called off. */

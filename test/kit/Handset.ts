@@ -2,6 +2,7 @@ import { expect } from 'vitest';
 import type { PhoneControls } from '../../phone/controls';
 import type { PhoneBody } from '../../phone/PhoneBody';
 import type { Nuvra } from '../../src/core/Nuvra';
+import type { Phone } from '../../src/platform/phone';
 import { type OpenApp, openApp } from '../openApp';
 import { addressOf, type Name } from './people';
 
@@ -22,8 +23,12 @@ export class Handset {
 
   /** The root of the app: another one after each start. */
   get nuvra(): Nuvra {
-    if (!this.app) throw new Error(`The app of ${this.owner} is closed`);
-    return this.app.nuvra;
+    return this.running().nuvra;
+  }
+
+  /** What the app sees of the phone: its files, its stored values. */
+  get platform(): Phone {
+    return this.running().run.phone;
   }
 
   /** Everything that can be done to the phone itself. */
@@ -67,10 +72,15 @@ export class Handset {
   /** Signed in, also after the next start. */
   async registered(): Promise<void> {
     await expect.poll(() => this.nuvra.state.registrationState, WAIT).toBe('registered');
-    await expect.poll(() => this.nuvra.state.accountPasswords, WAIT).toHaveProperty([this.nuvra.state.accountId]);
+    await this.nuvra._accountsTurn;
   }
 
   async shows(text: string | RegExp): Promise<void> {
     await expect.poll(() => this.text(), WAIT).toMatch(text);
+  }
+
+  private running(): OpenApp {
+    if (!this.app) throw new Error(`The app of ${this.owner} is closed`);
+    return this.app;
   }
 }

@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest';
+import { addressOf, type Handset, openTown, PASSWORD, type Town } from './kit';
+
+const ALICE = addressOf('alice');
+const BOB = addressOf('bob');
+
+/** Whether the server brings to any phone what is sent to somebody. */
+async function isReached({ server }: Town, receiver: string): Promise<boolean> {
+  const message = { sender: addressOf('carol'), receiver, contentType: 'text/plain', content: 'Are you there?' };
+  const id = await server.controls.injectMessage(message);
+  const frames = await server.controls.relayLog();
+  return frames.some(({ direction, frame }) => direction === 'to client' && JSON.stringify(frame).includes(id));
+}
+
+/** Two accounts on one phone, the second one signed in, and something of everything that is kept for an account. */
+async function phoneOfBobAndAlice(town: Town): Promise<Handset> {
+  const phone = await town.signIn('bob');
+  await phone.nuvra.switchAccount(ALICE, PASSWORD);
+  await expect.poll(() => phone.nuvra.state.accountId).toBe(ALICE);
+  await phone.registered();
+  const { files, keyValue } = phone.platform;
+  for (const account of [ALICE, BOB]) {
+    const message = 'insert into messages (account, msg_id, from_uri, to_uri) values (?, ?, ?, ?)';
+    await phone.nuvra.ExecuteQuery(message, [account, 'received', 'carol', account]);
+    await phone.nuvra.ExecuteQuery(message, [account, 'in a room', 'carol', 'room']);
+    await phone.nuvra.ExecuteQuery('insert into contacts_groups (account, group_id) values (?, ?)', [account, 'group']);
+    await keyValue.set(`keyArchive:${account}:0123456789ABCDEF`, 'a key');
+    await keyValue.set(`conversationRemoveFloor.${account}`, '1');
+    await files.makeFolder(`${files.documents}/${account}`);
+    await files.writeText(`${files.documents}/${account}/photo`, 'a photo');
+  }
+  return phone;
+}
+
+/** Where the phone still has something of an account. */
+async function tracesOf(account: string, { nuvra, platform: { files, keyValue } }: Handset): Promise<string[]> {
+  const traces = (await keyValue.keys()).filter((key) => key.includes(account));
+  for (const table of ['accounts', 'contacts', 'contacts_groups', 'messages']) {
+    const { rows } = await nuvra.ExecuteQuery(`select 1 from ${table} where account = ?`, [account]);
+    if (rows.length > 0) traces.push(table);
+  }
+  const names = (await files.list(files.documents)).map(({ name }) => name);
+  return [...traces, ...names.filter((name) => name.includes(account))];
+}
+
+test('who signs out is not reached any more, and finds the password filled in', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  expect(await isReached(town, ALICE)).toBe(true);
+  alice.nuvra.logout();
+  await alice.shows('Sign in to continue');
+  await expect.poll(() => isReached(town, ALICE)).toBe(false);
+  expect(alice.nuvra.state.connection?.state).toBe('ready');
+
+  await alice.reopen();
+  await alice.shows('Sign in to continue');
+  await expect
+    .poll(() => alice.nuvra.state.serversAccounts['alpha.test'])
+    .toEqual({ account: ALICE, password: PASSWORD });
+  expect(alice.nuvra.state.accountId).toBe('');
+});
+
+test('a deleted account leaves nothing on the phone, and takes nothing of the others along', async () => {
+  const town = await openTown();
+  const phone = await phoneOfBobAndAlice(town);
+  const ofBob = await tracesOf(BOB, phone);
+  expect(ofBob).toEqual(expect.arrayContaining(['accounts', 'contacts_groups', 'messages', BOB, `logs.${BOB}.txt`]));
+  await phone.nuvra.deleteAccount();
+  expect(await tracesOf(ALICE, phone)).toEqual([]);
+  expect(await tracesOf(BOB, phone)).toEqual(ofBob);
+  await expect.poll(() => isReached(town, ALICE)).toBe(false);
+  await phone.shows('Sign in to continue');
+  expect(Object.keys(phone.nuvra.state.accountPasswords)).toEqual([BOB]);
+});
+
+test('a wiped phone keeps only the other accounts, and can be signed in again', async () => {
+  const town = await openTown();
+  const phone = await phoneOfBobAndAlice(town);
+  await phone.nuvra.wipe_device();
+  expect(await tracesOf(ALICE, phone)).toEqual([]);
+  expect(await phone.platform.keyValue.keys()).toEqual([]);
+  await expect.poll(() => isReached(town, ALICE)).toBe(false);
+  await phone.shows('Sign in to continue');
+  await phone.nuvra.handleSignIn(BOB, PASSWORD);
+  await phone.registered();
+  expect(await tracesOf(BOB, phone)).toContain('messages');
+});

@@ -1,0 +1,124 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { rowsOf } from '../src/foundation/database';
+import { type Handset, openTown, PASSWORD } from './kit';
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const status = ({ nuvra }: Handset): string | undefined => nuvra.state.status?.msg;
+
+test('who signs in once is at home after every start, and the password is nowhere to be read', async () => {
+  const town = await openTown();
+  const alice = await town.newPhone('alice');
+  await alice.shows('Sign in to continue');
+  const notice = vi.spyOn(alice.nuvra, 'postSystemNotification');
+  await alice.nuvra.handleSignIn('Alice@Alpha.test', PASSWORD);
+  await alice.registered();
+  expect(notice).toHaveBeenCalledWith('Registered on server');
+  expect(alice.nuvra.currentRoute).toBe('/ready');
+  const stored = rowsOf(await alice.nuvra.ExecuteQuery('select account, password, server, active from accounts'));
+  expect(stored).toMatchObject([{ account: alice.address, server: 'alpha.test', active: '1' }]);
+  expect(stored[0]!['password']).not.toContain(PASSWORD);
+
+  await alice.reopen();
+  await alice.registered();
+  expect(alice.nuvra.currentRoute).toBe('/ready');
+  expect(alice.text()).not.toContain('Sign in');
+});
+
+test('a server that is overloaded is asked again after 2, 4 and 8 seconds', async () => {
+  const town = await openTown();
+  const alice = await town.newPhone('alice');
+  await town.server.controls.disturbRegistrations({ reason: '503 Service Unavailable', times: 3 });
+  vi.spyOn(Math, 'random').mockReturnValue(0.5);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  void alice.nuvra.handleSignIn(alice.address, PASSWORD);
+  for (const seconds of [2, 4, 8]) {
+    await expect.poll(() => alice.nuvra.registrationRetryTimer).not.toBeNull();
+    expect(status(alice)).toBe('Sign In failed: 503 Service Unavailable');
+    await vi.advanceTimersByTimeAsync(seconds * 1000 - 500); // waiting for the failure has taken some of it
+    expect(alice.nuvra.registrationRetryTimer).not.toBeNull();
+    await vi.advanceTimersByTimeAsync(500);
+  }
+  await alice.registered();
+  expect(alice.nuvra.registrationRetryCount).toBe(0);
+});
+
+test('a wrong password is told and not tried again; the right one signs in', async () => {
+  const town = await openTown();
+  const alice = await town.newPhone('alice');
+  await alice.nuvra.handleSignIn(alice.address, 'Secret2x');
+  await alice.shows('Sign In failed: Wrong account or password');
+  expect(alice.nuvra.registrationRetryTimer).toBeNull();
+  expect(alice.nuvra.state).toMatchObject({ account: null, registrationState: null });
+  await alice.nuvra.handleSignIn(alice.address, PASSWORD);
+  await alice.registered();
+});
+
+test('a look at another server does not stand in the way of signing in at the own one', async () => {
+  const town = await openTown();
+  const alice = await town.newPhone('alice');
+  await alice.nuvra.lookupNuvraServer('beta.test', true);
+  await expect.poll(() => alice.nuvra.state.NuvraServerStatus).toBe('Server connection successful');
+  await alice.nuvra.handleSignIn(alice.address, PASSWORD);
+  await alice.registered();
+  expect(alice.nuvra.state.nuvraDomain).toBe('alpha.test');
+});
+
+test('a server chosen for another domain is connected to, also when it is the same one', async () => {
+  const town = await openTown();
+  const phone = await town.newPhone('alice');
+  await phone.nuvra.lookupNuvraServer('beta.test', false, true);
+  await expect.poll(() => phone.nuvra.state.connection?.state).toBe('ready');
+  expect(phone.nuvra.state.nuvraDomain).toBe('beta.test');
+});
+
+test('a verified account that gets no answer is registered anew after ten seconds', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  await town.server.controls.disturbRegistrations({ times: 1 });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const failed = vi.spyOn(alice.nuvra, 'showRegisterFailure');
+  alice.nuvra.connectToNuvraServer(true, 'test');
+  await expect.poll(() => alice.nuvra.registrationFailureTimer).not.toBeNull();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(failed).toHaveBeenCalledExactlyOnceWith('Register timeout');
+  await alice.registered();
+});
+
+test('whoever has just signed up is signed in, and the first of their own contacts', async () => {
+  const town = await openTown();
+  const phone = await town.newPhone('alice');
+  const id = 'erin@alpha.test';
+  const email = 'erin@mail.test';
+  await town.server.controls.seedAccount({ address: id, password: PASSWORD, email });
+  await phone.nuvra.handleEnrollment({ id, password: PASSWORD, displayName: 'Erin', email });
+  expect(phone.nuvra.currentRoute).toBe('/ready');
+  await phone.registered();
+  expect(phone.nuvra.state).toMatchObject({ accountId: id, enrollment: false });
+  await expect.poll(() => phone.nuvra.lookupContact(id)).toMatchObject({ name: 'Erin', email });
+});
+
+test('after a lost connection the account registers by itself', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  alice.loseNetwork();
+  await expect.poll(() => alice.nuvra.state.registrationState).toBe('failed');
+  alice.regainNetwork();
+  await alice.registered();
+});
+
+test('a sign-in without a network says so, and succeeds once there is one', async () => {
+  const town = await openTown();
+  const alice = await town.newPhone('alice');
+  alice.loseNetwork();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await alice.nuvra.handleSignIn(alice.address, PASSWORD);
+  await vi.advanceTimersByTimeAsync(15_000);
+  await alice.shows('Sign In failed: Timeout');
+  alice.regainNetwork();
+  await alice.registered();
+  expect(alice.nuvra.currentRoute).toBe('/ready');
+});

@@ -1,0 +1,78 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { addressOf, type Handset, type Name, openTown, PASSWORD } from './kit';
+
+afterEach(() => vi.restoreAllMocks());
+
+async function switchTo(phone: Handset, name: Name): Promise<void> {
+  await phone.nuvra.switchAccount(addressOf(name), PASSWORD);
+  await expect.poll(() => phone.nuvra.state.accountId).toBe(addressOf(name));
+  await phone.registered();
+}
+
+test('each account keeps its own look, however often they take turns on one phone', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  const look = (): object => {
+    const { themeMode, bubbleColor } = phone.nuvra.state.accountSetting['device']!;
+    return { themeMode, bubbleColor, dark: phone.nuvra.state.dark };
+  };
+  const hers = { themeMode: 'night', bubbleColor: 'teal', dark: true };
+  const his = { themeMode: 'system', bubbleColor: 'blue', dark: false };
+  await phone.nuvra.setAccountSetting('device.themeMode', 'night');
+  await phone.nuvra.setAccountSetting('device.bubbleColor', 'teal');
+  const routes = vi.spyOn(phone.nuvra, 'changeRoute');
+  for (let turn = 1; turn <= 3; turn += 1) {
+    await switchTo(phone, 'bob');
+    expect(look()).toEqual(his);
+    await switchTo(phone, 'alice');
+    expect(look()).toEqual(hers);
+  }
+  expect(routes).not.toHaveBeenCalled(); // nobody saw the sign-in screen
+  await phone.reopen();
+  await phone.registered();
+  expect(phone.nuvra.state.accountId).toBe(addressOf('alice'));
+  expect(look()).toEqual(hers);
+});
+
+test('an account of another domain is found there, and so is the way back', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  await switchTo(phone, 'dora');
+  expect(phone.nuvra.state).toMatchObject({ nuvraDomain: 'beta.test', defaultDomain: 'beta.test' });
+  await phone.reopen();
+  await phone.registered();
+  expect(phone.nuvra.state.accountId).toBe(addressOf('dora'));
+  await switchTo(phone, 'alice');
+  const servers = { [addressOf('alice')]: 'alpha.test', [addressOf('dora')]: 'beta.test' };
+  await expect.poll(() => phone.nuvra.state.accounts).toEqual(servers);
+});
+
+test('a switch that the server refuses says so, and the way back is open', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  const notice = vi.spyOn(phone.nuvra._notificationCenter!, 'postSystemNotification');
+  await phone.nuvra.switchAccount(addressOf('bob'), 'Secret2x');
+  await expect
+    .poll(() => notice.mock.lastCall)
+    .toEqual(['Account switch failed', { body: 'Wrong account or password' }]);
+  await switchTo(phone, 'alice');
+});
+
+test('an account that was left on its way in does not come back', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  const lookup = vi.spyOn(phone.nuvra, 'lookupNuvraServer');
+  await town.server.controls.disturbHttp({ path: '/nuvra-config.json?domain=beta', what: { delayMs: 500 } });
+  await phone.nuvra.switchAccount(addressOf('dora'), PASSWORD);
+  await expect.poll(() => phone.nuvra.state.accountId).toBe(addressOf('dora'));
+  await switchTo(phone, 'bob');
+  await lookup.mock.results[0]!.value; // her server is found at last
+  await expect.poll(() => phone.nuvra._configRetryInFlight).toBe(false);
+  await phone.nuvra._changeState({});
+  expect(phone.nuvra.state).toMatchObject({
+    accountId: addressOf('bob'),
+    nuvraDomain: 'alpha.test',
+    defaultDomain: 'alpha.test',
+    registrationState: 'registered',
+  });
+});
