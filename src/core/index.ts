@@ -12,6 +12,8 @@ import { openedChat } from './openedChat';
 import { stateReactions } from './reactions';
 import { routeChanges } from './routeChanges';
 import { loginRoute } from './routes/loginRoute';
+import { homeSwitches } from './routes/homeSwitches';
+import { homeProperties } from './routes/readyBoxProps';
 import { readyRoute } from './routes/readyRoute';
 import { rootDrawing } from './routes/renderRoot';
 import { loadingTexts } from './routes/loadingText';
@@ -28,6 +30,8 @@ export const coreOperations = [
   deepLinks,
   endOfCall,
   foreground,
+  homeProperties,
+  homeSwitches,
   launch,
   listening,
   loadingTexts,

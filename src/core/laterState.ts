@@ -2,6 +2,10 @@ import type { RequestDialog } from '../location/state';
 
 /** Fields of subsystems that have no folder of their own yet; each moves there when it is built. */
 export interface LaterState {
+  /** The contacts are brought to the server's address book for the first time; meanwhile nobody disturbs. */
+  contactsSyncing: boolean;
+  _setupDndActive: boolean;
+  audioConfConnecting: boolean;
   avatarConflict: { items: unknown[]; account: string; resolve: (choice: Record<string, unknown>) => void } | null;
   importDataExport: unknown;
   showImportContactsModal: boolean;
@@ -19,6 +23,9 @@ export interface LaterState {
 const closed: RequestDialog = { show: false, fromUri: null, requestId: null, expiresAt: null };
 
 export const firstLaterState = (): LaterState => ({
+  contactsSyncing: false,
+  _setupDndActive: false,
+  audioConfConnecting: false,
   avatarConflict: null,
   importDataExport: null,
   showImportContactsModal: false,

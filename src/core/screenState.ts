@@ -1,5 +1,6 @@
 import type { AppState as PhoneAppState, Insets } from '../platform/app';
 import { phone } from '../platform/phone';
+import type { SessionButtons } from '../screens/home/ReadyBoxProps';
 
 /** Where the user is in the app, and how the screen lies. */
 export interface ScreenState {
@@ -26,6 +27,8 @@ export interface ScreenState {
   navigationItems: NavigationItems;
   historyFilter: string | null;
   activeContactsFilter: string | null;
+  /** What the home screen offers at this moment; null until it was drawn. */
+  sessionButtons: SessionButtons | null;
   searchMessages: boolean;
   searchContacts: boolean;
   sortBy: string;
@@ -75,6 +78,7 @@ export const firstScreenState = (dark: boolean): ScreenState => ({
   navigationItems: { today: false, recent: false, conference: false },
   historyFilter: null,
   activeContactsFilter: null,
+  sessionButtons: null,
   searchMessages: false,
   searchContacts: false,
   sortBy: 'timestamp',

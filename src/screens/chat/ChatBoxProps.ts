@@ -3,6 +3,7 @@ import type { Contact, MessagesMetadata } from '../../contacts/contact';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata';
 import type { AccountKeys } from '../../keys/state';
+import type { MessageNotes } from '../../messaging/metadataLookups';
 import type { Account, Call } from '../../nuvrartc/types';
 import type { AppState, Insets } from '../../platform/app';
 import type { TransferProgress } from '../../transfer/state';
@@ -18,13 +19,6 @@ export interface ConversationFilter {
   dateTo?: Date | number | null;
   /** Who asks, for the log. */
   origin?: string;
-}
-
-/** What was said about a message after it was sent. */
-export interface MessageNotes {
-  label?: unknown;
-  rotation?: unknown;
-  reply?: unknown;
 }
 
 export interface MeetingRequestReference {
@@ -54,8 +48,8 @@ export interface ConversationProps {
   /** Newest first. Every load makes a new list. */
   contactMessages: ChatMessage[];
   messagesMetadata: MessagesMetadata;
-  messagesMetadataById: Record<string, MessageNotes>;
-  messagesMetadataByOriginalId: Record<string, MessageNotes>;
+  messagesMetadataById: ReadonlyMap<string, MessageNotes>;
+  messagesMetadataByOriginalId: ReadonlyMap<string, MessageNotes>;
   transferProgress: Record<string, TransferProgress>;
   /** There is no earlier page. */
   totalMessageExceeded: boolean;

@@ -11,9 +11,7 @@ export interface ContactListProps {
   favoriteUris: string[];
   blockedUris: string[];
   defaultConferenceDomain: string;
-  callHistoryUrl: string | null;
   myInvitedParties: Record<string, string[]>;
-  password: string;
   /** By address: the open chat's messages. */
   messages: Record<string, ChatMessage[]>;
 }

@@ -63,7 +63,6 @@ export interface HomeOperations {
   startConference(room: string, options?: Record<string, unknown>): Promise<void>;
   /** To the running call. */
   goBackFunc(): void;
-  cancelConnectingConference(): void;
   showConferenceModalFunc(): void;
   hideConferenceModalFunc(): void;
   selectContact(contact: Contact | null): void;
@@ -94,8 +93,10 @@ export interface HomeOperations {
   shareContent(): Promise<void>;
   cancelShareContent(): void;
   vibrate(): void;
+  /** Absent until conferences can be joined. */
+  cancelConnectingConference?(): void;
   /** Absent until voice memos can be recorded. */
-  requestMicPermission?(): Promise<boolean>;
+  requestMicPermission?(origin: string): Promise<boolean>;
   /** Absent until the phone can share places. */
   startLocationShare?(): void;
 }

@@ -1,0 +1,100 @@
+import { effectivePstnRules } from '../../accounts/settingRules';
+import { lastAnswer } from '../../foundation/lastAnswer';
+import { metadataLookups } from '../../messaging/metadataLookups';
+import type {
+  ConversationOperations,
+  ConversationProps,
+  FileOperations,
+  LocationProps,
+  ScreenProps,
+} from '../../screens/chat/ChatBoxProps';
+import type { Nuvra } from '../Nuvra';
+import { shownName } from './shownValues';
+
+// A screen is drawn again when one of its properties is another object, so these stay the same while they can.
+const nothing = Object.freeze({});
+const rulesOf = lastAnswer(effectivePstnRules);
+const lookupsOf = lastAnswer(metadataLookups);
+const liveShares = lastAnswer((own: Record<string, unknown>, mirrored: Record<string, unknown>) => ({
+  ...own,
+  ...mirrored,
+}));
+
+export const screenProps = ({ _insets, isLandscape, setFullScreen, state }: Nuvra): ScreenProps => ({
+  orientation: state.orientation,
+  isLandscape,
+  isTablet: state.isTablet,
+  insets: _insets,
+  appBarHeight: state.appBarHeight,
+  fontScale: state.fontScale,
+  dark: state.dark,
+  appState: state.appState,
+  fullScreen: state.fullScreen,
+  setFullScreen,
+});
+
+export function conversationProps({ state }: Nuvra): ConversationProps {
+  // Without a chat, nothing of the one that was open last.
+  const messagesMetadata = state.selectedContact ? state.messagesMetadata : nothing;
+  const { byId, byOriginalId } = lookupsOf(state.messagesMetadata);
+  return {
+    selectedContact: state.selectedContact,
+    contactMessages: state.contactMessages,
+    messagesMetadata,
+    messagesMetadataById: byId,
+    messagesMetadataByOriginalId: byOriginalId,
+    transferProgress: state.transferProgress,
+    totalMessageExceeded: state.totalMessageExceeded,
+    messageZoomFactor: String(state.messageZoomFactor),
+    pinned: state.pinned,
+    searchMessages: state.searchMessages,
+    inviteContacts: state.inviteContacts,
+    isTyping: state.isTyping,
+    chatScrollTrigger: state.chatScrollTrigger,
+    keys: state.keys,
+    account: state.account,
+    myDisplayName: shownName(state),
+    call: state.incomingCall ?? state.currentCall,
+    defaultDomain: state.defaultDomain,
+    pstnRules: rulesOf(state.pstnRules, state.accountSetting),
+  };
+}
+
+export const conversationOperations = (root: Nuvra): ConversationOperations => ({
+  getMessages: root.getMessages,
+  getContactDateIndex: root.getContactDateIndex,
+  loadEarlierMessages: root.loadEarlierMessages,
+  confirmRead: root.confirmRead,
+  sendMessage: root.sendMessage,
+  reSendMessage: root.reSendMessage,
+  deleteMessage: root.deleteMessage,
+  deleteFiles: root.deleteFiles,
+  canSend: root.canSend,
+  pinMessage: root.pinMessage,
+  unpinMessage: root.unpinMessage,
+  forwardMessagesFunc: root.forwardMessages,
+  postSystemNotification: root.postSystemNotification,
+  setChatReactionMode: root.setChatReactionMode,
+});
+
+export const fileOperations = (root: Nuvra): FileOperations => ({
+  downloadFile: root.downloadFile,
+  autoDownloadFile: root.autoDownloadFile,
+  uploadFile: root.uploadFile,
+  decryptFunc: root.decryptFile,
+  updateFileTransferMetadata: root.updateFileTransferMetadata,
+  file2ChatMessage: root.file2ChatMessage,
+  requestCameraPermission: root.requestCameraPermission,
+  requestStoragePermission: root.requestStoragePermission,
+});
+
+export const locationProps = ({ contactStartShare, contactStopShare, state }: Nuvra): LocationProps => ({
+  locationData: state.selectedContact ? state.locationData : nothing,
+  localOwnerCoordsByMid: state.localOwnerCoordsByMid,
+  activeRemoteSharesByUri: state.activeRemoteSharesByUri,
+  // Where both share with an address, the user's other device is told.
+  activeLocationShares: liveShares(state.activeLocationShares, state.activeRemoteSharesByUri),
+  incomingLocationShareUris: state.incomingLocationShareUris,
+  contactStartShare,
+  contactStopShare,
+});

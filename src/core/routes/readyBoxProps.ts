@@ -1,0 +1,140 @@
+import type {
+  ContactListOperations,
+  ContactListProps,
+  ContactPickingProps,
+} from '../../screens/contacts/ContactsListBoxProps';
+import type { HomeOperations, HomeState, ReadyBoxProps, SessionButtons } from '../../screens/home/ReadyBoxProps';
+import type { Nuvra } from '../Nuvra';
+import { operations } from '../operations';
+import { conversationOperations, conversationProps, fileOperations, locationProps, screenProps } from './chatProps';
+import { openMessages, shownDnd } from './shownValues';
+
+const contactListProps = ({ state }: Nuvra): ContactListProps => ({
+  allContacts: state.allContacts,
+  graveyardContacts: state.graveyardContacts,
+  favoriteUris: state.favoriteUris,
+  blockedUris: state.blockedUris,
+  defaultConferenceDomain: state.defaultConferenceDomain,
+  myInvitedParties: state.myInvitedParties,
+  messages: openMessages(state),
+});
+
+const contactPickingProps = ({ state }: Nuvra): ContactPickingProps => ({
+  shareToContacts: state.shareToContacts,
+  contactSelectMode: state.contactSelectMode,
+  selectedContacts: state.selectedContacts,
+  mergeKeeperId: state.mergeKeeperId,
+  sourceContact: state.sourceContact,
+});
+
+const contactListOperations = (root: Nuvra): ContactListOperations => ({
+  newContactFunc: root.newSyntheticContact,
+  refreshAccountInfo: root._refreshAccountInfoNow,
+  toggleBlocked: root.toggleBlocked,
+  reviveContact: root._reviveContact,
+  editDeletedContact: root.editDeletedContact,
+  blockDeletedContact: root.blockDeletedContact,
+  hardDeleteContacts: root.hardDeleteContacts,
+  deletedContactsMessageCount: root.deletedContactsMessageCount,
+  contactHasStoredMessages: root.contactHasStoredMessages,
+  ejectContact: root.ejectContact,
+});
+
+const homeState = ({ _uiIsFolded, currentRoute, state }: Nuvra): HomeState => ({
+  isFolded: _uiIsFolded(),
+  keyboardVisible: state.keyboardVisible,
+  conferenceConnecting: currentRoute === '/conference' && state.audioConfConnecting,
+  showGroupMemberCounts: false,
+  keyStatus: state.keyStatus,
+  keyEscrowChecked: state.keyEscrowChecked,
+  showImportPrivateKeyModal: state.showImportPrivateKeyModal,
+  autoAnswerMode: Boolean(state.accountSetting['account']?.['autoAnswerMode']),
+  hasAutoAnswerContacts: state.hasAutoAnswerContacts,
+  appDnd: shownDnd(state),
+  contactsSyncing: state.contactsSyncing,
+  missedCalls: state.missedCalls,
+  addressBookContacts: state.contacts,
+  graveyardCount: state.graveyardCount,
+  gotoDeletedSignal: state.gotoDeletedSignal,
+  searchContacts: state.searchContacts,
+  dialUriSignal: state.externalDialUri,
+  showQRCodeScanner: state.showQRCodeScanner,
+  historyFilter: state.historyFilter,
+  navigationItems: state.navigationItems,
+  showConferenceModal: state.showConferenceModal,
+  remoteConferenceRoom: state.remoteConferenceRoom,
+  remoteConferenceDomain: state.remoteConferenceDomain,
+  chatReactionMode: state.chatReactionMode,
+  sharedContent: state.sharedContent,
+  resizeContent: state.resizeContent,
+  storageUpToDate: state.storageUpToDateBanner,
+  contactIsSharing: state.contactIsSharing,
+});
+
+const homeOperations = (root: Nuvra): HomeOperations => ({
+  startCall: root.callKeepStartCall,
+  startConference: root.callKeepStartConference,
+  goBackFunc: root.goBackToCall,
+  showConferenceModalFunc: root.showConferenceModal,
+  hideConferenceModalFunc: root.hideConferenceModal,
+  selectContact: root.selectContact,
+  createChatContact: root.createChatContact,
+  loadPhoneAddressBook: root.loadPhoneAddressBook,
+  updateSelection: root.updateSelection,
+  enterContactSelectMode: root.enterContactSelectMode,
+  enterContactSelectModeAll: root.enterContactSelectModeAll,
+  exitContactSelectMode: root.exitContactSelectMode,
+  softDeleteContacts: root.softDeleteContacts,
+  mergeContacts: root.mergeContacts,
+  restoreContacts: root.restoreContacts,
+  loadGraveyardContacts: root.loadGraveyardContacts,
+  restoreGraveyardContacts: root.restoreGraveyardContacts,
+  ejectContacts: root.ejectContacts,
+  onContactsFilterChange: root._contactsFilterChanged,
+  onSessionButtonsChange: root._sessionButtonsChanged,
+  onDialUriConsumed: root.clearExternalDialUri,
+  toggleSearchContacts: root.toggleSearchContacts,
+  toggleSearchMessages: root.toggleSearchMessages,
+  toggleQRCodeScannerFunc: root.toggleQRCodeScanner,
+  filterHistoryFunc: root.filterHistory,
+  togglePinned: root.togglePinned,
+  toggleDnd: root.toggleDnd,
+  toggleResizeContent: root.toggleResizeContent,
+  markAudioMessageDisplayed: root.markAudioMessageDisplayed,
+  sendPeaksMessage: root.sendPeaksMessage,
+  shareContent: root.shareContent,
+  cancelShareContent: root.endShareContent,
+  vibrate: root.vibrate,
+});
+
+export const homeProperties = operations({
+  _homeProperties(): ReadyBoxProps {
+    return {
+      ...screenProps(this),
+      ...conversationProps(this),
+      ...conversationOperations(this),
+      ...fileOperations(this),
+      ...locationProps(this),
+      ...contactListProps(this),
+      ...contactPickingProps(this),
+      ...contactListOperations(this),
+      ...homeState(this),
+      ...homeOperations(this),
+    };
+  },
+
+  _refreshAccountInfoNow(): Promise<unknown> {
+    return this.refreshAccountInfo({ force: true });
+  },
+
+  /** The navigation bar offers less while the Deleted folder or the graveyard shows. */
+  _contactsFilterChanged(activeContactsFilter: string | null): void {
+    this.setState({ activeContactsFilter });
+  },
+
+  _sessionButtonsChanged(sessionButtons: SessionButtons): void {
+    const { callButtons, locationShare } = this.state.sessionButtons ?? {};
+    if (sessionButtons.callButtons !== callButtons || sessionButtons.locationShare !== locationShare)
+      this.setState({ sessionButtons });
+  },
+});
