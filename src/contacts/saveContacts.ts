@@ -69,9 +69,11 @@ export const savingContacts = operations({
     if (id && id !== contact.id && origin !== 'addressbook-migrate') {
       takeOver(contact, { ...storedFields(row), id: String(id), name: String(row['name'] ?? '') });
     }
-    if (contact.publicKey?.trim() || origin === 'deletePublicKey') return;
-    const known = this.contactIndex.get(contact.uri)?.publicKey;
-    contact.publicKey = known?.trim() ? known : String(row['public_key'] ?? '');
+    if (origin === 'deletePublicKey') contact.publicKey = '';
+    else if (!contact.publicKey?.trim()) {
+      const known = this.contactIndex.get(contact.uri)?.publicKey;
+      contact.publicKey = known?.trim() ? known : String(row['public_key'] ?? '');
+    }
   },
 
   /** Changes the row of a contact that is stored already. */

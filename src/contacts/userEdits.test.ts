@@ -67,7 +67,8 @@ test('an edited contact keeps what the form does not show, and moves to its new 
   await account.insert('contacts', { contact_id: 'tomb', uri: 'bobby@alpha.test', deleted: 1 });
   const localProperties = { autoanswer: true, encryptionMode: null };
   const form = { uri: 'bobby', uris: ['bobby'], displayName: 'Bobby', tags: ['autoanswer'], localProperties };
-  await nuvra.saveContactByUser(form, bob());
+  const opened = { ...bob(), unread: [] }; // the message came while the form was open
+  await nuvra.saveContactByUser(form, opened);
   await nuvra.saveContactByUser(form, nuvra.lookupContact('bobby@alpha.test'));
   expect(announced(account)).toEqual([['autoanswer', 'bobby@alpha.test', true]]);
   await expect

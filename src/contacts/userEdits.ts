@@ -9,10 +9,11 @@ type VideoCallPreferences = NonNullable<LocalProperties['videoCallPrefs']>;
 export const userEdits = operations({
   /** Without `edited`, the form adds a contact. */
   async saveContactByUser(form: ContactForm, edited: Contact | null = null): Promise<void> {
-    const { accountId, allContacts, defaultDomain } = this.state;
+    const { accountId, defaultDomain } = this.state;
     const address = completeAddress(form.uri, defaultDomain);
     const isOwn = address.toLowerCase() === accountId.toLowerCase();
-    const existing = edited ?? ((isOwn && allContacts.find(({ uri }) => uri === address)) || null);
+    const known = edited ?? (isOwn ? this.lookupContact(address) : null);
+    const existing = known && (this.contactIndex.get(known.id) ?? known); // the form may hold an older record
     const draft = existing ?? this.newContact(address);
     const filled = draft && filledIn(draft, form, { address, defaultDomain, isOwn, isNew: !existing });
     const contact = filled && this.sanitizeContact(address, filled);
@@ -25,7 +26,10 @@ export const userEdits = operations({
     await this.saveNuvraContact(contact.uri, contact, existing ? 'editContact' : 'addContact');
     if (isOwn) return this._followOwnName(form, edited, contact);
     void this._abConsolidateExistingUris(contact);
-    if (form.avatarChange) await this._applyAvatarChange(contact, form.avatarChange);
+    if (form.avatarChange)
+      await this._applyAvatarChange(contact, form.avatarChange).catch((error: Error) =>
+        timestampedLog('[avatar] cannot apply the picture change:', error.message),
+      );
   },
 
   /** Whoever is added after being deleted comes back with the history; else the new contact would stay hidden. */
