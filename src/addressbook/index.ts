@@ -1,4 +1,5 @@
+import { accountStorage } from './accountStorage';
 import { deletedGroup } from './deletedGroup';
 import { storeIsStable } from './storeIsStable';
 
-export const addressBookOperations = [deletedGroup, storeIsStable] as const;
+export const addressBookOperations = [accountStorage, deletedGroup, storeIsStable] as const;

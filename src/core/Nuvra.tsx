@@ -4,9 +4,11 @@ import { addressBookOperations } from '../addressbook';
 import { contactOperations } from '../contacts';
 import { diagnosticsOperations } from '../diagnostics';
 import { applyAccountSettingDefaults } from '../foundation/settingsDefaults';
+import { keyOperations } from '../keys';
 import { messagingOperations } from '../messaging';
 import { phone } from '../platform/phone';
 import { pushOperations } from '../push';
+import { syncOperations } from '../sync';
 import { coreOperations } from '.';
 import { addOperations, bindMethods, type None, type Together, type Twice } from './assemble';
 import { firstFields, type RootFields } from './fields';
@@ -21,8 +23,10 @@ const groups = [
   ...contactOperations,
   ...coreOperations,
   ...diagnosticsOperations,
+  ...keyOperations,
   ...messagingOperations,
   ...pushOperations,
+  ...syncOperations,
   ...pendingOperations,
 ] as const;
 export type DefinedTwice = None<Twice<typeof groups>>;

@@ -1,14 +1,42 @@
+import type { KeyStore } from './KeyStore';
+
 export const keysFields = () => ({
   /** The account whose row has been read; no key may be made before. */
   _keysLoadedForAccount: null as string | null,
   /** The account that was signed up on this phone. */
   _enrolledAccountId: null as string | null,
   _keyRegisteredAt: null as number | null,
-  _pendingKeyModal: false,
+
+  /** How much is at work on the keys now. Decisions wait for it, and one is due afterwards. */
+  _keyWork: 0,
+  _keyDecisionDue: false,
+  /** A pair is being made for this account. */
+  _generatingFor: null as string | null,
+
   /** The public key goes out at the next registration. */
   mustSendPublicKey: false,
+  /** The user has chosen this phone's pair for this account: it takes the place of a published one. */
+  _keyChosenFor: null as string | null,
+
+  /** Whose marks the next three are. */
+  _keyMarksOf: null as string | null,
+  /** Addresses of other servers that have the own key. */
   sentPublicKeyUris: new Set<string>(),
   lastLookupKey: null as string | null,
+  /** Addresses whose keys were asked for only because their chat was opened. */
+  _speculativeLookups: new Set<string>(),
+
+  _keyStore: null as KeyStore | null,
+  /** The latest comparison of the phone with the escrow. */
+  _escrowCheck: null as { account: string; done: Promise<void> } | null,
+  /** The escrow that could not be opened, and the one that was found good; see `_escrowSignature`. */
   _abRestoreFailedSig: null as string | null,
   _abEscrowVerifiedSig: null as string | null,
+  /** The published key for which the escrow was fetched once more. */
+  _escrowSoughtFor: null as string | null,
+
+  /** The import dialog is due, but held. */
+  _pendingKeyModal: false,
+  /** What the import dialog was opened about by itself, and when. */
+  _keyQuestion: null as { about: string; at: number } | null,
 });

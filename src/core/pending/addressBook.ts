@@ -32,8 +32,6 @@ export const pendingAddressBook = standIns({
   replicateContact: resolves<(contact: Contact) => Promise<void>>(),
   replicateGroup: resolves<(contact: Contact, restriction: { only: string[] }) => Promise<void>>(),
   handleAddressbookNotify: answers<(message: Message) => void>(),
-  /** A picture or the escrowed key has changed at the server. */
-  _handleAccountStorageMessage: answers<(message: Message, source: string) => void>(),
   _initAvatarStore: answers<() => void>(),
   _avatarBindAccount: answers<() => void>(),
   _avatarRegistered: answers<() => void>(),

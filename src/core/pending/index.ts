@@ -2,7 +2,6 @@ import { pendingAddressBook } from './addressBook';
 import { pendingCallScreens } from './callScreens';
 import { pendingCalls } from './calls';
 import { pendingDiagnostics } from './diagnostics';
-import { pendingKeys } from './keys';
 import { pendingLocation } from './location';
 import { pendingMessaging } from './messaging';
 import { pendingPush } from './push';
@@ -15,7 +14,6 @@ export const pendingOperations = [
   pendingCallScreens,
   pendingCalls,
   pendingDiagnostics,
-  pendingKeys,
   pendingLocation,
   pendingMessaging,
   pendingPush,

@@ -1,0 +1,141 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
+import { sameKey } from './armour';
+import { decideOnKeys, type KeyDecision } from './keyDecision';
+import type { AccountKeys } from './state';
+import type { KeySource } from './storedKeys';
+
+/** How the account gets its one key pair, and everybody the right half of it. */
+export const accountKeys = operations({
+  /**
+   * Runs whenever more is known about the keys, and looks only at what is known by then: whatever is still missing calls
+   * it again.
+   */
+  async generateKeysIfNecessary(): Promise<void> {
+    const { accountId, keyStatus } = this.state;
+    if (!accountId || !this._isSignedIn(accountId) || this._keysLoadedForAccount !== accountId) return;
+    if (keyStatus.existsLocal === undefined) return;
+    if (this._keyWork > 0) {
+      this._keyDecisionDue = true;
+      return;
+    }
+    try {
+      if (keyStatus.existsOnServer !== undefined) await this._whileKeysWait(() => this._decideOnKeys(accountId));
+      else if (this._account?.registrationState === 'registered') await this._askForPublishedKey();
+    } catch (error) {
+      timestampedLog('[keys] no decision:', (error as Error).message);
+    }
+  },
+
+  /** A decision in the middle of this work would judge a state between two steps. */
+  async _whileKeysWait<Answer>(work: () => Promise<Answer>): Promise<Answer> {
+    this._keyWork += 1;
+    try {
+      return await work();
+    } finally {
+      this._keyWork -= 1;
+      if (this._keyWork === 0 && this._keyDecisionDue) {
+        this._keyDecisionDue = false;
+        void this.generateKeysIfNecessary();
+      }
+    }
+  },
+
+  async _decideOnKeys(account: string): Promise<void> {
+    // The user has decided already; the published key follows as soon as the server takes it.
+    if (this._keyChosenFor === account) return;
+    const { addressBookServer, keys, keyStatus } = this.state;
+    const decision = decideOnKeys({
+      own: keyStatus.existsLocal ? keys!.public : null,
+      published: keyStatus.serverPublicKey ?? null,
+      escrow: this._keyStoreGet().escrow.state,
+      isNewAccount: this._enrolledAccountId === account,
+    });
+    timestampedLog('[keys] decision:', decision);
+    if (decision === 'wait') return;
+    await this._carryOut(decision, account);
+    if (!this._isSignedIn(account)) return;
+    this.setState({ keyEscrowChecked: true });
+    // Otherwise the address book looks after the escrow.
+    if (!addressBookServer) void this._keyEscrowEnsure(account).catch(logEscrowFailure);
+  },
+
+  async _carryOut(decision: KeyDecision, account: string): Promise<void> {
+    switch (decision) {
+      case 'publish':
+      case 'in step':
+      case 'different':
+        await this._changeState({ keyDifferentOnServer: decision === 'different' });
+        if (decision === 'publish') await this.sendPublicKey();
+        if (decision === 'different') await this._askAboutPublishedKey(account);
+        break;
+      case 'restore':
+        await this._keyEscrowEnsure(account);
+        break;
+      case 'ask':
+        this._surfaceOrHoldKeyModal('no private key');
+        break;
+      case 'generate':
+        await this.generateKeys();
+        break;
+    }
+  },
+
+  async _askAboutPublishedKey(account: string): Promise<void> {
+    const published = this.state.keyStatus.serverPublicKey ?? '';
+    const store = this._keyStoreGet();
+    // While the phone was away, nobody told it that the escrow has changed too.
+    if (this._escrowSoughtFor !== published && !sameKey(store.escrow.keys?.public ?? '', published)) {
+      this._escrowSoughtFor = published;
+      await store.fetch('another key is published');
+    }
+    if (this._isSignedIn(account)) this._surfaceOrHoldKeyModal('another key is published');
+  },
+
+  /** With `force` the new pair takes the place of one that is there. */
+  async generateKeys(force = false): Promise<void> {
+    const { accountId, keys } = this.state;
+    if (!accountId || this._keysLoadedForAccount !== accountId || this._generatingFor === accountId) return;
+    if (keys?.private && !force) return;
+    this._generatingFor = accountId;
+    this.setState({ generatingKey: true });
+    let isDone = false;
+    try {
+      const made = await phone.pgp.generate(accountId);
+      if (this._isSignedIn(accountId)) isDone = await this._adoptKeys(made, 'generated');
+    } catch (error) {
+      timestampedLog('[keys] no pair was made:', (error as Error).message);
+    }
+    if (this._generatingFor === accountId) this._generatingFor = null;
+    this.setState({ generatingKey: this._generatingFor !== null });
+    if (force && this._isSignedIn(accountId))
+      this.postSystemNotification(isDone ? 'New private key generated' : 'Cannot generate private key');
+  },
+
+  /** The common end of making, importing and restoring a pair. Answers whether it is the account's now. */
+  _adoptKeys(keys: AccountKeys, source: KeySource): Promise<boolean> {
+    return this._whileKeysWait(async () => {
+      const isStored = await this.savePrivateKey(keys, source);
+      if (isStored) await this._announceKeys();
+      return isStored;
+    });
+  },
+
+  /** Published first: until then, other phones take the new escrow for an outdated one. */
+  async _announceKeys(): Promise<void> {
+    const { accountId } = this.state;
+    await this.sendPublicKey(accountId, true);
+    if (this._isSignedIn(accountId))
+      void this._keyEscrowEnsure(accountId, { replaceEscrow: true }).catch(logEscrowFailure);
+  },
+
+  /** The user keeps this phone's pair, though another one is published. */
+  async useExistingKeys(): Promise<void> {
+    this.hideImportPrivateKeyModal();
+    await this._whileKeysWait(() => this._announceKeys());
+  },
+});
+
+const logEscrowFailure = (error: Error): void =>
+  timestampedLog('[keys] the private key on the server was not looked after:', error.message);

@@ -1,0 +1,151 @@
+import { operations } from '../core/operations';
+import { DEVICE_NAME } from '../foundation/deviceTexts';
+import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
+import { pgpKeyIds, sameKey } from './armour';
+import { type Escrow, KeyStore } from './KeyStore';
+import { keyTransport } from './keyTransport';
+import { openSealedKeys, sealKeys } from './sealedKeys';
+import { serverAnswer } from './serverAnswer';
+
+const systems = { android: 'Android', ios: 'iOS' };
+
+export interface EscrowOptions {
+  /** Writes although the same key is there already. */
+  force?: boolean;
+  /** Writes although another key is there. */
+  replaceEscrow?: boolean;
+  /** Instead of the signed-in one. */
+  password?: string;
+}
+
+/**
+ * The server keeps the private key for the account's next phone, sealed with the account password. These operations
+ * bring this phone and that copy into line.
+ */
+export const keyEscrow = operations({
+  _keyStoreDeviceName(): string {
+    return `Nuvra on ${DEVICE_NAME || 'unknown device'} (${systems[phone.device.os]})`;
+  },
+
+  _keyStoreGet(): KeyStore {
+    this._keyStore ??= this._makeKeyStore();
+    this._keyStore.setAccount(this.state.accountId || null);
+    return this._keyStore;
+  },
+
+  _makeKeyStore(): KeyStore {
+    const store = new KeyStore({
+      transport: keyTransport(() => this._account),
+      deviceId: this.deviceId,
+      deviceName: this._keyStoreDeviceName(),
+      log: timestampedLog,
+      fetched: () => void this.generateKeysIfNecessary(),
+    });
+    this.owned.add(() => store.setAccount(null));
+    return store;
+  },
+
+  /**
+   * Fails when the server does. A plain call joins the one that runs; one with options has a wish of its own, and comes
+   * after it.
+   */
+  _keyEscrowEnsure(account: string, options?: EscrowOptions): Promise<void> {
+    const running = this._escrowCheck;
+    if (running?.account === account && !options) return running.done;
+    const check = (): Promise<void> => this._checkEscrow(account, options ?? {});
+    const mine = { account, done: running ? running.done.then(check, check) : check() };
+    this._escrowCheck = mine;
+    const end = (): void => {
+      if (this._escrowCheck === mine) this._escrowCheck = null;
+    };
+    mine.done.then(end, end);
+    return mine.done;
+  },
+
+  async _checkEscrow(account: string, options: EscrowOptions): Promise<void> {
+    if (this._keysLoadedForAccount !== account || this.state.keyStatus.existsLocal === undefined) return;
+    const password = options.password ?? this.state.password;
+    if (!password) return timestampedLog('[keys] escrow not checked: no password');
+    const store = this._keyStoreGet();
+    if (!store.known) await store.fetch('escrow check');
+    if (!this._isSignedIn(account)) return;
+    if (!store.known) throw new Error('The server does not say whether it keeps a private key');
+    if (store.escrow.state === 'unsupported') return timestampedLog('[keys] the server keeps no private keys');
+    // When another device was quicker, everything is looked at once more.
+    const isDone = (await this._alignEscrow(account, password, options)) || !this._isSignedIn(account);
+    if (!isDone && !(await this._alignEscrow(account, password, options)))
+      throw new Error('Another device keeps changing the private key on the server');
+  },
+
+  /** False when another device has written meanwhile. */
+  async _alignEscrow(account: string, password: string, options: EscrowOptions): Promise<boolean> {
+    if (!this.state.keys?.private) {
+      await this._restoreFromEscrow(account, password);
+      return true;
+    }
+    const isDue = await this._escrowNeedsWriting(account, password, options);
+    const { keys } = this.state;
+    if (!isDue || !keys?.private || !this._isSignedIn(account)) return true;
+    const sealed = await sealKeys(keys, password);
+    if (!this._isSignedIn(account)) return true;
+    const isStored = await this._keyStoreGet().store(sealed);
+    if (isStored && this._isSignedIn(account)) this._abEscrowVerifiedSig = this._escrowSignature(password);
+    return isStored;
+  },
+
+  async _restoreFromEscrow(account: string, password: string): Promise<void> {
+    const { keys } = this._keyStoreGet().escrow;
+    const signature = this._escrowSignature(password);
+    if (!keys || this._abRestoreFailedSig === signature) return;
+    const restored = await openSealedKeys(keys, password);
+    if (!this._isSignedIn(account)) return;
+    if (!restored) {
+      timestampedLog('[keys] the private key on the server does not open with the account password');
+      this._abRestoreFailedSig = signature;
+      return this._surfaceOrHoldKeyModal('escrow not opened');
+    }
+    if (!(await this.savePrivateKey(restored, 'escrow')) || !this._isSignedIn(account)) return;
+    this._abEscrowVerifiedSig = this._escrowSignature(password);
+    this.hideImportPrivateKeyModal();
+  },
+
+  async _escrowNeedsWriting(account: string, password: string, options: EscrowOptions): Promise<boolean> {
+    const { escrow } = this._keyStoreGet();
+    const own = this.state.keys!.public;
+    if (!escrow.keys) return true;
+    if (sameKey(escrow.keys.public, own)) return options.force || !(await this._isGoodEscrow(escrow, password));
+    if (options.replaceEscrow) return true;
+    // What is published decides which of the two is outdated.
+    const published = await this._askForPublishedKey();
+    return this._isSignedIn(account) && published !== null && sameKey(published, own);
+  },
+
+  /** One that can't be opened was left there under an old password. */
+  async _isGoodEscrow({ keys, isNews }: Escrow, password: string): Promise<boolean> {
+    const signature = this._escrowSignature(password);
+    if (this._abEscrowVerifiedSig === signature) return true;
+    const opens = (await openSealedKeys(keys!, password)) !== null;
+    if (opens) this._abEscrowVerifiedSig = signature;
+    else timestampedLog('[keys] the private key on the server has another password', isNews ? 'since now' : '');
+    // Two phones with different passwords would overwrite each other for ever.
+    return opens || isNews;
+  },
+
+  /** Names one attempt to open it: this copy, this phone's key, this password. */
+  _escrowSignature(password: string): string {
+    const [ownKey] = pgpKeyIds(this.state.keys?.public ?? '');
+    return [this._keyStoreGet().escrow.etag, ownKey?.keyId, phone.crypto.sha256(password)].join(' ');
+  },
+
+  /** Also tells the state: a change makes the app decide anew. */
+  async _askForPublishedKey(): Promise<string | null> {
+    const account = this._account;
+    if (!account) throw new Error('no account');
+    const key = await serverAnswer<string | null>((answered) =>
+      account.checkIfKeyExists((published) => answered(null, published)),
+    );
+    this._publishedKeyFound(account, key);
+    return key;
+  },
+});

@@ -1,0 +1,73 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import { sameKey } from './armour';
+import { writeSealedKeys } from './sealedKeys';
+
+/** Each reconnection raises the same question, and the user may have closed it. */
+const ASK_AGAIN_AFTER_MS = 60 * 60 * 1000;
+
+/** When the key dialogs open and close. */
+export const keyDialogs = operations({
+  /** Opens the import dialog by itself, but not before everything is known that could make it needless. */
+  _surfaceOrHoldKeyModal(reason: string): void {
+    const { accountId, keyDifferentOnServer, keys, keyStatus, showImportPrivateKeyModal } = this.state;
+    this._pendingKeyModal = false;
+    if (keys?.private && !keyDifferentOnServer) return;
+    if (this._mayKeysStillArrive()) {
+      timestampedLog('[keys] import dialog held:', reason);
+      this._pendingKeyModal = true;
+      return;
+    }
+    const about = `${accountId} ${keyStatus.serverPublicKey}`;
+    const { _keyQuestion: last } = this;
+    const isRepeated = last?.about === about && Date.now() - last.at < ASK_AGAIN_AFTER_MS;
+    if (isRepeated && !showImportPrivateKeyModal) return;
+    timestampedLog('[keys] import dialog:', reason);
+    this._keyQuestion = { about, at: Date.now() };
+    this.showImportPrivateKeyModal();
+  },
+
+  _mayKeysStillArrive(): boolean {
+    const { accountId, keys, password } = this.state;
+    const { escrow, known } = this._keyStoreGet();
+    const isUntried = escrow.keys !== null && this._abRestoreFailedSig !== this._escrowSignature(password);
+    return !known || (!keys?.private && isUntried) || this._abImportDoneForAccount !== accountId;
+  },
+
+  /** Offers what the server keeps, unless another device has sent something. */
+  showImportPrivateKeyModal(): void {
+    this.setState(({ keys, privateKey }) => {
+      const { keys: escrowed } = this._keyStoreGet().escrow;
+      const isNew = escrowed && !sameKey(escrowed.public, keys?.public ?? '');
+      return {
+        showImportPrivateKeyModal: true,
+        privateKey: privateKey || (isNew ? writeSealedKeys(escrowed) : null),
+      };
+    });
+  },
+
+  hideImportPrivateKeyModal(): void {
+    this.setState({
+      showImportPrivateKeyModal: false,
+      privateKey: null,
+      privateKeyImportStatus: '',
+      privateKeyImportSuccess: false,
+    });
+  },
+
+  showExportPrivateKeyModal(): void {
+    this.setState({ showExportPrivateKeyModal: true });
+  },
+
+  hideExportPrivateKeyModal(): void {
+    this.setState({ showExportPrivateKeyModal: false, privateKey: null });
+  },
+
+  showRestoreKeyModal(): void {
+    this.setState({ showRestoreKeyModal: true });
+  },
+
+  hideRestoreKeyModal(): void {
+    this.setState({ showRestoreKeyModal: false });
+  },
+});

@@ -1,0 +1,84 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import { pathSegment } from '../foundation/pathSegment';
+import { phone } from '../platform/phone';
+import { sameKey } from './armour';
+import { openSealedKeys, readSealedKeys, sealKeys, writeSealedKeys } from './sealedKeys';
+import { serverAnswer } from './serverAnswer';
+import type { AccountKeys } from './state';
+
+/** Carries the key pair to the user's other phones and into files, and back. */
+export const keyTransfer = operations({
+  /** Answers whether it went out. The code never travels with it. */
+  async exportPrivateKey(code: string, byEmail = false): Promise<boolean> {
+    const { accountId, keys } = this.state;
+    if (!keys?.private) return false;
+    try {
+      const text = writeSealedKeys(await sealKeys(keys, code));
+      if (!this._isSignedIn(accountId)) return false;
+      if (byEmail) await this._shareKeyFile(accountId, text);
+      // Whoever reads the journal could try all codes: both phones are at hand, so it need not stay there.
+      else await this._sendToOwnPhones('text/pgp-private-key', text, { skipJournal: true });
+      return true;
+    } catch (error) {
+      const { message } = error as Error;
+      if (message !== 'User did not share') timestampedLog('[keys] private key not exported:', message);
+      return false;
+    }
+  },
+
+  async _shareKeyFile(account: string, text: string): Promise<void> {
+    const { files, sharing } = phone;
+    const filename = `private-key-${pathSegment(account)}.asc`;
+    const path = `${files.caches}/${filename}`;
+    try {
+      await files.writeText(path, text);
+      await sharing.share({ subject: 'Private key', url: `file://${path}`, type: 'application/pgp-keys', filename });
+    } finally {
+      await files.remove(path);
+    }
+  },
+
+  async _sendToOwnPhones(contentType: string, text: string, options: { skipJournal?: boolean } = {}): Promise<void> {
+    const { account, accountId } = this.state;
+    if (!account || !this.canSend()) throw new Error('Not connected to the server');
+    const about = { id: phone.crypto.uuid(), timestamp: new Date(), ...options };
+    await serverAnswer((answered) => account.sendMessage(accountId, text, contentType, about, answered));
+  },
+
+  /** From another phone of the user. */
+  handleRemotePrivateKey(text: string): void {
+    const offered = readSealedKeys(text);
+    if (!offered) return timestampedLog('[keys] another device has sent no private key that can be read');
+    const { keys } = this.state;
+    if (keys?.private && sameKey(offered.public, keys.public)) {
+      this.hideImportPrivateKeyModal();
+      this.postSystemNotification('Private key is the same');
+      void this.sendPublicKey(this.state.accountId, true);
+      return;
+    }
+    this.setState({ privateKey: text, showImportPrivateKeyModal: true });
+  },
+
+  /** Imports the offered pair. Without a code it is taken to be sealed with the account password. */
+  async decryptPrivateKey(code: string): Promise<void> {
+    const { accountId, password, privateKey } = this.state;
+    const offered = readSealedKeys(privateKey ?? '');
+    const keys = offered && (await openSealedKeys(offered, code || password));
+    if (!this._isSignedIn(accountId)) return;
+    if (!keys) return this.setState({ privateKeyImportStatus: 'Incorrect code' });
+    if (!(await this._adoptKeys(keys, 'imported')))
+      return this.setState({ privateKeyImportStatus: 'The private key could not be stored' });
+    this.setState({ privateKeyImportSuccess: true, privateKeyImportStatus: 'Private key imported' });
+    try {
+      await this._sendToOwnPhones('text/pgp-public-key-imported', 'Private key imported on another device');
+    } catch (error) {
+      timestampedLog('[keys] the other devices do not know of the import:', (error as Error).message);
+    }
+  },
+
+  async restorePrivateKey(keys: AccountKeys): Promise<void> {
+    const isStored = await this._adoptKeys(keys, 'restored');
+    this.postSystemNotification(isStored ? 'Private key restored' : 'Cannot restore private key');
+  },
+});

@@ -1,0 +1,133 @@
+import type { Contact } from '../contacts/contact';
+import { isSameAddress } from '../contacts/conversationRows';
+import { operations } from '../core/operations';
+import { isAnonymous, isPhoneNumber } from '../foundation/addresses';
+import { domainOf } from '../foundation/addressParts';
+import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
+import { findBlocks, sameKey } from './armour';
+
+/** A peer without a key may get one any time. */
+const LOOK_UP_AGAIN_AFTER_MS = 30_000;
+
+interface Arrival {
+  /** Nobody asked for the key. */
+  unsolicited?: boolean;
+  /** It was asked for only because the chat was opened. */
+  speculative?: boolean;
+}
+
+/** The public keys of the people that the account writes to. */
+export const publicKeys = operations({
+  /** The answer arrives as an event of the connection. */
+  lookupPublicKey({ uri }: Contact, { speculative = false }: { speculative?: boolean } = {}): void {
+    const { connection } = this.state;
+    if (!connection || isAnonymous(uri)) return;
+    this._renewKeyMarks();
+    void this._introduceKeyTo(uri);
+    if (!speculative) this._speculativeLookups.delete(uri);
+    if (this.lastLookupKey === uri) return;
+    connection.lookupPublicKey(uri);
+    if (connection.state !== 'ready') return;
+    this.lastLookupKey = uri;
+    if (speculative) this._speculativeLookups.add(uri);
+  },
+
+  async publicKeyReceived({ uri, publicKey }: { uri: string; publicKey: string | null }): Promise<void> {
+    const speculative = this._speculativeLookups.delete(uri);
+    const isOwn = isSameAddress(uri, this.state.accountId);
+    if (publicKey !== null) await this._takePublicKey(uri, publicKey, 'savePublicKey', { speculative });
+    else if (isOwn) await this.sendPublicKey();
+    else this._session.after(LOOK_UP_AGAIN_AFTER_MS, () => this._forgetLookup(uri));
+  },
+
+  _forgetLookup(address: string): void {
+    if (this.lastLookupKey === address) this.lastLookupKey = null;
+  },
+
+  async savePublicKey(address: string, key: string, options: { unsolicited?: boolean } = {}): Promise<void> {
+    await this._takePublicKey(address, key, 'savePublicKey', options);
+  },
+
+  /** From the journal, maybe long outdated: what the server answers is newer, so here it only fills a gap. */
+  async savePublicKeySync(address: string, key: string): Promise<void> {
+    const { accountId } = this.state;
+    if (isSameAddress(address, accountId)) return;
+    await this.waitForContactsLoaded();
+    const contact = this.lookupContact(address);
+    const canLookUp = domainOf(address) === domainOf(accountId);
+    if (!canLookUp || !contact?.publicKey)
+      return this._takePublicKey(address, key, 'savePublicKeySync', { unsolicited: true });
+    if (sameKey(contact.publicKey, key)) return;
+    this.lastLookupKey = null;
+    this.lookupPublicKey(contact);
+  },
+
+  async _takePublicKey(from: string, text: string, origin: string, arrival: Arrival): Promise<void> {
+    const { accountId } = this.state;
+    const address = from.trim().toLowerCase();
+    const key = await readPublicKey(text);
+    if (!key) return timestampedLog('[keys] not a usable public key, from', address);
+    if (!this._isSignedIn(accountId)) return;
+    if (isSameAddress(address, accountId)) return this._takeOwnPublicKey(key);
+    // Earlier, nobody is found, and a new contact would take the stored one's place.
+    if (!(await this.waitForContactsLoaded()) || !this._isSignedIn(accountId)) return;
+    const known = this.lookupContacts(address);
+    if (known.length > 0) await this._giveKey(known, key, origin);
+    else if (!(await this._takeStrangersKey(address, key, origin, arrival))) return;
+    void this._introduceKeyTo(address);
+  },
+
+  /** The phone's own pair stays whatever arrives; a key that differs is a matter for the user. */
+  async _takeOwnPublicKey(key: string): Promise<void> {
+    if (this._account) this._publishedKeyFound(this._account, key);
+    await this._giveOwnContactKey('savePublicKey');
+  },
+
+  async _giveKey(contacts: Contact[], key: string, origin: string): Promise<void> {
+    for (const contact of contacts) {
+      if (sameKey(contact.publicKey ?? '', key)) continue;
+      contact.publicKey = key;
+      await this.saveNuvraContact(contact.uri, contact, origin);
+    }
+  },
+
+  /** False when it is dropped. */
+  async _takeStrangersKey(address: string, key: string, origin: string, arrival: Arrival): Promise<boolean> {
+    // One contact stands for all guests: the key of one is none for the others.
+    if (isAnonymous(address)) return false;
+    if (arrival.unsolicited && this.state.accountSetting['privacy']?.['rejectNonContacts']) return false;
+    if (arrival.speculative) {
+      this._forgetLookup(address);
+      this.setState(({ selectedContact }) =>
+        selectedContact && isSameAddress(selectedContact.uri, address)
+          ? { selectedContact: { ...selectedContact, publicKey: key } }
+          : null,
+      );
+      return true;
+    }
+    const contact = this.newContact(address, null, { src: origin });
+    if (contact) await this._giveKey([contact], key, origin);
+    return contact !== null;
+  },
+
+  /** The next lookup asks the server again. */
+  async deletePublicKey(typed: string): Promise<void> {
+    const plain = typed.trim().toLowerCase();
+    const address = plain.includes('@') || isPhoneNumber(plain) ? plain : `${plain}@${this.state.defaultDomain}`;
+    this.sentPublicKeyUris.delete(address);
+    this._forgetLookup(address);
+    for (const contact of this.lookupContacts(address)) {
+      contact.publicKey = null;
+      await this.saveNuvraContact(contact.uri, contact, 'deletePublicKey');
+    }
+  },
+});
+
+/** One key and nothing else: an unusable one would make every later message to its owner fail. */
+async function readPublicKey(text: string): Promise<string | null> {
+  const [key] = findBlocks(text).public;
+  if (key !== text.trim()) return null;
+  const about = await phone.pgp.describeKey(key).catch(() => null);
+  return about && !about.isPrivate ? key : null;
+}

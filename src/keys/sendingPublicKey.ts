@@ -1,0 +1,80 @@
+import { isSameAddress } from '../contacts/conversationRows';
+import { operations } from '../core/operations';
+import { isConferenceUri, isPhoneNumber } from '../foundation/addresses';
+import { domainOf } from '../foundation/addressParts';
+import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
+import { serverAnswer } from './serverAnswer';
+
+/** The own public key on its way to the server, which publishes it, and to people whom that does not reach. */
+export const sendingPublicKey = operations({
+  /** To the own address it is published; with `force`, also in place of another one. */
+  async sendPublicKey(address?: string, force = false): Promise<void> {
+    if (!address || isSameAddress(address, this.state.accountId)) await this._publishKey(force);
+    else await this._sendKeyTo(address);
+  },
+
+  async sendPublicKeyToUri(address: string): Promise<void> {
+    timestampedLog('[keys] public key for', address, 'sendPublicKeyToUri');
+    await this.sendPublicKey(address);
+  },
+
+  /** The server publishes what the account sends to itself. */
+  async _publishKey(force: boolean): Promise<void> {
+    const { account, accountId, keyDifferentOnServer, keys } = this.state;
+    if (force && keys?.public) this._keyChosenFor = accountId;
+    const isChosen = this._keyChosenFor === accountId;
+    this.mustSendPublicKey = !this.canSend();
+    if (this.mustSendPublicKey || !account || !keys?.public) return;
+    // Nobody may replace another phone's key without being asked.
+    if (keyDifferentOnServer && !isChosen) return;
+    const isTaken = await this._sendKeyTo(accountId);
+    if (!this._isSignedIn(accountId)) return;
+    if (!isTaken) {
+      this.mustSendPublicKey = true;
+      return;
+    }
+    this._keyChosenFor = null;
+    this._publishedKeyFound(account, keys.public);
+    // The decision that waits for this must see it.
+    await this._changeState({ keyDifferentOnServer: false });
+  },
+
+  /** Answers whether the server has taken it. */
+  async _sendKeyTo(address: string): Promise<boolean> {
+    const { account, keys } = this.state;
+    if (!account || !keys?.public || !this.canSend()) return false;
+    try {
+      const options = { id: phone.crypto.uuid(), timestamp: new Date() };
+      await serverAnswer((answered) =>
+        account.sendMessage(this._wireUri(address), keys.public, 'text/pgp-public-key', options, answered),
+      );
+      return true;
+    } catch (error) {
+      timestampedLog('[keys] public key not sent to', address, (error as Error).message);
+      return false;
+    }
+  },
+
+  /** People of other servers can't look the key up: they get it once. */
+  async _introduceKeyTo(address: string): Promise<void> {
+    const { accountId, defaultConferenceDomain } = this.state;
+    this._renewKeyMarks();
+    const domain = domainOf(address);
+    const canLookUp = !domain || domain === domainOf(accountId);
+    if (canLookUp || isPhoneNumber(address) || isConferenceUri(address, defaultConferenceDomain)) return;
+    const marks = this.sentPublicKeyUris;
+    if (marks.has(address)) return;
+    marks.add(address);
+    if (!(await this._sendKeyTo(address))) marks.delete(address);
+  },
+
+  /** What one account has sent and asked says nothing about the next. */
+  _renewKeyMarks(): void {
+    if (this._keyMarksOf === this.state.accountId) return;
+    this._keyMarksOf = this.state.accountId;
+    this.sentPublicKeyUris.clear();
+    this._speculativeLookups.clear();
+    this.lastLookupKey = null;
+  },
+});

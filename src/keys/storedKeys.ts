@@ -1,0 +1,94 @@
+import { operations } from '../core/operations';
+import { rowsOf } from '../foundation/database';
+import { jsonStore } from '../foundation/jsonStore';
+import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
+import { pgpKeyIds, sameKey } from './armour';
+import type { AccountKeys } from './state';
+
+export type KeySource = 'generated' | 'escrow' | 'imported' | 'restored';
+
+const infoKey = (account: string): string => `keyinfo:${account}`;
+const archiveKey = (account: string, keyId: string): string => `keyArchive:${account}:${keyId}`;
+
+/** The pair as it lies on the phone. What was sealed for an older one can still be opened: none is ever thrown away. */
+export const storedKeys = operations({
+  /** Answers whether the pair is stored. */
+  async savePrivateKey(keys: AccountKeys, source: KeySource): Promise<boolean> {
+    const { accountId } = this.state;
+    try {
+      await this._archiveReplacedKeys(accountId, keys);
+      const hidden = await phone.secrets.protect(keys.private);
+      const { rowsAffected } = await this.ExecuteQuery(
+        'update accounts set public_key = ?, private_key = ? where account = ?',
+        [keys.public, hidden, accountId],
+      );
+      if (rowsAffected !== 1) throw new Error(`${rowsAffected} accounts changed`);
+    } catch (error) {
+      timestampedLog('[keys] not stored:', source, (error as Error).message);
+      return false;
+    }
+    timestampedLog('[keys] stored:', source, pgpKeyIds(keys.public)[0]?.keyId);
+    await this._noteNewKeys(accountId, keys, source);
+    if (this._isSignedIn(accountId)) await this._useKeys(keys);
+    return true;
+  },
+
+  async _archiveReplacedKeys(account: string, { private: next }: AccountKeys): Promise<void> {
+    const [row] = rowsOf(
+      await this.ExecuteQuery('select public_key, private_key from accounts where account = ?', [account]),
+    );
+    const old: AccountKeys = {
+      public: String(row?.['public_key'] ?? ''),
+      private: await phone.secrets.reveal(String(row?.['private_key'] ?? '')),
+    };
+    if (!old.private || sameKey(old.private, next)) return;
+    const [ids] = pgpKeyIds(old.public || old.private);
+    const name = ids?.keyId ?? phone.crypto.sha256(old.private).slice(0, 16);
+    await jsonStore.set(archiveKey(account, name), { ...old, at: new Date().toISOString() });
+  },
+
+  /** The pair is stored by now: what fails here does not undo that. */
+  async _noteNewKeys(account: string, keys: AccountKeys, source: KeySource): Promise<void> {
+    const fingerprint = pgpKeyIds(keys.public)[0]?.fingerprint ?? '';
+    try {
+      await jsonStore.set(infoKey(account), { source, fingerprint, at: new Date().toISOString() });
+      // What could not be opened before may open now.
+      await this.ExecuteQuery('update messages set encrypted = 1 where account = ? and encrypted = 3', [account]);
+    } catch (error) {
+      timestampedLog('[keys] messages for the new key not marked:', (error as Error).message);
+    }
+  },
+
+  /** Whoever publishes the key next must find the new one in the state. */
+  async _useKeys(keys: AccountKeys): Promise<void> {
+    this.sentPublicKeyUris.clear();
+    await this._changeState(({ keyStatus }) => ({
+      keys,
+      // Each new object makes the app decide about the keys again.
+      keyStatus: keyStatus.existsLocal ? keyStatus : { ...keyStatus, existsLocal: true },
+    }));
+    this._maybeTriggerPushPermissionAfterKeys('savePrivateKey');
+    void this._giveOwnContactKey('PGP key generated');
+  },
+
+  /** The own contact shows the account's own key. */
+  async _giveOwnContactKey(origin: string): Promise<void> {
+    if (!(await this.waitForContactsLoaded())) return;
+    const { accountId, keys } = this.state;
+    const contact = this.lookupContact(accountId);
+    if (!contact || !keys?.public || sameKey(contact.publicKey ?? '', keys.public)) return;
+    contact.publicKey = keys.public;
+    await this.saveNuvraContact(contact.uri, contact, origin);
+  },
+
+  /** Of an account that leaves the phone. */
+  async forgetStoredKeys(account: string): Promise<void> {
+    const isOurs = (key: string): boolean => key === infoKey(account) || key.startsWith(archiveKey(account, ''));
+    try {
+      await phone.keyValue.removeMany((await phone.keyValue.keys()).filter(isOurs));
+    } catch (error) {
+      timestampedLog('[keys] set-aside keys not removed:', (error as Error).message);
+    }
+  },
+});
