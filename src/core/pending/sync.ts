@@ -1,4 +1,4 @@
-import type { Contact, MessagesMetadata } from '../../contacts/contact';
+import type { Contact } from '../../contacts/contact';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { NewMessageRow } from '../../messaging/messageRows';
 import type { JournalPage } from '../../nuvrartc/types';
@@ -22,18 +22,6 @@ export const pendingSync = standIns({
   replayJournal: answers<() => void>(),
   getMessages: resolves<(contact: Contact | string, options?: LoadOptions) => Promise<ChatMessage[]>>([]),
   _fastLoadInitialMessages: resolves<(address: string, count?: number) => Promise<void>>(),
-  _classifyMessageCategory:
-    answers<
-      (
-        contentType: string | null,
-        metadata?: string | Record<string, unknown> | null,
-        action?: string | null,
-        body?: string | null,
-      ) => string | null
-    >(null),
-  buildLastMessage: answers<(message: ChatMessage, text?: string | null) => string | null>(null),
-  _buildContactMessages: answers<(list: ChatMessage[], metadata?: MessagesMetadata) => ChatMessage[]>([]),
-  _overlayMessage: answers<(message: ChatMessage, metadata: MessagesMetadata) => ChatMessage>(),
   getContactDateIndex: resolves<
     (
       contact: Contact | string,

@@ -1,0 +1,3 @@
+import { shownMessages } from './shownMessages';
+
+export const syncOperations = [shownMessages] as const;
