@@ -1,18 +1,17 @@
 import { expect, test, vi } from 'vitest';
+import { openTown } from './kit';
 import { memoryPhone } from './memoryPhone';
 import { openApp } from './openApp';
 
 test('a telephone link from another app fills the dial field and calls nobody', async () => {
-  const alice = memoryPhone('alice');
-  const { close, nuvra } = await openApp(alice);
+  const town = await openTown();
+  const { nuvra, phone } = await town.signIn('alice');
   const call = vi.spyOn(nuvra, 'callKeepStartCall');
-  await expect.poll(() => nuvra.state.appState).toBe('active');
-  alice.controls.openLink('tel:+41 (44) 123-45-67');
+  phone.openLink('tel:+41 (44) 123-45-67');
   await expect.poll(() => nuvra.state.targetUri).toBe('+41441234567');
   expect(nuvra.state.externalDialUri).toMatchObject({ uri: '+41441234567', raw: '+41441234567' });
   expect(nuvra.currentRoute).toBe('/ready');
   expect(call).not.toHaveBeenCalled();
-  close();
 });
 
 test('a telephone link that opens the app is not lost on the way', async () => {

@@ -49,6 +49,7 @@ const store = operations({
   },
 
   async closeSQL(): Promise<void> {
+    await this._accountsTurn;
     await this._appStates.persistAll();
     await this.db?.close();
   },
