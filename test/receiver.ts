@@ -66,6 +66,7 @@ export async function openReceiver(options: Partial<PhoneOptions> = {}): Promise
   const connection = {
     state: 'ready',
     addressbook: { contacts: [], groups: [] },
+    lookupPublicKey: vi.fn(),
     close: vi.fn(),
     removeAllListeners: vi.fn(),
   } as unknown as Connection;

@@ -1,4 +1,3 @@
-import { isSameAddress } from '../contacts/conversationRows';
 import type { Nuvra } from '../core/Nuvra';
 import type { Message } from '../nuvrartc/types';
 
@@ -7,41 +6,34 @@ export const LOCATION = 'application/nuvra-location-sharing';
 export const METADATA = 'application/nuvra-message-metadata';
 export const PRIVATE_KEY = 'text/pgp-private-key';
 
-type Handler = (root: Nuvra, message: Message) => unknown;
+type Handler = (root: Nuvra, message: Message, body: string) => unknown;
 type Handlers = ReadonlyMap<string, Handler>;
-type ReadableHandler = (root: Nuvra, message: Message, body: string) => unknown;
 
 const ignored: Handler = () => undefined;
 
 /** The user's devices ask this of each other. From anybody else it would be an attack, and nothing happens. */
 const fromOwnDevices =
   (handle: Handler): Handler =>
-  (root, message) =>
-    isSameAddress(message.sender.uri, root.state.accountId) && handle(root, message);
+  (root, message, body) =>
+    root._isOwnAddress(message.sender.uri) && handle(root, message, body);
 
 const removalRequests = (origin: string): [string, Handler][] => [
   [
     'application/nuvra-messages-bulk-delete',
-    fromOwnDevices((root, { content, id }) => root.applyMessagesBulkDelete(content, origin, id)),
+    fromOwnDevices((root, { id }, body) => root.applyMessagesBulkDelete(body, origin, id)),
   ],
-  [
-    'application/nuvra-files-purge',
-    fromOwnDevices((root, { content, id }) => root.applyFilesPurge(content, origin, id)),
-  ],
+  ['application/nuvra-files-purge', fromOwnDevices((root, { id }, body) => root.applyFilesPurge(body, origin, id))],
 ];
 
 /** Of what others send to the account: whatever never becomes a message of a conversation. */
-export const received: Handlers = new Map<string, Handler>([
+export const receivedTypes: Handlers = new Map<string, Handler>([
   ...removalRequests('live'),
   ['application/nuvra-contact-update', ignored],
-  [
-    'text/pgp-public-key',
-    (root, { content, sender }) => root.savePublicKey(sender.uri, content, { unsolicited: true }),
-  ],
+  ['text/pgp-public-key', (root, { sender }, body) => root.savePublicKey(sender.uri, body, { unsolicited: true })],
 ]);
 
 /** The same, once the body is readable. */
-export const readable: ReadonlyMap<string, ReadableHandler> = new Map<string, ReadableHandler>([
+export const readableTypes: Handlers = new Map<string, Handler>([
   ['application/nuvra-conversation-remove', ignored],
   ['application/nuvra-conversation-read', ignored],
   ['application/nuvra-message-remove', ignored],
@@ -54,7 +46,7 @@ export const readable: ReadonlyMap<string, ReadableHandler> = new Map<string, Re
 ]);
 
 /** Of what another device of the user has sent: whatever needs no place in a conversation here. */
-export const sentElsewhere: Handlers = new Map<string, Handler>([
+export const ownDeviceTypes: Handlers = new Map<string, Handler>([
   ['application/nuvra-zrtp-negotiation', ignored],
   ['application/nuvra-data-export', (root, message) => root.handleDataExportAnnouncement(message)],
   ['application/nuvra-addressbook-update', (root, message) => root.handleAddressbookNotify(message)],

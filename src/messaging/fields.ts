@@ -12,6 +12,7 @@ export const messagingFields = () => ({
   mustPlayIncomingSoundAfterSync: false,
   _conversationRemoveFloor: null as number | null,
 
+  _accountKnown: null as Promise<unknown> | null,
   /** By the ids of the parts. */
   _chunkPartToVisible: new Map<string, LongText>(),
   /** Texts that were just written, and the addresses that the user gave: stored telephone numbers lose their domain. */

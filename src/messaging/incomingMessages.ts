@@ -3,7 +3,7 @@ import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
 import { sanitizeHtml } from '../foundation/safeHtml';
 import type { IdentityLike, JournalEntry, Message } from '../nuvrartc/types';
-import { FILE, METADATA } from './contentTypes';
+import { FILE, isMessageAllowed, METADATA } from './contentTypes';
 import { parseFileRecord } from './fileRecords';
 import { type MetadataRecord, parseMetadataRecord } from './metadataRecords';
 
@@ -27,6 +27,8 @@ export interface IncomingMessage {
   metadata: string;
   file: FileTransferMetadata | null;
   record: MetadataRecord | null;
+  /** False for what is kept, but never drawn. */
+  isShown: boolean;
 }
 
 /** From either road. `opened`: the readable body, when it isn't the one that came. Null: no message to keep. */
@@ -56,6 +58,7 @@ export function readIncoming(
     metadata,
     file,
     record,
+    isShown: !record && isMessageAllowed(contentType, body),
   };
 }
 

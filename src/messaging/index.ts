@@ -1,11 +1,13 @@
 import { callSignals } from './callSignals';
 import { chatSounds } from './chatSounds';
 import { incomingChunks } from './incomingChunks';
+import { journalContacts } from './journalContacts';
 import { journalCursor } from './journalCursor';
 import { messageMetadata } from './messageMetadata';
 import { messageRows } from './messageRows';
 import { messageStates } from './messageStates';
 import { openChat } from './openChat';
+import { openingBodies } from './openBodies';
 import { outgoingRows } from './outgoingRows';
 import { ownDeviceMessages } from './ownDeviceMessages';
 import { peerAddresses } from './peerAddresses';
@@ -27,11 +29,13 @@ export const messagingOperations = [
   chatSounds,
   handingOver,
   incomingChunks,
+  journalContacts,
   journalCursor,
   messageMetadata,
   messageRows,
   messageStates,
   openChat,
+  openingBodies,
   outgoingRows,
   ownDeviceMessages,
   peerAddresses,

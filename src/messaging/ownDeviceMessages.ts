@@ -4,8 +4,8 @@ import { isConferenceUri } from '../foundation/addresses';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { timestampedLog } from '../foundation/log';
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
-import type { Message } from '../nuvrartc/types';
-import { bumpsRecency, FILE, isControlType, LOCATION, METADATA, PRIVATE_KEY, sentElsewhere } from './contentTypes';
+import type { JournalEntry, Message } from '../nuvrartc/types';
+import { bumpsRecency, FILE, isControlType, LOCATION, METADATA, ownDeviceTypes, PRIVATE_KEY } from './contentTypes';
 import { isLocationAction, parseMetadataRecord } from './metadataRecords';
 import { readOwnCopy } from './ownCopies';
 
@@ -18,9 +18,9 @@ export const ownDeviceMessages = operations({
     const opening = this._openBody(message);
     await this._inTurn(message.receiver, async () => {
       const { content, contentType, id, sender, state } = message;
-      const handle = sentElsewhere.get(contentType);
+      const handle = ownDeviceTypes.get(contentType);
       if (isControlType(contentType)) return this._handleAccountStorageMessage(message, 'carbon');
-      if (handle) return void (await handle(this, message));
+      if (handle) return void (await handle(this, message, content));
       if (content.startsWith('?OTR') || isConferenceUri(sender.uri, this.state.defaultConferenceDomain)) return;
       if (contentType === PRIVATE_KEY && this._isOwnAddress(sender.uri)) return this.handleRemotePrivateKey(content);
       if (contentType === LOCATION && (await this._followOwnLocation(message))) return;
@@ -59,7 +59,7 @@ export const ownDeviceMessages = operations({
   },
 
   /** What a message of the user's changes in a contact who got it. */
-  _changesByOwnMessage(contact: Contact, message: Message, shown: ChatMessage): Partial<Contact> {
+  _changesByOwnMessage(contact: Contact, message: Message | JournalEntry, shown: ChatMessage): Partial<Contact> {
     const { contentType, id, receiver, timestamp } = message;
     const isQuiet =
       (contentType === FILE && this._isOwnAddress(receiver) && this._looksLikeCallRecording(shown.metadata)) ||

@@ -3,7 +3,7 @@ import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { timestampedLog } from '../foundation/log';
 import type { Disposition } from '../nuvrartc/types';
-import { type Receipt, type Received, receiptAddress, receivedAfter, withheld } from './receiptRules';
+import { type Receipt, type ReceiptProgress, receiptAddress, receivedAfter, withheld } from './receiptRules';
 
 /** Tells senders that their messages came, and that they were seen. */
 export const readReceipts = operations({
@@ -42,7 +42,7 @@ export const readReceipts = operations({
   },
 
   /** Receipts overtake each other, but a row never goes back. */
-  async _recordReceipt(account: string, id: string, received: Received): Promise<void> {
+  async _recordReceipt(account: string, id: string, received: ReceiptProgress): Promise<void> {
     try {
       await this.ExecuteQuery(
         `update messages set received = ?1

@@ -21,8 +21,8 @@ export interface Receipt {
  * How far the receipts of an incoming message have gone, in the column `received`: 0, its sender has not heard yet that it
  * came; 1, and not yet that it was seen; 2, nothing is owed any more.
  */
-export type Received = 0 | 1 | 2;
-export const receivedAfter = (state: Disposition): Received => (state === 'delivered' ? 1 : 2);
+export type ReceiptProgress = 0 | 1 | 2;
+export const receivedAfter = (state: Disposition): ReceiptProgress => (state === 'delivered' ? 1 : 2);
 
 const METADATA = 'application/nuvra-message-metadata';
 const FILE = 'application/nuvra-file-transfer';
@@ -32,7 +32,7 @@ export function withheld(
   receipt: Receipt,
   state: Disposition,
   { readReceipts, mayHear }: { readReceipts: boolean; mayHear: boolean },
-): { received: Received; always: boolean } | null {
+): { received: ReceiptProgress; always: boolean } | null {
   if (receipt.contentType === FILE && isCallRecording(receipt)) return { received: 2, always: false };
   if (receipt.contentType === METADATA || receipt.saveOnly) return { received: 2, always: true };
   if (state === 'displayed' && !readReceipts) return { received: 2, always: false };

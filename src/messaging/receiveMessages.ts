@@ -1,25 +1,12 @@
 import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
-import { isPgpEncryptedBody } from '../foundation/messageBody';
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
-import type { AccountKeys } from '../keys/state';
 import type { Message } from '../nuvrartc/types';
-import { phone } from '../platform/phone';
 import { POSTED_BY_APP } from '../push/localNotificationData';
-import { FILE, isControlType, isMessageAllowed, LOCATION, PRIVATE_KEY, readable, received } from './contentTypes';
+import { FILE, isControlType, LOCATION, PRIVATE_KEY, readableTypes, receivedTypes } from './contentTypes';
 import { type IncomingMessage, readIncoming } from './incomingMessages';
-import { parseChunkMarker } from './textChunks';
-
-const NO_KEY = 'Cannot decrypt message, no private key';
-const WRONG_KEY = 'Received message encrypted with wrong key';
-/** The readable text of a sealed body, null for one that travelled in the open, or why it stays closed. */
-export type Opened = { text: string | null; why?: undefined } | { why: typeof NO_KEY | typeof WRONG_KEY };
-
-type Handle = (message: Message, body: string | null) => Promise<void>;
-
-const KEYS_WITHIN_MS = 30_000;
-const LOOK_AGAIN_MS = 50;
+import { type Opened, WRONG_KEY } from './openBodies';
 
 /** The road of everything that arrives over the connection, and in calls. */
 export const receivingMessages = operations({
@@ -30,8 +17,8 @@ export const receivingMessages = operations({
     const opening = this._openBody(message);
     await this._inTurn(message.sender.uri, async () => {
       if (this.isBlockedUri(message.sender.uri) || message.content.startsWith('?OTR')) return;
-      const handle = received.get(message.contentType);
-      if (handle) await handle(this, message);
+      const handle = receivedTypes.get(message.contentType);
+      if (handle) await handle(this, message, message.content);
       else if (message.contentType === PRIVATE_KEY && this._isOwnAddress(message.sender.uri))
         this.handleRemotePrivateKey(message.content);
       else await this._receive(message, await opening);
@@ -55,26 +42,6 @@ export const receivingMessages = operations({
     return isSameAddress(address, this.state.accountId);
   },
 
-  /** Coordinates stay sealed until they are stored. */
-  async _openBody({ content, contentType }: Message): Promise<Opened> {
-    if (contentType === LOCATION || !isPgpEncryptedBody(content)) return { text: null };
-    const keys = await this._keysOnceRead();
-    if (!keys?.private) return { why: NO_KEY };
-    try {
-      return { text: await phone.pgp.decrypt(content, keys.private) };
-    } catch (error) {
-      timestampedLog('[message] a body stays closed:', (error as Error).message);
-      return { why: WRONG_KEY };
-    }
-  },
-
-  /** Right after the start nobody knows yet whether the account has any. */
-  async _keysOnceRead(): Promise<AccountKeys | null> {
-    const since = Date.now();
-    while (!this.state.keys && !this.unmounted && Date.now() - since < KEYS_WITHIN_MS) await this._sleep(LOOK_AGAIN_MS);
-    return this.state.keys;
-  },
-
   async _receive(message: Message, opened: Opened): Promise<void> {
     if (!opened.why) return this.dispatchIncomingMessage(message, opened.text);
     void this.sendDispositionNotification(message, 'error', true);
@@ -87,21 +54,9 @@ export const receivingMessages = operations({
     await this._joined(message, body, this.handleIncomingMessage);
   },
 
-  /** Long texts come in pieces: the last one brings the whole text on its way. */
-  async _joined(message: Message, body: string | null, handle: Handle): Promise<void> {
-    const isText = message.contentType === 'text/plain' || message.contentType === 'text/html';
-    const piece = isText ? parseChunkMarker(body ?? message.content) : null;
-    if (!piece) return handle(message, body);
-    let handled = Promise.resolve();
-    this._bufferChunk('_chunkBuffers', message, piece, (whole, text) => {
-      handled = handle(whole, text).catch((error) => timestampedLog('[message]', whole.id, 'was not handled:', error));
-    });
-    return handled;
-  },
-
   async handleIncomingMessage(message: Message, body: string | null = null): Promise<void> {
-    const handle = readable.get(message.contentType);
-    if (handle) return void handle(this, message, body ?? message.content);
+    const handle = readableTypes.get(message.contentType);
+    if (handle) return void (await handle(this, message, body ?? message.content));
     if (message.contentType === LOCATION) return this.saveIncomingLocation(message);
     // A recording that another device has made belongs to the other side of the call.
     if (message.contentType === FILE && this._isOwnAddress(message.sender.uri))
@@ -112,8 +67,7 @@ export const receivingMessages = operations({
     const outcome = await this.saveIncomingMessage(incoming);
     if (outcome === 'refused') return;
     if (incoming.record) this.handleMessageMetadata(incoming.peer, incoming.content, incoming.peer);
-    else if (outcome !== 'known' && isMessageAllowed(incoming.contentType, incoming.content))
-      await this._announce(incoming);
+    else if (outcome !== 'known' && incoming.isShown) await this._announce(incoming);
   },
 
   /** A sender whose clock is late must not write between what the user has read already. */

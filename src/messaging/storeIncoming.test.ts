@@ -128,6 +128,25 @@ test.each(['{"action":"meeting_end"}', '{"action":"location","value":{}}', 'no J
   },
 );
 
+test('the text that stands for a file is kept, but neither counted nor announced', async () => {
+  const { hear, nuvra, values } = await openReceiver();
+  const announced = vi.spyOn(nuvra, 'notifyIncomingMessage');
+  await hear('File transfer available at https://a.test/webrtcgateway/filetransfer/1');
+  expect(await values('select count(*) from messages')).toEqual([1]);
+  expect(nuvra.lookupContact(BOB)).toMatchObject({ unread: [], direction: 'incoming' });
+  expect(announced).not.toHaveBeenCalled();
+});
+
+test('the journal knows when it has nothing new about a contact', async () => {
+  const { hear, nuvra } = await openReceiver();
+  await hear('hello', { id: 'm1' });
+  await expect.poll(() => nuvra.state.allContacts).toHaveLength(1);
+  const contact = nuvra.lookupContact(BOB)!;
+  expect(await nuvra._journalContactUnchanged({ ...contact, uri: 'Bob@alpha.test' })).toBe(true);
+  for (const change of [{ unread: [] }, { lastMessageId: 'm2' }, { timestamp: new Date(0) }, { uri: 'x@alpha.test' }])
+    expect(await nuvra._journalContactUnchanged({ ...contact, ...change })).toBe(false);
+});
+
 test('in the open chat a message is shown after what was read already, and counts as read', async () => {
   const { hear, nuvra, receipts, values } = await openReceiver();
   vi.spyOn(nuvra, '_buildContactMessages').mockImplementation((list) => list.toReversed());

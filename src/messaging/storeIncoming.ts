@@ -6,7 +6,7 @@ import { timestampedLog } from '../foundation/log';
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
 import type { IncomingMessage } from './incomingMessages';
 import { type NewMessageRow, rowTimes } from './messageRows';
-import type { Received } from './receiptRules';
+import type { ReceiptProgress } from './receiptRules';
 
 /** "known": it came before, perhaps by the journal. "refused": its sender is blocked, or the account has signed out. */
 export type Outcome = 'stored' | 'known' | 'failed' | 'refused';
@@ -17,15 +17,14 @@ export const storingIncoming = operations({
     const { id, peer, record, timestamp } = message;
     const { accountId, showCallMeMaybeModal } = this.state;
     if (showCallMeMaybeModal && !isSameAddress(peer, accountId)) this.setState({ showCallMeMaybeModal: false });
-    await this._reviveDeletedContactForActivity(peer, timestamp.getTime(), 'message');
-    if (!this._isSignedIn(accountId) || this.isBlockedUri(peer)) return 'refused';
     this._forgetPushedMessage(peer);
     const row = this._incomingRow(message);
     if (await this._isStored(id)) {
       await this._backfillEmptyMessageContent(row);
       return 'known';
     }
-    if (!this._isSignedIn(accountId)) return 'refused';
+    await this._reviveDeletedContactForActivity(peer, timestamp.getTime(), 'message');
+    if (!this._isSignedIn(accountId) || this.isBlockedUri(peer)) return 'refused';
     // Contacts first: if the app ends between the two, the journal brings the message again, and it counts once.
     const contacts = this._contactsOf(message);
     for (const contact of contacts) Object.assign(contact, this._changesByMessage(contact, message));
@@ -74,20 +73,22 @@ export const storingIncoming = operations({
   },
 
   /** The sender's; whoever writes for the first time gets one, with the name that they gave. */
-  _contactsOf({ peer, record, sender }: IncomingMessage): Contact[] {
+  _contactsOf({ peer, record, sender, timestamp }: IncomingMessage): Contact[] {
     const known = this.lookupContacts(peer);
     if (known.length > 0 || record) return known;
     const contact = this.newContact(peer, sender.displayName || null, { src: 'message' });
-    if (contact) this.contactIndex.expect(contact);
-    return contact ? [contact] : [];
+    if (!contact) return [];
+    contact.timestamp = timestamp;
+    this.contactIndex.expect(contact);
+    return [contact];
   },
 
   /** What the message changes in a contact of its sender. */
   _changesByMessage(contact: Contact, message: IncomingMessage): Partial<Contact> {
     const { appState, selectedContact } = this.state;
-    const { contentType, id, timestamp } = message;
+    const { contentType, id, isShown, timestamp } = message;
     const isRead = appState === 'active' && selectedContact?.id === contact.id;
-    const isUnread = !isRead && unreadCounterTypes.has(contentType);
+    const isUnread = !isRead && isShown && unreadCounterTypes.has(contentType);
     return {
       name: contact.name || message.sender.displayName,
       timestamp: timestamp > contact.timestamp ? timestamp : contact.timestamp,
@@ -95,7 +96,7 @@ export const storingIncoming = operations({
       direction: 'incoming',
       lastCallDuration: undefined,
       tags: contact.tags.includes('messages') ? contact.tags : [...contact.tags, 'messages'],
-      ...(!message.record && this._previewOf(message)),
+      ...(isShown && this._previewOf(message)),
     };
   },
 
@@ -142,7 +143,7 @@ export const storingIncoming = operations({
 });
 
 /** Nobody hears of metadata. Of a message its sender hears once it is safe here, if they asked. */
-function receivedAtFirst({ dispositionNotification, record }: IncomingMessage): Received {
+function receivedAtFirst({ dispositionNotification, record }: IncomingMessage): ReceiptProgress {
   if (record) return 2;
   return dispositionNotification.includes('positive-delivery') ? 0 : 1;
 }

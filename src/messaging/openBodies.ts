@@ -1,0 +1,53 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import { isPgpEncryptedBody } from '../foundation/messageBody';
+import type { AccountKeys } from '../keys/state';
+import type { Message } from '../nuvrartc/types';
+import { phone } from '../platform/phone';
+import { LOCATION } from './contentTypes';
+import { parseChunkMarker } from './textChunks';
+
+const NO_KEY = 'Cannot decrypt message, no private key';
+export const WRONG_KEY = 'Received message encrypted with wrong key';
+/** The readable text of a sealed body, null for one that travelled in the open, or why it stays closed. */
+export type Opened = { text: string | null; why?: undefined } | { why: typeof NO_KEY | typeof WRONG_KEY };
+
+type Handle = (message: Message, body: string | null) => Promise<void>;
+
+const KEYS_WITHIN_MS = 30_000;
+const LOOK_AGAIN_MS = 50;
+
+/** Makes one readable text of what travelled sealed, or in pieces. */
+export const openingBodies = operations({
+  /** Coordinates stay sealed until they are stored. */
+  async _openBody({ content, contentType }: Message): Promise<Opened> {
+    if (contentType === LOCATION || !isPgpEncryptedBody(content)) return { text: null };
+    const keys = await this._keysOnceRead();
+    if (!keys?.private) return { why: NO_KEY };
+    try {
+      return { text: await phone.pgp.decrypt(content, keys.private) };
+    } catch (error) {
+      timestampedLog('[message] a body stays closed:', (error as Error).message);
+      return { why: WRONG_KEY };
+    }
+  },
+
+  /** Right after the start nobody knows yet whether the account has any. */
+  async _keysOnceRead(): Promise<AccountKeys | null> {
+    const since = Date.now();
+    while (!this.state.keys && !this.unmounted && Date.now() - since < KEYS_WITHIN_MS) await this._sleep(LOOK_AGAIN_MS);
+    return this.state.keys;
+  },
+
+  /** Long texts come in pieces: the last one brings the whole text on its way. */
+  async _joined(message: Message, body: string | null, handle: Handle): Promise<void> {
+    const isText = message.contentType === 'text/plain' || message.contentType === 'text/html';
+    const piece = isText ? parseChunkMarker(body ?? message.content) : null;
+    if (!piece) return handle(message, body);
+    let handled = Promise.resolve();
+    this._bufferChunk('_chunkBuffers', message, piece, (whole, text) => {
+      handled = handle(whole, text).catch((error) => timestampedLog('[message]', whole.id, 'was not handled:', error));
+    });
+    return handled;
+  },
+});
