@@ -1,8 +1,10 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { addressOf, type Handset, openTown, PASSWORD, type Town } from './kit';
 
 const ALICE = addressOf('alice');
 const BOB = addressOf('bob');
+
+afterEach(() => void vi.useRealTimers());
 
 /** Whether the server brings to any phone what is sent to somebody. */
 async function isReached({ server }: Town, receiver: string): Promise<boolean> {
@@ -84,4 +86,21 @@ test('a wiped phone keeps only the other accounts, and can be signed in again', 
   await phone.nuvra.handleSignIn(BOB, PASSWORD);
   await phone.registered();
   expect(await tracesOf(BOB, phone)).toContain('messages');
+});
+
+test('nothing goes on for an account that has left while the server refused it', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  const { controls } = town.server;
+  const attempts = async (): Promise<number> =>
+    (await controls.relayLog()).filter(({ frame }) => JSON.stringify(frame).includes('account-register')).length;
+  await controls.disturbRegistrations({ reason: '503 Service Unavailable' });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  alice.nuvra.connectToNuvraServer(true, 'test');
+  await expect.poll(() => alice.nuvra.registrationRetryTimer).not.toBeNull();
+  alice.nuvra.logout();
+  const before = await attempts();
+  await vi.advanceTimersByTimeAsync(180_000);
+  expect(await attempts()).toBe(before);
+  expect(alice.nuvra.state).toMatchObject({ accountId: '', registrationState: null });
 });

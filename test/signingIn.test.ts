@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { rowsOf } from '../src/foundation/database';
+import type { Call } from '../src/nuvrartc/types';
 import { type Handset, openTown, PASSWORD } from './kit';
 
 afterEach(() => {
@@ -21,6 +22,8 @@ test('who signs in once is at home after every start, and the password is nowher
   const stored = rowsOf(await alice.nuvra.ExecuteQuery('select account, password, server, active from accounts'));
   expect(stored).toMatchObject([{ account: alice.address, server: 'alpha.test', active: '1' }]);
   expect(stored[0]!['password']).not.toContain(PASSWORD);
+  const { files } = alice.platform;
+  expect(await files.readText(`${files.documents}/logs.${alice.address}.txt`)).not.toContain(PASSWORD);
 
   await alice.reopen();
   await alice.registered();
@@ -121,4 +124,18 @@ test('a sign-in without a network says so, and succeeds once there is one', asyn
   alice.regainNetwork();
   await alice.registered();
   expect(alice.nuvra.currentRoute).toBe('/ready');
+});
+
+test.each([
+  ['goes on while its media flows', 'connected', 0],
+  ['ends when they are gone too', 'failed', 1],
+])('a call to somebody, when the server is lost, %s', async (_, iceConnectionState, ended) => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  const hangUp = vi.spyOn(alice.nuvra, 'hangupCall').mockReturnValue();
+  const currentCall = { id: 'call', direction: 'outgoing', _pc: { iceConnectionState } };
+  await alice.nuvra._changeState({ currentCall: currentCall as unknown as Call });
+  alice.loseNetwork();
+  await expect.poll(() => alice.nuvra.state.registrationState).toBe('failed');
+  expect(hangUp).toHaveBeenCalledTimes(ended);
 });

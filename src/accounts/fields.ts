@@ -23,6 +23,7 @@ export const accountsFields = () => ({
   _switchInProgressTimer: null as number | null,
   /** A verified account must be registered by then. */
   registrationFailureTimer: null as number | null,
+  _cancelNotificationsPrompt: null as (() => void) | null,
   _exitReportFlushed: false,
   /** By domain. */
   configurations: {} as Record<string, ConfigurationFile>,

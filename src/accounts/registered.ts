@@ -40,7 +40,11 @@ export const afterRegistration = operations({
   },
 
   _planAfterRegistration(account: string): void {
-    this._session.after(ASK_FOR_NOTIFICATIONS_AFTER_MS, () => void this.requestNotificationsPermission());
+    this._cancelNotificationsPrompt?.();
+    this._cancelNotificationsPrompt = this._session.after(
+      ASK_FOR_NOTIFICATIONS_AFTER_MS,
+      () => void this.requestNotificationsPermission(),
+    );
     this._session.after(EXIT_REPORTS_AFTER_MS, () => this._sendExitReports(account));
     if (!this._pendingHeadsetRedial) return;
     this._pendingHeadsetRedial = false;

@@ -37,13 +37,13 @@ export const registration = operations({
 
   async _registerAccount(account: Account): Promise<void> {
     this._listenToAccount(account);
+    await this._useAccount(account);
+    if (account !== this._account) return; // signed out already
     try {
       this._openAddressBook(this._connection!.addressbook);
     } catch (error) {
       timestampedLog('[ab] the address book is not connected:', error);
     }
-    await this._useAccount(account);
-    if (account !== this._account) return;
     this._sendPushToken();
     account.register();
     account.checkIfKeyExists((key) => this._publishedKeyFound(account, key));
