@@ -13,7 +13,7 @@ export const contactLookup = operations({
 
   /** By any address or id; a telephone number in any of its forms. */
   lookupContact(address: string, create = false, save = false): Contact | null {
-    const [known] = this.lookupContacts(address).slice(-1);
+    const known = this.lookupContacts(address).at(-1);
     if (known || !create) return known ?? null;
     const contact = this.newContact(normalizeAnonymousUri(address));
     // Only its written form was new.

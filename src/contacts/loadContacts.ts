@@ -7,7 +7,14 @@ import { phone } from '../platform/phone';
 import type { Contact } from './contact';
 import { isTombstone } from './contactRow';
 import { hasTag } from './contactTags';
-import { collapseByAddress, collapseByServerId, listsOf, type PhoneBook, phoneBookByAddress } from './loadRules';
+import {
+  collapseByAddress,
+  collapseByServerId,
+  type Linked,
+  listsOf,
+  type PhoneBook,
+  phoneBookByAddress,
+} from './loadRules';
 import { ownName } from './saveRules';
 
 /** The list is drawn before anything opens on top of it. */
@@ -72,7 +79,7 @@ export const loadingContacts = operations({
     const { email, name } = contact;
     const tagged = this._tagConversation(contact);
     this._takeFromPhoneBook(contact, phoneBook);
-    this._countPushed(contact);
+    this._countUnread(contact);
     const photo = this._abPersistablePhoto(contact.photo);
     return tagged || contact.name !== name || contact.email !== email || photo !== String(row['photo'] ?? '');
   },
@@ -95,7 +102,7 @@ export const loadingContacts = operations({
   },
 
   /** A missed call counts until it was seen, and a message from a push before the real one is here. */
-  _countPushed(contact: Contact): void {
+  _countUnread(contact: Contact): void {
     if (!hasTag(contact, 'missed')) contact.unread = contact.unread.filter((id) => id !== contact.lastCallId);
     const pushed = this.state.incomingMessage[contact.uri];
     if (!pushed || contact.unread.includes(pushed._id)) return;
@@ -112,10 +119,15 @@ export const loadingContacts = operations({
       const address = server.has(serverId) ? rules.chosenDefaultUri(server.get(serverId)!) : null;
       return address && rules.normServerUri(address);
     });
-    const repeated = [...once.repeated, ...linked.repeated];
-    if (repeated.length > 0) this.deleteDuplicateContacts(repeated);
-    for (const keeper of linked.keepers) void this.saveNuvraContact(keeper.uri, keeper, 'dedup-remote-id');
+    this.deleteDuplicateContacts(once.repeated);
+    void this._storeLinked(linked);
     return linked.contacts;
+  },
+
+  /** The addresses are safe with who stays before the rows that they come from go. */
+  async _storeLinked({ keepers, repeated }: Linked): Promise<void> {
+    for (const keeper of keepers) await this.saveNuvraContact(keeper.uri, keeper, 'dedup-remote-id');
+    this.deleteDuplicateContacts(repeated);
   },
 
   /** What the user has said about themselves, and their key, which the row may not have yet. */

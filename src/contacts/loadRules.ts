@@ -39,6 +39,11 @@ export interface Collapsed {
   repeated: string[];
 }
 
+export interface Linked extends Collapsed {
+  /** Those that have gained addresses. */
+  keepers: Contact[];
+}
+
 /** Of several contacts with the same address the latest stays, but one in the Deleted folder only when all are there. */
 export function collapseByAddress(contacts: readonly Contact[]): Collapsed {
   const keepers = new Map<string, Contact>();
@@ -53,12 +58,12 @@ const isDeleted = ({ deletedTimestamp, storagePurged }: Contact): boolean => Boo
 
 /**
  * Contacts that the server knows as one become one, under all their addresses. The server's default address decides who
- * stays, else the smaller id: so all devices decide alike. `keepers` have gained addresses.
+ * stays, else the smaller id: so all devices decide alike.
  */
 export function collapseByServerId(
   contacts: readonly Contact[],
   defaultAddress: (serverId: string) => string | null,
-): Collapsed & { keepers: Contact[] } {
+): Linked {
   const linked = grouped(contacts, ({ remote_id }) => remote_id || '');
   linked.delete('');
   const repeated = new Set<Contact>();

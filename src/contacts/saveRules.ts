@@ -37,7 +37,7 @@ export function withSaved(contacts: Contact[], saved: Contact, isNew: boolean): 
 export function takeOver(contact: Contact, stored: Partial<Contact> & Pick<Contact, 'id' | 'name'>): void {
   const open = Object.entries(stored).filter(([field]) => isOpen(contact[field as keyof Contact]));
   Object.assign(contact, Object.fromEntries(open), { id: stored.id });
-  if (stored.name && contact.name === nameFromAddress(contact.uri)) contact.name = stored.name;
+  if (stored.name && [contact.uri, nameFromAddress(contact.uri)].includes(contact.name)) contact.name = stored.name;
   for (const list of ['uris', 'tags', 'unread'] as const)
     contact[list] = [...new Set([...contact[list], ...(stored[list] ?? [])])];
 }
