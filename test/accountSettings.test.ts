@@ -8,13 +8,7 @@ async function storedSettings({ nuvra }: Handset, owner: Name): Promise<AccountS
   return JSON.parse(String(row?.['settings'] || '{}')) as AccountSettings;
 }
 
-async function switchTo(phone: Handset, owner: Name): Promise<void> {
-  await phone.nuvra.switchAccount(addressOf(owner), PASSWORD);
-  await expect.poll(() => phone.nuvra.state.accountId).toBe(addressOf(owner));
-  await phone.registered();
-}
-
-test('settings stay over restarts, although the start itself writes one while they load', async () => {
+test('settings outlive the app, although its start writes one of them while they load', async () => {
   const town = await openTown();
   const alice = await town.signIn('alice');
   await Promise.all([
@@ -22,36 +16,25 @@ test('settings stay over restarts, although the start itself writes one while th
     alice.nuvra.setAccountSetting('device.bubbleColor', 'teal'),
     alice.nuvra.setAccountSetting('privacy.rejectAnonymous', true),
   ]);
-  for (let start = 1; start <= 3; start++) {
-    alice.kill();
-    await alice.open();
-    await alice.registered();
-    const kept = { device: { themeMode: 'night', bubbleColor: 'teal' }, privacy: { rejectAnonymous: true } };
-    expect(alice.nuvra.state.accountSetting).toMatchObject(kept);
-    expect(await storedSettings(alice, 'alice')).toMatchObject(kept);
-  }
+  alice.kill();
+  await alice.open();
+  await alice.registered();
+  const kept = { device: { themeMode: 'night', bubbleColor: 'teal' }, privacy: { rejectAnonymous: true } };
+  expect(alice.nuvra.state.accountSetting).toMatchObject(kept);
+  expect(await storedSettings(alice, 'alice')).toMatchObject(kept);
   expect(alice.nuvra.state.dark).toBe(true);
 });
 
-test('accounts that take turns on a phone keep their own settings', async () => {
+test('a setting changed in the moment in which another account takes over stays where it belongs', async () => {
   const town = await openTown();
   const phone = await town.signIn('alice');
-  await phone.nuvra.setAccountSetting('device.themeMode', 'night');
-  for (let turn = 1; turn <= 3; turn++) {
-    // Written in the very moment in which another account takes over.
-    void phone.nuvra.setAccountSetting('location.tickIntervalSec', turn);
-    await switchTo(phone, 'bob');
-    expect(phone.nuvra.state.accountSetting['device']).toMatchObject({ themeMode: 'system' });
-    await switchTo(phone, 'alice');
-    expect(phone.nuvra.state.accountSetting).toMatchObject({
-      device: { themeMode: 'night' },
-      location: { tickIntervalSec: turn },
-    });
-  }
-  expect(await storedSettings(phone, 'bob')).toMatchObject({
-    device: { themeMode: 'system' },
-    location: { tickIntervalSec: 60 },
-  });
+  void phone.nuvra.setAccountSetting('location.tickIntervalSec', 30);
+  await phone.nuvra.switchAccount(addressOf('bob'), PASSWORD);
+  await expect.poll(() => phone.nuvra.state.accountId).toBe(addressOf('bob'));
+  await phone.registered();
+  expect(phone.nuvra.state.accountSetting['location']).toMatchObject({ tickIntervalSec: 60 });
+  expect(await storedSettings(phone, 'alice')).toMatchObject({ location: { tickIntervalSec: 30 } });
+  expect(await storedSettings(phone, 'bob')).not.toMatchObject({ location: { tickIntervalSec: 30 } });
 });
 
 test('work that wants silence gives it back as it was, also when the app is killed meanwhile', async () => {

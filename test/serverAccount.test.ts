@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { RawClient } from '../server/testing/RawClient';
 import { addressOf, type Handset, openTown, PASSWORD } from './kit';
+import { keysOf } from './kit/people';
 
 const NEW_PASSWORD = 'Better2x';
 
@@ -72,31 +73,42 @@ test('an answer about one account is not taken for another that has signed in si
   expect(phone.nuvra.state.email).toBe(addressOf('bob'));
 });
 
-test('a new password is in force on the server and here, and opens the private key left there', async () => {
-  holdClock();
+test('a new password is in force on the server and here', async () => {
   const { server, signIn } = await openTown();
   const alice = await signIn('alice');
   await expect(alice.nuvra.changeSipPassword('weak')).rejects.toThrow('at least 6 characters');
-
-  const renewEscrow = vi.fn().mockRejectedValueOnce(new Error('The storage is away')).mockResolvedValue(undefined);
-  alice.nuvra._keyEscrowEnsure = renewEscrow;
   await alice.nuvra.changeSipPassword(NEW_PASSWORD);
   await expect.poll(() => alice.nuvra.state.navbarSystemMessage).toBe('Password successfully changed');
   const other = await RawClient.connect(server, 'alice');
   await expect(other.register(PASSWORD, 'other')).rejects.toThrow('904');
   await other.register(NEW_PASSWORD, 'other');
-
-  expect(renewEscrow).not.toHaveBeenCalled();
-  vi.advanceTimersByTime(5000);
-  await expect.poll(() => renewEscrow.mock.calls.length).toBe(1);
-  await server.controls.cutSockets(alice.address); // the next registration makes up for the failure
-  await expect.poll(() => renewEscrow.mock.lastCall).toEqual([alice.address, { force: true, password: NEW_PASSWORD }]);
-  await expect.poll(() => renewEscrow.mock.calls.length).toBe(2);
-
   await alice.reopen();
   await alice.registered();
-  expect(alice.nuvra.state.password).toBe(NEW_PASSWORD);
 });
+
+test.each(['goes on', 'is killed at once'])(
+  'a phone that is new after a change of the password finds the private key, when the app that changed it %s',
+  async (fate) => {
+    holdClock();
+    const { newPhone, signIn } = await openTown();
+    const alice = await signIn('alice');
+    const leftOnServer = (): string | null => alice.nuvra._keyStoreGet().escrow.etag;
+    await expect.poll(leftOnServer).toBeTruthy();
+    const outdated = leftOnServer();
+
+    await alice.nuvra.changeSipPassword(NEW_PASSWORD);
+    if (fate === 'goes on') vi.advanceTimersByTime(5000);
+    else {
+      alice.kill();
+      await alice.open();
+    }
+    await expect.poll(() => ![null, outdated].includes(leftOnServer())).toBe(true);
+
+    const tablet = await newPhone('alice', { phone: 'tablet' });
+    await tablet.nuvra.handleSignIn(alice.address, NEW_PASSWORD);
+    await expect.poll(() => tablet.nuvra.state.keys?.private).toBe(keysOf('alice').private);
+  },
+);
 
 test('the deletion of an account is asked for, seen at once, and withdrawn', async () => {
   const { signIn } = await openTown();

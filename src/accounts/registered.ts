@@ -16,7 +16,6 @@ export const afterRegistration = operations({
     this._abMaybeRun('registered');
     this._avatarRegistered();
     this._keyRegisteredAt ??= Date.now();
-    void this._renewKeyEscrow();
     void this._lookAfterKeys(accountId);
     this._logDisclaimerSummary();
     this._requestRegisteredJournalSync();
