@@ -1,6 +1,9 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata';
 import type { IncomingShare } from '../../platform/pickers';
+import type { FreedSpace, FreeSpaceFilter, FreeSpaceInventory, StoredTransfer } from '../../transfer/freeSpaceRules';
+import type { TransferFilter } from '../../transfer/transferFilter';
+import type { AudioPeaks } from '../../transfer/audioPeaks';
 import { answers, resolves, standIns } from './standIn';
 
 export const pendingTransfer = standIns({
@@ -28,7 +31,9 @@ export const pendingTransfer = standIns({
   fileTransferStateChanged: resolves<(metadata: FileTransferMetadata, state: string) => Promise<void>>(),
   file2ChatMessage: resolves<(item: unknown, address?: string) => Promise<ChatMessage | null>>(null),
   requestStoragePermission: resolves<() => Promise<boolean | undefined>>(),
-  sendPeaksMessage: resolves<(address: string, id: string, peaks: { l: number[]; r: number[] }) => Promise<void>>(),
+  sendPeaksMessage: resolves<(address: string, id: string, peaks: AudioPeaks) => Promise<void>>(),
+  /** Another quarter of a voice message was heard. */
+  sendConsumedMessage: resolves<(metadata: FileTransferMetadata, percent: number) => Promise<void>>(),
   updateMetadataFromRemote:
     resolves<(id: string, action: string, value: unknown, sender?: string | null) => Promise<void>>(),
   _applyPendingPeaks: resolves<(id: string) => Promise<void>>(),
@@ -43,6 +48,10 @@ export const pendingTransfer = standIns({
   _scheduleStorageRecompute: answers<(delayMs?: number) => void>(),
   updateStorageForContact: answers<(address: string, removedBytes?: number, addedBytes?: number) => void>(),
   deleteFilesForMessage: answers<(id: string, address: string) => void>(),
-  getTransferedFiles: resolves<(address: string, filter: Record<string, unknown>) => Promise<void>>(),
+  getTransferedFiles: resolves<(address: string, filter: TransferFilter) => Promise<void>>(),
+  loadFreeSpaceInventory: resolves<() => Promise<FreeSpaceInventory>>({ rows: [], names: {} }),
+  /** Null when the filter leaves nothing. */
+  freeUpSpace:
+    resolves<(rows: StoredTransfer[], filter: FreeSpaceFilter, announce?: boolean) => Promise<FreedSpace | null>>(null),
   applyFilesPurge: resolves<(body: unknown, origin: string, messageId: string | null) => Promise<void>>(),
 });
