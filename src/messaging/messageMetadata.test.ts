@@ -9,8 +9,9 @@ const METADATA = 'application/nuvra-message-metadata';
 
 const chatWithBob = async (): Promise<Receiver> => {
   const receiver = await openReceiver();
+  const loaded = vi.spyOn(receiver.nuvra, 'getMessages');
   receiver.nuvra.selectChatContact(BOB);
-  await receiver.nuvra._changeState({});
+  await expect.poll(() => loaded).toHaveResolved();
   return receiver;
 };
 const valuesOf = (metadata: MessagesMetadata, id: string): string[] =>

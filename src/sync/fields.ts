@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../foundation/chatMessage';
+import type { ConversationFilter } from './conversationQuery';
 
 export interface OutgoingJournalEntry {
   id: string;
@@ -18,6 +19,8 @@ export type JournalRequest = [
 
 export const syncFields = () => ({
   contactMessageIndex: {} as Record<string, ChatMessage>,
+  /** What each conversation was last asked for, by address. */
+  _conversationLoads: new Map<string, ConversationFilter>(),
   syncRequested: false,
   syncStartTimestamp: null as Date | null,
   lastServerJournalId: null as string | null,

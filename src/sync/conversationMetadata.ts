@@ -1,0 +1,30 @@
+import type { MessageMetadata, MessagesMetadata } from '../contacts/contact';
+import { rowDate } from '../messaging/messageRows';
+import { parseMetadataRecord, recordsOf, withRecord } from '../messaging/metadataRecords';
+import type { Row } from '../platform/database';
+
+/** What was said about messages, in stored rows. */
+export function storedRecords(rows: readonly Row[], account: string): MessageMetadata[] {
+  return rows.flatMap((row) => {
+    const record = parseMetadataRecord(row['content']);
+    const messageId = String(row['related_msg_id']);
+    const author = row['direction'] === 'outgoing' ? account : String(row['from_uri']);
+    const timestamp = rowDate(row);
+    return record ? [{ metadataId: String(row['msg_id']), timestamp, ...record, messageId, author }] : [];
+  });
+}
+
+/** What was said since a chat was read: its records are not all stored yet. */
+export function saidSince(before: MessagesMetadata, now: MessagesMetadata): MessageMetadata[] {
+  return Object.entries(now).flatMap(([id, records]) => (records === before[id] ? [] : records));
+}
+
+/** By message; of each kind the one that counts. The records come oldest first. */
+export function metadataOf(records: readonly MessageMetadata[], account: string): MessagesMetadata {
+  const metadata: MessagesMetadata = Object.create(null); // senders choose the ids
+  for (const record of records) {
+    const { messageId } = record;
+    Object.assign(metadata, withRecord({ [messageId]: recordsOf(metadata, messageId) }, record, account));
+  }
+  return metadata;
+}

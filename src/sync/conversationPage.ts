@@ -1,0 +1,86 @@
+import type { MessageMetadata } from '../contacts/contact';
+import { operations } from '../core/operations';
+import type { ChatMessage } from '../foundation/chatMessage';
+import { chunkArray } from '../foundation/chunkArray';
+import { rowsOf } from '../foundation/database';
+import { isPgpEncryptedBody } from '../foundation/messageBody';
+import { type MessageCategory, type MessageRow, sql2ChatMessage } from '../foundation/messageConverters';
+import { isMessageAllowed, METADATA } from '../messaging/contentTypes';
+import { canonicalPeerUri } from '../messaging/peerAddresses';
+import { storedRecords } from './conversationMetadata';
+import {
+  BUBBLES,
+  type Conversation,
+  type ConversationFilter,
+  isFiltered,
+  matching,
+  newestBetween,
+} from './conversationQuery';
+
+/** A stretch of a conversation as it was read. */
+export interface ConversationPage {
+  messages: ChatMessage[];
+  /** What was said about them, oldest first. */
+  records: MessageMetadata[];
+  /** Their texts can't be read yet. Newest first. */
+  sealed: MessageRow[];
+  /** There are older messages than these. */
+  hasOlder: boolean;
+}
+
+const MOST_FILTERED = 10_000;
+/** After so many, others get their turn. */
+const CONVERTED_AT_ONCE = 200;
+/** All that a bubble is made of. The armour of a text that was opened stays where it is. */
+export const BUBBLE_COLUMNS = `msg_id, timestamp, unix_timestamp, content, content_type, metadata, sender, from_uri, direction,
+  sent, received, pending, system, pinned, encrypted, call_id, disposition_notification`;
+
+export const readingPages = operations({
+  /** All that the filter lets through; without one the newest messages, `limit` of them. */
+  async _readPage(conversation: Conversation, filter: ConversationFilter, limit: number): Promise<ConversationPage> {
+    const { text, values } = matching(filter);
+    const wanted = { text: `${text} and ${BUBBLES}`, values };
+    const query = newestBetween(conversation, BUBBLE_COLUMNS, wanted, isFiltered(filter) ? MOST_FILTERED : limit + 1);
+    const found = rowsOf(await this.ExecuteQuery(query.text, query.values)) as unknown as MessageRow[];
+    const rows = isFiltered(filter) ? found : found.slice(0, limit);
+    const shown = rows.filter(({ content, content_type }) => isMessageAllowed(content_type, content ?? ''));
+    const [messages, records] = await Promise.all([
+      this._convertRows(shown, filter.category as MessageCategory),
+      this._readRecords(conversation, shown),
+    ]);
+    return { messages, records, sealed: shown.filter(isSealed), hasOlder: found.length > rows.length };
+  },
+
+  /** Rows that are broken are left out. */
+  async _convertRows(rows: MessageRow[], category: MessageCategory | null = null): Promise<ChatMessage[]> {
+    const messages: ChatMessage[] = [];
+    for (const some of chunkArray(rows, CONVERTED_AT_ONCE)) {
+      if (messages.length > 0) await this._yieldToEventLoop();
+      const converted = await Promise.all(some.map((row) => sql2ChatMessage(withPicture(row), null, { category })));
+      messages.push(...converted.filter((message) => message !== null));
+    }
+    return messages;
+  },
+
+  async _readRecords({ account, addresses }: Conversation, about: MessageRow[]): Promise<MessageMetadata[]> {
+    const result = await this.ExecuteQuery(
+      `select msg_id, related_msg_id, content, from_uri, direction, timestamp, unix_timestamp from messages
+       where account = ?1 and related_msg_id in (select value from json_each(?2)) and content_type = '${METADATA}'
+         and from_uri in (select value from json_each(?3)) and ifnull(deleted, 0) = 0
+       order by unix_timestamp, timestamp`,
+      [
+        account,
+        JSON.stringify(about.map(({ msg_id }) => msg_id)),
+        JSON.stringify([account, ...addresses].map(canonicalPeerUri)),
+      ],
+    );
+    return storedRecords(rowsOf(result), account);
+  },
+});
+
+/** Texts that the user has sent sealed are marked as well, but readable here. */
+const isSealed = ({ content, encrypted }: MessageRow): boolean => encrypted === 1 && isPgpEncryptedBody(content);
+
+/** Older clients send a picture as the message itself. */
+const withPicture = (row: MessageRow): MessageRow =>
+  row.content_type.startsWith('image/') ? { ...row, image: `data:${row.content_type};base64,${row.content}` } : row;

@@ -1,0 +1,77 @@
+import { isSameAddress } from '../contacts/conversationRows';
+import type { Condition } from '../contacts/conversationRows';
+import { FILE } from '../messaging/contentTypes';
+import { canonicalPeerUri } from '../messaging/peerAddresses';
+
+export interface Conversation {
+  account: string;
+  /** All addresses of the other side. */
+  addresses: readonly string[];
+}
+
+export interface ConversationFilter {
+  /** As stored with each message; "links" for texts with a link. */
+  category?: string | null;
+  pinned?: boolean;
+  /** Both ends are included. A number counts seconds. */
+  dateFrom?: Date | number | null;
+  dateTo?: Date | number | null;
+}
+
+/** What is drawn as a bubble of its own. */
+export const BUBBLES = `(content_type in ('text/plain', 'text/html', '${FILE}') or content_type like 'image/%')`;
+export const VISIBLE = 'ifnull(deleted, 0) = 0';
+
+export const isFiltered = ({ category, dateFrom, dateTo, pinned }: ConversationFilter): boolean =>
+  Boolean(category || pinned || dateFrom || dateTo);
+
+/** Rows that the filter lets through. */
+export function matching({ category, dateFrom, dateTo, pinned }: ConversationFilter): Condition {
+  const conditions: Condition[] = [];
+  if (category === 'links') conditions.push({ text: `category = 'text' and has_link = 1`, values: [] });
+  else if (category) conditions.push({ text: 'category = ?', values: [category] });
+  if (pinned) conditions.push({ text: 'pinned = 1', values: [] });
+  if (dateFrom) conditions.push({ text: 'unix_timestamp >= ?', values: [secondsOf(dateFrom)] });
+  if (dateTo) conditions.push({ text: 'unix_timestamp <= ?', values: [secondsOf(dateTo)] });
+  return {
+    text: [VISIBLE, ...conditions.map(({ text }) => text)].join(' and '),
+    values: conditions.flatMap(({ values }) => values),
+  };
+}
+
+const secondsOf = (date: Date | number): number =>
+  typeof date === 'number' ? date : Math.floor(date.getTime() / 1000);
+
+/** The conversation's rows, in no order. Each direction with each address is a stretch of the index for itself. */
+export function rowsBetween(conversation: Conversation, columns: string, where: Condition): Condition {
+  return eachPair(conversation, where, (rows) => `select ${columns} ${rows}`);
+}
+
+/** The conversation's newest rows, newest first, without looking at the others. */
+export function newestBetween(conversation: Conversation, columns: string, where: Condition, limit: number): Condition {
+  const newest = `order by unix_timestamp desc limit ${limit}`;
+  const { text, values } = eachPair(
+    conversation,
+    where,
+    (rows) => `select * from (select ${columns} ${rows} ${newest})`,
+  );
+  return { text: `${text} ${newest}`, values };
+}
+
+function eachPair({ account, addresses }: Conversation, where: Condition, select: (rows: string) => string): Condition {
+  const own = canonicalPeerUri(account);
+  const peers = [...new Set(addresses.map(canonicalPeerUri))];
+  const pairs = peers.flatMap((peer) =>
+    isSameAddress(peer, own)
+      ? [[own, own]]
+      : [
+          [peer, own],
+          [own, peer],
+        ],
+  );
+  const rows = `from messages where account = ? and from_uri = ? and to_uri = ? and ${where.text}`;
+  return {
+    text: pairs.map(() => select(rows)).join(' union all '),
+    values: pairs.flatMap((pair) => [account, ...pair, ...where.values]),
+  };
+}

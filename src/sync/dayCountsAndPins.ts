@@ -1,0 +1,60 @@
+import type { Contact } from '../contacts/contact';
+import { operations } from '../core/operations';
+import { rowsOf } from '../foundation/database';
+import { timestampedLog } from '../foundation/log';
+import { matching, rowsBetween } from './conversationQuery';
+
+export interface DayCount {
+  /** The day on the user's calendar: "2024-03-05". */
+  day_id: string;
+  count: number;
+}
+
+export const dayCounts = operations({
+  /** How many messages of the conversation belong to each day, newest day first. */
+  async getContactDateIndex(
+    contact: Contact | string,
+    category: string | null = null,
+    { pinned = false }: { pinned?: boolean } = {},
+  ): Promise<DayCount[]> {
+    await this.waitForContactsLoaded();
+    const known = typeof contact === 'string' ? this.lookupContact(contact) : contact;
+    const conversation = { account: this.state.accountId, addresses: this._addressesOf(known ?? (contact as string)) };
+    if (conversation.addresses.length === 0) return [];
+    try {
+      if (category === 'links') await this._findLinks(conversation);
+      const { text, values } = matching({ category, pinned });
+      const counted = { text: category ? text : `${text} and category is not null`, values };
+      const rows = rowsBetween(conversation, 'unix_timestamp', counted);
+      const result = await this.ExecuteQuery(
+        `select strftime('%Y-%m-%d', unix_timestamp, 'unixepoch', 'localtime') as day_id, count(*) as count
+         from (${rows.text}) group by day_id order by day_id desc`,
+        rows.values,
+      );
+      return rowsOf(result).map(({ count, day_id }) => ({ day_id: String(day_id), count: Number(count) }));
+    } catch (error) {
+      timestampedLog('[message] days were not counted:', (error as Error).message);
+      return [];
+    }
+  },
+});
+
+/** On this phone only. */
+export const pins = operations({
+  async pinMessage(id: string): Promise<void> {
+    await this._pin(id, 1);
+  },
+
+  async unpinMessage(id: string): Promise<void> {
+    await this._pin(id, 0);
+  },
+
+  async _pin(id: string, pinned: 0 | 1): Promise<void> {
+    try {
+      await this._changeMessageRow(id, { pinned });
+      await this.updateRenderMessageState(id, pinned ? 'pinned' : 'unpinned');
+    } catch (error) {
+      timestampedLog('[message]', id, 'was not pinned or unpinned:', (error as Error).message);
+    }
+  },
+});

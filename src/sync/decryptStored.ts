@@ -1,0 +1,106 @@
+import { operations } from '../core/operations';
+import type { ChatMessage } from '../foundation/chatMessage';
+import { chunkArray } from '../foundation/chunkArray';
+import { timestampedLog } from '../foundation/log';
+import type { MessageRow } from '../foundation/messageConverters';
+import { safeBody } from '../messaging/incomingMessages';
+import { parseChunkMarker } from '../messaging/textChunks';
+import { phone } from '../platform/phone';
+
+/** Whose messages they are, and what opens them. */
+export interface Reader {
+  account: string;
+  privateKey: string;
+}
+
+/** Keeps every core busy, and a message that arrives meanwhile doesn't wait long. */
+export const DECRYPTED_AT_ONCE = 16;
+const SEALED = 1;
+const OPENED = 2;
+const FAILED = 3;
+
+const IS_SEALED = `account = ? and msg_id = ? and encrypted = ${SEALED}`;
+const KEEP_OPENED = `update messages
+  set content_encrypted = content, content = ?, has_link = ?, encrypted = ${OPENED} where ${IS_SEALED}`;
+const KEEP_FAILED = `update messages set encrypted = ${FAILED} where ${IS_SEALED}`;
+
+/** What came before the account had its key on this phone is opened when its chat is. */
+export const storedTexts = operations({
+  async _openShownTexts(address: string, sealed: MessageRow[]): Promise<void> {
+    const { accountId: account, decryptingMessages } = this.state;
+    const underway = new Set(decryptingMessages[address]);
+    const rows = sealed.filter(({ msg_id }) => !underway.has(msg_id));
+    const keys = rows.length > 0 ? await this._keysOnceKnown() : null;
+    if (keys?.private) {
+      await this._openTexts(address, rows, { account, privateKey: keys.private });
+      if (this._isSignedIn(account)) void this.confirmRead(address, 'decryptMessage');
+    }
+    if (!this.mustPlayIncomingSoundAfterSync) return;
+    this.mustPlayIncomingSoundAfterSync = false;
+    this.playMessageSound('incoming');
+  },
+
+  /** In their order: the newest are before the user's eyes. */
+  async _openTexts(address: string, rows: MessageRow[], { account, privateKey }: Reader): Promise<void> {
+    const ids = new Set(rows.map(({ msg_id }) => msg_id));
+    await this._markDecrypting(address, (underway) => [...underway, ...ids]);
+    try {
+      const pieces: MessageRow[] = [];
+      for (const some of chunkArray(rows, DECRYPTED_AT_ONCE)) {
+        const opened = await Promise.all(some.map((row) => this.decryptMessage(row, privateKey)));
+        await this._keepOpened(address, account, opened);
+        pieces.push(...opened.filter(({ content }) => parseChunkMarker(content)));
+      }
+      await this._joinStoredPieces(address, account, pieces);
+    } catch (error) {
+      timestampedLog('[message] texts of', address, 'were not opened:', (error as Error).message);
+    } finally {
+      await this._markDecrypting(address, (underway) => underway.filter((id) => !ids.has(id)));
+    }
+  },
+
+  _markDecrypting(address: string, change: (underway: string[]) => string[]): Promise<void> {
+    return this._changeState(({ decryptingMessages }) => ({
+      decryptingMessages: { ...decryptingMessages, [address]: change(decryptingMessages[address] ?? []) },
+    }));
+  },
+
+  /** The row with its readable text. One that can't be opened now may be later, unless it is for another key. */
+  async decryptMessage(row: MessageRow, privateKey: string): Promise<MessageRow> {
+    try {
+      const text = await phone.pgp.decrypt(row.content ?? '', privateKey);
+      // HTML in pieces is cleaned once it is whole.
+      const content = parseChunkMarker(text) ? text : safeBody(row.content_type, text);
+      return { ...row, content, encrypted: OPENED };
+    } catch (error) {
+      const { code, message } = error as Error & { code?: string };
+      timestampedLog('[message]', row.msg_id, 'stays closed:', message);
+      return code === 'wrong-key' ? { ...row, encrypted: FAILED } : row;
+    }
+  },
+
+  async _keepOpened(address: string, account: string, rows: MessageRow[]): Promise<void> {
+    const changed = rows.filter(({ encrypted }) => encrypted !== SEALED);
+    await Promise.all(
+      changed.map(({ content = '', content_type, encrypted, msg_id }) =>
+        encrypted === OPENED
+          ? this.ExecuteQuery(KEEP_OPENED, [content, this._hasLinkInText(content_type, content), account, msg_id])
+          : this.ExecuteQuery(KEEP_FAILED, [account, msg_id]),
+      ),
+    );
+    for (const message of await this._convertRows(changed)) {
+      this._patchContactMessage(message._id, this._overlayMessage(message, this.state.messagesMetadata));
+      this._renewPreview(address, message, [message._id]);
+    }
+  },
+
+  /** The list of contacts shows the text too, if it is the last one: known by one of these ids. */
+  _renewPreview(address: string, message: ChatMessage, ids: readonly string[]): void {
+    const contact = this.lookupContact(address);
+    if (!contact?.lastMessageId || !ids.includes(contact.lastMessageId)) return;
+    const lastMessage = this.buildLastMessage(message);
+    if (!lastMessage) return;
+    Object.assign(contact, { lastMessage, lastMessageId: message._id });
+    void this.saveNuvraContact(contact.uri, contact, 'decryptMessage');
+  },
+});

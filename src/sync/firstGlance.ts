@@ -1,0 +1,46 @@
+import { operations } from '../core/operations';
+import { rowsOf } from '../foundation/database';
+import { phone } from '../platform/phone';
+import type { Reader } from './decryptStored';
+
+const DATABASE_WITHIN_MS = 2000;
+const LOOK_AGAIN_MS = 20;
+
+/** A chat that was opened from outside shows its newest messages before the app has loaded anything else. */
+export const firstGlance = operations({
+  async _fastLoadInitialMessages(address: string, count = 20): Promise<void> {
+    if (!address || !(await this._databaseOpens())) return;
+    const reader = await this._activeReader();
+    if (!reader) return;
+    const conversation = { account: reader.account, addresses: this._addressesOf(address) };
+    const page = await this._readPage(conversation, {}, count);
+    // By now all of it may be there.
+    if (!this._isOpenChat(address) || this._messagesFor(address).length > 0) return;
+    await this._showPage(address, {}, page, this.state);
+    this.setState({ chatOpenLoading: false, chatOpenUri: null });
+    this._nativeResetUnread(address);
+    if (reader.privateKey) await this._openTexts(address, page.sealed, reader);
+  },
+
+  async _databaseOpens(): Promise<boolean> {
+    const since = Date.now();
+    while (!this.db && !this.unmounted && Date.now() - since < DATABASE_WITHIN_MS) await this._sleep(LOOK_AGAIN_MS);
+    return this.db !== null && !this.unmounted;
+  },
+
+  /** Of the account that is signed in, or is about to be. */
+  async _activeReader(): Promise<Reader | null> {
+    const [row] = rowsOf(
+      await this.ExecuteQuery(
+        `select account, private_key from accounts where account = ?1 or (?1 = '' and active = 1)
+         order by last_active_timestamp desc limit 1`,
+        [this.state.accountId],
+      ),
+    );
+    if (!row) return null;
+    return {
+      account: String(row['account']),
+      privateKey: await phone.secrets.reveal(String(row['private_key'] ?? '')),
+    };
+  },
+});

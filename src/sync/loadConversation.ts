@@ -1,0 +1,113 @@
+import type { Contact } from '../contacts/contact';
+import { operations } from '../core/operations';
+import type { AppState } from '../core/state';
+import type { ChatMessage } from '../foundation/chatMessage';
+import { timestampedLog } from '../foundation/log';
+import { isMessageAllowed } from '../messaging/contentTypes';
+import { metadataOf, saidSince } from './conversationMetadata';
+import type { ConversationPage } from './conversationPage';
+import { type ConversationFilter, isFiltered } from './conversationQuery';
+import { newestFirst, withMetadata } from './messageRules';
+
+export interface LoadOptions extends ConversationFilter {
+  /** Who asks. */
+  origin?: string;
+}
+
+/** What the open chat shows. */
+export type Shown = Pick<AppState, 'contactMessages' | 'messagesMetadata'>;
+
+/** The app reads a chat again because something has changed in it: what the user looks for there stays. */
+const refreshes = new Set([
+  'track-ended',
+  'meet-local-stop',
+  'meet-frozen',
+  'bulk-delete',
+  'restore-messages',
+  'journal',
+]);
+
+export const loadingConversation = operations({
+  /** Shows the conversation when its chat is open, and answers its messages, newest first. */
+  async getMessages(contact: Contact | string, options: LoadOptions = {}): Promise<ChatMessage[]> {
+    await this.waitForContactsLoaded();
+    const known = typeof contact === 'string' ? this.lookupContact(contact) : contact;
+    const address = known?.uri ?? (contact as string);
+    const filter = this._beginLoad(address, options);
+    try {
+      return await this._loadChat(address, known, filter);
+    } catch (error) {
+      timestampedLog('[message] the conversation with', address, 'was not loaded:', (error as Error).message);
+      return [];
+    } finally {
+      if (this.state.chatOpenLoading && this._isLatestLoad(address, filter))
+        this.setState({ chatOpenLoading: false, chatOpenUri: null });
+    }
+  },
+
+  /** The filter stands for this reading of the conversation: of several the latest counts. */
+  _beginLoad(address: string, { origin = '', ...asked }: LoadOptions): ConversationFilter {
+    const filter = { ...(refreshes.has(origin) ? this._conversationLoads.get(address) : asked) };
+    this._conversationLoads.set(address, filter);
+    return filter;
+  },
+
+  _isLatestLoad(address: string, filter: ConversationFilter): boolean {
+    return this._conversationLoads.get(address) === filter;
+  },
+
+  async _loadChat(address: string, contact: Contact | null, filter: ConversationFilter): Promise<ChatMessage[]> {
+    const { accountId, contactMessages, messageLimit, messagesMetadata, messageZoomFactor } = this.state;
+    if (!accountId || !address) return [];
+    const conversation = { account: accountId, addresses: this._addressesOf(contact ?? address) };
+    if (filter.category === 'links') await this._findLinks(conversation);
+    const page = await this._readPage(conversation, filter, messageLimit * messageZoomFactor);
+    if (this._isSignedIn(accountId) && this._isOpenChat(address) && this._isLatestLoad(address, filter)) {
+      await this._showPage(address, filter, page, { contactMessages, messagesMetadata });
+      void this._openShownTexts(address, page.sealed);
+    }
+    const metadata = metadataOf(page.records, accountId);
+    return page.messages.map((message) => withMetadata(message, metadata)).sort(newestFirst);
+  },
+
+  /** All under which the other side's messages may be stored. */
+  _addressesOf(contact: Contact | string): string[] {
+    return this.getAllContactUris(typeof contact === 'string' ? { uri: contact, uris: [] } : contact);
+  },
+
+  /** What a push has shown already, until the message itself is here. */
+  _pushedMessage(contact: Contact | null, shown: ReadonlySet<string>): ChatMessage | null {
+    const { incomingMessage } = this.state;
+    const sender =
+      contact && this.getAllContactUris(contact).find((address) => Object.hasOwn(incomingMessage, address));
+    const message = sender ? incomingMessage[sender] : null;
+    const isNew = message && !shown.has(message._id) && !message.metadata.filename;
+    return isNew && isMessageAllowed(message.contentType, message.text ?? '') ? message : null;
+  },
+
+  /** What has come since `before` stays: it was shown already. */
+  async _showPage(address: string, filter: ConversationFilter, page: ConversationPage, before: Shown): Promise<void> {
+    const isWhole = !isFiltered(filter);
+    const read = new Set(page.messages.map(({ _id }) => _id));
+    const pushed = isWhole ? this._pushedMessage(this.state.selectedContact, read) : null;
+    const messages = pushed ? [...page.messages, pushed] : page.messages;
+    const contentTypes: Record<string, boolean> = messages.some((one) => one.metadata.paused) ? { paused: true } : {};
+    // Before the list is drawn, whoever brings one of them again must find it shown.
+    for (const message of messages) this.contactMessageIndex[message._id] ??= message;
+    await this._changeState(({ accountId, contactMessages, messagesMetadata, totalMessageExceeded }) => {
+      const records = [...page.records, ...saidSince(before.messagesMetadata, messagesMetadata)];
+      const metadata = metadataOf(records, accountId);
+      const known = new Set([...read, ...before.contactMessages.map(({ _id }) => _id)]);
+      const arrived = isWhole ? contactMessages.filter(({ _id }) => !known.has(_id)) : [];
+      return {
+        contactMessages: this._buildContactMessages([...messages, ...arrived], metadata),
+        messagesMetadata: metadata,
+        totalMessageExceeded: isWhole ? !page.hasOlder : totalMessageExceeded,
+        filteredMessageIds: isWhole ? [] : [...read],
+        contentTypes,
+      };
+    });
+    const contact = this.contactIndex.get(address);
+    if (contact) contact.messagesMetadata = this.state.messagesMetadata;
+  },
+});

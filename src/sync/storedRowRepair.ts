@@ -1,0 +1,120 @@
+import { operations } from '../core/operations';
+import { rowsOf } from '../foundation/database';
+import { timestampedLog } from '../foundation/log';
+import type { NewMessageRow } from '../messaging/messageRows';
+import type { Row, Value } from '../platform/database';
+import { phone } from '../platform/phone';
+import { type Conversation, rowsBetween } from './conversationQuery';
+
+type LateColumn = 'category' | 'has_link';
+
+const ROWS_AT_ONCE = 500;
+const COLUMNS = 'rowid, content_type, metadata, related_action, content';
+/** What the user has sent sealed is marked as well, but readable here. */
+const UNSEEN_TEXT = `category = 'text' and has_link is null
+  and ifnull(content, '') not like '-----BEGIN PGP MESSAGE-----%'`;
+
+const textOrNull = (value: Value | undefined): string | null => (typeof value === 'string' ? value : null);
+
+/** Fills what rows lack that are older than a column, or that were stored before their text could be read. */
+export const storedRowRepair = operations({
+  async _backfillMessageCategories(): Promise<void> {
+    await this._backfillOnce('sql.categoryBackfill.v19', 'category', 'category is null', this._categoryOfRow);
+  },
+
+  async _backfillHasLink(): Promise<void> {
+    await this._backfillOnce('sql.hasLinkBackfill.v18', 'has_link', UNSEEN_TEXT, this._linkInRow);
+  },
+
+  /** Walks over all rows once: many rightly stay without a value. */
+  async _backfillOnce(mark: string, column: LateColumn, lacking: string, valueOf: (row: Row) => Value): Promise<void> {
+    try {
+      if ((await phone.keyValue.get(mark)) === '1') return;
+      let last = 0;
+      let rows: Row[];
+      do {
+        const next = `select ${COLUMNS} from messages where rowid > ? and ${lacking} order by rowid limit ${ROWS_AT_ONCE}`;
+        rows = rowsOf(await this.ExecuteQuery(next, [last]));
+        await this._fillColumn(column, rows, valueOf);
+        last = Number(rows.at(-1)?.['rowid']);
+      } while (rows.length > 0);
+      await phone.keyValue.set(mark, '1');
+    } catch (error) {
+      timestampedLog(`[${column}] backfill failed:`, (error as Error).message);
+    }
+  },
+
+  /** For who asks for links: texts that were sent or opened since have not been looked at. */
+  async _findLinks(conversation: Conversation): Promise<void> {
+    const unseen = rowsBetween(conversation, COLUMNS, { text: UNSEEN_TEXT, values: [] });
+    let rows: Row[];
+    do {
+      rows = rowsOf(await this.ExecuteQuery(`${unseen.text} limit ${ROWS_AT_ONCE}`, unseen.values));
+      await this._fillColumn('has_link', rows, this._linkInRow);
+    } while (rows.length > 0);
+  },
+
+  /** One statement for each value. */
+  async _fillColumn(column: LateColumn, rows: Row[], valueOf: (row: Row) => Value): Promise<void> {
+    const byValue = new Map<Value, Value[]>();
+    for (const row of rows) {
+      const value = valueOf(row);
+      byValue.set(value, [...(byValue.get(value) ?? []), row['rowid']!]);
+    }
+    byValue.delete(null);
+    await Promise.all(
+      [...byValue].map(([value, rowids]) =>
+        this.ExecuteQuery(
+          `update messages set ${column} = ? where rowid in (select value from json_each(?)) and ${column} is null`,
+          [value, JSON.stringify(rowids)],
+        ),
+      ),
+    );
+  },
+
+  _categoryOfRow({ content, content_type, metadata, related_action }: Row): string | null {
+    return this._classifyMessageCategory(
+      textOrNull(content_type),
+      textOrNull(metadata),
+      textOrNull(related_action),
+      textOrNull(content),
+    );
+  },
+
+  _linkInRow({ content, content_type }: Row): 0 | 1 {
+    return this._hasLinkInText(String(content_type), textOrNull(content));
+  },
+
+  /** For a row that is there already: a body that has come takes the place of none. */
+  async _backfillEmptyMessageContent(row: NewMessageRow): Promise<void> {
+    const { account, category = null, content = null, encrypted = null, has_link = null, msg_id } = row;
+    if (!content) return;
+    try {
+      await this.ExecuteQuery(
+        `update messages set content = ?, encrypted = ?, has_link = ?, category = coalesce(nullif(category, ''), ?)
+         where account = ? and msg_id = ? and ifnull(content, '') = ''`,
+        [content, encrypted, has_link, category, account, msg_id],
+      );
+    } catch (error) {
+      timestampedLog('[message]', msg_id, 'stays empty:', (error as Error).message);
+    }
+  },
+
+  /** Lists texts that have lost their content, for the log. */
+  async healEmptyTextMessages(account?: string): Promise<Row[]> {
+    try {
+      const result = await this.ExecuteQuery(
+        `select msg_id, content_type, from_uri, to_uri, timestamp from messages
+         where account = ? and ifnull(content, '') = '' and content_type like 'text/%' and ifnull(deleted, 0) = 0`,
+        [account ?? this.state.accountId],
+      );
+      const empty = rowsOf(result);
+      timestampedLog('[heal]', empty.length, 'texts without content');
+      for (const row of empty) timestampedLog('[heal]', ...Object.values(row));
+      return empty;
+    } catch (error) {
+      timestampedLog('[heal] not read:', (error as Error).message);
+      return [];
+    }
+  },
+});
