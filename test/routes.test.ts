@@ -5,7 +5,15 @@ import type { PhoneBody } from '../phone/PhoneBody';
 import { memoryPhone } from './memoryPhone';
 import { type OpenApp, openApp } from './openApp';
 
-const bob = { id: 'bob', uri: 'bob@alpha.test', uris: [], unread: [], publicKey: 'known' } as unknown as Contact;
+const bob = {
+  id: 'bob',
+  uri: 'bob@alpha.test',
+  uris: [],
+  name: 'Bob',
+  tags: [],
+  unread: [],
+  publicKey: 'known',
+} as unknown as Contact;
 
 const callWithBob = (details: Partial<Call> = {}): Call =>
   ({

@@ -1,6 +1,7 @@
 import { Component, type ReactNode } from 'react';
 import { accountOperations } from '../accounts';
 import { addressBookOperations } from '../addressbook';
+import { callOperations } from '../calls';
 import { contactOperations } from '../contacts';
 import { diagnosticsOperations } from '../diagnostics';
 import { applyAccountSettingDefaults } from '../foundation/settingsDefaults';
@@ -20,6 +21,7 @@ import { darkMode } from './ui/darkMode';
 const groups = [
   ...accountOperations,
   ...addressBookOperations,
+  ...callOperations,
   ...contactOperations,
   ...coreOperations,
   ...diagnosticsOperations,

@@ -4,6 +4,7 @@ import { Belongings } from '../foundation/belongings';
 import type { SqlDatabase } from '../foundation/database';
 import type { Insets } from '../platform/app';
 import { phone } from '../platform/phone';
+import type { NavigationBar } from '../screens/home/NavigationBar';
 import type { CallManagerLike, LocationEngineLike } from './engines';
 import type { Route } from './routes/routes';
 import type { NotificationCenter } from './ui/NotificationCenter';
@@ -37,7 +38,7 @@ export const coreFields = () => ({
   /** Stops the call that waits to be placed again. */
   _cancelRedial: null as (() => void) | null,
   notificationCenterRef: createRef<NotificationCenter>(),
-  navigationBarRef: createRef<unknown>(),
+  navigationBarRef: createRef<NavigationBar>(),
   callKeeper: null as CallManagerLike | null,
   _locationEngine: null as LocationEngineLike | null,
   deviceId: phone.device.deviceId,

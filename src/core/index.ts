@@ -14,6 +14,7 @@ import { routeChanges } from './routeChanges';
 import { loginRoute } from './routes/loginRoute';
 import { homeSwitches } from './routes/homeSwitches';
 import { homeProperties } from './routes/readyBoxProps';
+import { barProperties } from './routes/navigationBarProps';
 import { readyRoute } from './routes/readyRoute';
 import { rootDrawing } from './routes/renderRoot';
 import { loadingTexts } from './routes/loadingText';
@@ -25,6 +26,7 @@ import { teardown } from './teardown';
 export const coreOperations = [
   accountStatus,
   audioReactions,
+  barProperties,
   chatSelection,
   ...databaseOperations,
   deepLinks,

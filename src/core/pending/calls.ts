@@ -24,7 +24,6 @@ export const pendingCalls = standIns({
   callKeepStartConference: resolves<(room: string, options?: Record<string, unknown>) => Promise<void>>(),
   cancelIncomingCall: answers<(callUUID: string) => void>(),
   closeLocalMedia: answers<() => void>(),
-  getAudioState: resolves<() => Promise<void>>(),
   getLastCallEvent: resolves<() => Promise<void>>(),
   handleProximity: answers<(event: { proximity: boolean }) => void>(),
   hangupCall: answers<(callId: string, reason: string) => void>(),

@@ -1,3 +1,4 @@
+import type { ServerAccountInfo } from '../../accounts/serverConfiguration';
 import type {
   ContactListOperations,
   ContactListProps,
@@ -123,7 +124,7 @@ export const homeProperties = operations({
     };
   },
 
-  _refreshAccountInfoNow(): Promise<unknown> {
+  _refreshAccountInfoNow(): Promise<ServerAccountInfo | null> {
     return this.refreshAccountInfo({ force: true });
   },
 

@@ -1,9 +1,16 @@
 import type { ReactNode } from 'react';
+import { NavigationBar } from '../../screens/home/NavigationBar';
 import { ReadyBox } from '../../screens/home/ReadyBox';
 import { operations } from '../operations';
 
 export const readyRoute = operations({
+  /** The home screen, with the bar above it unless a viewer fills the screen. */
   ready(): ReactNode {
-    return <ReadyBox {...this._homeProperties()} />;
+    return (
+      <>
+        {this.state.fullScreen ? null : <NavigationBar ref={this.navigationBarRef} {...this._barProperties()} />}
+        <ReadyBox {...this._homeProperties()} />
+      </>
+    );
   },
 });

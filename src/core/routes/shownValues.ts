@@ -16,6 +16,17 @@ export const shownDnd = ({
 }: Pick<AppState, 'accountSetting' | '_setupDndActive'>): boolean =>
   !_setupDndActive && Boolean(accountSetting['privacy']?.['dnd']);
 
+/** Of the contact whose chat is open, else the user's own. */
+export function shownPublicKey({
+  accountId,
+  keys,
+  selectedContact,
+}: Pick<AppState, 'accountId' | 'keys' | 'selectedContact'>): string | null {
+  const own = keys?.public || null;
+  if (!selectedContact) return own;
+  return selectedContact.publicKey || (selectedContact.uri === accountId ? own : null);
+}
+
 const messagesOf = lastAnswer(
   (contact: Contact | null, messages: ChatMessage[]): Record<string, ChatMessage[]> =>
     contact ? { [contact.uri]: messages } : {},

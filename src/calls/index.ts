@@ -1,0 +1,3 @@
+import { audioDevices } from './audioDevices';
+
+export const callOperations = [audioDevices] as const;

@@ -1,0 +1,98 @@
+import { type ReactElement, type ReactNode, type RefObject, useLayoutEffect, useState } from 'react';
+import { Modal, Pressable, ScrollView, StyleSheet, View } from 'react-native';
+import { Text } from 'react-native-paper';
+import { Icon } from './Icon';
+import { modalStyles } from './modalStyles';
+import { useModalColors } from './paperTheme';
+import { useBackButton, useWindowSize } from './screen';
+
+const GAP = 4;
+const EDGE = 8;
+
+export interface PopupMenuProps {
+  visible: boolean;
+  /** The button that opens it: the menu hangs from its right end. */
+  anchor: RefObject<View | null>;
+  /** For a screen reader. */
+  label: string;
+  /** A tap beside the menu, the phone's back button, Escape. */
+  onDismiss(): void;
+  children: ReactNode;
+}
+
+/** A menu over the app, as high as its items need and the window allows. */
+export function PopupMenu({ visible, anchor, label, onDismiss, children }: PopupMenuProps): ReactElement {
+  const { isDark, surface } = useModalColors();
+  const { height, width } = useWindowSize();
+  const [corner, setCorner] = useState({ top: 0, right: 0 });
+  useBackButton(visible, onDismiss);
+  useLayoutEffect(() => {
+    if (visible)
+      anchor.current?.measureInWindow((x, y, wide, high) =>
+        setCorner({ top: y + high + GAP, right: Math.max(EDGE, width - x - wide) }),
+      );
+  }, [anchor, visible, width]);
+  return (
+    <Modal transparent animationType="fade" visible={visible} onRequestClose={onDismiss}>
+      <Pressable
+        role="button"
+        aria-label="Close menu"
+        tabIndex={-1}
+        style={StyleSheet.absoluteFill}
+        onPress={onDismiss}
+      />
+      <View
+        role="menu"
+        aria-label={label}
+        style={[
+          styles.menu,
+          { ...corner, maxHeight: height - corner.top - EDGE, backgroundColor: surface },
+          isDark && modalStyles.nightSurface,
+        ]}
+      >
+        <ScrollView contentContainerStyle={styles.items}>{children}</ScrollView>
+      </View>
+    </Modal>
+  );
+}
+
+export interface PopupMenuItemProps {
+  label: string;
+  icon: string;
+  /** It opens further items. */
+  opens?: boolean;
+  onPress(): void;
+}
+
+export function PopupMenuItem({ label, icon, opens = false, onPress }: PopupMenuItemProps): ReactElement {
+  const { isDark, textPrimary, textSecondary } = useModalColors();
+  const touched = isDark ? 'rgba(255,255,255,0.10)' : 'rgba(0,0,0,0.06)';
+  return (
+    <Pressable
+      role="menuitem"
+      aria-label={label}
+      onPress={onPress}
+      style={({ pressed }) => [styles.item, pressed && { backgroundColor: touched }]}
+    >
+      <Icon name={icon} size={22} color={textSecondary} />
+      <Text numberOfLines={1} style={[styles.label, { color: textPrimary }]}>
+        {label}
+      </Text>
+      {opens ? <Icon name="chevron-right" size={22} color={textSecondary} /> : null}
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  menu: {
+    position: 'absolute',
+    minWidth: 232,
+    maxWidth: 320,
+    borderRadius: 12,
+    boxShadow: '0 6px 24px rgba(0,0,0,0.28)',
+    overflow: 'hidden',
+  },
+  items: { paddingVertical: 8 },
+  item: { flexDirection: 'row', alignItems: 'center', gap: 16, minHeight: 46, paddingHorizontal: 16 },
+  label: { flex: 1, fontSize: 16, lineHeight: 22 },
+});

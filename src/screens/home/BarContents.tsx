@@ -1,0 +1,120 @@
+import type { ReactElement } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Avatar, ProgressBar, Text } from 'react-native-paper';
+import { BarButton } from './BarButton';
+import { BarMenu } from './BarMenu';
+import { barSizes } from './barSizes';
+import { barTitle } from './barTitle';
+import { useWarmup, warmupText } from './callWarmup';
+import { ConnectionBell } from './ConnectionBell';
+import type { NavigationBar } from './NavigationBar';
+import type { NavigationBarProps } from './NavigationBarProps';
+import { NuvraAppbarContent } from './NuvraAppbarContent';
+import { Pulsing } from './Pulsing';
+
+/** What is seen of the bar, from left to right. */
+export function BarContents({ bar }: { bar: NavigationBar }): ReactElement {
+  const { props } = bar;
+  const { callActive, isFolded, isTablet, selectedContact } = props;
+  const { avatar, icon } = barSizes(isFolded, isTablet);
+  return (
+    <>
+      {selectedContact || props.sharingAction ? (
+        <BarButton icon="arrow-left" label="Back" size={24} onPress={props.goBackFunc} />
+      ) : (
+        <View style={styles.edge} />
+      )}
+      {selectedContact ? (
+        <Avatar.Text size={avatar} label={selectedContact.name.slice(0, 1)} style={styles.avatar} />
+      ) : null}
+      <Title {...props} />
+      {isTablet && props.syncPercentage !== 100 ? <ReplayProgress percentage={props.syncPercentage} /> : null}
+      {!selectedContact && !props.searchContacts && !callActive ? (
+        <ConnectionBell
+          size={icon}
+          connection={props.connection}
+          registrationState={props.registrationState}
+          registerErrorCode={props.registerErrorCode}
+          isSyncing={props.firstSyncPending || props.journalSyncActive}
+          dnd={props.dnd}
+          toggleDnd={() => void props.toggleDnd()}
+        />
+      ) : null}
+      <SearchButton {...props} size={icon} />
+      {callActive ? (
+        <Pulsing>
+          <BarButton
+            icon="phone-in-talk"
+            label="Call in progress — tap to return"
+            size={icon}
+            background="rgba(40, 167, 69, 0.95)"
+            onPress={props.goBackToCallFunc}
+          />
+        </Pulsing>
+      ) : null}
+      {hasMenu(props) ? <BarMenu bar={bar} size={icon} /> : null}
+    </>
+  );
+}
+
+/** The chat's search bar and the folders of deleted people have buttons of their own. */
+const hasMenu = ({ activeContactsFilter, searchMessages, selectedContact }: NavigationBarProps): boolean =>
+  selectedContact ? !searchMessages : activeContactsFilter !== 'deleted' && activeContactsFilter !== 'graveyard';
+
+function Title(props: NavigationBarProps): ReactElement {
+  const { accountId, call, displayName, isFolded, isTablet, localMedia, selectedContact, systemMessage } = props;
+  const warmup = useWarmup(call);
+  const { title, subtitle } = barTitle(selectedContact, accountId, displayName);
+  const sizes = barSizes(isFolded, isTablet);
+  return (
+    <NuvraAppbarContent
+      title={title}
+      subtitle={systemMessage || (warmup && warmupText(warmup, localMedia !== null)) || subtitle}
+      titleStyle={{ fontSize: sizes.title, lineHeight: 1.3 * sizes.title }}
+      subtitleStyle={{ fontSize: sizes.subtitle, lineHeight: 1.35 * sizes.subtitle }}
+    />
+  );
+}
+
+/** On the contact list there is one only where no search field has room of its own. */
+function SearchButton(props: NavigationBarProps & { size: number }): ReactElement | null {
+  const { inviteContacts, isFolded, isLandscape, isTablet, searchContacts, searchMessages, selectedContact, size } =
+    props;
+  if (isFolded) return null;
+  const colors = { background: 'white', color: '#1F2A37' };
+  if (selectedContact)
+    return (
+      <BarButton
+        {...colors}
+        icon={searchMessages ? 'close' : 'text-search'}
+        label={searchMessages ? 'Close search' : 'Search messages'}
+        size={size}
+        onPress={props.toggleSearchMessages}
+      />
+    );
+  if (inviteContacts || !isLandscape || isTablet) return null;
+  return (
+    <BarButton
+      {...colors}
+      icon={searchContacts ? 'close' : 'magnify'}
+      label={searchContacts ? 'Close search' : 'Search contacts'}
+      size={size}
+      onPress={props.toggleSearchContacts}
+    />
+  );
+}
+
+const ReplayProgress = ({ percentage }: { percentage: number }): ReactElement => (
+  <View style={styles.progress}>
+    <ProgressBar progress={percentage / 100} color="#2196F3" style={styles.track} />
+    <Text style={styles.percentage}>Replay journal: {Math.round(percentage)}%</Text>
+  </View>
+);
+
+const styles = StyleSheet.create({
+  edge: { width: 12 },
+  avatar: { marginRight: 10 },
+  progress: { width: 150, marginHorizontal: 12, gap: 4 },
+  track: { height: 6, borderRadius: 3, backgroundColor: 'white' },
+  percentage: { fontSize: 12, lineHeight: 16, color: 'orange' },
+});

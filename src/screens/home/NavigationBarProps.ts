@@ -1,0 +1,95 @@
+import type { PaymentAccount } from '../../accounts/paymentDetails';
+import type { ServerAccountInfo } from '../../accounts/serverConfiguration';
+import type { Contact } from '../../contacts/contact';
+import type { ChatMessage } from '../../foundation/chatMessage';
+import type { Call, Connection, RegistrationState } from '../../nuvrartc/types';
+import type { PreferencesProps } from '../../diagnostics/PreferencesProps';
+import type { SessionButtons } from './ReadyBoxProps';
+
+/** What the bar and its menus show. */
+export interface BarProps {
+  accountId: string;
+  displayName: string;
+  selectedContact: Contact | null;
+  /** The open contact's, or the user's own. */
+  publicKey: string | null;
+  /** By address: the open chat's messages. */
+  messages: Record<string, ChatMessage[]>;
+  connection: Connection | null;
+  registrationState: RegistrationState | null;
+  registerErrorCode: string | null;
+  call: Call | null;
+  inCall: boolean;
+  /** The call is established. */
+  callActive: boolean;
+  localMedia: MediaStream | null;
+  /** A notice that needs no answer. */
+  systemMessage: string | null;
+  isTablet: boolean;
+  isFolded: boolean;
+  isLandscape: boolean;
+  searchMessages: boolean;
+  searchContacts: boolean;
+  inviteContacts: boolean;
+  /** Something shared waits for its receivers. */
+  sharingAction: boolean;
+  dnd: boolean;
+  firstSyncPending: boolean;
+  journalSyncActive: boolean;
+  syncConversations: boolean;
+  syncPercentage: number;
+  /** Each new one opens the contact editor. */
+  editContactRequest: { contact: Contact; at: number } | null;
+  activeContactsFilter: string | null;
+  sessionButtons: SessionButtons | null;
+  contentTypes: Record<string, boolean>;
+  hasAutoAnswerContacts: boolean;
+  autoAnswerMode: boolean;
+  rejectAnonymous: boolean;
+  defaultConferenceDomain: string;
+}
+
+export interface BarOperations {
+  onAppBarHeightChange(height: number): void;
+  canSend(): boolean;
+  goBackFunc(): void;
+  goBackToCallFunc(): void;
+  toggleDnd(): Promise<void>;
+  toggleSearchMessages(): void;
+  toggleSearchContacts(): void;
+  startCall(address: string, media: { audio: boolean; video: boolean }): Promise<void>;
+  startConference(room: string, options: { audio: boolean; video: boolean; participants: string[] }): Promise<void>;
+  showConferenceModalFunc(): void;
+  toggleAutoAnswerMode(): void;
+  toggleFavorite(contact: Contact): void;
+  toggleBlocked(contact: Contact): void;
+  softDeleteContacts(addresses: string[]): Promise<void>;
+  toggleRejectAnonymous(): Promise<void>;
+  toggleCallMeMaybeModal(): void;
+  resumeTransfers(): void;
+  showLogs(): Promise<void>;
+  showImportModal(): void;
+  showExportPrivateKeyModalFunc(): void;
+  showRestoreKeyModalFunc(): void;
+  sendPublicKey(address: string): Promise<void>;
+}
+
+/** What the dialogs about the user's own account show and do. */
+export interface AccountProps {
+  accountPasswords: Record<string, string>;
+  deleteAccountUrl: string | null;
+  accountInfo: ServerAccountInfo | null;
+  showPaymentInfoModal: boolean;
+  /** "donate" or "credit". */
+  paymentInfoReason: string;
+  paymentAccounts: PaymentAccount[];
+  logout(): void;
+  switchAccount(accountId: string, password: string): Promise<void>;
+  togglePaymentInfoModal(reason?: string): void;
+  refreshAccountInfo(): Promise<ServerAccountInfo | null>;
+  requestServerDeleteAccount(): Promise<{ email?: string; client_request_id?: string }>;
+  abortServerDeleteAccount(): Promise<unknown>;
+  deleteAccount(): Promise<void>;
+}
+
+export interface NavigationBarProps extends BarProps, BarOperations, AccountProps, PreferencesProps {}

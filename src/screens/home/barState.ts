@@ -1,0 +1,53 @@
+import type { Contact } from '../../contacts/contact';
+import type { ConfirmAction } from '../../core/ui/ConfirmActionModal';
+import type { Submenu } from './menuEntries';
+
+const dialogs = [
+  'showAboutModal',
+  'showAddContactModal',
+  'showAutoDialerModal',
+  'showConferenceLinkModal',
+  'showDeleteAccountModal',
+  'showDeleteFileTransfers',
+  'showDeleteHistoryModal',
+  'showDndModal',
+  'showEditConferenceModal',
+  'showEditContactModal',
+  'showExportDataModal',
+  'showFreeUpSpaceModal',
+  'showGenerateKeysModal',
+  'showPreferencesModal',
+  'showRefetchMessagesModal',
+  'showSwitchAccountModal',
+] as const;
+const menus = ['menuVisible', 'keyMenuVisible', 'storageMenuVisible', 'settingsMenuVisible'] as const;
+
+export type DialogFlag = (typeof dialogs)[number];
+export type MenuFlag = 'menuVisible' | Submenu;
+
+export interface BarState extends Record<DialogFlag | MenuFlag, boolean> {
+  /** Whom the contact editor edits: the open contact or the user himself where nobody is named. */
+  editTarget: Contact | null;
+  /** The contact editor shows the public key. */
+  showPublicKey: boolean;
+  /** The code that opens the exported key. */
+  privateKeyPassword: string;
+  /** The export is for the user's own safe-keeping. */
+  backupKey: boolean;
+  confirmDialog: { title: string; message: string; actions: ConfirmAction[] } | null;
+}
+
+const off = <Flag extends string>(flags: readonly Flag[]): Record<Flag, boolean> =>
+  Object.fromEntries(flags.map((flag) => [flag, false])) as Record<Flag, boolean>;
+
+export const closedMenus = Object.freeze(off(menus));
+
+export const firstBarState = (): BarState => ({
+  ...off(dialogs),
+  ...closedMenus,
+  editTarget: null,
+  showPublicKey: false,
+  privateKeyPassword: '',
+  backupKey: false,
+  confirmDialog: null,
+});

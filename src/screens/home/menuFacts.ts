@@ -1,0 +1,53 @@
+import type { Contact } from '../../contacts/contact';
+import { isAnonymous } from '../../foundation/addresses';
+import { phone } from '../../platform/phone';
+import { isConference } from './barTitle';
+import type { ContactMenuFacts, MainMenuFacts, MenuFacts } from './menuEntries';
+import type { NavigationBarProps } from './NavigationBarProps';
+
+const FILE = 'application/nuvra-file-transfer';
+
+const commonFacts = ({ canSend, inCall, isFolded, publicKey }: NavigationBarProps): MenuFacts => ({
+  isFolded,
+  isInCall: inCall,
+  isConnected: canSend(),
+  hasPublicKey: Boolean(publicKey),
+});
+
+export const mainMenuFacts = (props: NavigationBarProps): MainMenuFacts => ({
+  ...commonFacts(props),
+  isSyncing: props.syncConversations,
+  autoAnswers: props.autoAnswerMode,
+  mayAutoAnswer: phone.device.os === 'ios' && props.hasAutoAnswerContacts,
+});
+
+export function contactMenuFacts(contact: Contact, props: NavigationBarProps): ContactMenuFacts {
+  const { tags, uri } = contact;
+  const { accountId, contentTypes, messages, sessionButtons } = props;
+  return {
+    ...commonFacts(props),
+    isConference: isConference(contact),
+    isAnonymous: isAnonymous(uri),
+    isBlocked: tags.includes('blocked'),
+    isFavorite: tags.includes('favorite'),
+    isTest: tags.includes('test'),
+    isMyself: isOwnAddress(uri, accountId),
+    hasMessages: hasMessages(contact, messages),
+    hasFiles: messages[uri]?.some(({ contentType }) => contentType === FILE) ?? false,
+    hasPausedTransfers: Boolean(contentTypes['paused']),
+    // Until the auto-dialer is built.
+    isAutoDialed: false,
+    isDeveloper: props.devMode,
+    rejectsAnonymous: props.rejectAnonymous,
+    hasCallButtons: sessionButtons?.callButtons ?? false,
+    hasLocationButton: sessionButtons?.locationShare ?? false,
+    location: null,
+  };
+}
+
+/** Beside files. */
+export const hasMessages = (contact: Contact | null, messages: NavigationBarProps['messages']): boolean =>
+  (contact && messages[contact.uri]?.some(({ contentType }) => contentType !== FILE)) ?? false;
+
+export const isOwnAddress = (address: string, accountId: string): boolean =>
+  address.trim().toLowerCase() === accountId.trim().toLowerCase();

@@ -1,0 +1,51 @@
+import type { MenuAction } from './menuActions';
+import type { Submenu } from './menuEntries';
+
+/** Entries that have their place in the menus, but nothing yet that they could do. */
+const actionsToCome = [
+  'backupContacts',
+  'backupMessages',
+  'importContacts',
+  'locationSessions',
+  'pauseLocation',
+  'pinLocation',
+  'requestLocation',
+  'restoreMessages',
+  'resumeLocation',
+  'shareLocation',
+  'simulateToggle',
+  'toggleAutoDialer',
+] as const;
+export type ActionToCome = (typeof actionsToCome)[number];
+
+/** What the menus leave out until the app can do it. The list only shrinks. */
+export const stillToCome: ReadonlySet<MenuAction | Submenu> = new Set<MenuAction | Submenu>([
+  ...actionsToCome,
+  'about',
+  'addContact',
+  'audio',
+  'backupPrivateKey',
+  'callMeMaybe',
+  'conference',
+  'conferenceCallNow',
+  'deleteFileTransfers',
+  'deleteMessages',
+  'displayName',
+  'doNotDisturb',
+  'editContact',
+  'exportData',
+  'exportPrivateKey',
+  'freeUpSpace',
+  'generatePrivateKey',
+  'logs',
+  'openRefetchMessages',
+  'preferences',
+  'restorePrivateKey',
+  'resumeTransfers',
+  'shareConferenceLinkModal',
+  'showPublicKey',
+  'toggleAutoAnswerMode',
+  'video',
+  'keyMenuVisible',
+  'storageMenuVisible',
+]);
