@@ -94,5 +94,5 @@ export function isMessageAllowed(contentType: string, body: string): boolean {
 }
 
 /** Whether a message moves its conversation to the top of the list. */
-export const bumpsRecency = (contentType: string): boolean =>
+export const contentBumpsRecency = (contentType: string): boolean =>
   !neverShown.has(contentType) && !neverNews.has(contentType);

@@ -22,7 +22,7 @@ export const openingBodies = operations({
   /** Coordinates stay sealed until they are stored. */
   async _openBody({ content, contentType }: Message): Promise<Opened> {
     if (contentType === LOCATION || !isPgpEncryptedBody(content)) return { text: null };
-    const keys = await this._keysOnceRead();
+    const keys = await this._keysOnceKnown();
     if (!keys?.private) return { why: NO_KEY };
     try {
       return { text: await phone.pgp.decrypt(content, keys.private) };
@@ -32,10 +32,12 @@ export const openingBodies = operations({
     }
   },
 
-  /** Right after the start nobody knows yet whether the account has any. */
-  async _keysOnceRead(): Promise<AccountKeys | null> {
-    const since = Date.now();
-    while (!this.state.keys && !this.unmounted && Date.now() - since < KEYS_WITHIN_MS) await this._sleep(LOOK_AGAIN_MS);
+  /** At the start, and longer on a new phone, nobody knows yet whether there is a key to open it with. */
+  async _keysOnceKnown(): Promise<AccountKeys | null> {
+    for (const since = Date.now(); Date.now() - since < KEYS_WITHIN_MS; await this._sleep(LOOK_AGAIN_MS)) {
+      const { keyEscrowChecked, keys } = this.state;
+      if (this.unmounted || keys?.private || (keys && keyEscrowChecked)) break;
+    }
     return this.state.keys;
   },
 

@@ -67,7 +67,7 @@ test('a text from another device stands here as if it had been written here', as
 
 test('without a key a sealed text from another device waits for the journal', async () => {
   const { hearOwn, nuvra, values } = await openReceiver();
-  await nuvra._changeState({ keys: { public: '', private: '' } });
+  await nuvra._changeState({ keys: { public: '', private: '' }, keyEscrowChecked: true });
   await hearOwn(sealed('text'));
   expect([nuvra.state.allContacts, await values('select msg_id from messages')]).toEqual([[], []]);
 });
@@ -82,20 +82,20 @@ test('a long text from another device is one text', async () => {
   expect(receipts).toEqual([]);
 });
 
-test.each<[MessageState, string | undefined]>([
-  ['pending', '1 - -'],
-  ['accepted', '0 - -'],
-  ['delivered', '0 1 -'],
-  ['displayed', '0 1 1'],
-  ['failed', '0 1 0'],
-  ['odd' as MessageState, undefined],
-])('a copy in the state "%s" is stored as %s', async (state, columns) => {
+test('a copy is stored as far as it has come; nobody knows other states', async () => {
   const { hearOwn, values } = await openReceiver();
-  await hearOwn('hello', { state });
-  const shown = await values(
-    `select pending || ' ' || ifnull(sent, '-') || ' ' || ifnull(received, '-') from messages`,
-  );
-  expect(shown).toEqual(columns === undefined ? [] : [columns]);
+  for (const state of ['pending', 'accepted', 'delivered', 'displayed', 'failed', 'odd'])
+    await hearOwn('hello', { id: state, state: state as MessageState });
+  const columns = ['msg_id', 'pending', 'sent', 'received']
+    .map((column) => `ifnull(${column}, '-')`)
+    .join(` || ' ' || `);
+  expect(await values(`select ${columns} from messages order by rowid`)).toEqual([
+    'pending 1 - -',
+    'accepted 0 - -',
+    'delivered 0 1 -',
+    'displayed 0 1 1',
+    'failed 0 1 0',
+  ]);
 });
 
 test('the server’s copy of an upload completes the row that is here', async () => {

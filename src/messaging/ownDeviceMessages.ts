@@ -5,7 +5,15 @@ import type { ChatMessage } from '../foundation/chatMessage';
 import { timestampedLog } from '../foundation/log';
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
 import type { JournalEntry, Message } from '../nuvrartc/types';
-import { bumpsRecency, FILE, isControlType, LOCATION, METADATA, ownDeviceTypes, PRIVATE_KEY } from './contentTypes';
+import {
+  contentBumpsRecency,
+  FILE,
+  isControlType,
+  LOCATION,
+  METADATA,
+  ownDeviceTypes,
+  PRIVATE_KEY,
+} from './contentTypes';
 import { isLocationAction, parseMetadataRecord } from './metadataRecords';
 import { readOwnCopy } from './ownCopies';
 
@@ -64,7 +72,7 @@ export const ownDeviceMessages = operations({
     const isQuiet =
       (contentType === FILE && this._isOwnAddress(receiver) && this._looksLikeCallRecording(shown.metadata)) ||
       (contentType === LOCATION && quietLocations.has(this.messageLocationEnvelope(message)?.['action']));
-    const moves = !isQuiet && bumpsRecency(contentType) && timestamp > contact.timestamp;
+    const moves = !isQuiet && contentBumpsRecency(contentType) && timestamp > contact.timestamp;
     const preview = contentType.startsWith('text/') ? this.buildLastMessage(shown) : null;
     return {
       direction: 'outgoing',

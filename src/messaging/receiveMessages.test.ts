@@ -83,7 +83,7 @@ test.each<[string, Error | null, string, string[]]>([
 ])('a text %s leaves a note, and its sender hears that it failed', async (_, failure, note, keySentTo) => {
   const { hear, nuvra, phone, receipts, values } = await openReceiver();
   if (failure) vi.spyOn(phone.pgp, 'decrypt').mockRejectedValue(failure);
-  else await nuvra._changeState({ keys: { public: '', private: '' } });
+  else await nuvra._changeState({ keys: { public: '', private: '' }, keyEscrowChecked: true });
   const sent = vi.spyOn(nuvra, 'sendPublicKeyToUri');
   await hear(sealed('secret'), { id: 'm1', asked: [] });
   expect(receipts).toEqual([`error m1 to ${BOB}`]);
@@ -91,9 +91,12 @@ test.each<[string, Error | null, string, string[]]>([
   expect(sent.mock.calls.flat()).toEqual(keySentTo);
 });
 
-test('a text that comes while the keys are still being read waits for them', async () => {
+test.each([
+  ['are still being read', null],
+  ['are still on their way to a new phone', { public: '', private: '' }],
+])('a text that comes while the keys %s waits for them', async (_, keys) => {
   const { hear, nuvra, phone, values } = await openReceiver();
-  await nuvra._changeState({ keys: null });
+  await nuvra._changeState({ keys });
   vi.spyOn(phone.pgp, 'decrypt').mockResolvedValue('hello');
   const heard = hear(sealed('secret'));
   await nuvra._changeState({ keys: { public: '', private: 'own key' } });

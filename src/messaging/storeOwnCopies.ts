@@ -35,12 +35,12 @@ export const storingOwnCopies = operations({
   async _storeOwnCopy(copy: OwnCopy, encrypted: number): Promise<Outcome> {
     const { content, file, message, record } = copy;
     const state = columnsOf(message.state);
-    const location = record?.action === 'location' ? readOldLocation(record) : null;
-    const isNews = record?.action === 'autoanswer' || (record?.action === 'location' && !location);
-    if (!state || isNews) {
-      if (!state) timestampedLog('[message]', message.id, 'sent from another device is in no state:', message.state);
+    if (!state) {
+      timestampedLog('[message]', message.id, 'sent from another device is in no state:', message.state);
       return 'refused';
     }
+    const location = record?.action === 'location' ? readOldLocation(record) : null;
+    if (record?.action === 'autoanswer' || (record?.action === 'location' && !location)) return 'refused';
     if (location?.movesRow) return this._moveOldLocation(copy);
     const row = { ...this._ownCopyRow(copy, encrypted, location?.action), ...state };
     const outcome = await this._insertMessageRow(row);
