@@ -43,6 +43,7 @@ test('a message counts as unread until it is read, and its sender sees that', as
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
   await befriend(alice, 'bob');
+  alice.nuvra.selectChatContact(BOB);
   await say(alice, BOB, 'hello', 'm1');
   await expect.poll(() => unread(bob, ALICE)).toEqual(['m1']);
   await expect.poll(() => bob.phone.view().badge).toBe(1);
@@ -52,6 +53,7 @@ test('a message counts as unread until it is read, and its sender sees that', as
   bob.nuvra.selectChatContact(ALICE);
   await bob.nuvra.confirmRead(ALICE, 'initial_load');
   await expect.poll(() => rowOf(alice, 'm1')).toMatchObject({ state: 'displayed', received: 1 });
+  await expect.poll(() => alice.nuvra.state.contactMessages).toMatchObject([{ text: 'hello', received: true }]);
   expect(unread(bob, ALICE)).toEqual([]);
   await expect.poll(() => bob.phone.view().badge).toBe(0);
 });

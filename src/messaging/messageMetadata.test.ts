@@ -35,6 +35,16 @@ test('the newest record of an action counts, but no peer overrules the user', as
   expect(nuvra.state.selectedContact?.messagesMetadata).toBe(nuvra.state.messagesMetadata);
 });
 
+test('a peer gives the picture in the open chat its words', async () => {
+  const { hear, nuvra } = await chatWithBob();
+  const file = { filename: 'a.png', url: 'https://files.test/a.png' };
+  await hear(JSON.stringify(file), { id: 'f1', contentType: 'application/nuvra-file-transfer' });
+  const caption = (): unknown => nuvra.state.contactMessages[0]?.text;
+  await expect.poll(caption).toBe('Photo');
+  await hear('{"action":"label","messageId":"f1","value":"At the sea"}', { contentType: METADATA });
+  await expect.poll(caption).toBe('At the sea');
+});
+
 test('odd message ids and other chats do no harm', async () => {
   const { hear, nuvra } = await chatWithBob();
   const rotate = (messageId: string, sender: string): Promise<void> =>

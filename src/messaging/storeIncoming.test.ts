@@ -149,20 +149,17 @@ test('the journal knows when it has nothing new about a contact', async () => {
 
 test('in the open chat a message is shown after what was read already, and counts as read', async () => {
   const { hear, nuvra, receipts, values } = await openReceiver();
-  vi.spyOn(nuvra, '_buildContactMessages').mockImplementation((list) => list.toReversed());
   await hear('first', { id: 'm1', at: 5000 });
   nuvra.selectChatContact(BOB);
-  await nuvra._changeState({ contactMessages: [] });
-  receipts.length = 0;
-  await hear('second', { id: 'm2', at: 9000 });
-  await hear('from a late clock', { id: 'm3', at: 1000 });
-  const shown = nuvra.state.contactMessages.map(({ _id, createdAt }) => [_id, createdAt.getTime()]);
-  expect(shown).toEqual(
-    expect.arrayContaining([
-      ['m2', 9000],
-      ['m3', 9001],
-    ]),
-  );
+  const shown = (): [string, number][] =>
+    nuvra.state.contactMessages.map(({ _id, createdAt }) => [_id, createdAt.getTime()]);
+  await expect.poll(shown).toEqual([['m1', 5000]]);
+  await Promise.all([hear('second', { id: 'm2', at: 9000 }), hear('from a late clock', { id: 'm3', at: 1000 })]);
+  expect(shown()).toEqual([
+    ['m3', 9001],
+    ['m2', 9000],
+    ['m1', 5000],
+  ]);
   expect(await values(`select timestamp from messages where msg_id = 'm3'`)).toEqual(['"1970-01-01T00:00:09.001Z"']);
   await expect.poll(() => receipts).toContain(`displayed m3 to ${BOB}`);
   expect(nuvra.lookupContact(BOB)?.unread).toEqual([]);
