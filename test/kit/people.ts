@@ -17,7 +17,7 @@ export const addressOf = (name: Name): string => people[name];
 export interface Keys {
   public: string;
   private: string;
-  /** What a phone of theirs has left with the server, in base64: opened with the password. */
+  /** What a phone of theirs has left with the server, in base64. The password opens it, here without costly hashing. */
   escrow: string;
 }
 
