@@ -1,5 +1,5 @@
 import { memoryPhone, startRun } from '../../test/memoryPhone';
-import { addOperations, bindMethods, type Groups } from '../../src/core/assemble';
+import { addOperations, bindMethods, type Groups } from '../../src/foundation/assemble';
 import { databaseOperations } from '../../src/core/database';
 import { runtime } from '../../src/core/runtime';
 import { firstFields } from '../../src/core/fields';

@@ -4,14 +4,15 @@ import { addressBookOperations } from '../addressbook';
 import { callOperations } from '../calls';
 import { contactOperations } from '../contacts';
 import { diagnosticsOperations } from '../diagnostics';
+import { addOperations, bindMethods, type None, type Together, type Twice } from '../foundation/assemble';
 import { applyAccountSettingDefaults } from '../foundation/settingsDefaults';
 import { keyOperations } from '../keys';
 import { messagingOperations } from '../messaging';
 import { phone } from '../platform/phone';
 import { pushOperations } from '../push';
 import { syncOperations } from '../sync';
+import { transferOperations } from '../transfer';
 import { coreOperations } from '.';
-import { addOperations, bindMethods, type None, type Together, type Twice } from './assemble';
 import { firstFields, type RootFields } from './fields';
 import { pendingOperations } from './pending';
 import { type AppState, firstState } from './state';
@@ -29,6 +30,7 @@ const groups = [
   ...messagingOperations,
   ...pushOperations,
   ...syncOperations,
+  ...transferOperations,
   ...pendingOperations,
 ] as const;
 export type DefinedTwice = None<Twice<typeof groups>>;

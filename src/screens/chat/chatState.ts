@@ -1,0 +1,195 @@
+import type { Contact } from '../../contacts/contact';
+import type { ChatMessage } from '../../foundation/chatMessage';
+import type { ChatBoxProps, MessageCategory } from './ChatBoxProps';
+import type { DayCount, Pill } from './datePills';
+import { QUICK_REACTIONS } from './quickReactions';
+
+export interface MessageMenu {
+  message: ChatMessage;
+  /** The labels, in the order shown. */
+  options: readonly string[];
+  reactable: boolean;
+  /** The still picture of a video. */
+  previewImage: string | null;
+  failed: boolean;
+  callback(option: number): void;
+}
+
+export interface PickedAsset {
+  uri: string;
+  fileName?: string | null;
+  fileSize?: number | null;
+  type?: string | null;
+  width?: number;
+  height?: number;
+  /** Seconds; only videos have one. */
+  duration?: number;
+}
+
+export interface VideoFacts {
+  thumbnail?: string;
+  width?: number;
+  height?: number;
+  /** Its still picture is being made. */
+  loading?: boolean;
+}
+
+export interface ListingState {
+  /** Whom the rest of this state is about. */
+  selectedContact: Contact | null;
+  /** The loaded conversation, newest first, with the screen's own changes. */
+  renderMessages: readonly ChatMessage[];
+  /** What the filters, the search and the order leave of it. */
+  filteredMessages: readonly ChatMessage[];
+  /** Another category, period or the pinned messages are on their way. */
+  messagesLoading: boolean;
+  messagesCategoryFilter: MessageCategory | null;
+  messageZoomFactor: string;
+  /** The list stays at the newest message. */
+  scrollToBottom: boolean;
+  isLoadingEarlier: boolean;
+  isTyping: boolean;
+  /** The messages around the one that the user jumped to, instead of the whole list. */
+  focusedMessages: readonly ChatMessage[] | null;
+  focusedMessageId: string | null;
+  /** Where that window lies in `renderMessages`, both ends included. */
+  loadedMinIndex: number | null;
+  loadedMaxIndex: number | null;
+  showScrollSideButtons: boolean;
+}
+
+export interface PeriodState {
+  /** "2024", "2024-03" and "2024-03-05". */
+  dateYear: string | null;
+  dateMonth: string | null;
+  dateDay: string | null;
+  availableYears: readonly Pill[];
+  availableMonths: readonly Pill[];
+  availableDays: readonly Pill[];
+  contactDateIndex: readonly DayCount[];
+}
+
+export interface ComposingState {
+  text: string;
+  texting: boolean;
+  placeholder: string;
+  replyingTo: ChatMessage | null;
+  /** Picked pictures and videos that wait to be sent, and what the list shows of them. */
+  sharingAssets: readonly PickedAsset[];
+  sharingMessages: readonly ChatMessage[];
+  gettingSharedAsset: boolean;
+  fullSize: boolean;
+  composerHeight: number;
+  replyContainerHeight: number;
+  keyboardVisible: boolean;
+  /** How much of the window the keyboard covers. */
+  keyboardOverlap: number;
+}
+
+export interface MenuState {
+  messageMenu: MessageMenu | null;
+  actionSheetDisplayed: boolean;
+  recentReactions: readonly string[];
+  emojiPickerVisible: boolean;
+  /** The one being edited. */
+  message: ChatMessage | null;
+  showEditMessageModal: boolean;
+  showDeleteMessageModal: boolean;
+  messagesToDelete: readonly string[];
+  canDeleteRemote: boolean;
+}
+
+/** Tables are keyed by message id. */
+export interface BubbleState {
+  expandedImage: ChatMessage | null;
+  fullScreenHtml: ChatMessage | null;
+  fullScreenLocation: ChatMessage | null;
+  bubbleWidths: ReadonlyMap<string, number>;
+  imageAspectRatios: ReadonlyMap<string, number>;
+  visibleMessageIds: readonly string[];
+  /** Every row that was ever on the screen. */
+  renderedMessageIds: ReadonlySet<string>;
+  /** Pictures sent in a burst: each one's first, and the first one's whole burst, oldest first. */
+  groupOfImage: ReadonlyMap<string, string>;
+  imageGroups: ReadonlyMap<string, readonly string[]>;
+  selectedImages: readonly string[];
+  thumbnailGridSize: ReadonlyMap<string, number>;
+  mediaLabels: ReadonlyMap<string, string>;
+  mediaRotations: ReadonlyMap<string, number>;
+  /** The message that each one answers. */
+  replyMessages: ReadonlyMap<string, string>;
+  videoMetaCache: ReadonlyMap<string, VideoFacts>;
+  audioDurations: ReadonlyMap<string, number>;
+}
+
+export interface ChatState extends ListingState, PeriodState, ComposingState, MenuState, BubbleState {}
+
+export const DEFAULT_PLACEHOLDER = 'Type a message...';
+
+const nothing: readonly never[] = [];
+const noTable: ReadonlyMap<string, never> = new Map<string, never>();
+
+export const firstChatState = (props: ChatBoxProps): ChatState => ({
+  selectedContact: props.selectedContact,
+  renderMessages: nothing,
+  filteredMessages: nothing,
+  messagesLoading: false,
+  messagesCategoryFilter: props.messagesCategoryFilter,
+  messageZoomFactor: props.messageZoomFactor,
+  scrollToBottom: true,
+  isLoadingEarlier: false,
+  isTyping: false,
+  focusedMessages: null,
+  focusedMessageId: null,
+  loadedMinIndex: null,
+  loadedMaxIndex: null,
+  showScrollSideButtons: false,
+
+  dateYear: null,
+  dateMonth: null,
+  dateDay: null,
+  availableYears: nothing,
+  availableMonths: nothing,
+  availableDays: nothing,
+  contactDateIndex: nothing,
+
+  text: '',
+  texting: false,
+  placeholder: DEFAULT_PLACEHOLDER,
+  replyingTo: null,
+  sharingAssets: nothing,
+  sharingMessages: nothing,
+  gettingSharedAsset: props.gettingSharedAsset ?? false,
+  fullSize: false,
+  composerHeight: 48,
+  replyContainerHeight: 0,
+  keyboardVisible: false,
+  keyboardOverlap: 0,
+
+  messageMenu: null,
+  actionSheetDisplayed: false,
+  recentReactions: QUICK_REACTIONS,
+  emojiPickerVisible: false,
+  message: null,
+  showEditMessageModal: false,
+  showDeleteMessageModal: false,
+  messagesToDelete: nothing,
+  canDeleteRemote: false,
+
+  expandedImage: null,
+  fullScreenHtml: null,
+  fullScreenLocation: null,
+  bubbleWidths: noTable,
+  imageAspectRatios: noTable,
+  visibleMessageIds: nothing,
+  renderedMessageIds: new Set(),
+  groupOfImage: noTable,
+  imageGroups: noTable,
+  selectedImages: nothing,
+  thumbnailGridSize: noTable,
+  mediaLabels: noTable,
+  mediaRotations: noTable,
+  replyMessages: noTable,
+  videoMetaCache: noTable,
+  audioDurations: noTable,
+});

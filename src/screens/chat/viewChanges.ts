@@ -1,0 +1,51 @@
+import type { ChatMessage } from '../../foundation/chatMessage';
+import { chatOperations } from './chatOperations';
+
+export const viewChanges = chatOperations({
+  chatInputChanged(text: string): void {
+    this.setState({ text, texting: text !== '' });
+  },
+
+  openReactionPicker(message: ChatMessage): void {
+    this._pendingReactionTarget = message;
+    this.setState({ emojiPickerVisible: true });
+  },
+
+  closeEmojiPicker(): void {
+    this._pendingReactionTarget = null;
+    if (this.state.emojiPickerVisible) this.setState({ emojiPickerVisible: false });
+  },
+
+  closeMessageMenu(): void {
+    this.setState({ messageMenu: null, actionSheetDisplayed: false });
+  },
+
+  onMessageMenuSelect(option: number): void {
+    const { messageMenu } = this.state;
+    this.closeMessageMenu();
+    messageMenu?.callback(option);
+  },
+
+  closeEditMessageModal(): void {
+    this.setState({ showEditMessageModal: false, message: null });
+  },
+
+  closeDeleteMessageModal(): void {
+    this.setState({ showDeleteMessageModal: false });
+  },
+
+  replyMessage(message: ChatMessage): void {
+    this.setState({ replyingTo: message });
+    // The keyboard must not come up while the menu still fades out.
+    this.owned.after(100, () => this.textInputRef.current?.focus());
+  },
+
+  exitFocusMode(): void {
+    this.setState({ focusedMessages: null, focusedMessageId: null });
+  },
+
+  onScroll(offset: number): void {
+    const showScrollSideButtons = offset > 300;
+    if (showScrollSideButtons !== this.state.showScrollSideButtons) this.setState({ showScrollSideButtons });
+  },
+});
