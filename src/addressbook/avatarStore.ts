@@ -1,0 +1,16 @@
+/** Who is drawn: a contact, or as much as a screen knows of somebody. */
+export interface AvatarIdentity {
+  id?: string;
+  remote_id?: string;
+  uri?: string;
+  name?: string;
+  /** The picture that the phone book lends. */
+  photo?: string | null;
+  email?: string;
+}
+
+/** Until the store of pictures is built: nobody has one. Answers a file's address, at once. */
+export const avatarPhotoFor = (_who: AvatarIdentity): string | null => null;
+
+/** Draws a view again whenever a picture has changed. */
+export const useAvatarVersion = (): number => 0;
