@@ -2,10 +2,12 @@ import { Component, type ReactNode } from 'react';
 import { addOperations, bindMethods, type None, type Together, type Twice } from '../../foundation/assemble';
 import type { ChatBoxProps } from './ChatBoxProps';
 import { chatDialogs } from './chatDialogs';
+import { chatFacts } from './chatFacts';
 import { chatLayout } from './chatLayout';
 import { type ChatState, firstChatState } from './chatState';
 import { composer } from './composer';
 import { type ChatFields, chatFields } from './fields';
+import { fileTransfers } from './fileTransfers';
 import { messageMenu } from './messageMenu';
 import { messageRows } from './messageRows';
 import { messageText } from './messageText';
@@ -14,8 +16,10 @@ import { viewChanges } from './viewChanges';
 
 const groups = [
   chatDialogs,
+  chatFacts,
   chatLayout,
   composer,
+  fileTransfers,
   messageMenu,
   messageRows,
   messageText,

@@ -1,3 +1,4 @@
+import type { LayoutChangeEvent } from 'react-native';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { chatOperations } from './chatOperations';
 
@@ -38,6 +39,27 @@ export const viewChanges = chatOperations({
     this.setState({ replyingTo: message });
     // The keyboard must not come up while the menu still fades out.
     this.owned.after(100, () => this.textInputRef.current?.focus());
+  },
+
+  resendFailedMessage(message: ChatMessage): void {
+    void this.props.reSendMessage(message, this._peerAddress());
+  },
+
+  handleBubbleLayout(id: string, event: LayoutChangeEvent): void {
+    const { width } = event.nativeEvent.layout;
+    this.setState(({ bubbleWidths }) =>
+      bubbleWidths.get(id) === width ? null : { bubbleWidths: new Map(bubbleWidths).set(id, width) },
+    );
+  },
+
+  onComposerLayout(event: LayoutChangeEvent): void {
+    const { height } = event.nativeEvent.layout;
+    if (height !== this.state.composerHeight) this.setState({ composerHeight: height });
+  },
+
+  onReplyContainerLayout(event: LayoutChangeEvent): void {
+    const { height } = event.nativeEvent.layout;
+    if (height !== this.state.replyContainerHeight) this.setState({ replyContainerHeight: height });
   },
 
   exitFocusMode(): void {

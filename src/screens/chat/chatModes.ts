@@ -1,0 +1,21 @@
+import type { Contact } from '../../contacts/contact';
+import { isAnonymous, isConferenceUri } from '../../foundation/addresses';
+import { userPart } from '../../foundation/addressParts';
+import type { AccountKeys } from '../../keys/state';
+import type { ChatBoxProps } from './ChatBoxProps';
+
+/** The account has keys, but not the one that opens and signs messages. Keys that are still to be read don't count. */
+export const lacksPrivateKey = (keys: AccountKeys | null): boolean => keys !== null && !keys.private;
+
+/** "+31201234567" or "0201234567" before the domain. */
+export const isTelephone = (address: string): boolean => /^[+0]\d+$/.test(userPart(address));
+
+type Writing = Pick<ChatBoxProps, 'chat' | 'keys' | 'searchMessages'>;
+
+/** Nothing can be written here: there is no composer, no answering by a swipe, and no reaction. */
+export function isReadOnly({ chat, keys, searchMessages }: Writing, contact: Contact | null): boolean {
+  if (lacksPrivateKey(keys)) return true;
+  if (!contact) return !chat;
+  const { uri } = contact;
+  return searchMessages || isConferenceUri(uri) || isTelephone(uri) || isAnonymous(uri);
+}
