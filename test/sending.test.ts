@@ -50,9 +50,9 @@ function write(text: string, id: string = crypto.randomUUID()): ChatMessage {
   };
 }
 
-async function asked({ server }: Town, request: string): Promise<number> {
-  const log = await server.controls.relayLog();
-  return log.filter(({ frame }) => JSON.stringify(frame).includes(`"${request}"`)).length;
+/** The server has seen something of the message, and maybe kept quiet. */
+async function reached({ server }: Town, id: string): Promise<void> {
+  await expect.poll(async () => JSON.stringify(await server.controls.relayLog())).toContain(`"${id}"`);
 }
 
 const rowOf = async (nuvra: Nuvra, id: string): Promise<Row | undefined> =>
@@ -88,7 +88,6 @@ test('what was written without a network leaves once, in order, after the app wa
   await alice.open();
   alice.regainNetwork();
   await alice.registered();
-  await alice.nuvra.sendPendingMessages();
   expect(await heard(bob, 3)).toEqual(['🔒one', '🔒two', '🔒three']);
   await expect.poll(() => waiting(alice)).toEqual([]);
 });
@@ -97,14 +96,15 @@ test('a text that the server did not answer is sent again, and arrives once', as
   const town = await openTown();
   const bob = await listener(town);
   const alice = await town.signIn('alice');
-  await town.server.controls.disturbMessages({ on: 'sending', what: 'drop', times: 1 });
-  await say(alice, 'first');
-  await expect.poll(() => asked(town, 'account-send-message')).toBe(1);
+  await knowBob(alice);
+  await town.server.controls.disturbMessages({ contentType: 'text/plain', on: 'sending', what: 'drop', times: 1 });
+  await say(alice, 'first', 'm1');
+  await reached(town, 'm1');
   await town.server.controls.cutSockets(alice.address);
   await expect.poll(() => alice.nuvra.canSend()).toBe(false);
   await alice.registered();
   await say(alice, 'second');
-  expect(await heard(bob, 2)).toEqual(['first', 'second']);
+  expect(await heard(bob, 2)).toEqual(['🔒first', '🔒second']);
 });
 
 test('a long text that is cut off in the middle arrives whole, each part once', async () => {
@@ -113,14 +113,13 @@ test('a long text that is cut off in the middle arrives whole, each part once', 
   const alice = await town.signIn('alice');
   await knowBob(alice);
   const text = Array.from({ length: 2500 }, (_, line) => `line ${line}`).join('\n');
-  await town.server.controls.disturbMessages({ on: 'sending', what: 'drop', times: 2 });
+  await town.server.controls.disturbMessages({ contentType: 'text/plain', on: 'sending', what: 'drop', times: 2 });
   await say(alice, text, 'the-long-one');
   await bob.hears('incoming-message', 5);
   expect(await waiting(alice)).toEqual(['the-long-one']);
   await town.server.controls.cutSockets(alice.address);
   await expect.poll(() => alice.nuvra.canSend()).toBe(false);
   await alice.registered();
-  await alice.nuvra.sendPendingMessages();
   const parts = (await heard(bob, 7)).map((part) => parseChunkMarker(part.replace('🔒', ''))!);
   parts.sort((one, other) => one.idx - other.idx);
   expect(parts.map(({ body }) => body).join('')).toBe(text);
@@ -137,4 +136,22 @@ test('a text to somebody who does not exist fails, and stays failed', async () =
   await nuvra.sendPendingMessages();
   expect(await nuvra.updateMessageState(message._id, 'displayed', null, 'test')).toBe(true);
   expect(await nuvra.updateMessageState(message._id, 'failed', null, 'test')).toBe('stale');
+});
+
+test('thirty texts arrive once and in order, though the app is killed and the line cut all the time', async () => {
+  const town = await openTown();
+  const bob = await listener(town);
+  const alice = await town.signIn('alice');
+  await knowBob(alice);
+  const texts = Array.from({ length: 30 }, (_, index) => `text ${index}`);
+  for (const [index, text] of texts.entries()) {
+    expect(await say(alice, text)).toBe(true);
+    if (index % 7 === 3) {
+      alice.kill();
+      await alice.open();
+    } else if (index % 5 === 2) await town.server.controls.cutSockets(alice.address);
+  }
+  await alice.registered();
+  await expect.poll(() => waiting(alice)).toEqual([]);
+  expect(await heard(bob, 30)).toEqual(texts.map((text) => `🔒${text}`));
 });

@@ -28,6 +28,7 @@ export const sendingMessages = operations({
   async _storeAndSend(address: string, message: ChatMessage, contentType: string): Promise<boolean> {
     Object.assign(message, { pending: true, sent: false, received: false, direction: 'outgoing', contentType });
     if (!message._id) return false;
+    if (!this.state.accountId) await this._whenAccountKnown();
     if (contentType === LOCATION) {
       await this.waitForContactsLoaded();
       await this._sendLocationSharing(address, message);
@@ -41,6 +42,15 @@ export const sendingMessages = operations({
       await this._storeText(address, message);
     }
     return true;
+  },
+
+  /** A notification opens its chat before the phone has read whose it is. Whoever writes meanwhile waits in one line. */
+  async _whenAccountKnown(): Promise<void> {
+    this._accountKnown ??= this.waitForContactsLoaded().finally(() => {
+      this._accountKnown = null;
+    });
+    await this._accountKnown;
+    if (!this.state.accountId) throw new Error('Nobody is signed in');
   },
 
   async _storeText(address: string, message: ChatMessage): Promise<void> {

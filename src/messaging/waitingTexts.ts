@@ -29,7 +29,11 @@ export const waitingTexts = operations({
     try {
       while (this._textsWait && (await this._canSendTexts())) {
         this._textsWait = false;
-        for (const row of await this._loadWaitingTexts()) await this._sendWaitingText(row);
+        for (const row of await this._loadWaitingTexts()) {
+          if (await this._sendWaitingText(row)) continue;
+          this._textsWait = true; // nobody may overtake the one that has to wait
+          break;
+        }
       }
     } catch (error) {
       timestampedLog('[message] waiting texts could not be read:', (error as Error).message);
@@ -66,9 +70,9 @@ export const waitingTexts = operations({
     );
   },
 
-  /** Reads it only now: the user may have deleted it while others left. */
-  async _sendWaitingText({ msg_id, to_uri }: Row): Promise<void> {
-    if (!this.canSend()) return;
+  /** Reads it only now: the user may have deleted it while others left. False when it can't leave yet. */
+  async _sendWaitingText({ msg_id, to_uri }: Row): Promise<boolean> {
+    if (!this.canSend()) return false;
     const id = String(msg_id);
     const [row] = rowsOf(
       await this.ExecuteQuery(
@@ -77,19 +81,21 @@ export const waitingTexts = operations({
         [this.state.accountId, id],
       ),
     );
-    if (!row) return;
+    if (!row) return true;
     const address = this._newTexts.get(id) ?? String(to_uri);
-    await this.sendPendingMessage(address, String(row['content'] ?? ''), id, String(row['content_type']), rowDate(row));
+    const { content, content_type } = row;
+    return this.sendPendingMessage(address, String(content ?? ''), id, String(content_type), rowDate(row));
   },
 
+  /** False when it can't leave yet. */
   async sendPendingMessage(
     address: string,
     text: string,
     id: string,
     contentType: string,
     timestamp: Date,
-  ): Promise<void> {
-    if (!id) return;
+  ): Promise<boolean> {
+    if (!id) return true;
     const { account, keys, keyDifferentOnServer } = this.state;
     const again = !this._newTexts.has(id);
     const peerKey = await this._publicKeyOf(address);
@@ -100,9 +106,10 @@ export const waitingTexts = operations({
       if (sealFor) await Promise.all(parts.map((part) => seal(part, sealFor)));
     } catch (error) {
       this._reportInChat(address, (error as Error).message);
-      return this.outgoingMessageStateChanged(id, 'failed');
+      await this.outgoingMessageStateChanged(id, 'failed');
+      return true;
     }
-    if (this.state.account !== account || !this.canSend()) return;
+    if (this.state.account !== account || !this.canSend()) return false;
     this._newTexts.delete(id);
     this._textsUnderway.set(id, 'sent');
     followParts(this._chunkPartToVisible, id, parts);
@@ -110,6 +117,7 @@ export const waitingTexts = operations({
       this._sendMessage(address, part.body, part.id, contentType, new Date(timestamp.getTime() + index));
     });
     if (sealFor && parts.length === 1) await this._changeMessageRow(id, { encrypted: 1 });
+    return true;
   },
 
   /** Also of a peer who is only shown so far, and while contacts take too long to load. */
