@@ -127,6 +127,21 @@ test('a long text that is cut off in the middle arrives whole, each part once', 
   await expect.poll(() => waiting(alice)).toEqual([]);
 });
 
+test('a long text is one message for both sides, under one id', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  const bob = await town.signIn('bob');
+  await knowBob(alice);
+  const text = 'So much to say. '.repeat(700);
+  await say(alice, text, 'the-long-one');
+  await expect.poll(() => rowOf(bob.nuvra, 'the-long-one')).toMatchObject({ content: text, direction: 'incoming' });
+  await expect
+    .poll(() => rowOf(alice.nuvra, 'the-long-one'))
+    .toMatchObject({ state: 'delivered', pending: 0, sent: 1 });
+  const { rows } = await bob.nuvra.ExecuteQuery(`select msg_id from messages where from_uri = ?`, [alice.address]);
+  expect(rows.length).toBe(1);
+});
+
 test('a text to somebody who does not exist fails, and stays failed', async () => {
   const town = await openTown();
   const { nuvra } = await town.signIn('alice');
