@@ -1,5 +1,6 @@
 import { callSignals } from './callSignals';
 import { chatSounds } from './chatSounds';
+import { handingOver } from './handingOver';
 import { incomingChunks } from './incomingChunks';
 import { journalContacts } from './journalContacts';
 import { journalCursor } from './journalCursor';
@@ -16,7 +17,7 @@ import { readingConversations } from './readingConversations';
 import { readReceipts } from './readReceipts';
 import { receivingMessages } from './receiveMessages';
 import { resending } from './resend';
-import { handingOver, sendingMessages } from './sendMessage';
+import { sendingMessages } from './sendMessage';
 import { stagedFiles } from './stagedFiles';
 import { storingIncoming } from './storeIncoming';
 import { storingOwnCopies } from './storeOwnCopies';

@@ -10,10 +10,11 @@ afterEach(() => void vi.useRealTimers());
 
 async function openChatWith(address: string): Promise<OfflineAccount> {
   const account = await offlineAccount();
-  const selectedContact = account.nuvra.newContact(address, 'Bob')!;
-  await new Promise<void>((set) => account.nuvra.setState({ selectedContact, contactsLoaded: true }, set));
-  // The chat opens with what is stored, a moment after it was chosen.
-  await new Promise((loaded) => setTimeout(loaded, 150));
+  const { nuvra } = account;
+  const before = nuvra.state.contactMessages;
+  nuvra.setState({ selectedContact: nuvra.newContact(address, 'Bob'), contactsLoaded: true });
+  // A loaded chat has a list of its own, even an empty one.
+  await expect.poll(() => nuvra.state.contactMessages).not.toBe(before);
   return account;
 }
 

@@ -1,0 +1,82 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import { splitLocationEnvelope } from '../location/locationEnvelope';
+import { NoAnswer } from '../nuvrartc';
+import type { ConnectionState, SendOptions } from '../nuvrartc/types';
+
+const LOCATION = 'application/nuvra-location-sharing';
+
+/** Gives single messages to the server. */
+export const handingOver = operations({
+  canSend(): boolean {
+    const { account, connection } = this.state;
+    return !!account && connection?.state === 'ready' && !this.signOut;
+  },
+
+  /** With a domain: a stored telephone number has none. */
+  _wireUri(address: string): string {
+    const text = address.trim();
+    const { defaultDomain, accountId } = this.state;
+    const domain = defaultDomain || accountId.split('@')[1];
+    return !text || text.includes('@') || !domain ? text : `${text}@${domain}`;
+  },
+
+  /** What can't go out now is not kept here: its row still waits. */
+  _sendMessage(
+    address: string,
+    body: string,
+    id: string,
+    contentType: string,
+    timestamp: Date,
+    skipJournal = false,
+    skipDisposition = false,
+    metadata: Record<string, unknown> | null = null,
+  ): void {
+    const { account } = this.state;
+    if (!account || !this.canSend()) return this._holdBack(id);
+    const envelope = contentType === LOCATION ? splitLocationEnvelope(body) : null;
+    const options: SendOptions = { id, timestamp };
+    if (skipJournal) options.skipJournal = true;
+    if (skipDisposition) options.skipDisposition = true;
+    const record = metadata ?? envelope?.metadata;
+    if (record) options.metadata = record;
+    account.sendMessage(this._wireUri(address), envelope?.content ?? body, contentType, options, (error) => {
+      this._textAnswered(id, !error);
+      if (error && this.state.account === account) this._notSent(address, id, error);
+    });
+  },
+
+  _notSent(address: string, id: string, error: Error): void {
+    timestampedLog(`[message] ${id} was not sent:`, error.message);
+    if (error instanceof NoAnswer) {
+      // The server may have it. The same id once more does no harm, but "failed" could make the user send it twice.
+      if (this.canSend()) void this.sendPendingMessages();
+      return;
+    }
+    void this.outgoingMessageStateChanged(id, 'failed');
+    if (error.message.includes('DNS lookup error')) {
+      void this.renderSystemMessage(address, 'Domain not found', 'incoming');
+    }
+  },
+
+  _holdBack(what: string): void {
+    const { connection } = this.state;
+    timestampedLog(`[message] ${what} must wait: the connection is ${connection?.state ?? 'missing'}`);
+    if (connection?.state === 'connecting') this._flushPendingWhenReady(connection.state);
+  },
+
+  /** What was refused while the connection is being made goes out once it is. */
+  _flushPendingWhenReady(state: ConnectionState): void {
+    const { connection } = this.state;
+    if (!connection || this._pendingReadyFlushArmed) return;
+    timestampedLog(`[message] waiting for the connection, which is ${state}`);
+    const changed = (_old: ConnectionState | null, now: ConnectionState): void => {
+      if (now === 'connecting') return;
+      connection.off('stateChanged', changed);
+      this._pendingReadyFlushArmed = false;
+      if (now === 'ready') void this.sendPendingMessages();
+    };
+    this._pendingReadyFlushArmed = true;
+    connection.on('stateChanged', changed);
+  },
+});

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { recipientKeys } from './sealing';
+
+const ordinary = {
+  contentType: 'text/plain',
+  again: false,
+  keys: { public: 'mine', private: 'secret' },
+  keyDifferentOnServer: false,
+  peerKey: 'theirs',
+};
+const reply = { contentType: 'application/nuvra-message-metadata' };
+
+test.each([
+  ['a text to a peer with a key', {}, true],
+  ['a peer without a key', { peerKey: null }, false],
+  ['an account without a pair', { keys: { public: 'mine', private: '' } }, false],
+  ['another key of the account on the server', { keyDifferentOnServer: true }, false],
+  ['the same, on a later try', { keyDifferentOnServer: true, again: true }, true],
+  ['a note about a message', reply, false],
+  ['the same, on a later try', { ...reply, again: true }, true],
+  ['a public key, always', { contentType: 'text/pgp-public-key', again: true }, false],
+])('%s', (_what, different, isSealed) => {
+  expect(recipientKeys({ ...ordinary, ...different })).toBe(isSealed ? 'mine\ntheirs' : null);
+});
