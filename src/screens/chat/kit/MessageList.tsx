@@ -1,6 +1,10 @@
-import { Component, type ReactNode } from 'react';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { Component, createRef, type ReactNode } from 'react';
 import type { ChatMessage } from '../../../foundation/chatMessage';
+import { EarlierMessages } from './EarlierMessages';
+import { InvertedList } from './InvertedList';
+import { MessageCell } from './MessageCell';
+import { sameValues } from './sameValues';
+import { TypingIndicator } from './TypingIndicator';
 
 /** One message and its neighbours, as whoever draws the row gets them. */
 export interface MessageRow {
@@ -22,34 +26,70 @@ export interface MessageListProps<Settings extends object> {
   renderDay(row: MessageRow & Settings): ReactNode;
   /** Whether a row whose message and neighbours stayed the same must be drawn again. */
   shouldUpdateRow(before: MessageRow & Settings, now: MessageRow & Settings): boolean;
+
+  /** There are older messages, and a page of them is on its way. */
+  canLoadEarlier?: boolean;
+  isLoadingEarlier?: boolean;
+  onLoadEarlier?: () => void;
+  isTyping?: boolean;
+
+  /** How far the list is scrolled away from its newest message. */
+  onScroll?: (distance: number) => void;
+  onDrag?: () => void;
+  /** Each time that others come into view, newest first. */
+  onView?: (messages: readonly ChatMessage[]) => void;
 }
 
-/** A conversation with its newest message at the bottom. */
+/**
+ * A conversation with its newest message at the bottom, however long it is. It is drawn again only when something changes
+ * that it shows, so whoever owns it may be drawn with every letter typed.
+ */
 export class MessageList<Settings extends object> extends Component<MessageListProps<Settings>> {
-  scrollToNewest(): void {}
-  scrollToOldest(): void {}
-  scrollToMessage(_id: string): void {}
+  private readonly list = createRef<InvertedList<ChatMessage>>();
+
+  scrollToNewest(): void {
+    this.list.current?.scrollToBottom();
+  }
+
+  scrollToOldest(): void {
+    this.list.current?.scrollToTop();
+  }
+
+  scrollToMessage(id: string): void {
+    this.list.current?.scrollToItem(id);
+  }
+
+  override shouldComponentUpdate({ settings, ...others }: MessageListProps<Settings>): boolean {
+    const { settings: drawnSettings, ...drawnOthers } = this.props;
+    return !sameValues(drawnSettings, settings) || !sameValues(drawnOthers, others);
+  }
 
   override render(): ReactNode {
-    const { messages, settings, renderRow } = this.props;
+    const { canLoadEarlier = false, isLoadingEarlier = false, isTyping = false, onLoadEarlier } = this.props;
     return (
-      <ScrollView style={styles.list}>
-        {messages
-          .map((currentMessage, place) => (
-            <View key={currentMessage._id}>
-              {renderRow({
-                ...settings,
-                currentMessage,
-                previousMessage: messages[place + 1] ?? null,
-                nextMessage: messages[place - 1] ?? null,
-                position: currentMessage.direction === 'incoming' ? 'left' : 'right',
-              })}
-            </View>
-          ))
-          .toReversed()}
-      </ScrollView>
+      <InvertedList
+        ref={this.list}
+        items={this.props.messages}
+        keyOf={({ _id }) => _id}
+        renderItem={this.renderCell}
+        top={canLoadEarlier ? <EarlierMessages isLoading={isLoadingEarlier} onPress={onLoadEarlier} /> : null}
+        bottom={isTyping ? <TypingIndicator /> : null}
+        onScroll={this.props.onScroll}
+        onDrag={this.props.onDrag}
+        onView={this.props.onView}
+      />
     );
   }
-}
 
-const styles = StyleSheet.create({ list: { flex: 1, flexDirection: 'column-reverse' } });
+  private readonly renderCell = (currentMessage: ChatMessage, place: number): ReactNode => {
+    const { messages, renderDay, renderRow, settings, shouldUpdateRow } = this.props;
+    const row = {
+      ...settings,
+      currentMessage,
+      previousMessage: messages[place + 1] ?? null,
+      nextMessage: messages[place - 1] ?? null,
+      position: currentMessage.direction === 'incoming' ? ('left' as const) : ('right' as const),
+    };
+    return <MessageCell row={row} renderDay={renderDay} renderRow={renderRow} shouldUpdateRow={shouldUpdateRow} />;
+  };
+}

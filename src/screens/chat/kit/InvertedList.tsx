@@ -1,0 +1,214 @@
+import { Component, createRef, type ReactNode } from 'react';
+import { type HostInstance, ScrollView, StyleSheet, View } from 'react-native';
+import { RowHeights, type Span } from './rowHeights';
+
+export interface InvertedListProps<Item> {
+  /** The first one stands at the bottom. */
+  items: readonly Item[];
+  keyOf(item: Item): string;
+  renderItem(item: Item, place: number): ReactNode;
+  /** Above the last item, and below the first one. */
+  top?: ReactNode;
+  bottom?: ReactNode;
+  /** How far the list is scrolled away from its bottom. */
+  onScroll?: ((distance: number) => void) | undefined;
+  onDrag?: (() => void) | undefined;
+  /** Each time that others come into view. */
+  onView?: ((items: readonly Item[]) => void) | undefined;
+}
+
+const FIRST_ROWS = 14;
+/** Screens that are drawn above and below what is seen, and how little may be left of them until more is drawn. */
+const MARGIN = 1;
+const LEAST_MARGIN = 0.5;
+/** New rows are followed from so near. */
+const NEAR_BOTTOM = 80;
+/** A row counts as seen from this share on. */
+const SEEN_SHARE = 0.2;
+/** Where a row comes to stand that was jumped to: in screens, from the upper edge. */
+const JUMP_TO = 0.1;
+
+interface RowOnScreen {
+  key: string;
+  top: number;
+}
+
+interface Place {
+  distance: number;
+  rows: readonly RowOnScreen[];
+}
+
+/**
+ * A list that begins at the bottom and draws only the rows around those in view. What is read stays where it is, whatever
+ * comes above or below: the scroller counts from its lower end, and what changes below is made up for.
+ */
+export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span, Place> {
+  override state: Span = { first: 0, end: FIRST_ROWS };
+  private readonly scroller = createRef<ScrollView>();
+  private readonly rows = createRef<View>();
+  private readonly heights = new RowHeights();
+  private items: readonly Item[] = [];
+  /** The keys of the rows that are on the page, the lowest first. */
+  private drawn: readonly string[] = [];
+  private inView: readonly Item[] = [];
+
+  scrollToBottom(): void {
+    this.glideTo(() => 0);
+  }
+
+  scrollToTop(): void {
+    this.glideTo(({ clientHeight, scrollHeight }) => clientHeight - scrollHeight);
+  }
+
+  scrollToItem(key: string): void {
+    const { height, top } = this.frame.getBoundingClientRect();
+    this.put(key, top + JUMP_TO * height, true);
+  }
+
+  override componentDidMount(): void {
+    this.measure();
+    this.follow();
+  }
+
+  override getSnapshotBeforeUpdate(): Place {
+    const frame = this.frame.getBoundingClientRect();
+    const rows = this.nodes().flatMap((node, place) => {
+      const { bottom, top } = node.getBoundingClientRect();
+      return bottom > frame.top && top < frame.bottom ? [{ key: this.drawn[place]!, top }] : [];
+    });
+    return { distance: -this.frame.scrollTop, rows };
+  }
+
+  override componentDidUpdate({ items }: InvertedListProps<Item>, _: Span, { distance, rows }: Place): void {
+    this.measure();
+    const hasNewest = items[0] !== this.items[0];
+    if (distance > NEAR_BOTTOM) this.keep(rows, items !== this.items);
+    else if (distance > 0 && hasNewest) this.scrollToBottom();
+    this.follow();
+  }
+
+  override render(): ReactNode {
+    const { items, keyOf, renderItem, top, bottom, onDrag } = this.props;
+    if (items !== this.items) this.heights.setRows(items.map(keyOf));
+    this.items = items;
+    const { first, end } = this.span;
+    return (
+      <ScrollView
+        ref={this.scroller}
+        style={styles.scroller}
+        scrollEventThrottle={1}
+        keyboardShouldPersistTaps="handled"
+        onScroll={this.scrolled}
+        onTouchMove={onDrag}
+      >
+        {top}
+        <View style={{ height: this.heights.above(end) }} />
+        <View ref={this.rows} role="list">
+          {items
+            .slice(first, end)
+            .map((item, place) => (
+              <View key={keyOf(item)} role="listitem">
+                {renderItem(item, first + place)}
+              </View>
+            ))
+            .reverse()}
+        </View>
+        <View style={{ height: this.heights.below(first) }} />
+        {bottom}
+      </ScrollView>
+    );
+  }
+
+  private readonly scrolled = (): void => {
+    this.props.onScroll?.(-this.frame.scrollTop);
+    this.follow();
+  };
+
+  private get frame(): HostInstance {
+    return this.scroller.current!.getNativeScrollRef()!;
+  }
+
+  /** The list may have become shorter since. */
+  private get span(): Span {
+    const count = this.items.length;
+    const end = Math.min(this.state.end, count);
+    return { first: Math.min(this.state.first, Math.max(0, end - 1)), end };
+  }
+
+  /** The rows on the page, the lowest first. */
+  private nodes(): HostInstance[] {
+    return [...(this.rows.current!.children as unknown as HostInstance[])].reverse();
+  }
+
+  private measure(): void {
+    const { first, end } = this.span;
+    this.drawn = this.heights.keys.slice(first, end);
+    this.heights.measured(
+      first,
+      this.nodes().map((node) => node.getBoundingClientRect().height),
+    );
+  }
+
+  /** Between which heights of the rows the user looks. */
+  private view(): { from: number; to: number } {
+    const frame = this.frame.getBoundingClientRect();
+    const bottom = this.rows.current!.getBoundingClientRect().bottom + this.heights.below(this.span.first);
+    return { from: bottom - frame.bottom, to: bottom - frame.top };
+  }
+
+  /** Draws the rows around those in view. */
+  private follow(then?: () => void): void {
+    this.measure();
+    const { from, to } = this.view();
+    const screen = to - from;
+    if (screen <= 0) return; // not laid out
+    const least = this.heights.between(from - LEAST_MARGIN * screen, to + LEAST_MARGIN * screen);
+    const { first, end } = this.span;
+    if (least.first < first || least.end > end) {
+      this.setState(this.heights.between(from - MARGIN * screen, to + MARGIN * screen), then);
+      return;
+    }
+    then?.();
+    this.report(this.heights.seen(from, to, SEEN_SHARE));
+  }
+
+  private report({ first, end }: Span): void {
+    const inView = this.items.slice(first, end);
+    if (inView.length === this.inView.length && inView.every((item, place) => item === this.inView[place])) return;
+    this.inView = inView;
+    this.props.onView?.(inView);
+  }
+
+  /** Rows that were on the screen stay where they were. */
+  private keep(rows: readonly RowOnScreen[], hasOthers: boolean): void {
+    const kept = rows.find(({ key }) => this.drawn.includes(key));
+    const lost = kept || !hasOthers ? undefined : rows.find(({ key }) => this.heights.keys.includes(key));
+    const row = kept ?? lost;
+    if (row) this.put(row.key, row.top, false);
+  }
+
+  /** Brings a row's upper edge to a height of the screen. */
+  private put(key: string, top: number, animated: boolean): void {
+    const node = this.nodes()[this.drawn.indexOf(key)];
+    if (node) return this.scrollBy(node.getBoundingClientRect().top - top, animated);
+    const place = this.heights.keys.indexOf(key);
+    if (place < 0) return;
+    // First to where it is supposed to be.
+    this.scrollBy(this.frame.getBoundingClientRect().top + this.view().to - this.heights.below(place + 1) - top, false);
+    this.follow(() => this.put(key, top, false));
+  }
+
+  /** A long way is jumped over, but for the last screen. */
+  private glideTo(edge: (frame: HostInstance) => number): void {
+    const { clientHeight, scrollTop } = this.frame;
+    const way = edge(this.frame) - scrollTop;
+    if (Math.abs(way) > 2 * clientHeight) this.scrollBy(way - Math.sign(way) * clientHeight, false);
+    this.follow(() => this.scrollBy(edge(this.frame) - this.frame.scrollTop, true));
+  }
+
+  private scrollBy(way: number, animated: boolean): void {
+    if (Math.abs(way) >= 0.5) this.scroller.current!.scrollTo({ y: this.frame.scrollTop + way, animated });
+  }
+}
+
+const styles = StyleSheet.create({ scroller: { flex: 1, flexDirection: 'column-reverse' } });
