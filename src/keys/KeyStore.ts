@@ -138,7 +138,7 @@ export class KeyStore {
 
 function escrowAfter(before: Escrow, answer: StorageAnswer | null, isNews: boolean): Escrow {
   if (!answer) return { ...unseen, state: 'unsupported' };
-  if (answer.code === 304) return before;
+  if (answer.code === 304) return { ...before, isNews: before.isNews || isNews };
   if (answer.code === 404) return { ...unseen, state: 'absent' };
   if (answer.code !== 200) throw refusal(answer);
   const keys = decodeEscrow(answer.data ?? '');

@@ -14,8 +14,7 @@ export const accountKeys = operations({
    */
   async generateKeysIfNecessary(): Promise<void> {
     const { accountId, keyStatus } = this.state;
-    if (!accountId || !this._isSignedIn(accountId) || this._keysLoadedForAccount !== accountId) return;
-    if (keyStatus.existsLocal === undefined) return;
+    if (!this._areKeysRead(accountId) || keyStatus.existsLocal === undefined) return;
     if (this._keyWork > 0) {
       this._keyDecisionDue = true;
       return;
@@ -26,6 +25,11 @@ export const accountKeys = operations({
     } catch (error) {
       timestampedLog('[keys] no decision:', (error as Error).message);
     }
+  },
+
+  /** Before that, a new pair could take the place of one that lies on the phone. */
+  _areKeysRead(account: string): boolean {
+    return account !== '' && this._keysLoadedForAccount === account && this._isSignedIn(account);
   },
 
   /** A decision in the middle of this work would judge a state between two steps. */
@@ -96,14 +100,14 @@ export const accountKeys = operations({
   /** With `force` the new pair takes the place of one that is there. */
   async generateKeys(force = false): Promise<void> {
     const { accountId, keys } = this.state;
-    if (!accountId || this._keysLoadedForAccount !== accountId || this._generatingFor === accountId) return;
-    if (keys?.private && !force) return;
+    if (!this._areKeysRead(accountId) || this._generatingFor === accountId || (keys?.private && !force)) return;
     this._generatingFor = accountId;
     this.setState({ generatingKey: true });
     let isDone = false;
     try {
       const made = await phone.pgp.generate(accountId);
-      if (this._isSignedIn(accountId)) isDone = await this._adoptKeys(made, 'generated');
+      const isWanted = force || (await this._isWithoutKeys());
+      if (isWanted && this._areKeysRead(accountId)) isDone = await this._adoptKeys(made, 'generated');
     } catch (error) {
       timestampedLog('[keys] no pair was made:', (error as Error).message);
     }
@@ -111,6 +115,11 @@ export const accountKeys = operations({
     this.setState({ generatingKey: this._generatingFor !== null });
     if (force && this._isSignedIn(accountId))
       this.postSystemNotification(isDone ? 'New private key generated' : 'Cannot generate private key');
+  },
+
+  /** Making a pair takes seconds: meanwhile one may have come, here or on another new phone. */
+  async _isWithoutKeys(): Promise<boolean> {
+    return (await this._askForPublishedKey()) === null && !this.state.keys?.private;
   },
 
   /** The common end of making, importing and restoring a pair. Answers whether it is the account's now. */

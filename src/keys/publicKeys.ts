@@ -36,7 +36,7 @@ export const publicKeys = operations({
   async publicKeyReceived({ uri, publicKey }: { uri: string; publicKey: string | null }): Promise<void> {
     const speculative = this._speculativeLookups.delete(uri);
     const isOwn = isSameAddress(uri, this.state.accountId);
-    if (publicKey !== null) await this._takePublicKey(uri, publicKey, 'savePublicKey', { speculative });
+    if (publicKey !== null) await this.savePublicKey(uri, publicKey, { speculative });
     else if (isOwn) await this.sendPublicKey();
     else this._session.after(LOOK_UP_AGAIN_AFTER_MS, () => this._forgetLookup(uri));
   },
@@ -45,8 +45,8 @@ export const publicKeys = operations({
     if (this.lastLookupKey === address) this.lastLookupKey = null;
   },
 
-  async savePublicKey(address: string, key: string, options: { unsolicited?: boolean } = {}): Promise<void> {
-    await this._takePublicKey(address, key, 'savePublicKey', options);
+  async savePublicKey(address: string, key: string, arrival: Arrival = {}): Promise<void> {
+    if (await this._takePublicKey(address, key, 'savePublicKey', arrival)) void this._introduceKeyTo(address);
   },
 
   /** From the journal, maybe long outdated: what the server answers is newer, so here it only fills a gap. */
@@ -56,32 +56,37 @@ export const publicKeys = operations({
     await this.waitForContactsLoaded();
     const contact = this.lookupContact(address);
     const canLookUp = domainOf(address) === domainOf(accountId);
-    if (!canLookUp || !contact?.publicKey)
-      return this._takePublicKey(address, key, 'savePublicKeySync', { unsolicited: true });
-    if (sameKey(contact.publicKey, key)) return;
-    this.lastLookupKey = null;
-    this.lookupPublicKey(contact);
+    if (!canLookUp || !contact?.publicKey) {
+      await this._takePublicKey(address, key, 'savePublicKeySync', { unsolicited: true });
+    } else if (!sameKey(contact.publicKey, key)) {
+      this.lastLookupKey = null;
+      this.lookupPublicKey(contact);
+    }
   },
 
-  async _takePublicKey(from: string, text: string, origin: string, arrival: Arrival): Promise<void> {
+  /** Answers whether it is in use now. */
+  async _takePublicKey(from: string, text: string, origin: string, arrival: Arrival): Promise<boolean> {
     const { accountId } = this.state;
     const address = from.trim().toLowerCase();
     const key = await readPublicKey(text);
-    if (!key) return timestampedLog('[keys] not a usable public key, from', address);
-    if (!this._isSignedIn(accountId)) return;
-    if (isSameAddress(address, accountId)) return this._takeOwnPublicKey(key);
+    if (!key) timestampedLog('[keys] not a usable public key, from', address);
+    if (!key || !this._isSignedIn(accountId)) return false;
+    if (isSameAddress(address, accountId)) {
+      this._takeOwnPublicKey(key);
+      return false;
+    }
     // Earlier, nobody is found, and a new contact would take the stored one's place.
-    if (!(await this.waitForContactsLoaded()) || !this._isSignedIn(accountId)) return;
+    if (!(await this.waitForContactsLoaded()) || !this._isSignedIn(accountId)) return false;
     const known = this.lookupContacts(address);
-    if (known.length > 0) await this._giveKey(known, key, origin);
-    else if (!(await this._takeStrangersKey(address, key, origin, arrival))) return;
-    void this._introduceKeyTo(address);
+    if (known.length === 0) return this._takeStrangersKey(address, key, origin, arrival);
+    await this._giveKey(known, key, origin);
+    return true;
   },
 
   /** The phone's own pair stays whatever arrives; a key that differs is a matter for the user. */
-  async _takeOwnPublicKey(key: string): Promise<void> {
+  _takeOwnPublicKey(key: string): void {
     if (this._account) this._publishedKeyFound(this._account, key);
-    await this._giveOwnContactKey('savePublicKey');
+    void this._giveOwnContactKey('savePublicKey');
   },
 
   async _giveKey(contacts: Contact[], key: string, origin: string): Promise<void> {

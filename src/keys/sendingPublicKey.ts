@@ -21,19 +21,20 @@ export const sendingPublicKey = operations({
 
   /** The server publishes what the account sends to itself. */
   async _publishKey(force: boolean): Promise<void> {
-    const { account, accountId, keyDifferentOnServer, keys } = this.state;
+    const { account, accountId, keys } = this.state;
     if (force && keys?.public) this._keyChosenFor = accountId;
-    const isChosen = this._keyChosenFor === accountId;
     this.mustSendPublicKey = !this.canSend();
     if (this.mustSendPublicKey || !account || !keys?.public) return;
-    // Nobody may replace another phone's key without being asked.
-    if (keyDifferentOnServer && !isChosen) return;
-    const isTaken = await this._sendKeyTo(accountId);
-    if (!this._isSignedIn(accountId)) return;
-    if (!isTaken) {
-      this.mustSendPublicKey = true;
+    try {
+      // Nobody may replace another phone's key without being asked.
+      if (this._keyChosenFor !== accountId && (await this._askForPublishedKey()) !== null) return;
+      await this._handOverKey(accountId);
+    } catch (error) {
+      timestampedLog('[keys] public key not published:', (error as Error).message);
+      if (this._isSignedIn(accountId)) this.mustSendPublicKey = true;
       return;
     }
+    if (!this._isSignedIn(accountId)) return;
     this._keyChosenFor = null;
     this._publishedKeyFound(account, keys.public);
     // The decision that waits for this must see it.
@@ -42,18 +43,23 @@ export const sendingPublicKey = operations({
 
   /** Answers whether the server has taken it. */
   async _sendKeyTo(address: string): Promise<boolean> {
-    const { account, keys } = this.state;
-    if (!account || !keys?.public || !this.canSend()) return false;
     try {
-      const options = { id: phone.crypto.uuid(), timestamp: new Date() };
-      await serverAnswer((answered) =>
-        account.sendMessage(this._wireUri(address), keys.public, 'text/pgp-public-key', options, answered),
-      );
+      await this._handOverKey(address);
       return true;
     } catch (error) {
       timestampedLog('[keys] public key not sent to', address, (error as Error).message);
       return false;
     }
+  },
+
+  async _handOverKey(address: string): Promise<void> {
+    const { account, keys } = this.state;
+    if (!account || !this.canSend()) throw new Error('not connected');
+    if (!keys?.public) throw new Error('there is none yet');
+    const options = { id: phone.crypto.uuid(), timestamp: new Date() };
+    await serverAnswer((answered) =>
+      account.sendMessage(this._wireUri(address), keys.public, 'text/pgp-public-key', options, answered),
+    );
   },
 
   /** People of other servers can't look the key up: they get it once. */

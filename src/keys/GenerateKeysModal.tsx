@@ -1,0 +1,38 @@
+import type { ReactElement } from 'react';
+import { Dialog } from '../core/ui/Dialog';
+import { DialogButton } from '../core/ui/DialogButton';
+import { ConfirmedButton, Explanation } from './dialogParts';
+
+export interface GenerateKeysModalProps {
+  show: boolean;
+  close(): void;
+  generateKeysFunc(): unknown;
+}
+
+/** Before a new key pair takes the present one's place on all of the user's devices. */
+export const GenerateKeysModal = ({ show, close, generateKeysFunc }: GenerateKeysModalProps): ReactElement => (
+  <Dialog
+    visible={show}
+    title="Generate private key"
+    onBack={close}
+    onBackdropPress={close}
+    buttons={
+      <>
+        <DialogButton mode="outlined" label="Cancel" onPress={close} />
+        <ConfirmedButton
+          icon="key-plus"
+          labels={['Generate new key', 'Replace my key', 'Yes, replace it']}
+          onConfirm={() => {
+            void generateKeysFunc();
+            close();
+          }}
+        />
+      </>
+    }
+  >
+    <Explanation>
+      A new private key takes the place of the present one. Your other devices will ask for it, and messages that are
+      still on their way to the old key can not be read.
+    </Explanation>
+  </Dialog>
+);

@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest';
+import { pgpEngine } from '../phone/run/pgpEngine';
+import type { AppState } from '../src/core/state';
+import type { ChatMessage } from '../src/foundation/chatMessage';
+import { rowsOf } from '../src/foundation/database';
+import type { Value } from '../src/platform/database';
+import { addressOf, type Handset, openTown, PASSWORD, type Town } from './kit';
+import { keysOf } from './kit/people';
+
+const ALICE = addressOf('alice');
+const BOB = addressOf('bob');
+const CODE = '048216';
+
+function write(text: string): ChatMessage {
+  const common = { direction: 'outgoing', contentType: 'text/plain', metadata: {}, user: {} } as const;
+  return { _id: text, key: text, text, createdAt: new Date(), ...common };
+}
+
+const values = async ({ nuvra }: Handset, query: string): Promise<Value[]> =>
+  rowsOf(await nuvra.ExecuteQuery(query)).map((row) => Object.values(row)[0]!);
+
+const becomes = (handset: Handset, state: { [Field in keyof AppState]?: unknown }): Promise<void> =>
+  expect.poll(() => handset.nuvra.state, { timeout: 20_000 }).toMatchObject(state);
+
+const keyId = async ({ nuvra }: Handset): Promise<string> =>
+  (await pgpEngine.describeKey(nuvra.state.keys!.public)).keyId;
+
+/** What phones have asked of the server, oldest first. */
+async function asked({ server }: Town, kind: string): Promise<Record<string, string>[]> {
+  const frames = (await server.controls.relayLog()).map(({ frame }) => frame as Record<string, string>);
+  return frames.filter(({ nuvrartc }) => nuvrartc === kind);
+}
+
+async function logOf({ platform: { files } }: Handset): Promise<string> {
+  const logs = (await files.list(files.documents)).filter(({ name }) => name.startsWith('logs'));
+  return (await Promise.all(logs.map(({ path }) => files.readText(path)))).join('');
+}
+
+test('people who never had keys get them, and only they can read what they write', { timeout: 60_000 }, async () => {
+  const town = await openTown({ withoutKeys: ['alice', 'bob'] });
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  for (const phone of [alice, bob])
+    await becomes(phone, { keyStatus: { existsLocal: true, existsOnServer: true }, keyEscrowChecked: true });
+  expect(await keyId(alice)).not.toBe(await keyId(bob));
+
+  await alice.nuvra.saveContactByUser({ uri: BOB, displayName: 'Bob' });
+  alice.nuvra.selectChatContact(BOB);
+  await expect.poll(() => alice.nuvra.lookupContact(BOB)?.publicKey).toBeTruthy();
+  await alice.nuvra.sendMessage(BOB, write('hello'));
+  await expect.poll(() => values(bob, 'select content from messages')).toContain('hello');
+  const sent = await asked(town, 'account-send-message');
+  expect(sent.find(({ message_id }) => message_id === 'hello')!['content']).toMatch(/^-----BEGIN PGP MESSAGE-----/);
+
+  const escrowed = async (): Promise<string[]> =>
+    (await asked(town, 'account-store-private-key')).map(({ data }) => Buffer.from(data!, 'base64').toString());
+  await expect.poll(escrowed).toHaveLength(2);
+  expect((await escrowed()).join()).not.toContain('PRIVATE KEY BLOCK');
+});
+
+test('a key pair is copied to a new phone with a code, and nothing secret is logged', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  await town.server.controls.deleteEscrowedKey(ALICE);
+  const tablet = await town.signIn('alice', { phone: 'tablet', isNew: true });
+  await becomes(tablet, { showImportPrivateKeyModal: true, privateKey: null, keyEscrowChecked: true });
+
+  alice.nuvra.showExportPrivateKeyModal();
+  expect(await alice.nuvra.exportPrivateKey(CODE)).toBe(true);
+  await becomes(tablet, { privateKey: expect.stringContaining('BEGIN PGP MESSAGE') });
+  await tablet.nuvra.decryptPrivateKey('111111');
+  await becomes(tablet, { showImportPrivateKeyModal: true, privateKeyImportStatus: 'Incorrect code', keys: { private: '' } });
+  await tablet.nuvra.decryptPrivateKey(CODE);
+  await becomes(tablet, { privateKeyImportStatus: 'Private key imported', privateKeyImportSuccess: true });
+  expect(await keyId(tablet)).toBe(await keyId(alice));
+  await becomes(alice, { showExportPrivateKeyModal: false });
+
+  // The next new phone needs no code.
+  await expect.poll(() => asked(town, 'account-store-private-key')).toHaveLength(1);
+  const third = await town.signIn('alice', { phone: 'third', isNew: true });
+  await becomes(third, { keys: { private: expect.stringContaining('PRIVATE KEY BLOCK') } });
+  expect(await keyId(third)).toBe(await keyId(alice));
+
+  const logs = (await Promise.all([alice, tablet, third].map(logOf))).join('');
+  expect(logs).toContain('[keys] stored: imported');
+  for (const secret of [CODE, PASSWORD, 'BEGIN PGP', keysOf('alice').private.split('\n')[5]!])
+    expect(logs).not.toContain(secret);
+});
+
+test('a text sealed for an old key comes through on the next try', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await bob.nuvra.saveContactByUser({ uri: ALICE, displayName: 'Alice' });
+  bob.nuvra.selectChatContact(ALICE);
+  await expect.poll(() => bob.nuvra.lookupContact(ALICE)?.publicKey).toBeTruthy();
+
+  await alice.nuvra.restorePrivateKey(keysOf('mallory'));
+  await bob.nuvra.sendMessage(ALICE, write('four'));
+  const heard = (): Promise<Value[]> => values(alice, 'select content from messages');
+  await expect.poll(heard).toEqual(['Received message encrypted with wrong key']);
+  await expect.poll(() => values(bob, "select state from messages where msg_id = 'four'")).toEqual(['error']);
+  await expect.poll(() => bob.nuvra.lookupContact(ALICE)?.publicKey?.trim()).toBe(keysOf('mallory').public.trim());
+  await bob.nuvra.reSendMessage(write('four'), ALICE);
+  await expect.poll(heard).toContain('four');
+  expect(await values(alice, 'select encrypted from messages where encrypted > 0')).toEqual([2]);
+});
