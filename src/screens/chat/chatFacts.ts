@@ -3,6 +3,7 @@ import type { ChatMessage } from '../../foundation/chatMessage';
 import type { MessageNotes } from '../../messaging/metadataLookups';
 import { isReadOnly, isTelephone } from './chatModes';
 import { chatOperations } from './chatOperations';
+import { selectedId } from './datePills';
 
 /** What follows from the properties and the state. */
 export const chatFacts = chatOperations({
@@ -22,6 +23,28 @@ export const chatFacts = chatOperations({
     return (
       messagesCategoryFilter !== 'image' && messagesCategoryFilter !== 'video' && this.props.selectedContact !== null
     );
+  },
+
+  /** What the filters, the search and the order leave of the loaded messages. */
+  get filteredMessages(): readonly ChatMessage[] {
+    const { orderBy, searchString, sortOrder } = this.props;
+    const { messagesCategoryFilter, renderMessages } = this.state;
+    const period = selectedId(this.state);
+    const { mediaLabels } = this;
+    return this._filter(renderMessages, mediaLabels, messagesCategoryFilter, orderBy, sortOrder, searchString, period);
+  },
+
+  /** By message id: its caption, how far it is turned, and the message that it answers. */
+  get mediaLabels(): ReadonlyMap<string, string> {
+    return this._notes(this.props.messagesMetadataById, this.props.messagesMetadataByOriginalId).label;
+  },
+
+  get mediaRotations(): ReadonlyMap<string, number> {
+    return this._notes(this.props.messagesMetadataById, this.props.messagesMetadataByOriginalId).rotation;
+  },
+
+  get replyMessages(): ReadonlyMap<string, string> {
+    return this._notes(this.props.messagesMetadataById, this.props.messagesMetadataByOriginalId).reply;
   },
 
   /** Whose messages these are, also while the address is only typed. */

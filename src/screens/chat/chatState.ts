@@ -1,7 +1,7 @@
 import type { Contact } from '../../contacts/contact';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { ChatBoxProps, MessageCategory } from './ChatBoxProps';
-import type { DayCount, Pill } from './datePills';
+import type { DayCount } from './datePills';
 import { QUICK_REACTIONS } from './quickReactions';
 
 export interface MessageMenu {
@@ -39,14 +39,9 @@ export interface ListingState {
   selectedContact: Contact | null;
   /** The loaded conversation, newest first, with the screen's own changes. */
   renderMessages: readonly ChatMessage[];
-  /** What the filters, the search and the order leave of it. */
-  filteredMessages: readonly ChatMessage[];
   /** Another category, period or the pinned messages are on their way. */
   messagesLoading: boolean;
   messagesCategoryFilter: MessageCategory | null;
-  messageZoomFactor: string;
-  /** The list stays at the newest message. */
-  scrollToBottom: boolean;
   isLoadingEarlier: boolean;
   isTyping: boolean;
   /** The messages around the one that the user jumped to, instead of the whole list. */
@@ -63,9 +58,6 @@ export interface PeriodState {
   dateYear: string | null;
   dateMonth: string | null;
   dateDay: string | null;
-  availableYears: readonly Pill[];
-  availableMonths: readonly Pill[];
-  availableDays: readonly Pill[];
   contactDateIndex: readonly DayCount[];
 }
 
@@ -114,10 +106,6 @@ export interface BubbleState {
   imageGroups: ReadonlyMap<string, readonly string[]>;
   selectedImages: readonly string[];
   thumbnailGridSize: ReadonlyMap<string, number>;
-  mediaLabels: ReadonlyMap<string, string>;
-  mediaRotations: ReadonlyMap<string, number>;
-  /** The message that each one answers. */
-  replyMessages: ReadonlyMap<string, string>;
   videoMetaCache: ReadonlyMap<string, VideoFacts>;
   audioDurations: ReadonlyMap<string, number>;
 }
@@ -129,14 +117,21 @@ export const DEFAULT_PLACEHOLDER = 'Type a message...';
 const nothing: readonly never[] = [];
 const noTable: ReadonlyMap<string, never> = new Map<string, never>();
 
+/** Nothing is being written. */
+export const firstComposing = {
+  text: '',
+  texting: false,
+  placeholder: DEFAULT_PLACEHOLDER,
+  replyingTo: null,
+  sharingAssets: nothing,
+  sharingMessages: nothing,
+};
+
 export const firstChatState = (props: ChatBoxProps): ChatState => ({
   selectedContact: props.selectedContact,
-  renderMessages: nothing,
-  filteredMessages: nothing,
+  renderMessages: props.contactMessages,
   messagesLoading: false,
   messagesCategoryFilter: props.messagesCategoryFilter,
-  messageZoomFactor: props.messageZoomFactor,
-  scrollToBottom: true,
   isLoadingEarlier: false,
   isTyping: false,
   focusedMessages: null,
@@ -148,17 +143,9 @@ export const firstChatState = (props: ChatBoxProps): ChatState => ({
   dateYear: null,
   dateMonth: null,
   dateDay: null,
-  availableYears: nothing,
-  availableMonths: nothing,
-  availableDays: nothing,
   contactDateIndex: nothing,
 
-  text: '',
-  texting: false,
-  placeholder: DEFAULT_PLACEHOLDER,
-  replyingTo: null,
-  sharingAssets: nothing,
-  sharingMessages: nothing,
+  ...firstComposing,
   gettingSharedAsset: props.gettingSharedAsset ?? false,
   fullSize: false,
   composerHeight: 48,
@@ -187,9 +174,6 @@ export const firstChatState = (props: ChatBoxProps): ChatState => ({
   imageGroups: noTable,
   selectedImages: nothing,
   thumbnailGridSize: noTable,
-  mediaLabels: noTable,
-  mediaRotations: noTable,
-  replyMessages: noTable,
   videoMetaCache: noTable,
   audioDurations: noTable,
 });

@@ -2,8 +2,11 @@ import { createRef } from 'react';
 import type { TextInput } from 'react-native';
 import { Belongings } from '../../foundation/belongings';
 import type { ChatMessage } from '../../foundation/chatMessage';
-import type { MessageCategory } from './ChatBoxProps';
+import { lastAnswer } from '../../foundation/lastAnswer';
+import type { MessageCategory, OrderBy, SortOrder } from './ChatBoxProps';
 import type { MessageList } from './kit/MessageList';
+import { notesByKind } from './messageNotes';
+import { wantedMessages } from './messagePipeline';
 import type { RowSettings } from './messageRows';
 
 /** What the chat screen remembers beside its state: nothing here is drawn. */
@@ -15,19 +18,28 @@ export const chatFields = () => ({
   chatListRef: createRef<MessageList<RowSettings>>(),
   textInputRef: createRef<TextInput>(),
 
-  /** The list that was loaded when another one was asked for: ignored until a new one comes. */
-  _staleContactMessages: null as readonly ChatMessage[] | null,
-  /** The category that was asked for last. */
-  _categoryRequested: undefined as MessageCategory | null | undefined,
-  /** The next change of category keeps the selected day. */
-  _suppressNextCategoryReset: false,
-  /** Each stops its own wait. */
-  _messagesLoadingTimer: null as (() => void) | null,
+  /** The other list that is on its way: until it is here, no other one shows. */
+  _reload: null as object | null,
+  /** What the date index was asked for: an answer to anything else comes too late. */
+  _indexFor: null as object | null,
+  /** Stops waiting for an earlier page. */
   _loadEarlierTimer: null as (() => void) | null,
-  /** Counts the questions for the date index: only the last one's answer counts. */
-  _dateIndexSeq: 0,
   /** Transfers that were started because their rows came into view. */
   _fileViewKicked: new Set<string>(),
+
+  // Both remember their last answer: the screen is drawn with every letter typed.
+  _notes: lastAnswer(notesByKind),
+  _filter: lastAnswer(
+    (
+      messages: readonly ChatMessage[],
+      captions: ReadonlyMap<string, string>,
+      category: MessageCategory | null,
+      orderBy: OrderBy,
+      sortOrder: SortOrder,
+      searchString: string,
+      period: string | null,
+    ) => wantedMessages(messages, captions, { category, orderBy, sortOrder, searchString, period }),
+  ),
 
   /** The message that gets the emoji chosen next. */
   _pendingReactionTarget: null as ChatMessage | null,

@@ -1,0 +1,63 @@
+import type { ChatMessage } from '../../foundation/chatMessage';
+import { containsUrl } from '../../foundation/html';
+import { LOCATION } from '../../messaging/contentTypes';
+import type { MessageCategory, OrderBy, SortOrder } from './ChatBoxProps';
+import { rangeOf } from './datePills';
+
+export interface Wanted {
+  category: MessageCategory | null;
+  orderBy: OrderBy;
+  sortOrder: SortOrder;
+  searchString: string;
+  /** The id of a year, a month or a day. */
+  period: string | null;
+}
+
+type Test = (message: ChatMessage) => boolean;
+
+/** What the user's filters, search and order make of the loaded messages, which come newest first. */
+export function wantedMessages(
+  messages: readonly ChatMessage[],
+  captions: ReadonlyMap<string, string>,
+  wanted: Wanted,
+): readonly ChatMessage[] {
+  const tests = testsFor(wanted, captions);
+  const found = tests.length > 0 ? messages.filter((message) => tests.every((test) => test(message))) : messages;
+  const isSorted = wanted.sortOrder === 'desc' && !isSearch(wanted.searchString);
+  return isSorted ? found : inOrder(found, wanted.sortOrder);
+}
+
+function testsFor({ category, orderBy, period, searchString }: Wanted, captions: ReadonlyMap<string, string>): Test[] {
+  const isPlace: Test = ({ contentType }) => contentType === LOCATION;
+  const tests: Test[] = [];
+  if (orderBy === 'size' && category !== 'location') tests.push(({ metadata }) => Boolean(metadata.filename));
+  if (category) tests.push(category === 'location' ? isPlace : (message) => !isPlace(message));
+  if (category === 'links') tests.push(({ html, text }) => containsUrl(text, html));
+  if (period) tests.push(isWithin(period));
+  if (isSearch(searchString)) tests.push(speaksOf(searchString.toLowerCase(), captions));
+  return tests;
+}
+
+/** One letter is in almost every message. */
+const isSearch = (text: string): boolean => text.length > 1;
+
+function isWithin(period: string): Test {
+  const { dateFrom, dateTo } = rangeOf(period);
+  return ({ createdAt }) => {
+    const time = createdAt.getTime() / 1000;
+    return time >= dateFrom && time < dateTo + 1;
+  };
+}
+
+const speaksOf =
+  (words: string, captions: ReadonlyMap<string, string>): Test =>
+  ({ _id, text }) =>
+    [text, captions.get(_id)].some((said) => said?.toLowerCase().includes(words));
+
+/** Of the same moment, the greater id counts as the later message. */
+function inOrder(messages: readonly ChatMessage[], order: SortOrder): ChatMessage[] {
+  const direction = order === 'asc' ? 1 : -1;
+  return messages.toSorted(
+    (a, b) => direction * (a.createdAt.getTime() - b.createdAt.getTime() || (a._id < b._id ? -1 : 1)),
+  );
+}
