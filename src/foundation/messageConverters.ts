@@ -166,8 +166,15 @@ async function showFile(metadata: FileMetadata): Promise<Partial<Body>> {
   metadata.playing = false;
   metadata.position ??= 0;
   metadata.consumed ??= 0;
+  return fileBubble(metadata);
+}
+
+/** What the bubble of a file shows, as far as its record knows. */
+export function fileBubble(metadata: FileMetadata): Pick<ChatMessage, 'text'> & Media {
   const caption = beautyFileNameForBubble(metadata);
-  return metadata.error ? { text: `${caption} - ${metadata.error}` } : { text: caption, ...localMedia(metadata) };
+  return metadata.error
+    ? { text: `${caption} - ${metadata.error}`, ...noMedia }
+    : { text: caption, ...localMedia(metadata) };
 }
 
 function showInline(row: MessageRow, metadata: ChatMetadata, text: string | null | undefined): Partial<Body> {

@@ -37,6 +37,7 @@ test('the newest record of an action counts, but no peer overrules the user', as
 
 test('a peer gives the picture in the open chat its words', async () => {
   const { hear, nuvra } = await chatWithBob();
+  vi.spyOn(nuvra, 'autoDownloadFile').mockReturnValue(); // there is no such server
   const file = { filename: 'a.png', url: 'https://files.test/a.png' };
   await hear(JSON.stringify(file), { id: 'f1', contentType: 'application/nuvra-file-transfer' });
   const caption = (): unknown => nuvra.state.contactMessages[0]?.text;

@@ -38,11 +38,11 @@ export interface FreedSpace {
 const DAY_MS = 24 * 60 * 60 * 1000;
 
 export function selectTransfers(rows: StoredTransfer[], filter: FreeSpaceFilter, now: number): StoredTransfer[] {
-  const { contact, kind, olderThanDays = 0 } = filter;
+  const { contact, kind, olderThanDays } = filter;
   return rows.filter(
     (row) =>
       (!kind || row.kind === kind) &&
       (!contact || row.contact === contact) &&
-      row.timestamp <= now - olderThanDays * DAY_MS,
+      (!olderThanDays || row.timestamp <= now - olderThanDays * DAY_MS),
   );
 }

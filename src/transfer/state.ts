@@ -1,5 +1,6 @@
 import type { Contact } from '../contacts/contact';
 import type { ChatMessage } from '../foundation/chatMessage';
+import type { RemotePartySize } from '../foundation/folderSizes';
 
 export interface TransferProgress {
   stage: 'compress' | 'encrypt' | 'upload' | 'download' | 'decrypt';
@@ -14,19 +15,14 @@ export interface SharedContent {
   text?: string;
 }
 
-export interface StorageUse {
-  uri: string;
-  size: number;
-  prettySize: string;
-}
-
 export interface TransferState {
   transferProgress: Record<string, TransferProgress>;
   /** Address → message ids. */
   transferedFiles: Record<string, string[]>;
   /** Address → bytes. */
   transferedFilesSizes: Record<string, number>;
-  storageUsage: StorageUse[];
+  /** The total first, then the peers, largest first. */
+  storageUsage: RemotePartySize[];
   shareToContacts: boolean;
   sharedContent: SharedContent[];
   forwardContent: ChatMessage[];

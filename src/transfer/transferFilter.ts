@@ -1,3 +1,6 @@
+import { rowDate } from '../messaging/messageRows';
+import type { Row } from '../platform/database';
+
 /** Which transfers of a conversation a dialog means. */
 export interface TransferFilter {
   incoming: boolean;
@@ -6,4 +9,10 @@ export interface TransferFilter {
   period?: Date | null;
   /** "before": older than the period; anything else: newer. */
   periodType?: string;
+}
+
+export function within(row: Row, { incoming, outgoing, period, periodType }: TransferFilter): boolean {
+  if (!(row['direction'] === 'incoming' ? incoming : outgoing)) return false;
+  if (!period) return true;
+  return periodType === 'before' ? rowDate(row) < period : rowDate(row) >= period;
 }

@@ -6,7 +6,6 @@ import { pendingLocation } from './location';
 import { pendingMessaging } from './messaging';
 import { pendingPush } from './push';
 import { pendingSync } from './sync';
-import { pendingTransfer } from './transfer';
 
 /** What is called already, but whose folder is still to come. The list only shrinks. */
 export const pendingOperations = [
@@ -18,5 +17,4 @@ export const pendingOperations = [
   pendingMessaging,
   pendingPush,
   pendingSync,
-  pendingTransfer,
 ] as const;

@@ -57,6 +57,7 @@ export const messages: Table = {
     idx_messages_contact_category_link_ts: '(account, from_uri, to_uri, category, has_link, unix_timestamp)',
     // Few rows among many: without these, looking for them would read every message.
     idx_messages_location: `(account, from_uri, to_uri, unix_timestamp) where content_type = 'application/nuvra-location-sharing'`,
+    idx_messages_files: `(account, unix_timestamp) where content_type = 'application/nuvra-file-transfer'`,
     idx_messages_related: '(account, related_msg_id) where related_msg_id is not null',
     idx_messages_pending: '(account, from_uri) where pending = 1',
     idx_messages_unconfirmed: `(account, from_uri, to_uri) where received < 2 and direction = 'incoming'`,

@@ -1,0 +1,36 @@
+import { operations } from '../core/operations';
+import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
+import { timestampedLog } from '../foundation/log';
+import { type AutoDownloadOptions, mayLoadByItself } from './autoDownloadRules';
+import { isEncryptedTransfer, loadLocalCopy, peerOf } from './transferPaths';
+
+export const autoDownloading = operations({
+  autoDownloadFile(transfer: FileTransferMetadata, options: AutoDownloadOptions = {}): void {
+    const id = transfer.transfer_id;
+    if (this.uploadedFiles.has(id) || this.downloadRequests.has(id)) return;
+    this._loadByItself(transfer, options).catch((error: Error) =>
+      timestampedLog('[file]', id, 'did not load by itself:', error.message),
+    );
+  },
+
+  async _loadByItself(transfer: FileTransferMetadata, options: AutoDownloadOptions): Promise<void> {
+    const { accountId: account } = this.state;
+    const copy = await loadLocalCopy(account, transfer);
+    if (copy) return this._useLocalCopy(account, transfer, copy);
+    // At the start nobody knows yet whether there is a key to open it with.
+    const isOpenable = !isEncryptedTransfer(transfer) || !!(await this._keysOnceKnown())?.private;
+    if (!isOpenable || !this._isSignedIn(account)) return;
+    const peer = peerOf(account, transfer);
+    const { accountSetting, connectivity, syncConversations } = this.state;
+    const circumstances = {
+      connectivity,
+      deviceSettings: accountSetting['device'],
+      isSyncing: syncConversations,
+      isOpenChat: this._isOpenChat(peer),
+      now: Date.now(),
+    };
+    const mayLoad = mayLoadByItself(transfer, circumstances, options);
+    if (mayLoad === 'expired') await this.deleteMessage(transfer.transfer_id, peer, false);
+    else if (mayLoad) await this.downloadFile(transfer);
+  },
+});

@@ -1,0 +1,79 @@
+import { operations } from '../core/operations';
+import { beautyFileNameForBubble } from '../foundation/fileCaptions';
+import { withoutAsc } from '../foundation/fileKinds';
+import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
+import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
+import { loadLocalCopy, peerOf, transferFolder } from './transferPaths';
+
+export const decrypting = operations({
+  /** A call for a file that is being opened waits for the same work. */
+  decryptFile(transfer: FileTransferMetadata): Promise<void> {
+    const id = transfer.transfer_id;
+    const running = this.decryptRequests.get(id);
+    if (running) return running;
+    const work = this._openFile(this.state.accountId, transfer)
+      .catch((error: Error) => timestampedLog('[file]', id, 'was not opened:', error.message))
+      .finally(() => {
+        this.decryptRequests.delete(id);
+        this.cancelDecryptRequests.delete(id);
+        this._endTransferProgress(id);
+      });
+    this.decryptRequests.set(id, work);
+    return work;
+  },
+
+  async _openFile(account: string, transfer: FileTransferMetadata): Promise<void> {
+    const key = this.state.keys?.private;
+    if (!key) return;
+    const sealed = await loadLocalCopy(account, transfer);
+    if (!sealed) return this._notOpened(account, transfer, 'decryption failed');
+    const path = withoutAsc(sealed.path);
+    if (path !== sealed.path) {
+      this._showTransferProgress(transfer.transfer_id, 'decrypt');
+      try {
+        await phone.pgp.decryptFile(sealed.path, `${path}.tmp`, key);
+      } catch (error) {
+        return this._staysSealed(account, transfer, sealed.path, error as Error);
+      }
+      if (this.cancelDecryptRequests.has(transfer.transfer_id)) return this._removeTransferFolder(account, transfer);
+      await phone.files.move(`${path}.tmp`, path);
+    }
+    await this._noteOpened(account, transfer, path);
+    await phone.files.remove(`${path}.asc`).catch(() => undefined);
+  },
+
+  async _noteOpened(account: string, transfer: FileTransferMetadata, path: string): Promise<void> {
+    const changes = { local_url: path, filename: withoutAsc(transfer.filename), failed: false, error: null };
+    const query = 'update messages set encrypted = 2 where account = ? and msg_id = ?';
+    await Promise.all([
+      this._changeTransfer(account, transfer, changes),
+      this.ExecuteQuery(query, [account, transfer.transfer_id]),
+    ]);
+    const peer = peerOf(account, transfer);
+    // Its sender hears that it was seen only now that it can be.
+    if (this._isSignedIn(account) && this._isOpenChat(peer)) await this.confirmRead(peer, 'decryptMessage');
+  },
+
+  /** The sealed file stays for another try, unless the user has an older copy that was opened before. */
+  async _staysSealed(account: string, transfer: FileTransferMetadata, sealed: string, failure: Error): Promise<void> {
+    const { code } = failure as Error & { code?: string };
+    const error = code === 'wrong-key' ? 'Incorrect encryption key' : `failed: ${failure.message}`;
+    const older = withoutAsc(sealed);
+    if (!(await phone.files.exists(older))) return this._notOpened(account, transfer, error);
+    const caption = beautyFileNameForBubble(transfer, true);
+    void this.renderSystemMessage(peerOf(account, transfer), `Download failed: ${caption} - ${error}`, 'incoming');
+    await this._changeTransfer(account, transfer, { local_url: older, filename: withoutAsc(transfer.filename) });
+    await phone.files.remove(sealed);
+  },
+
+  async _notOpened(account: string, transfer: FileTransferMetadata, error: string): Promise<void> {
+    timestampedLog('[file]', transfer.transfer_id, 'stays sealed:', error);
+    await this._changeTransfer(account, transfer, { failed: true, error });
+  },
+
+  async _removeTransferFolder(account: string, transfer: FileTransferMetadata): Promise<void> {
+    const folder = transferFolder(account, transfer);
+    if (folder) await phone.files.remove(folder);
+  },
+});

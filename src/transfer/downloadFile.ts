@@ -1,0 +1,147 @@
+import { isSameAddress } from '../contacts/conversationRows';
+import { operations } from '../core/operations';
+import { beautyFileNameForBubble, getErrorMessage } from '../foundation/fileCaptions';
+import { isAudio } from '../foundation/fileKinds';
+import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
+import { timestampedLog } from '../foundation/log';
+import { FILE } from '../messaging/contentTypes';
+import { phone } from '../platform/phone';
+import { type FetchError, fetchWhenOnline, isGone } from './fetchFile';
+import {
+  isEncryptedTransfer,
+  type LocalCopy,
+  loadLocalCopy,
+  peerOf,
+  receivedName,
+  transferFolder,
+} from './transferPaths';
+
+/** One way of a file from the server to this phone. */
+interface Download {
+  account: string;
+  transfer: FileTransferMetadata;
+  over: AbortSignal;
+  /** It stays until the new one is whole. */
+  older: LocalCopy | null;
+}
+
+export const downloading = operations({
+  async downloadFile(transfer: FileTransferMetadata, byUser = false, cancel = false): Promise<void> {
+    const { accountId: account } = this.state;
+    const id = transfer.transfer_id;
+    const running = this.downloadRequests.get(id);
+    if (cancel) return running && this._pauseDownload(account, transfer, running);
+    if (!transfer.url) return;
+    if (running) return console.log('Download already in progress for', id, '- ignoring tap');
+    await this._whileDownloading(id, async (over) => {
+      if (isEncryptedTransfer(transfer) && !(await this._keysOnceKnown())?.private) return;
+      const older = await loadLocalCopy(account, transfer);
+      if (older && !byUser) return this._useLocalCopy(account, transfer, older);
+      if ((transfer.filesize ?? 0) > (await phone.files.freeSpace())) {
+        return this.postSystemNotification('Not enough free space');
+      }
+      if (byUser) await this._noteDownloadByUser(account, transfer);
+      await this._download({ account, transfer, over, older });
+    });
+  },
+
+  async _whileDownloading(id: string, work: (over: AbortSignal) => Promise<void>): Promise<void> {
+    const request = new AbortController();
+    this.downloadRequests.set(id, request);
+    try {
+      await work(request.signal);
+    } catch (error) {
+      timestampedLog('[file]', id, 'was not fetched:', (error as Error).message);
+    } finally {
+      this.downloadRequests.delete(id);
+      this._endTransferProgress(id);
+    }
+  },
+
+  async _pauseDownload(account: string, transfer: FileTransferMetadata, running: AbortController): Promise<void> {
+    running.abort(new Error('The user has paused it'));
+    this._endTransferProgress(transfer.transfer_id);
+    await this._changeTransfer(account, transfer, { paused: true, error: null });
+    this._notePausedTransfers();
+  },
+
+  /** Whether the menu offers to resume them. */
+  _notePausedTransfers(): void {
+    this.setState(({ contactMessages, contentTypes }) => ({
+      contentTypes: { ...contentTypes, paused: contactMessages.some(({ metadata }) => metadata.paused) },
+    }));
+  },
+
+  /** A crash came between the end of its download and the note about it. */
+  async _useLocalCopy(account: string, transfer: FileTransferMetadata, { path }: LocalCopy): Promise<void> {
+    if (transfer.local_url !== path) await this._changeTransfer(account, transfer, { local_url: path });
+  },
+
+  async _noteDownloadByUser(account: string, transfer: FileTransferMetadata): Promise<void> {
+    const { filename, filetype, sender, timestamp = new Date(), transfer_id: id } = transfer;
+    // A voice message was seen once it plays.
+    if (!isSameAddress(sender.uri, account) && !isAudio(filename, filetype)) {
+      const receipt = { id, sender, timestamp, contentType: FILE, metadata: transfer };
+      void this.sendDispositionNotification(receipt, 'displayed', true);
+    }
+    await this._changeTransfer(account, transfer, { failed: false, error: null, paused: false, purged: false });
+    this._notePausedTransfers();
+  },
+
+  async _download(download: Download): Promise<void> {
+    const { account, older, over, transfer } = download;
+    const id = transfer.transfer_id;
+    const folder = transferFolder(account, transfer);
+    if (!folder) throw new Error('Its names can not be folders');
+    const filename = receivedName(transfer);
+    const path = `${folder}/${filename}`;
+    const progress = (share: number): void => this._showTransferProgress(id, 'download', share);
+    progress(0);
+    try {
+      await fetchWhenOnline(id, transfer.url!, `${path}.tmp`, { over, progress });
+      await phone.files.move(`${path}.tmp`, path);
+    } catch (error) {
+      return over.aborted ? undefined : this._downloadFailed(download, error as FetchError);
+    }
+    const { size } = await phone.files.stat(path);
+    if (this._isSignedIn(account)) this.updateStorageForContact(peerOf(account, transfer), older?.size ?? 0, size);
+    await this._changeTransfer(account, transfer, { local_url: path, filename });
+    if (path.endsWith('.asc')) await this.decryptFile(transfer);
+  },
+
+  async _downloadFailed({ account, older, transfer }: Download, failure: FetchError): Promise<void> {
+    if (!this._isSignedIn(account)) return; // it loads when the account is back
+    const peer = peerOf(account, transfer);
+    if (isGone(failure) && !older) return void this.deleteMessage(transfer.transfer_id, peer, false);
+    const error = getErrorMessage({ error: failure.message, errorCode: failure.errorCode });
+    const caption = beautyFileNameForBubble(transfer, true);
+    void this.renderSystemMessage(peer, `Download failed: ${caption} - ${error}`, 'incoming');
+    if (!older) await this._changeTransfer(account, transfer, { failed: true, error });
+  },
+
+  resumeTransfers(): void {
+    for (const { metadata } of this.state.contactMessages) {
+      if (metadata.paused) void this.downloadFile(metadata as FileTransferMetadata, true);
+    }
+  },
+
+  /** Downloads that went on while the app was closed are brought to their end. Another account's wait until it is back. */
+  async getDownloadTasks(): Promise<void> {
+    const { accountId: account } = this.state;
+    if (!account) return;
+    for (const task of await phone.transfers.existing()) {
+      const id = task.id;
+      if (this.downloadRequests.has(id)) continue;
+      const { rows } = await this.ExecuteQuery('select 1 from messages where msg_id = ?', [id]);
+      const transfer = await this._loadTransfer(account, id);
+      if (rows.length === 0) task.stop();
+      else if (transfer && this._isSignedIn(account)) void this._finishDownload(account, transfer);
+    }
+  },
+
+  async _finishDownload(account: string, transfer: FileTransferMetadata): Promise<void> {
+    await this._whileDownloading(transfer.transfer_id, async (over) =>
+      this._download({ account, transfer, over, older: await loadLocalCopy(account, transfer) }),
+    );
+  },
+});

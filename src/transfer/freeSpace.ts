@@ -1,0 +1,106 @@
+import { operations } from '../core/operations';
+import { fileKind } from '../foundation/fileKinds';
+import { jsonStore } from '../foundation/jsonStore';
+import { timestampedLog } from '../foundation/log';
+import { rowDate } from '../messaging/messageRows';
+import type { Row } from '../platform/database';
+import { phone } from '../platform/phone';
+import { chunks } from './bulkDeleteCodec';
+import { parsePurge } from './filesPurge';
+import {
+  type FreedSpace,
+  type FreeSpaceFilter,
+  type FreeSpaceInventory,
+  selectTransfers,
+  type StoredTransfer,
+} from './freeSpaceRules';
+import type { TransferRow } from './storedTransfers';
+import { loadLocalCopy, peerOf } from './transferPaths';
+
+const ANNOUNCEMENT = 'application/nuvra-api-files-purge';
+const PURGES_REMEMBERED = 200;
+
+/** What has not left yet, or could not, is nowhere else. */
+const isOnlyHere = ({ direction, pending, received }: Row): boolean =>
+  pending === 1 || (direction === 'outgoing' && received === 0);
+
+export const freeingSpace = operations({
+  async loadFreeSpaceInventory(): Promise<FreeSpaceInventory> {
+    const { accountId: account } = this.state;
+    if (!account) return { rows: [], names: {} };
+    const found = (await this._loadTransferRows(account)).filter(({ row }) => !isOnlyHere(row));
+    const rows = (await Promise.all(found.map((one) => storedTransfer(account, one)))).filter((row) => row !== null);
+    const addresses = [...new Set(rows.map(({ contact }) => contact))];
+    const names = addresses.map((address) => [address, this.lookupContact(address)?.name || address]);
+    return { rows, names: Object.fromEntries(names) };
+  },
+
+  /** The messages stay, and offer to fetch their files again. Null for an empty selection. */
+  async freeUpSpace(rows: StoredTransfer[], filter: FreeSpaceFilter, announce = true): Promise<FreedSpace | null> {
+    const { accountId: account } = this.state;
+    const chosen = selectTransfers(rows, filter, Date.now());
+    if (chosen.length === 0) return null;
+    const result: FreedSpace = { freed: 0, ids: [], errors: 0, announced: false };
+    for (const { id } of chosen) {
+      const freed = await this._purgeTransfer(account, id);
+      if (freed === null) result.errors += 1;
+      else result.ids.push(id);
+      result.freed += freed ?? 0;
+    }
+    result.announced = announce && this._isSignedIn(account) && this._announcePurge(result.ids);
+    return result;
+  },
+
+  /** Answers the bytes, or null when the file stays. */
+  async _purgeTransfer(account: string, id: string): Promise<number | null> {
+    try {
+      const transfer = await this._loadTransfer(account, id);
+      if (!transfer) return 0;
+      const bytes = await this._removeTransferFiles(account, transfer);
+      // The server has no recordings of conferences: without its file such a message is of no use.
+      if (!transfer.url) await this.deleteMessage(id, peerOf(account, transfer), false);
+      else await this._changeTransfer(account, transfer, { local_url: null, purged: true });
+      return bytes;
+    } catch (error) {
+      timestampedLog('[file]', id, 'was not removed:', (error as Error).message);
+      return null;
+    }
+  },
+
+  /** To the user's other devices. Answers whether it went out. */
+  _announcePurge(ids: string[]): boolean {
+    if (!this.canSend() || ids.length === 0) return false;
+    for (const some of chunks(ids)) {
+      const purge_id = phone.crypto.uuid();
+      const body = JSON.stringify({ purge_id, device_id: this.deviceId, ids: some });
+      this._sendMessage(this.state.accountId, body, purge_id, ANNOUNCEMENT, new Date(), false, true);
+    }
+    return true;
+  },
+
+  /** Another device of the user has freed its space. */
+  async applyFilesPurge(body: unknown, origin: string, messageId: string | null): Promise<void> {
+    const { accountId: account } = this.state;
+    const purge = parsePurge(body);
+    if (!purge || purge.deviceId === this.deviceId) return;
+    const key = `appliedFilesPurges.${account}`;
+    const applied = (await jsonStore.get<string[]>(key).catch(() => null)) ?? [];
+    if (applied.includes(purge.id)) return;
+    timestampedLog('[file]', purge.ids.length, 'files are freed as on another device:', origin, messageId);
+    for (const id of purge.ids) await this._purgeTransfer(account, id);
+    await jsonStore.set(key, [...applied, purge.id].slice(-PURGES_REMEMBERED));
+  },
+});
+
+async function storedTransfer(account: string, { row, transfer }: TransferRow): Promise<StoredTransfer | null> {
+  const copy = await loadLocalCopy(account, transfer);
+  return (
+    copy && {
+      id: String(row['msg_id']),
+      contact: peerOf(account, transfer),
+      kind: fileKind(transfer.filename, transfer.filetype),
+      size: copy.size,
+      timestamp: rowDate(row).getTime(),
+    }
+  );
+}

@@ -1,0 +1,129 @@
+import type { Contact } from '../contacts/contact';
+import { operations } from '../core/operations';
+import type { ChatMessage } from '../foundation/chatMessage';
+import { withoutAsc } from '../foundation/fileKinds';
+import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
+import { timestampedLog } from '../foundation/log';
+import { guessExtension } from '../foundation/messageFiles';
+import { FILE } from '../messaging/contentTypes';
+import { phone } from '../platform/phone';
+import type { PickedFile } from './fileMessage';
+import type { SharedContent } from './state';
+import { loadLocalCopy } from './transferPaths';
+
+const KEYS_WITHIN_MS = 1000;
+
+/** A text or a file on its way to somebody, or to several. */
+type Parcel = { text: string; contentType: string } | { file: PickedFile; fullSize?: boolean };
+
+/** Share mode: the user picks who gets what was shared with the app, or forwarded. */
+export const sharingContent = operations({
+  /** From the chat with `_source`, which comes back afterwards. */
+  forwardMessages(messages: ChatMessage[], _source: string): void {
+    this.setState(({ selectedContact }) => ({
+      forwardContent: messages,
+      sharedContent: [],
+      sourceContact: selectedContact,
+      selectedContact: null,
+      selectedContacts: [],
+      shareToContacts: true,
+    }));
+  },
+
+  /** To everybody at once, each file as a transfer of its own. */
+  async shareContent(): Promise<void> {
+    const { selectedContacts } = this.state;
+    if (this._isSharing || selectedContacts.length === 0) return;
+    this._isSharing = true;
+    try {
+      const parcels = await this._pack();
+      await this._askForKeysOf(selectedContacts);
+      for (const address of selectedContacts) {
+        for (const parcel of parcels) await this._sendParcel(address, parcel);
+      }
+    } catch (error) {
+      timestampedLog('[file] not everything was shared:', (error as Error).message);
+    } finally {
+      this._isSharing = false;
+    }
+    this.endShareContent();
+  },
+
+  async _pack(): Promise<Parcel[]> {
+    const { forwardContent, resizeContent, sharedContent } = this.state;
+    const forwarded = await Promise.all(forwardContent.map((message) => this._packMessage(message)));
+    if (forwarded.includes(null)) this.postSystemNotification('Original file not available anymore');
+    return [
+      ...sharedContent.map((item) => packShared(item, !resizeContent)),
+      ...forwarded.filter((one) => one !== null),
+    ];
+  },
+
+  /** Null for a file that is not here, or still sealed. */
+  async _packMessage({ contentType, html, image, metadata, text }: ChatMessage): Promise<Parcel | null> {
+    if (metadata.filename) {
+      const { duration, filename, filetype: fileType, height, width } = metadata;
+      const copy = await loadLocalCopy(this.state.accountId, metadata as FileTransferMetadata);
+      if (!copy || copy.path.endsWith('.asc')) return null;
+      const measures = { ...(width && { width }), ...(height && { height }), ...(duration && { duration }) };
+      return { file: { uri: copy.path, fileName: withoutAsc(filename), ...(fileType && { fileType }), ...measures } };
+    }
+    if (image?.startsWith('data:')) return { file: await keepInlinePicture(image, contentType) };
+    return html ? { text: html, contentType: 'text/html' } : { text: text ?? '', contentType: 'text/plain' };
+  },
+
+  /** So that files leave sealed, also to somebody new. */
+  async _askForKeysOf(addresses: string[]): Promise<void> {
+    const strangers = addresses
+      .map((address) => this.lookupContact(address, true))
+      .filter((contact): contact is Contact => !!contact && this._lacksKey(contact));
+    for (const contact of strangers) this.lookupPublicKey(contact);
+    if (strangers.length > 0) await this._sleep(KEYS_WITHIN_MS);
+  },
+
+  async _sendParcel(address: string, parcel: Parcel): Promise<void> {
+    if ('text' in parcel) {
+      await this.sendMessage(address, textMessage(parcel.text, parcel.contentType), parcel.contentType);
+      return;
+    }
+    const message = await this.file2ChatMessage(parcel.file, address);
+    if (!message) return;
+    if (parcel.fullSize) message.metadata.fullSize = true;
+    await this.sendMessage(address, message, FILE);
+  },
+
+  /** Back to the chat that it began in, or to the one that got something. */
+  endShareContent(): void {
+    if (!this.state.shareToContacts && !this.sharingAction) return;
+    this.setState(({ selectedContacts, sourceContact }) => {
+      const [receiver, ...others] = selectedContacts;
+      const only = receiver && others.length === 0 ? this.lookupContact(receiver) : null;
+      return {
+        selectedContact: sourceContact ?? only,
+        sharedContent: [],
+        forwardContent: [],
+        selectedContacts: [],
+        sourceContact: null,
+        shareToContacts: false,
+      };
+    });
+  },
+});
+
+const packShared = ({ fileName, mimeType, path, text }: SharedContent, fullSize: boolean): Parcel =>
+  path
+    ? { file: { uri: path, ...(fileName && { fileName }), ...(mimeType && { fileType: mimeType }) }, fullSize }
+    : { text: text ?? '', contentType: 'text/plain' };
+
+/** Older clients send pictures as messages. They go on as files. */
+async function keepInlinePicture(data: string, fileType: string): Promise<PickedFile> {
+  const uri = `${phone.files.caches}/forwarded-${phone.crypto.uuid()}`;
+  await phone.files.writeBase64(uri, data.slice(data.indexOf(',') + 1));
+  return { uri, fileType, fileName: `picture${guessExtension(fileType)}` };
+}
+
+function textMessage(text: string, contentType: string): ChatMessage {
+  const id = phone.crypto.uuid();
+  const createdAt = new Date();
+  return { _id: id, key: id, text, contentType, createdAt, direction: 'outgoing', metadata: {}, user: {} };
+}

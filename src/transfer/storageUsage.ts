@@ -1,0 +1,108 @@
+import type { Contact } from '../contacts/contact';
+import { exchangedWith } from '../contacts/conversationRows';
+import { operations } from '../core/operations';
+import { rowsOf } from '../foundation/database';
+import { formatBytes } from '../foundation/fileSizes';
+import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
+import { getRemotePartySizes, type RemotePartySize } from '../foundation/folderSizes';
+import { timestampedLog } from '../foundation/log';
+import { canonicalPeerUri } from '../messaging/peerAddresses';
+import type { Row } from '../platform/database';
+import { fileTransferOf } from './bulkDeleteCodec';
+import { type TransferFilter, within } from './transferFilter';
+import { loadLocalCopy, peerOf } from './transferPaths';
+
+const EXPIRED = `case when json_valid(metadata) then json_extract(metadata, '$.until') end < ?`;
+
+export const storageUsage = operations({
+  /** What each contact's files take, or those of one. */
+  async getStorageUsage(address?: string): Promise<void> {
+    const { accountId: account } = this.state;
+    if (!account) return;
+    await this._deleteExpiredTransfers(account);
+    const usage = await getRemotePartySizes(account);
+    if (!this._isSignedIn(account)) return;
+    const bytes = this._bytesByContact(usage);
+    const asked = address && new Set(this.lookupContacts(address).map(({ id }) => id));
+    const measured = (contact: Contact): Contact =>
+      asked && !asked.has(contact.id) ? contact : withStorage(contact, bytes.get(contact.id) ?? null);
+    this.setState(({ allContacts }) => {
+      const contacts = allContacts.map(measured);
+      const isChanged = contacts.some((contact, index) => contact !== allContacts[index]);
+      return { storageUsage: usage, allContacts: isChanged ? contacts : allContacts };
+    });
+  },
+
+  /** Contacts have several addresses, and each has a folder. */
+  _bytesByContact([_total, ...usage]: RemotePartySize[]): Map<string, number> {
+    const bytes = new Map<string, number>();
+    for (const { remote_party, size } of usage) {
+      for (const { id } of this.lookupContacts(remote_party)) bytes.set(id, (bytes.get(id) ?? 0) + size);
+    }
+    return bytes;
+  },
+
+  /** Files that neither the server nor this phone has. What was freed on purpose keeps its message. */
+  async _deleteExpiredTransfers(account: string): Promise<void> {
+    const now = new Date().toISOString();
+    for (const { transfer } of await this._loadTransferRows(account, EXPIRED, [now])) {
+      if (transfer.purged || (await loadLocalCopy(account, transfer)) || !this._isSignedIn(account)) continue;
+      await this.deleteMessage(transfer.transfer_id, peerOf(account, transfer), false);
+    }
+  },
+
+  /** Contacts that load in bursts are measured once. */
+  _scheduleStorageRecompute(delayMs = 3000): void {
+    this._cancelStorageRecompute?.();
+    this._cancelStorageRecompute = this.owned.after(delayMs, () => void this.getStorageUsage());
+  },
+
+  updateStorageForContact(address: string, removedBytes = 0, addedBytes = 0): void {
+    const changed = (bytes: number): number => Math.max(0, bytes - removedBytes + addedBytes);
+    const ids = new Set(this.lookupContacts(address).map(({ id }) => id));
+    this.setState(({ allContacts, storageUsage: usage }) => ({
+      allContacts: allContacts.map((one) => (ids.has(one.id) ? withStorage(one, changed(one.storage)) : one)),
+      storageUsage: usage.map((row) => {
+        if (row.remote_party !== address && row.remote_party !== 'all') return row;
+        const size = changed(row.size);
+        return { ...row, size, prettySize: formatBytes(size) };
+      }),
+    }));
+  },
+
+  /** Answers at once, but reads the row before whoever asks can delete it. */
+  deleteFilesForMessage(id: string, _address: string): void {
+    const { accountId: account } = this.state;
+    this._stopTransfers(id);
+    this.ExecuteQuery('select metadata from messages where account = ? and msg_id = ?', [account, id])
+      .then(async (result) => {
+        const transfer = rowsOf(result).map(fileTransferOf)[0];
+        if (transfer) await this._removeTransferFiles(account, { ...transfer, transfer_id: id });
+      })
+      .catch((error: Error) => timestampedLog('[file]', id, 'was not removed:', error.message));
+  },
+
+  /** What a dialog offers to delete. */
+  async getTransferedFiles(address: string, filter: TransferFilter): Promise<void> {
+    const { accountId: account } = this.state;
+    const exchanged = exchangedWith(account, [canonicalPeerUri(address)]);
+    const rows = (await this._loadTransferRows(account, exchanged.text, exchanged.values)).filter(({ row }) =>
+      within(row, filter),
+    );
+    if (!this._isSignedIn(account)) return;
+    this.setState({
+      transferedFiles: { [address]: rows.map(({ row }) => idOf(row)) },
+      transferedFilesSizes: { [address]: rows.reduce((sum, { transfer }) => sum + sizeOf(transfer), 0) },
+    });
+  },
+});
+
+const idOf = (row: Row): string => String(row['msg_id']);
+const sizeOf = ({ filesize = 0 }: FileTransferMetadata): number => filesize;
+
+/** Null: nothing was ever exchanged. The same record when nothing has changed. */
+function withStorage(contact: Contact, bytes: number | null): Contact {
+  const [storage, prettyStorage] = [bytes ?? 0, bytes === null ? '' : formatBytes(bytes)];
+  const isSame = contact.storage === storage && (contact.prettyStorage ?? '') === prettyStorage;
+  return isSame ? contact : { ...contact, storage, prettyStorage };
+}

@@ -1,0 +1,47 @@
+import { operations } from '../core/operations';
+import { hasFile, parseChatMetadata } from '../foundation/chatMetadata';
+import { rowsOf } from '../foundation/database';
+import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
+import { getFolderSize } from '../foundation/folderSizes';
+import { ownFile } from '../foundation/ownFiles';
+import { FILE } from '../messaging/contentTypes';
+import type { Row, Value } from '../platform/database';
+import { phone } from '../platform/phone';
+import { accountFolder, peerOf, transferFolder } from './transferPaths';
+
+export interface TransferRow {
+  transfer: FileTransferMetadata;
+  row: Row;
+}
+
+/** The files of messages, as they lie on the disk. */
+export const storedTransfers = operations({
+  /** `where` comes from the code, and what it compares with as values. */
+  async _loadTransferRows(account: string, where = 'true', values: Value[] = []): Promise<TransferRow[]> {
+    const result = await this.ExecuteQuery(
+      `select msg_id, metadata, direction, pending, received, timestamp, unix_timestamp from messages
+       where account = ? and content_type = '${FILE}' and ifnull(deleted, 0) = 0 and (${where})`,
+      [account, ...values],
+    );
+    return rowsOf(result).flatMap((row) => {
+      const transfer = parseChatMetadata(String(row['metadata']));
+      const isWhole = transfer?.sender && transfer.receiver && transfer.transfer_id && hasFile(transfer);
+      return isWhole ? [{ row, transfer: transfer as FileTransferMetadata }] : [];
+    });
+  },
+
+  /** Its folder, and a copy that lies elsewhere among the account's files: recordings do. Answers the bytes. */
+  async _removeTransferFiles(account: string, transfer: FileTransferMetadata): Promise<number> {
+    const folder = transferFolder(account, transfer);
+    const copy = ownFile(transfer.local_url);
+    const isApart = copy?.startsWith(`${accountFolder(account)}/`) && !(folder && copy.startsWith(`${folder}/`));
+    let bytes = 0;
+    for (const path of [folder, isApart ? copy : null]) {
+      if (!path || !(await phone.files.exists(path))) continue;
+      bytes += (await phone.files.stat(path)).size + (await getFolderSize(path));
+      await phone.files.remove(path);
+    }
+    if (this._isSignedIn(account)) this.updateStorageForContact(peerOf(account, transfer), bytes, 0);
+    return bytes;
+  },
+});

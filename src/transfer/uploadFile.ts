@@ -1,0 +1,207 @@
+import { isSameAddress } from '../contacts/conversationRows';
+import { operations } from '../core/operations';
+import { getErrorMessage } from '../foundation/fileCaptions';
+import { withoutAsc } from '../foundation/fileKinds';
+import { isFileEncryptable } from '../foundation/fileSizes';
+import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
+import { timestampedLog } from '../foundation/log';
+import { ownFile } from '../foundation/ownFiles';
+import { phone } from '../platform/phone';
+import { sealFile } from './sealFile';
+import { shrinkMedia } from './shrinkMedia';
+
+const ROW_WITHIN_MS = 10_000;
+const LOOK_AGAIN_MS = 50;
+/** A phone that loses its network needs a moment to notice. */
+const TRY_AGAIN_AFTER_MS = 1000;
+
+/** The server has started anew: it knows the phone again once that has registered, and then the file goes once more. */
+const NOT_SIGNED_IN = 401;
+
+/** One way of a file to the server. Between its steps it may have become pointless. */
+interface Upload {
+  account: string;
+  transfer: FileTransferMetadata;
+  /** The staged copy. */
+  file: string;
+  over: AbortSignal;
+}
+
+/** Files leave from their own copy. The server announces them, so what has arrived once is never announced twice. */
+export const uploading = operations({
+  /** Never rejects; nobody waits for it. */
+  async uploadFile(transfer: FileTransferMetadata, cancel = false): Promise<void> {
+    const { accountId: account, fileTransferUrl } = this.state;
+    const id = transfer.transfer_id;
+    if (!fileTransferUrl) return;
+    if (transfer.call_recording && !isSameAddress(transfer.receiver.uri, account)) {
+      return timestampedLog('[file]', id, 'is a recording, and goes to nobody else');
+    }
+    if (this.cancelledUploads.has(id)) return;
+    if (this.uploadRequests.has(id)) return cancel ? this._takeBack(transfer) : undefined;
+    if (cancel || !this.canSend()) return;
+
+    const request = new AbortController();
+    this.uploadRequests.set(id, request);
+    this.uploadedFiles.add(id);
+    const upload = { account, transfer, file: ownFile(transfer.local_url) ?? '', over: request.signal };
+    try {
+      await this._upload(upload);
+    } catch (error) {
+      if (this._isWanted(upload)) await this._uploadFailed(upload, error as Error);
+    } finally {
+      this.uploadRequests.delete(id);
+      this._endTransferProgress(id);
+    }
+  },
+
+  /** False once the user has taken it back or left the account: the row then waits for the next sign-in. */
+  _isWanted({ account, over }: Upload): boolean {
+    return !over.aborted && this._isSignedIn(account);
+  },
+
+  async _upload(upload: Upload): Promise<void> {
+    const { account, transfer } = upload;
+    // The server's copy of the message must find the row here, or the bubble would lose its file.
+    if (!(await this._hasRow(upload)) || !(await this._canSendTexts()) || !this._isWanted(upload)) return;
+    if (transfer.failed || transfer.error)
+      await this._changeTransfer(account, transfer, { failed: false, error: null });
+    if (!transfer.fullSize) await this._shrink(upload);
+    const keys = this._isWanted(upload) ? await this._keysForFile(transfer) : null;
+    const sealed = keys && this._isWanted(upload) ? await this._seal(upload, keys) : null;
+    try {
+      if (this._isWanted(upload)) await this._send(upload, sealed);
+    } finally {
+      if (sealed) await phone.files.remove(sealed).catch(() => undefined);
+    }
+  },
+
+  async _hasRow({ account, transfer, over }: Upload): Promise<boolean> {
+    for (const since = Date.now(); Date.now() - since < ROW_WITHIN_MS; await this._sleep(LOOK_AGAIN_MS)) {
+      if (over.aborted) return false;
+      const query = 'select 1 from messages where account = ? and msg_id = ?';
+      const { rows } = await this.ExecuteQuery(query, [account, transfer.transfer_id]);
+      if (rows.length > 0) return true;
+    }
+    return false;
+  },
+
+  async _shrink({ account, file, transfer }: Upload): Promise<void> {
+    this._showTransferProgress(transfer.transfer_id, 'compress');
+    try {
+      const measures = await shrinkMedia(file, transfer);
+      if (measures.filesize) await this._changeTransfer(account, transfer, measures);
+    } catch (error) {
+      timestampedLog('[file]', transfer.transfer_id, 'keeps its size:', (error as Error).message);
+    }
+  },
+
+  /** Null: it is too large to be sealed, or the receiver has no key. */
+  async _keysForFile(transfer: FileTransferMetadata): Promise<string | null> {
+    const { accountId, accountSetting, keys } = this.state;
+    const limit = accountSetting['device']?.['maxEncryptFileSize'];
+    if (!isFileEncryptable(transfer, Number(limit)) || !keys?.public) return null;
+    if (isSameAddress(transfer.receiver.uri, accountId)) return keys.public;
+    const peerKey = await this._publicKeyOf(transfer.receiver.uri);
+    return peerKey && `${keys.public}\n${peerKey}`;
+  },
+
+  async _seal({ file, transfer }: Upload, keys: string): Promise<string> {
+    const id = transfer.transfer_id;
+    try {
+      return await sealFile(file, keys, (share) => this._showTransferProgress(id, 'encrypt', share));
+    } catch (error) {
+      timestampedLog('[file]', id, 'could not be sealed:', (error as Error).message);
+      throw new Error('Cannot encrypt file', { cause: error });
+    }
+  },
+
+  async _send(upload: Upload, sealed: string | null): Promise<void> {
+    const { account, transfer } = upload;
+    // Everybody learns from its end whether the file is sealed.
+    const url = `${withoutAsc(transfer.url ?? '')}${sealed ? '.asc' : ''}`;
+    await this._changeTransfer(account, transfer, { url });
+    const status = await this._post(upload, sealed ?? upload.file);
+    if (status === null) return;
+    if (status < 200 || status > 299) throw Object.assign(new Error('Upload failed'), { errorCode: status });
+    await this._fileWasSent(upload);
+  },
+
+  /** The server's answer, or null when the file has to wait. Without an answer it goes once more: the server knows its id. */
+  async _post(upload: Upload, file: string): Promise<number | null> {
+    for (let attempt = 1; ; attempt++) {
+      try {
+        const status = await this._postOnce(upload, file);
+        return status === NOT_SIGNED_IN ? null : status;
+      } catch (error) {
+        if (!this._isWanted(upload)) return null;
+        await this._sleep(TRY_AGAIN_AFTER_MS);
+        if (!this._isWanted(upload) || !this.canSend()) return null;
+        if (attempt === 2) throw error;
+      }
+    }
+  },
+
+  async _postOnce({ over, transfer }: Upload, file: string): Promise<number | null> {
+    const token = this.state.account?.transferToken;
+    if (!token) return null;
+    const { filetype = 'application/octet-stream', transfer_id, url } = transfer;
+    const headers = { 'Content-Type': filetype, Authorization: `Bearer ${token}` };
+    this._showTransferProgress(transfer_id, 'upload');
+    const request = phone.transfers.upload(url!, file, headers, (sent, total) =>
+      this._showTransferProgress(transfer_id, 'upload', sent / total),
+    );
+    over.addEventListener('abort', request.cancel, { once: true });
+    return (await request.done).status;
+  },
+
+  async _fileWasSent({ account, transfer }: Upload): Promise<void> {
+    const id = transfer.transfer_id;
+    try {
+      await this.ExecuteQuery('update messages set pending = 0, sent = 1 where account = ? and msg_id = ?', [
+        account,
+        id,
+      ]);
+    } catch (error) {
+      // It goes once more after the next sign-in, and the server drops the second copy.
+      timestampedLog('[file]', id, 'was sent, but not marked:', (error as Error).message);
+    }
+    if (this._isSignedIn(account)) await this.updateRenderMessageState(id, 'delivered');
+  },
+
+  async _uploadFailed({ account, transfer }: Upload, failure: Error & { errorCode?: number }): Promise<void> {
+    const { message, errorCode } = failure;
+    timestampedLog('[file]', transfer.transfer_id, 'was not sent:', message, errorCode ?? '');
+    if (!this.canSend()) return; // it waits, and leaves with the next sweep
+    await this._changeTransfer(account, transfer, { error: getErrorMessage({ error: message, errorCode }) });
+    await this.fileTransferStateChanged(transfer, 'failed');
+  },
+
+  _takeBack({ receiver, transfer_id }: FileTransferMetadata): void {
+    this._stopTransfers(transfer_id);
+    void this.deleteMessage(transfer_id, receiver.uri, false);
+  },
+
+  /** Nothing goes on for a message that the user has deleted. */
+  _stopTransfers(id: string): void {
+    if (this.decryptRequests.has(id)) this.cancelDecryptRequests.add(id);
+    this.downloadRequests.get(id)?.abort();
+    const upload = this.uploadRequests.get(id);
+    if (!upload || upload.signal.aborted) return;
+    this.cancelledUploads.add(id);
+    upload.abort();
+    this._endTransferProgress(id);
+    void this._dropOnServer(id);
+  },
+
+  /** The file may have arrived already, with only the answer still on its way. */
+  async _dropOnServer(id: string): Promise<void> {
+    const { account, fileTransferUrl } = this.state;
+    const headers = { Authorization: `Bearer ${account?.transferToken}` };
+    try {
+      await phone.http.request(`${fileTransferUrl}/cancel/${encodeURIComponent(id)}`, { method: 'POST', headers });
+    } catch (error) {
+      timestampedLog('[file]', id, 'may still be on the server:', (error as Error).message);
+    }
+  },
+});
