@@ -16,6 +16,7 @@ import { homeSwitches } from './routes/homeSwitches';
 import { homeProperties } from './routes/readyBoxProps';
 import { barProperties } from './routes/navigationBarProps';
 import { readyRoute } from './routes/readyRoute';
+import { requestDialogs } from './routes/requestDialogs';
 import { rootDrawing } from './routes/renderRoot';
 import { loadingTexts } from './routes/loadingText';
 import { runtime } from './runtime';
@@ -41,6 +42,7 @@ export const coreOperations = [
   navigation,
   openedChat,
   readyRoute,
+  requestDialogs,
   rootDrawing,
   routeChanges,
   runtime,

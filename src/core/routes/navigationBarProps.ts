@@ -1,4 +1,10 @@
-import type { AccountProps, BarOperations, BarProps, NavigationBarProps } from '../../screens/home/NavigationBarProps';
+import type {
+  AccountProps,
+  BarOperations,
+  BarProps,
+  KeyProps,
+  NavigationBarProps,
+} from '../../screens/home/NavigationBarProps';
 import type { Nuvra } from '../Nuvra';
 import { operations } from '../operations';
 import { preferencesProps } from './preferencesProps';
@@ -59,8 +65,15 @@ const barOperations = (root: Nuvra): BarOperations => ({
   toggleCallMeMaybeModal: root.toggleCallMeMaybeModal,
   resumeTransfers: root.resumeTransfers,
   showLogs: root.showLogs,
-  showImportModal: root.showImportPrivateKeyModal,
+});
+
+const keyProps = (root: Nuvra): KeyProps => ({
+  showExportPrivateKeyModal: root.state.showExportPrivateKeyModal,
   showExportPrivateKeyModalFunc: root.showExportPrivateKeyModal,
+  hideExportPrivateKeyModalFunc: root.hideExportPrivateKeyModal,
+  exportKey: root.exportPrivateKey,
+  generateKeysFunc: root._replaceKeys,
+  showImportModal: root.showImportPrivateKeyModal,
   showRestoreKeyModalFunc: root.showRestoreKeyModal,
   sendPublicKey: root.sendPublicKeyToUri,
 });
@@ -83,7 +96,17 @@ const accountProps = (root: Nuvra): AccountProps => ({
 
 export const barProperties = operations({
   _barProperties(): NavigationBarProps {
-    return { ...barProps(this), ...barOperations(this), ...accountProps(this), ...preferencesProps(this) };
+    return {
+      ...barProps(this),
+      ...barOperations(this),
+      ...accountProps(this),
+      ...keyProps(this),
+      ...preferencesProps(this),
+    };
+  },
+
+  _replaceKeys(): Promise<void> {
+    return this.generateKeys(true);
   },
 
   _appBarMeasured(appBarHeight: number): void {

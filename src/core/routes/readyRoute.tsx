@@ -10,6 +10,7 @@ export const readyRoute = operations({
       <>
         {this.state.fullScreen ? null : <NavigationBar ref={this.navigationBarRef} {...this._barProperties()} />}
         <ReadyBox {...this._homeProperties()} />
+        {this._drawRequests()}
       </>
     );
   },

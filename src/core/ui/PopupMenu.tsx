@@ -5,6 +5,7 @@ import { Icon } from './Icon';
 import { modalStyles } from './modalStyles';
 import { useModalColors } from './paperTheme';
 import { useBackButton, useWindowSize } from './screen';
+import { Separator } from './Separator';
 
 const GAP = 4;
 const EDGE = 8;
@@ -83,6 +84,13 @@ export function PopupMenuItem({ label, icon, opens = false, onPress }: PopupMenu
   );
 }
 
+/** Between two groups of items. */
+export const PopupMenuDivider = (): ReactElement => (
+  <View style={styles.divider}>
+    <Separator />
+  </View>
+);
+
 const styles = StyleSheet.create({
   menu: {
     position: 'absolute',
@@ -95,4 +103,5 @@ const styles = StyleSheet.create({
   items: { paddingVertical: 8 },
   item: { flexDirection: 'row', alignItems: 'center', gap: 16, minHeight: 46, paddingHorizontal: 16 },
   label: { flex: 1, fontSize: 16, lineHeight: 22 },
+  divider: { paddingVertical: 6 },
 });

@@ -1,4 +1,4 @@
-import type { ReactElement, Ref } from 'react';
+import type { ReactElement } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Icon } from '../../core/ui/Icon';
 
@@ -13,7 +13,6 @@ export interface BarButtonProps {
   /** For a button that switches something on and off. */
   isOn?: boolean;
   onPress(): void;
-  ref?: Ref<View>;
 }
 
 /** The disc may be small; the finger gets room enough around it. */
@@ -27,10 +26,8 @@ export const BarButton = ({
   background,
   isOn,
   onPress,
-  ref,
 }: BarButtonProps): ReactElement => (
   <Pressable
-    ref={ref}
     role="button"
     aria-label={label}
     aria-pressed={isOn}
@@ -44,7 +41,7 @@ export const BarButton = ({
 );
 
 const styles = StyleSheet.create({
-  button: { minWidth: TOUCH, minHeight: TOUCH, alignItems: 'center', justifyContent: 'center' },
+  button: { minWidth: TOUCH, minHeight: TOUCH, alignItems: 'center', justifyContent: 'center', borderRadius: 999 },
   pressed: { opacity: 0.6 },
   disc: { alignItems: 'center', justifyContent: 'center', borderRadius: 999 },
 });

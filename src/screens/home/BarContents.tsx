@@ -1,6 +1,7 @@
 import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Avatar, ProgressBar, Text } from 'react-native-paper';
+import { ProgressBar, Text } from 'react-native-paper';
+import { AvatarOrGravatar } from '../contacts/UserIcon';
 import { BarButton } from './BarButton';
 import { BarMenu } from './BarMenu';
 import { barSizes } from './barSizes';
@@ -20,12 +21,14 @@ export function BarContents({ bar }: { bar: NavigationBar }): ReactElement {
   return (
     <>
       {selectedContact || props.sharingAction ? (
-        <BarButton icon="arrow-left" label="Back" size={24} onPress={props.goBackFunc} />
+        <BarButton icon="arrow-left" label="Back" size={Math.round(1.4 * icon)} onPress={props.goBackFunc} />
       ) : (
         <View style={styles.edge} />
       )}
       {selectedContact ? (
-        <Avatar.Text size={avatar} label={selectedContact.name.slice(0, 1)} style={styles.avatar} />
+        <View style={styles.avatar}>
+          <AvatarOrGravatar identity={selectedContact} size={avatar} />
+        </View>
       ) : null}
       <Title {...props} />
       {isTablet && props.syncPercentage !== 100 ? <ReplayProgress percentage={props.syncPercentage} /> : null}

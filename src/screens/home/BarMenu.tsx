@@ -1,8 +1,7 @@
 import { type ReactElement, useRef } from 'react';
-import { StyleSheet, type View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
-import { PopupMenu, PopupMenuItem } from '../../core/ui/PopupMenu';
-import { Separator } from '../../core/ui/Separator';
+import { PopupMenu, PopupMenuDivider, PopupMenuItem } from '../../core/ui/PopupMenu';
 import { BarButton } from './BarButton';
 import { contactMenu, type MenuEntry, mainMenu, type Submenu, submenus } from './menuEntries';
 import { contactMenuFacts, mainMenuFacts } from './menuFacts';
@@ -13,21 +12,22 @@ const isSubmenu = (action: string): action is Submenu => Object.hasOwn(submenus,
 
 /** The bar's menu button, and the menu that it opens. A submenu takes the place of the main menu until it closes. */
 export function BarMenu({ bar, size }: { bar: NavigationBar; size: number }): ReactElement {
-  const button = useRef<View>(null);
+  const place = useRef<View>(null);
   const { menuVisible } = bar.state;
   const submenu = submenuNames.find((name) => bar.state[name]) ?? null;
   return (
     <>
-      <BarButton
-        ref={button}
-        icon="menu"
-        label="Menu"
-        size={Math.round(1.4 * size)}
-        onPress={() => bar.turn('menuVisible', !menuVisible)}
-      />
+      <View ref={place} style={styles.place}>
+        <BarButton
+          icon="menu"
+          label="Menu"
+          size={Math.round(1.4 * size)}
+          onPress={() => bar.turn('menuVisible', !menuVisible)}
+        />
+      </View>
       <PopupMenu
         visible={menuVisible}
-        anchor={button}
+        anchor={place}
         label="Menu"
         onDismiss={() => bar.turn(submenu ?? 'menuVisible', false)}
       >
@@ -42,11 +42,16 @@ function Entries({ bar, submenu }: { bar: NavigationBar; submenu: Submenu | null
   const entries = entriesOf(bar, submenu);
   return (
     <>
-      {submenu ? <PopupMenuItem icon="chevron-left" label="Back" onPress={() => bar.turn(submenu, false)} /> : null}
+      {submenu ? (
+        <>
+          <PopupMenuItem icon="chevron-left" label="Back" onPress={() => bar.turn(submenu, false)} />
+          <PopupMenuDivider />
+        </>
+      ) : null}
       {entries.length === 0 ? <Text style={styles.none}>Nothing to do here during a call</Text> : null}
       {entries.map((entry, place) =>
         entry === 'divider' ? (
-          <Separator key={place} />
+          <PopupMenuDivider key={place} />
         ) : (
           <PopupMenuItem
             key={entry.label}
@@ -67,4 +72,8 @@ function entriesOf({ props }: NavigationBar, submenu: Submenu | null): MenuEntry
   return submenu ? submenus[submenu](facts) : mainMenu(facts);
 }
 
-const styles = StyleSheet.create({ none: { padding: 16, fontSize: 14, lineHeight: 20 } });
+const styles = StyleSheet.create({
+  /** As high as the bar: the menu hangs below it. */
+  place: { alignSelf: 'stretch', justifyContent: 'center' },
+  none: { padding: 16, fontSize: 14, lineHeight: 20 },
+});

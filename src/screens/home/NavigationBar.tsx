@@ -43,6 +43,11 @@ export class NavigationBar extends PureComponent<NavigationBarProps, BarState> {
   closeContactEditor = (): void =>
     this.setState({ showEditContactModal: false, editTarget: null, showPublicKey: false });
 
+  closeKeyExport = (): void => {
+    this.setState({ backupKey: false });
+    this.props.hideExportPrivateKeyModalFunc();
+  };
+
   closeConfirmDialog = (): void => this.setState({ confirmDialog: null });
 
   private measured = ({ nativeEvent }: LayoutChangeEvent): void => {

@@ -3,12 +3,15 @@ import { DeleteAccountModal } from '../../accounts/DeleteAccountModal';
 import { PaymentInfoModal } from '../../accounts/PaymentInfoModal';
 import { SwitchAccountModal } from '../../accounts/SwitchAccountModal';
 import { ConfirmActionModal } from '../../core/ui/ConfirmActionModal';
+import { ExportPrivateKeyModal } from '../../keys/ExportPrivateKeyModal';
+import { GenerateKeysModal } from '../../keys/GenerateKeysModal';
 import type { NavigationBar } from './NavigationBar';
 
 /** Every dialog that the menus open. */
 export const NavigationBarModals = ({ bar }: { bar: NavigationBar }): ReactElement => (
   <>
     <AccountDialogs bar={bar} />
+    <KeyDialogs bar={bar} />
     <ConfirmActionModal
       visible={bar.state.confirmDialog !== null}
       {...bar.state.confirmDialog}
@@ -51,3 +54,20 @@ function AccountDialogs({ bar: { props, state, turn } }: { bar: NavigationBar })
     </>
   );
 }
+
+const KeyDialogs = ({ bar: { closeKeyExport, props, state, turn } }: { bar: NavigationBar }): ReactElement => (
+  <>
+    <ExportPrivateKeyModal
+      show={props.showExportPrivateKeyModal}
+      close={closeKeyExport}
+      password={state.privateKeyPassword}
+      exportFunc={props.exportKey}
+      backup={state.backupKey}
+    />
+    <GenerateKeysModal
+      show={state.showGenerateKeysModal}
+      close={() => turn('showGenerateKeysModal', false)}
+      generateKeysFunc={props.generateKeysFunc}
+    />
+  </>
+);

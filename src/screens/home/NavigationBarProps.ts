@@ -68,8 +68,16 @@ export interface BarOperations {
   toggleCallMeMaybeModal(): void;
   resumeTransfers(): void;
   showLogs(): Promise<void>;
-  showImportModal(): void;
+}
+
+export interface KeyProps {
+  showExportPrivateKeyModal: boolean;
   showExportPrivateKeyModalFunc(): void;
+  hideExportPrivateKeyModalFunc(): void;
+  exportKey(code: string, byEmail: boolean): Promise<boolean>;
+  /** Another pair takes the place of the present one. */
+  generateKeysFunc(): Promise<void>;
+  showImportModal(): void;
   showRestoreKeyModalFunc(): void;
   sendPublicKey(address: string): Promise<void>;
 }
@@ -92,4 +100,4 @@ export interface AccountProps {
   deleteAccount(): Promise<void>;
 }
 
-export interface NavigationBarProps extends BarProps, BarOperations, AccountProps, PreferencesProps {}
+export interface NavigationBarProps extends BarProps, BarOperations, AccountProps, KeyProps, PreferencesProps {}

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import type { Contact } from '../src/contacts/contact';
+import { openTown } from './kit';
+
+const named = (name: string): HTMLElement | undefined =>
+  [...document.querySelectorAll<HTMLElement>('button, [role="menuitem"]')].findLast(
+    ({ ariaLabel }) => ariaLabel === name,
+  );
+
+/** One after the other, by the names that a screen reader says. */
+async function press(...names: string[]): Promise<void> {
+  for (const name of names) {
+    await expect.poll(() => named(name), { message: `"${name}" can be pressed` }).toBeDefined();
+    named(name)!.click();
+  }
+}
+const reads = async (text: string): Promise<void> => {
+  await expect.poll(() => document.body.textContent).toContain(text);
+};
+
+test('whoever signs in is at home, where the menu leads to every dialog and out again', async () => {
+  const alice = await (await openTown()).signIn('alice');
+
+  const code = (): string | undefined => /\d{6}/.exec(document.body.textContent)?.[0];
+  await press('Menu', 'Private key...', 'Export private key...');
+  await reads('Only this code opens it');
+  const first = code();
+  await press('Close', 'Menu', 'Private key...', 'Backup private key...');
+  await expect.poll(code).toBeDefined();
+  expect(code()).not.toBe(first);
+  await press('Close', 'Menu', 'Private key...', 'Restore private key...');
+  await reads('Choose the file with your private key');
+  await press('Cancel', 'Menu', 'Private key...', 'Generate private key...');
+  await reads('A new private key takes the place of the present one');
+  await press('Cancel', 'Menu', 'Sign out');
+  await reads('You are signed in as');
+  await press('Sign out');
+  await alice.shows('Sign in to continue');
+});
+
+test('the menu of a chat is about its contact', async () => {
+  const { nuvra } = await (await openTown()).signIn('alice');
+  await expect.poll(() => nuvra.state.contactsLoaded).toBe(true);
+  const open = async (name: string): Promise<Contact> => {
+    await nuvra.createChatContact(name);
+    await expect.poll(() => nuvra.state.selectedContact?.uri).toBe(`${name}@alpha.test`);
+    return nuvra.state.selectedContact!;
+  };
+  const bob = await open('bob');
+  await press('Menu', 'Favorite');
+  await expect.poll(() => nuvra.state.favoriteUris).toEqual([bob.uri]);
+  await press('Menu');
+  await reads('✓ Favorite');
+  await press('Close menu');
+
+  const { id } = await open('echo');
+  await press('Menu', 'Delete contact...');
+  await expect.poll(() => named('Back')).toBeUndefined();
+  expect(nuvra.state.allContacts.find((contact) => contact.id === id)?.deletedTimestamp).toBeTruthy();
+});
+
+test('the bell keeps callers away, and says so', async () => {
+  const alice = await (await openTown()).signIn('alice');
+  await press('Do not disturb');
+  await expect.poll(() => named('Do not disturb')?.getAttribute('aria-pressed')).toBe('true');
+  expect(alice.nuvra.state.accountSetting['privacy']).toMatchObject({ dnd: true });
+});
