@@ -103,7 +103,7 @@ test('the log is trimmed with every fortieth beat', async () => {
 
 test('what waits for the journal since the last run is kept beside what is new', async () => {
   const alice = memoryPhone('alice');
-  const entry = (id: string): OutgoingJournalEntry => ({ id, action: 'removeMessage', data: {}, ts: '' });
+  const entry = (id: string): OutgoingJournalEntry => ({ id, action: 'removeMessage', data: {}, ts: '', account: '' });
   const lastRun = startRun(alice);
   await lastRun.phone.keyValue.set('outgoingJournalEntries', JSON.stringify({ old: entry('old') }));
   lastRun.end();

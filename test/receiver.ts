@@ -60,6 +60,7 @@ export async function openReceiver(options: Partial<PhoneOptions> = {}): Promise
       receipts.push(`${state} ${id} to ${address}`);
       done?.(null);
     },
+    markConversationRead: (_address: string, done?: Done) => done?.(null),
   } as unknown as Account;
   await nuvra.loadNuvraContacts('test');
   await expect.poll(() => nuvra.state.contactsLoaded).toBe(true);

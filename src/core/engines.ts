@@ -15,5 +15,7 @@ export interface LocationEngineLike {
   /** By peer address: received and not answered yet. */
   readonly pendingMeetingRequests: ReadonlyMap<string, unknown>;
   readonly pendingLocationRequests: ReadonlyMap<string, unknown>;
+  /** Whether the user, or time, has answered the request already. */
+  isRequestHandled(id: string): boolean;
   stopAllSharesForLogout(): void;
 }

@@ -129,16 +129,20 @@ export const storingIncoming = operations({
   },
 
   _followStored(message: IncomingMessage): void {
-    const { file, peer, record } = message;
-    if (record?.messageId) void this.updateMetadataFromRemote(record.messageId, record.action, record.value, peer);
-    if (file) {
-      this.autoDownloadFile(file);
-      void this._applyPendingPeaks(file.transfer_id);
-    }
+    const { peer, record } = message;
+    this._followContent(message);
     if (record) return;
     if (receivedAtFirst(message) === 0) void this.sendDispositionNotification(message, 'delivered', true);
     if (this._isOpenChat(peer)) void this.confirmRead(peer, 'incoming_message');
     void this.requestDndPermission();
+  },
+
+  /** What was said about a file is noted with it, and a new one comes by itself. */
+  _followContent({ file, peer, record }: IncomingMessage): void {
+    if (record?.messageId) void this.updateMetadataFromRemote(record.messageId, record.action, record.value, peer);
+    if (!file) return;
+    this.autoDownloadFile(file);
+    void this._applyPendingPeaks(file.transfer_id);
   },
 });
 

@@ -1,13 +1,16 @@
 import type { ChatMessage } from '../foundation/chatMessage';
+import type { Account } from '../nuvrartc/types';
 import type { ConversationFilter } from './conversationQuery';
+import type { JournalSync } from './journalRequests';
 
 export interface OutgoingJournalEntry {
   id: string;
   action: string;
-  data: Record<string, unknown>;
+  /** The other side of the conversation, for a message. */
+  data: { uri?: string };
   /** ISO time of the operation. */
   ts: string;
-  account?: string;
+  account: string;
 }
 
 /** What a sync is asked for: the last known entry, else a date, and perhaps one peer. */
@@ -28,8 +31,16 @@ export const syncFields = () => ({
   _syncCursorHydratedFor: null as string | null,
   _pendingRegisteredSync: false,
   _pendingFirstJournalSync: null as JournalRequest | null,
+  /** The one that was asked for last. */
+  _journalSync: null as JournalSync | null,
+  /** Ends when the pages that came so far are kept and applied. */
+  _journalTurn: Promise.resolve(),
   _journalBulk: false,
   outgoingJournalEntries: {} as Record<string, OutgoingJournalEntry>,
+  /** Who carries which of them to the server. */
+  _journalCarriers: new Map<string, Account>(),
+  _journalEntriesChanged: false,
+  _storingJournalEntries: false,
   _storageBannerShown: false,
   _storageBannerTimeoutId: null as number | null,
 });

@@ -2,7 +2,16 @@ import { readingPages } from './conversationPage';
 import { dayCounts, pins } from './dayCountsAndPins';
 import { storedTexts } from './decryptStored';
 import { firstGlance } from './firstGlance';
+import { journalMessages } from './journalMessages';
+import { journalNews } from './journalNews';
+import { journalNotices } from './journalNotices';
+import { journalOperations } from './journalOperations';
+import { journalReads } from './journalReads';
+import { journalReplay } from './journalReplay';
+import { journalRequests } from './journalRequests';
+import { journalRoads } from './journalRoads';
 import { loadingConversation } from './loadConversation';
+import { outgoingJournal } from './outgoingJournal';
 import { shownMessages } from './shownMessages';
 import { storedPieces } from './storedPieces';
 import { storedRowRepair } from './storedRowRepair';
@@ -10,7 +19,16 @@ import { storedRowRepair } from './storedRowRepair';
 export const syncOperations = [
   dayCounts,
   firstGlance,
+  journalMessages,
+  journalNews,
+  journalNotices,
+  journalOperations,
+  journalReads,
+  journalReplay,
+  journalRequests,
+  journalRoads,
   loadingConversation,
+  outgoingJournal,
   pins,
   readingPages,
   shownMessages,

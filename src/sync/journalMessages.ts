@@ -1,0 +1,93 @@
+import { operations } from '../core/operations';
+import { chunkArray } from '../foundation/chunkArray';
+import { rowsOf } from '../foundation/database';
+import { timestampedLog } from '../foundation/log';
+import { isPgpEncryptedBody } from '../foundation/messageBody';
+import { FILE, LOCATION } from '../messaging/contentTypes';
+import { CHUNK_THRESHOLD_BYTES, parseChunkMarker } from '../messaging/textChunks';
+import type { JournalEntry } from '../nuvrartc/types';
+import { phone } from '../platform/phone';
+import { DECRYPTED_AT_ONCE } from './decryptStored';
+import type { Replay } from './journalReplay';
+
+export interface JournalMessage {
+  /** For a long text that of its first piece. */
+  entry: JournalEntry;
+  /** The readable body, when it isn't the one that came. */
+  text: string | null;
+  isOwn: boolean;
+}
+
+const isText = ({ contentType }: JournalEntry): boolean => contentType === 'text/plain' || contentType === 'text/html';
+
+/** Makes messages of journal entries, as far as this phone lacks them. */
+export const journalMessages = operations({
+  /** By the entry that completes each: long texts come in pieces. */
+  async _readJournalMessages(replay: Replay, entries: JournalEntry[]): Promise<Map<JournalEntry, JournalMessage>> {
+    await this._lookUpStored(replay, entries);
+    const lacking = entries.filter((entry) => this._isWorthReading(replay, entry));
+    const opened = await this._openEntries(lacking);
+    const messages = new Map<JournalEntry, JournalMessage>();
+    let isOver = false;
+    for (const entry of lacking) {
+      const isOwn = this._isOwnAddress(entry.sender.uri);
+      const take = (whole: JournalEntry, text: string | null): void => {
+        const message = { entry: whole, text, isOwn };
+        if (isOver) void this._storeLateText(replay, message);
+        else if (!replay.stored.get(whole.id) || this._isOwnFile(whole)) messages.set(entry, message);
+      };
+      const text = opened.get(entry) ?? null;
+      const piece = isText(entry) ? parseChunkMarker(text ?? entry.content) : null;
+      if (piece) this._bufferChunk('_journalChunkBuffers', entry, piece, take);
+      else take(entry, text);
+    }
+    isOver = true;
+    return messages;
+  },
+
+  /** Some of its pieces never came. */
+  async _storeLateText(replay: Replay, message: JournalMessage): Promise<void> {
+    const news = new Map<string, boolean>();
+    await this._takeJournalMessages({ ...replay, news }, [message]);
+    await this._showNews(news);
+  },
+
+  /** How much is stored of each, in bytes. */
+  async _lookUpStored({ account, stored }: Replay, entries: JournalEntry[]): Promise<void> {
+    const result = await this.ExecuteQuery(
+      `select msg_id, length(cast(ifnull(content, '') as blob)) as size
+       from messages where account = ? and msg_id in (select value from json_each(?))`,
+      [account, JSON.stringify(entries.map(({ id }) => id))],
+    );
+    for (const { msg_id, size } of rowsOf(result)) stored.set(String(msg_id), Number(size));
+  },
+
+  /** Rows without a text are filled, the server's copy of an own file is merged, and pieces of a long text need the first. */
+  _isWorthReading({ stored }: Replay, entry: JournalEntry): boolean {
+    const size = stored.get(entry.id) ?? 0;
+    return size === 0 || (isText(entry) && size > CHUNK_THRESHOLD_BYTES) || this._isOwnFile(entry);
+  },
+
+  _isOwnFile({ contentType, sender }: JournalEntry): boolean {
+    return contentType === FILE && this._isOwnAddress(sender.uri);
+  },
+
+  /** Without a key, or with another one, they are kept sealed. */
+  async _openEntries(entries: JournalEntry[]): Promise<Map<JournalEntry, string>> {
+    const texts = new Map<JournalEntry, string>();
+    const key = this.state.keys?.private;
+    if (!key) return texts;
+    const sealed = entries.filter(
+      ({ content, contentType }) => contentType !== LOCATION && isPgpEncryptedBody(content),
+    );
+    const open = async (entry: JournalEntry): Promise<void> => {
+      try {
+        texts.set(entry, await phone.pgp.decrypt(entry.content, key));
+      } catch (error) {
+        timestampedLog('[journal]', entry.id, 'stays closed:', (error as Error).message);
+      }
+    };
+    for (const some of chunkArray(sealed, DECRYPTED_AT_ONCE)) await Promise.all(some.map(open));
+    return texts;
+  },
+});

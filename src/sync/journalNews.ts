@@ -1,0 +1,111 @@
+import type { Contact } from '../contacts/contact';
+import { operations } from '../core/operations';
+import { rowsOf } from '../foundation/database';
+import type { Outcome } from '../messaging/storeIncoming';
+import type { JournalMessage } from './journalMessages';
+import type { Replay } from './journalReplay';
+
+/** A message as it becomes part of a conversation here, whoever wrote it. */
+export interface News {
+  id: string;
+  /** The other side. */
+  peer: string;
+  timestamp: Date;
+  isOwn: boolean;
+  /** On no device of the user. */
+  isUnread: boolean;
+  /** False for what is said about other messages. */
+  isMessage: boolean;
+  /** Brings a deleted contact back. */
+  revives: boolean;
+  contacts(): Contact[];
+  /** What it changes in a contact, when nothing newer has. */
+  changes(contact: Contact): Partial<Contact>;
+  store(): Promise<Outcome>;
+  follow(): void;
+}
+
+const seconds = (date: Date): number => Math.floor(date.getTime() / 1000);
+const newestOf = (news: readonly News[]): News =>
+  news.reduce((one, next) => (next.timestamp < one.timestamp ? one : next));
+
+/** Stores what a stretch of the journal brings, all of it in few steps. */
+export const journalNews = operations({
+  async _takeJournalMessages(replay: Replay, messages: JournalMessage[]): Promise<void> {
+    if (messages.length === 0 || !this._isSignedIn(replay.account)) return;
+    const news = messages.map((message) => this._newsIn(replay, message)).filter((one) => one !== null);
+    // Contacts first: if the app ends between the two, the page comes again, and what is unread is counted once.
+    await this._tellContacts(replay, news);
+    if (!this._isSignedIn(replay.account)) return;
+    const outcomes = await Promise.all(news.map((one) => one.store()));
+    if (outcomes.includes('failed')) await this._checkDatabase(replay.account);
+    news.forEach((one, index) => {
+      if (outcomes[index] !== 'stored') return;
+      replay.news.set(one.peer, !one.isOwn || replay.news.get(one.peer) === true);
+      one.follow();
+    });
+  },
+
+  /** Fails when nothing can be stored: the page must stay then. A row that alone is refused would only be refused again. */
+  async _checkDatabase(account: string): Promise<void> {
+    await this.ExecuteQuery('update accounts set last_sync_id = last_sync_id where account = ?', [account]);
+  },
+
+  async _tellContacts({ account, stored }: Replay, news: News[]): Promise<void> {
+    const byPeer = new Map<string, News[]>();
+    for (const one of news) {
+      if (!one.isMessage || stored.has(one.id)) continue;
+      const others = byPeer.get(one.peer);
+      if (others) others.push(one);
+      else byPeer.set(one.peer, [one]);
+    }
+    await Promise.all([...byPeer].map(([peer, messages]) => this._welcomeBack(peer, messages)));
+    if (!this._isSignedIn(account)) return;
+    const told = [...byPeer.values()].flatMap((messages) =>
+      messages[0]!.contacts().map((contact) => ({ contact, messages })),
+    );
+    const lastSeen = await this._secondsOf(told.map(({ contact }) => contact.lastMessageId));
+    for (const { contact, messages } of told) addNews(contact, messages, lastSeen);
+    const contacts = [...new Set(told.map(({ contact }) => contact))];
+    await Promise.all(contacts.map(this._saveFromJournal));
+  },
+
+  /** Who was deleted and has written since is back, as if the message had come live. */
+  async _welcomeBack(peer: string, messages: News[]): Promise<void> {
+    const written = messages.filter(({ revives }) => revives);
+    if (written.length === 0) return;
+    const time = newestOf(written).timestamp.getTime();
+    await this._reviveDeletedContactForActivity(peer, time, 'message (journal)', { skipTombstone: true });
+  },
+
+  async _secondsOf(ids: (string | null | undefined)[]): Promise<Map<string, number>> {
+    const result = await this.ExecuteQuery(
+      'select msg_id, unix_timestamp from messages where account = ? and msg_id in (select value from json_each(?))',
+      [this.state.accountId, JSON.stringify(ids.filter(Boolean))],
+    );
+    return new Map(rowsOf(result).map((row) => [String(row['msg_id']), Number(row['unix_timestamp'])]));
+  },
+
+  async _saveFromJournal(contact: Contact): Promise<void> {
+    if (!(await this._journalContactUnchanged(contact))) await this.saveNuvraContact(contact.uri, contact, 'journal');
+  },
+});
+
+/** A message may be older than what has come live, or than a call. */
+function addNews(contact: Contact, messages: News[], lastSeen: ReadonlyMap<string, number>): void {
+  const newest = newestOf(messages);
+  const {
+    direction,
+    lastCallDuration,
+    lastMessage = contact.lastMessage,
+    lastMessageId,
+    timestamp,
+    ...lasting
+  } = newest.changes(contact);
+  const time = seconds(newest.timestamp);
+  if (time >= seconds(contact.timestamp))
+    Object.assign(contact, { direction, lastCallDuration, timestamp: timestamp ?? contact.timestamp });
+  if (time >= (lastSeen.get(contact.lastMessageId ?? '') ?? 0)) Object.assign(contact, { lastMessage, lastMessageId });
+  const unread = messages.filter(({ isUnread }) => isUnread).map(({ id }) => id);
+  Object.assign(contact, lasting, { unread: [...new Set([...contact.unread, ...unread])] });
+}

@@ -1,0 +1,79 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import { isControlType, METADATA, PRIVATE_KEY } from '../messaging/contentTypes';
+import { parseMetadataRecord } from '../messaging/metadataRecords';
+import type { JournalEntry } from '../nuvrartc/types';
+import { journalRemovals } from './journalOperations';
+import type { Replay } from './journalReplay';
+
+export const CONVERSATION_READ = 'application/nuvra-conversation-read';
+const CALL_RECORD = 'application/tesmo-call-detail-record';
+const PUBLIC_KEY = 'text/pgp-public-key';
+const REQUEST = 'application/nuvra-request';
+
+/** Entries that become no message here: news of the moment, or for others in the house. */
+const passing = new Set([
+  CALL_RECORD,
+  CONVERSATION_READ,
+  PUBLIC_KEY,
+  REQUEST,
+  'application/nuvra-account-delete-request',
+  'application/nuvra-addressbook-update',
+  'application/nuvra-api-files-purge',
+  'application/nuvra-contact-update',
+  'application/nuvra-data-export',
+  'application/nuvra-zrtp-negotiation',
+  'message/imdn',
+  'text/pgp-public-key-imported',
+]);
+
+/** Sorts the journal's entries, and hands on those that are no messages. */
+export const journalNotices = operations({
+  /** Whether the entry is a message that the user may want to find here. */
+  _isKept({ deleted }: Replay, entry: JournalEntry): boolean {
+    const { content, contentType, id, receiver, sender, time } = entry;
+    const isOwn = this._isOwnAddress(sender.uri);
+    const isPassing = passing.has(contentType) || isControlType(contentType) || journalRemovals.has(contentType);
+    if (isPassing || (isOwn && contentType === PRIVATE_KEY) || content.startsWith('?OTR')) return false;
+    if (deleted.messages.has(id) || this.isBlockedUri(sender.uri)) return false;
+    const peer = isOwn ? receiver : sender.uri;
+    return Date.parse(time) > (deleted.conversations.get(peer.toLowerCase()) ?? 0);
+  },
+
+  /** Tells a recording of a call, which travels between the user's own devices, to whom it belongs. */
+  async _placeRecording({ content, contentType, sender }: JournalEntry): Promise<void> {
+    if (contentType !== METADATA || !this._isOwnAddress(sender.uri)) return;
+    const record = parseMetadataRecord(content);
+    if (record?.action === 'call_recording') await this.placeCallRecording(record);
+  },
+
+  _takeNotice(entry: JournalEntry): void {
+    const { content, contentType, id, sender } = entry;
+    if (this.isBlockedUri(sender.uri)) return;
+    if (contentType === CALL_RECORD) {
+      this._handleCallDetailRecord(entry).catch((error: Error) => timestampedLog('[journal]', id, error.message));
+    } else if (contentType === REQUEST && !this._isOwnAddress(sender.uri) && this._isOpenRequest(entry)) {
+      this._handleNuvraRequest(sender.uri, content, { viaPush: false, messageId: id });
+    }
+  },
+
+  /** The journal repeats requests. */
+  _isOpenRequest({ content, id }: JournalEntry): boolean {
+    try {
+      const { expires } = JSON.parse(content) as { expires?: number | string };
+      return new Date(expires ?? Number.NaN).getTime() > Date.now() && !this._locationEngine?.isRequestHandled(id);
+    } catch {
+      return false;
+    }
+  },
+
+  /** Of each sender's the newest. */
+  async _takePublicKeys(entries: readonly JournalEntry[]): Promise<void> {
+    const keys = entries.filter(
+      ({ contentType, sender }) =>
+        contentType === PUBLIC_KEY && !this._isOwnAddress(sender.uri) && !this.isBlockedUri(sender.uri),
+    );
+    const newest = new Map(keys.map(({ content, sender }) => [sender.uri.toLowerCase(), content]));
+    for (const [sender, key] of newest) await this.savePublicKeySync(sender, key);
+  },
+});

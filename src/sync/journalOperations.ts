@@ -1,0 +1,83 @@
+import type { Contact } from '../contacts/contact';
+import { operations } from '../core/operations';
+import type { Nuvra } from '../core/Nuvra';
+import { timestampedLog } from '../foundation/log';
+import { canonicalPeerUri } from '../messaging/peerAddresses';
+import type { JournalEntry } from '../nuvrartc/types';
+import type { Replay } from './journalReplay';
+import { removedConversations } from './removalNotes';
+
+type Operation = (root: Nuvra, entry: JournalEntry, replay: Replay) => Promise<void>;
+
+/** The server enters operations in the user's own name. A peer can send a message that looks like one. */
+const own =
+  (operate: Operation): Operation =>
+  async (root, entry, replay) => {
+    if (root._isOwnAddress(entry.sender.uri)) await operate(root, entry, replay);
+  };
+
+/** What removes something, by content type: all that came before must be stored by then. */
+export const journalRemovals: ReadonlyMap<string, Operation> = new Map([
+  [
+    'application/nuvra-messages-bulk-delete',
+    own(async (root, { content, id }) => void (await root.applyMessagesBulkDelete(content, 'journal', id))),
+  ],
+  ['application/nuvra-files-purge', own((root, { content, id }) => root.applyFilesPurge(content, 'journal', id))],
+  ['application/nuvra-message-remove', (root, entry) => root._followMessageRemoval(entry)],
+  [
+    'application/nuvra-conversation-remove',
+    own((root, entry, replay) => root._followConversationRemoval(entry, replay)),
+  ],
+]);
+
+/** What an operation is about; empty where it doesn't say. */
+export function subjectOf({ content, contentType }: JournalEntry): { contact: string; messageId: string } {
+  try {
+    const { contact, message_id } = JSON.parse(content) as Record<string, unknown>;
+    return { contact: textOf(contact), messageId: textOf(message_id) };
+  } catch {
+    timestampedLog('[journal] an operation can not be read:', contentType);
+    return { contact: '', messageId: '' };
+  }
+}
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+
+/** What the user has removed on other devices, and what peers have taken back. */
+export const journalOperations = operations({
+  async _followMessageRemoval(entry: JournalEntry): Promise<void> {
+    const { contact, messageId } = subjectOf(entry);
+    const isOwn = this._isOwnAddress(entry.sender.uri);
+    const peer = isOwn ? contact : entry.sender.uri;
+    if (!messageId || (!isOwn && !(await this._wasWrittenBy(peer, messageId)))) return;
+    await this.deleteMessageSync(messageId, peer);
+    for (const one of this.lookupContacts(peer)) await this._forgetInContact(one, messageId);
+  },
+
+  /** Nobody takes back what others wrote. */
+  async _wasWrittenBy(peer: string, id: string): Promise<boolean> {
+    const { rows } = await this.ExecuteQuery(
+      'select 1 from messages where account = ? and msg_id = ? and from_uri = ? collate nocase',
+      [this.state.accountId, id, canonicalPeerUri(peer)],
+    );
+    return rows.length > 0;
+  },
+
+  async _forgetInContact(contact: Contact, id: string): Promise<void> {
+    const wasLast = contact.lastMessageId === id;
+    if (!wasLast && !contact.unread.includes(id)) return;
+    contact.unread = contact.unread.filter((one) => one !== id);
+    if (wasLast) Object.assign(contact, await this._lastTextMessageFor(contact));
+    await this.saveNuvraContact(contact.uri, contact, 'journal');
+  },
+
+  /** The journal repeats removals: only one that is later than all before has anything to say. */
+  async _followConversationRemoval(entry: JournalEntry, { account, removed }: Replay): Promise<void> {
+    const address = subjectOf(entry).contact.toLowerCase();
+    const time = entry.timestamp.getTime();
+    const known = Math.max(this._conversationRemoveFloor ?? Date.now(), removed.get(address) ?? 0);
+    if (!address || !(time > known)) return;
+    for (const { timestamp, uri } of this.lookupContacts(address))
+      if (timestamp.getTime() < time) await this.removeConversation(uri, time);
+    await removedConversations.note(account, [address], time);
+  },
+});

@@ -1,0 +1,131 @@
+import { operations } from '../core/operations';
+import type { JournalEntry } from '../nuvrartc/types';
+import { phone } from '../platform/phone';
+import type { JournalMessage } from './journalMessages';
+import { journalRemovals } from './journalOperations';
+import { journalPages } from './journalPages';
+import type { JournalSync } from './journalRequests';
+import { deletedConversations, deletedMessages, type RemovalTimes, removedConversations } from './removalNotes';
+
+const BANNER_MS = 10_000;
+
+/** What applying the pages needs to know, and finds out. */
+export interface Replay {
+  account: string;
+  /** Messages that the user has deleted on this phone, and conversations up to a time: they don't come back. */
+  deleted: { messages: RemovalTimes; conversations: RemovalTimes };
+  /** By address, the last removal of the conversation on any device. */
+  removed: RemovalTimes;
+  /** Server time in ms until which a conversation was read elsewhere, by address in lower case. */
+  readUntil: Map<string, number>;
+  /** Ids of entries that are stored already, with the size of their content in bytes. */
+  stored: Map<string, number>;
+  /** By contact: of the user's devices the last one that was told to answers by itself. */
+  autoAnswers: Map<string, string>;
+  /** Conversations with a new message, and whether any was written by the other side. */
+  news: Map<string, boolean>;
+  entriesApplied: number;
+}
+
+/** Applies the kept pages, so that this phone shows what the account's other devices show. Doing it twice changes nothing. */
+export const journalReplay = operations({
+  async _syncConversations(sync: JournalSync): Promise<void> {
+    // Without contacts everybody would look new: the pages stay for the next time.
+    const pages = (await this.waitForContactsLoaded()) ? await journalPages.list(sync.account) : [];
+    if (pages.length === 0) return;
+    this._journalBulk = true;
+    this.setState({ syncConversations: true, syncPercentage: 0 });
+    try {
+      const replay = await this._beginReplay(sync);
+      for (const path of pages) {
+        const entries = await journalPages.read(path);
+        if (entries.length > 0) await this._applyPage(replay, entries);
+        if (!this._isSignedIn(sync.account)) return;
+        await journalPages.remove(path);
+        replay.entriesApplied += entries.length;
+        this._showProgress(replay.entriesApplied / sync.entriesFetched);
+        await this._yieldToEventLoop();
+      }
+      await this._endReplay(replay);
+    } finally {
+      this._journalBulk = false;
+      this.setState({ syncConversations: false, syncPercentage: 100 });
+    }
+  },
+
+  _showProgress(part: number): void {
+    this.setState({ syncPercentage: Math.min(100, Math.round(part * 100)) }); // pages of an earlier run come on top
+  },
+
+  async _beginReplay({ account, reads }: JournalSync): Promise<Replay> {
+    const [messages, conversations, removed] = await Promise.all(
+      [deletedMessages, deletedConversations, removedConversations].map((notes) => notes.load(account)),
+    );
+    const replay: Replay = {
+      account,
+      deleted: { messages: messages!, conversations: conversations! },
+      removed: removed!,
+      readUntil: new Map(),
+      stored: new Map(),
+      autoAnswers: new Map(),
+      news: new Map(),
+      entriesApplied: 0,
+    };
+    this._noteReads(replay, reads);
+    return replay;
+  },
+
+  async _applyPage(replay: Replay, entries: JournalEntry[]): Promise<void> {
+    this._noteReads(replay, entries); // of a page that was left from an earlier run
+    // Notes on recordings come first: they say where the recordings belong.
+    for (const entry of entries) await this._placeRecording(entry);
+    await this._endJournalMeetings(entries);
+    const kept = entries.filter((entry) => this._isKept(replay, entry));
+    const complete = await this._readJournalMessages(replay, kept);
+    let messages: JournalMessage[] = [];
+    for (const entry of entries) {
+      const message = complete.get(entry);
+      if (message) messages.push(message);
+      const remove = journalRemovals.get(entry.contentType);
+      if (!remove) this._takeNotice(entry);
+      if (!remove) continue;
+      await this._takeJournalMessages(replay, messages);
+      messages = [];
+      if (!this._isSignedIn(replay.account)) return;
+      await remove(this, entry, replay);
+    }
+    await this._takeJournalMessages(replay, messages);
+    if (!this._isSignedIn(replay.account)) return;
+    await this._followReads(entries);
+    await this._takePublicKeys(entries);
+    const { id, time } = entries.at(-1)!;
+    await this.saveLastSyncId(id, true, time);
+  },
+
+  async _endReplay(replay: Replay): Promise<void> {
+    for (const note of replay.autoAnswers.values()) this.handleMessageMetadata(replay.account, note);
+    await this.saveLastSyncId(this.lastServerJournalId, true, this.lastServerJournalTimestamp);
+    this.refreshNavigationItems();
+    await this._showNews(replay.news);
+    if (replay.entriesApplied > 0) this._showStorageBanner();
+  },
+
+  /** In the open chat. */
+  async _showNews(news: ReadonlyMap<string, boolean>): Promise<void> {
+    const { selectedContact } = this.state;
+    const shown = [...news].filter(([peer]) => this._isOpenChat(peer));
+    if (!selectedContact || shown.length === 0) return;
+    const isIncoming = shown.some(([, fromPeer]) => fromPeer);
+    if (isIncoming) this.mustPlayIncomingSoundAfterSync = true;
+    await this.getMessages(selectedContact, { origin: 'journal' });
+    if (isIncoming) void this.confirmRead(selectedContact.uri, 'incoming_message');
+  },
+
+  /** Once after each sign-in. */
+  _showStorageBanner(): void {
+    if (this._storageBannerShown) return;
+    this._storageBannerShown = true;
+    this.setState({ storageUpToDateBanner: true });
+    this._storageBannerTimeoutId = phone.timers.after(BANNER_MS, () => this.setState({ storageUpToDateBanner: false }));
+  },
+});

@@ -1,0 +1,125 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import type { JournalEntry, JournalPage } from '../nuvrartc/types';
+import type { JournalRequest } from './fields';
+import { CONVERSATION_READ } from './journalNotices';
+import { journalPages } from './journalPages';
+import { deletedConversations, deletedMessages } from './removalNotes';
+
+/** One catching up with the server's journal, from the request to the last entry applied. */
+export interface JournalSync {
+  account: string;
+  startedAt: number;
+  /** The account was never in step on this phone. */
+  isFirst: boolean;
+  entriesFetched: number;
+  /** What was read on other devices: most of a long history needs no receipts any more. */
+  reads: JournalEntry[];
+  /** Why it is not complete. */
+  error?: string | undefined;
+  stopWaiting(): void;
+}
+
+const YEAR_MS = 365 * 24 * 60 * 60 * 1000;
+const FIRST_SYNC_MS = 5 * YEAR_MS;
+const PAGE_WITHIN_MS = 60_000;
+const FIRST_TASKS_AFTER_MS = 100;
+
+/** Asks the server for what all devices of the account did meanwhile, and keeps its answer until it is applied. */
+export const journalRequests = operations({
+  /** After each registration, or as soon as it is known from where to go on. */
+  _requestRegisteredJournalSync(): void {
+    const { accountId, lastSyncId, lastSyncTimestamp } = this.state;
+    this._pendingRegisteredSync = this._syncCursorHydratedFor !== accountId;
+    if (this._pendingRegisteredSync)
+      return timestampedLog('[journal] deferring post-register sync until SQL cursor hydrates');
+    this.requestSyncConversations(lastSyncId, lastSyncTimestamp ? { since: lastSyncTimestamp } : {});
+  },
+
+  requestSyncConversations(...request: JournalRequest): void {
+    const { account, accountId, addressBookServer, lastSyncId, lastSyncTimestamp } = this.state;
+    if (!account || this.signOut || this.syncRequested) return;
+    const [lastId = null, { since = null } = {}] = request;
+    const isFirst = !lastId && !since && !lastSyncId && !lastSyncTimestamp;
+    if (isFirst) this.setState({ firstSyncPending: true });
+    if (isFirst && addressBookServer && this._abImportDoneForAccount !== accountId) {
+      this._pendingFirstJournalSync = request;
+      return;
+    }
+    const now = Date.now();
+    const sync: JournalSync = {
+      account: accountId,
+      startedAt: now,
+      isFirst,
+      entriesFetched: 0,
+      reads: [],
+      stopWaiting: () => undefined,
+    };
+    this._journalSync?.stopWaiting();
+    this._journalSync = sync;
+    this.syncRequested = true;
+    this.syncStartTimestamp = new Date(now);
+    this.setState({ journalSyncActive: true });
+    this._awaitPage(sync);
+    account.syncConversations(lastId, {
+      since: since ?? (lastId ? null : (lastSyncTimestamp ?? new Date(now - FIRST_SYNC_MS))),
+    });
+  },
+
+  /** A server that falls silent must not hold the app up for ever. */
+  _awaitPage(sync: JournalSync): void {
+    sync.stopWaiting();
+    const silent = { entries: [], more: false, error: 'No page came' };
+    sync.stopWaiting = this._session.after(PAGE_WITHIN_MS, () => void this.syncConversations(silent));
+  },
+
+  /** Pages are kept one after the other, and applied with the last one. */
+  syncConversations(page: JournalPage): Promise<void> {
+    const sync = this._journalSync;
+    if (!sync) return Promise.resolve();
+    if (page.more) this._awaitPage(sync);
+    else sync.stopWaiting();
+    this._journalTurn = this._journalTurn.then(() => this._takePage(sync, page));
+    return this._journalTurn;
+  },
+
+  async _takePage(sync: JournalSync, { entries, error, more }: JournalPage): Promise<void> {
+    if (!this._isSignedIn(sync.account)) return;
+    try {
+      // After one that was lost, the next ones would leave a gap.
+      if (entries.length > 0 && !sync.error) await this._keepPage(sync, entries);
+      if (more) return;
+      sync.error ??= error;
+      await this._syncConversations(sync);
+    } catch (failure) {
+      sync.error = (failure as Error).message;
+      timestampedLog('[journal] stopped:', sync.error);
+    }
+    if (!more) await this._endSync(sync);
+  },
+
+  async _keepPage(sync: JournalSync, entries: JournalEntry[]): Promise<void> {
+    await journalPages.store(sync.account, entries);
+    const { id, time } = entries.at(-1)!;
+    sync.entriesFetched += entries.length;
+    sync.reads.push(...entries.filter(({ contentType }) => contentType === CONVERSATION_READ));
+    this.lastServerJournalId = id;
+    this.lastServerJournalTimestamp = time;
+    await this.saveLastSyncId(id, true, time, false, true);
+  },
+
+  async _endSync(sync: JournalSync): Promise<void> {
+    // After a lost connection the next one has begun already.
+    if (this._journalSync !== sync || !this._isSignedIn(sync.account)) return;
+    this._journalSync = null;
+    this.syncRequested = false;
+    this.setState({ firstSyncPending: false, journalSyncActive: false });
+    this._sendJournalEntries();
+    if (sync.error) return;
+    // From now on the server brings nothing from before.
+    await Promise.all(
+      [deletedMessages, deletedConversations].map((notes) => notes.dropBefore(sync.account, sync.startedAt)),
+    );
+    if (sync.isFirst) this._session.after(FIRST_TASKS_AFTER_MS, () => void this.afterFirstSync());
+  },
+});

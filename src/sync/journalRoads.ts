@@ -1,0 +1,128 @@
+import type { Contact } from '../contacts/contact';
+import { operations } from '../core/operations';
+import { unreadCounterTypes } from '../foundation/constants';
+import { isPgpEncryptedBody } from '../foundation/messageBody';
+import { nuvra2ChatMessage } from '../foundation/messageConverters';
+import { LOCATION } from '../messaging/contentTypes';
+import { readIncoming } from '../messaging/incomingMessages';
+import type { NewMessageRow } from '../messaging/messageRows';
+import { type OwnCopy, readOwnCopy } from '../messaging/ownCopies';
+import type { Outcome } from '../messaging/storeIncoming';
+import type { JournalMessage } from './journalMessages';
+import type { News } from './journalNews';
+import type { Replay } from './journalReplay';
+
+/** What the user got, and what the user has sent from other devices. The rules are those of messages that come live. */
+export const journalRoads = operations({
+  /** Null for what is not kept. */
+  _newsIn(replay: Replay, message: JournalMessage): News | null {
+    const { entry, isOwn, text } = message;
+    if (entry.contentType === LOCATION) return this._locationNews(message);
+    if (this._isLocationJournalPayload(entry, text)) return null;
+    return isOwn ? this._ownNews(replay, message) : this._incomingNews(replay, message);
+  },
+
+  _incomingNews({ account, readUntil, stored }: Replay, { entry, text }: JournalMessage): News | null {
+    const message = readIncoming(entry, text, account);
+    if (!message) return null;
+    const { contentType, id, isShown, peer, record, timestamp } = message;
+    const isRead = Date.parse(entry.time) <= (readUntil.get(peer.toLowerCase()) ?? 0);
+    const isOpen = this.state.appState === 'active' && this._isOpenChat(peer);
+    const counts = unreadCounterTypes.has(contentType);
+    const row = { ...this._incomingRow(message), ...(isRead && { received: 2 }) };
+    return {
+      id,
+      peer,
+      timestamp,
+      isOwn: false,
+      isMessage: isShown,
+      isUnread: counts && !isRead && !isOpen,
+      revives: counts || contentType.startsWith('image/'),
+      contacts: () => this._contactsOf(message),
+      changes: (contact) => this._changesByMessage(contact, message),
+      store: async () => {
+        if (record?.action === 'consumed') await this._forgetConsumption(record.messageId, peer);
+        return this._storeReceived(row, stored.has(id));
+      },
+      follow: () => {
+        this._followContent(message);
+        if (row.received === 0) void this.sendDispositionNotification(message, 'delivered', true);
+      },
+    };
+  },
+
+  _ownNews(replay: Replay, { entry, text }: JournalMessage): News | null {
+    const peer = this._rerouteCallRecording(entry, text) ?? entry.receiver;
+    const copy = readOwnCopy(entry, text, replay.account);
+    if (!copy) return null;
+    const { content, direction, record } = copy;
+    if (record?.action === 'autoanswer') {
+      replay.autoAnswers.set(record.uri ?? '', content);
+      return null;
+    }
+    const isSealed = text === null && isPgpEncryptedBody(entry.content);
+    const shown = { ...nuvra2ChatMessage(entry, content, direction), ...(isSealed && { text: null }) };
+    return {
+      id: entry.id,
+      peer,
+      timestamp: entry.timestamp,
+      isOwn: true,
+      isMessage: !record,
+      isUnread: false,
+      revives: false,
+      contacts: () => this._contactsWrittenTo(peer, entry.timestamp),
+      changes: (contact) => this._changesByOwnMessage(contact, entry, shown),
+      store: () => this._storeOwnNews(copy, isSealed ? 1 : text === null ? 0 : 2, replay.stored.has(entry.id)),
+      follow: () => {
+        // Notes on recordings were taken before the recordings themselves.
+        if (record && record.action !== 'call_recording') this.handleMessageMetadata(replay.account, content);
+      },
+    };
+  },
+
+  /** The engine decides what of it is still true. */
+  _locationNews({ entry, isOwn }: JournalMessage): News {
+    return {
+      id: entry.id,
+      peer: isOwn ? entry.receiver : entry.sender.uri,
+      timestamp: entry.timestamp,
+      isOwn,
+      isMessage: false,
+      isUnread: false,
+      revives: false,
+      contacts: () => [],
+      changes: () => ({}),
+      store: async () => {
+        const envelope = this.messageLocationEnvelope(entry);
+        if (!isOwn) await this._storeJournalLocation(entry);
+        else if (envelope) await this._renderOwnLocationCarbon(entry, envelope, entry.receiver, { persistOnly: true });
+        return 'known';
+      },
+      follow: () => undefined,
+    };
+  },
+
+  /** Whoever the user has written to from another device for the first time gets a contact here too. */
+  _contactsWrittenTo(peer: string, timestamp: Date): Contact[] {
+    const known = this.lookupContacts(peer);
+    if (known.length > 0 || this._isOwnAddress(peer)) return known;
+    const contact = this.newContact(peer, null, { src: 'message' });
+    if (!contact) return [];
+    Object.assign(contact, { name: '', timestamp });
+    this.contactIndex.expect(contact);
+    return [contact];
+  },
+
+  /** The server's copy of a file completes what this phone knows of it. */
+  async _storeOwnNews(copy: OwnCopy, encrypted: number, isStored: boolean): Promise<Outcome> {
+    if (copy.file || !isStored) return this._storeOwnCopy(copy, encrypted);
+    await this._backfillEmptyMessageContent(this._ownCopyRow(copy, encrypted));
+    return 'known';
+  },
+
+  async _storeReceived(row: NewMessageRow, isStored: boolean): Promise<Outcome> {
+    if (!isStored) return this._insertMessageRow(row);
+    await this._backfillEmptyMessageContent(row);
+    return 'known';
+  },
+});

@@ -1,0 +1,103 @@
+import { isSameAddress } from '../contacts/conversationRows';
+import { operations } from '../core/operations';
+import { jsonStore } from '../foundation/jsonStore';
+import { timestampedLog } from '../foundation/log';
+import { NoAnswer } from '../nuvrartc';
+import type { Account, Done } from '../nuvrartc/types';
+import { phone } from '../platform/phone';
+import type { OutgoingJournalEntry } from './fields';
+import { removedConversations } from './removalNotes';
+
+export type JournalAction = 'readConversation' | 'removeConversation' | 'removeMessage';
+
+/** What the user did to conversations here reaches the server, and from there the other devices, also when it was done offline. */
+export const outgoingJournal = operations({
+  /** `id`: a message, or the address of a conversation. */
+  addJournal(id: string, action: JournalAction, data: OutgoingJournalEntry['data'] = {}): void {
+    const { accountId } = this.state;
+    if (!id || !accountId) return;
+    const entry = { id, action, data, ts: new Date().toISOString(), account: accountId };
+    if (action === 'readConversation') this._forgetReadMarks(id);
+    this.outgoingJournalEntries[phone.crypto.uuid()] = entry;
+    void this._storeJournalEntries();
+    if (action === 'removeConversation')
+      void removedConversations.note(accountId, [id.toLowerCase()], Date.parse(entry.ts));
+    // Reading a chat sends nothing that waits.
+    if (action === 'readConversation') this._sendJournalEntries();
+    else this.replayJournal();
+  },
+
+  replayJournal(): void {
+    this._sendJournalEntries();
+    void this.sendPendingMessages();
+  },
+
+  /** An entry stays until the server has answered: who carried it away may be gone with the connection. */
+  _sendJournalEntries(): void {
+    const { account, accountId } = this.state;
+    if (!account || !this.canSend()) return timestampedLog('[journal] entries wait for the connection');
+    for (const [key, entry] of Object.entries(this.outgoingJournalEntries)) {
+      if (entry.account !== accountId || this._journalCarriers.get(key) === account) continue;
+      if (entry.action === 'readConversation' && !this._isReadMarkDue(key, entry)) continue;
+      this._journalCarriers.set(key, account);
+      carry(account, entry, this._wireUri, (error) => this._journalAnswered(key, error));
+    }
+  },
+
+  _journalAnswered(key: string, error?: Error | null): void {
+    this._journalCarriers.delete(key);
+    if (error instanceof NoAnswer) return;
+    if (error) timestampedLog('[journal] the server refused:', this.outgoingJournalEntries[key], error.message);
+    this._forgetJournalEntry(key);
+  },
+
+  /** What came meanwhile must not be marked as read on the other devices. */
+  _isReadMarkDue(key: string, { id }: OutgoingJournalEntry): boolean {
+    if (this.syncRequested) return false;
+    const isRead = this.lookupContacts(id).every(({ unread }) => unread.length === 0);
+    if (!isRead) this._forgetJournalEntry(key);
+    return isRead;
+  },
+
+  /** One is enough for each conversation. */
+  _forgetReadMarks(address: string): void {
+    const { accountId } = this.state;
+    for (const [key, { account, action, id }] of Object.entries(this.outgoingJournalEntries))
+      if (action === 'readConversation' && account === accountId && isSameAddress(id, address))
+        delete this.outgoingJournalEntries[key];
+  },
+
+  _forgetJournalEntry(key: string): void {
+    delete this.outgoingJournalEntries[key];
+    void this._storeJournalEntries();
+  },
+
+  /** One writing at a time. A change meanwhile makes it write once more. */
+  async _storeJournalEntries(): Promise<void> {
+    this._journalEntriesChanged = true;
+    if (this._storingJournalEntries) return;
+    this._storingJournalEntries = true;
+    while (this._journalEntriesChanged) {
+      this._journalEntriesChanged = false;
+      try {
+        await jsonStore.set('outgoingJournalEntries', this.outgoingJournalEntries);
+      } catch (error) {
+        timestampedLog('[journal] waiting entries were not stored:', (error as Error).message);
+      }
+    }
+    this._storingJournalEntries = false;
+  },
+});
+
+/** Stored telephone numbers lose their domain; the server knows them only with it. */
+function carry(
+  account: Account,
+  entry: OutgoingJournalEntry,
+  fullAddress: (address: string) => string,
+  done: Done,
+): void {
+  const { action, data, id, ts } = entry;
+  if (action === 'removeConversation') account.removeConversation(fullAddress(id), ts, done);
+  else if (action === 'readConversation') account.markConversationRead(fullAddress(id), done);
+  else account.removeMessage({ id, receiver: fullAddress(data.uri ?? '') }, done);
+}
