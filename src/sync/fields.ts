@@ -13,10 +13,10 @@ export interface OutgoingJournalEntry {
   account: string;
 }
 
-/** What a sync is asked for: the last known entry, else a date, and perhaps one peer. */
+/** What a sync is asked for: what came after the last known entry, else since a date, and perhaps for one peer. */
 export type JournalRequest = [
   lastId?: string | null,
-  options?: { since?: Date | string | null },
+  options?: { since?: Date | string | null; replacedDays?: number },
   address?: string | null,
 ];
 

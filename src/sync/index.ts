@@ -12,6 +12,7 @@ import { journalRequests } from './journalRequests';
 import { journalRoads } from './journalRoads';
 import { loadingConversation } from './loadConversation';
 import { outgoingJournal } from './outgoingJournal';
+import { refetching } from './refetch';
 import { shownMessages } from './shownMessages';
 import { storedPieces } from './storedPieces';
 import { storedRowRepair } from './storedRowRepair';
@@ -31,6 +32,7 @@ export const syncOperations = [
   outgoingJournal,
   pins,
   readingPages,
+  refetching,
   shownMessages,
   storedPieces,
   storedRowRepair,

@@ -15,6 +15,8 @@ export interface JournalSync {
   entriesFetched: number;
   /** What was read on other devices: most of a long history needs no receipts any more. */
   reads: JournalEntry[];
+  /** The messages of so many last days make room for what the server has, once that begins to come. */
+  replacedDays: number;
   /** Why it is not complete. */
   error?: string | undefined;
   stopWaiting(): void;
@@ -39,31 +41,33 @@ export const journalRequests = operations({
   requestSyncConversations(...request: JournalRequest): void {
     const { account, accountId, addressBookServer, lastSyncId, lastSyncTimestamp } = this.state;
     if (!account || this.signOut || this.syncRequested) return;
-    const [lastId = null, { since = null } = {}] = request;
+    const [lastId = null, { replacedDays = 0, since = null } = {}] = request;
     const isFirst = !lastId && !since && !lastSyncId && !lastSyncTimestamp;
     if (isFirst) this.setState({ firstSyncPending: true });
     if (isFirst && addressBookServer && this._abImportDoneForAccount !== accountId) {
       this._pendingFirstJournalSync = request;
       return;
     }
-    const now = Date.now();
-    const sync: JournalSync = {
-      account: accountId,
-      startedAt: now,
+    this._beginSync(isFirst, replacedDays);
+    const latest = lastSyncTimestamp ?? new Date(Date.now() - FIRST_SYNC_MS);
+    account.syncConversations(lastId, { since: since ?? (lastId ? null : latest) });
+  },
+
+  _beginSync(isFirst: boolean, replacedDays: number): void {
+    this._journalSync?.stopWaiting();
+    this.syncStartTimestamp = new Date();
+    this._journalSync = {
+      account: this.state.accountId,
+      startedAt: this.syncStartTimestamp.getTime(),
       isFirst,
+      replacedDays,
       entriesFetched: 0,
       reads: [],
       stopWaiting: () => undefined,
     };
-    this._journalSync?.stopWaiting();
-    this._journalSync = sync;
+    this._awaitPage(this._journalSync);
     this.syncRequested = true;
-    this.syncStartTimestamp = new Date(now);
     this.setState({ journalSyncActive: true });
-    this._awaitPage(sync);
-    account.syncConversations(lastId, {
-      since: since ?? (lastId ? null : (lastSyncTimestamp ?? new Date(now - FIRST_SYNC_MS))),
-    });
   },
 
   /** A server that falls silent must not hold the app up for ever. */
@@ -100,6 +104,8 @@ export const journalRequests = operations({
 
   async _keepPage(sync: JournalSync, entries: JournalEntry[]): Promise<void> {
     await journalPages.store(sync.account, entries);
+    if (sync.replacedDays > 0) await this.resetStorage(sync.replacedDays);
+    sync.replacedDays = 0;
     const { id, time } = entries.at(-1)!;
     sync.entriesFetched += entries.length;
     sync.reads.push(...entries.filter(({ contentType }) => contentType === CONVERSATION_READ));
@@ -115,6 +121,7 @@ export const journalRequests = operations({
     this.syncRequested = false;
     this.setState({ firstSyncPending: false, journalSyncActive: false });
     this._sendJournalEntries();
+    this._showRefetched();
     if (sync.error) return;
     // From now on the server brings nothing from before.
     await Promise.all(

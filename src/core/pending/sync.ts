@@ -2,7 +2,6 @@ import type { JournalEntry } from '../../nuvrartc/types';
 import { resolves, standIns } from './standIn';
 
 export const pendingSync = standIns({
-  refetchMessages: resolves<(days?: number, address?: string | null) => Promise<void>>(),
   /** Notes which meetings a page of the journal ends, before anything else of it is applied. */
   _endJournalMeetings: resolves<(entries: JournalEntry[]) => Promise<void>>(),
   /** For what a peer has sent. */
