@@ -65,3 +65,12 @@ test('the bell keeps callers away, and says so', async () => {
   await expect.poll(() => named('Do not disturb')?.getAttribute('aria-pressed')).toBe('true');
   expect(alice.nuvra.state.accountSetting['privacy']).toMatchObject({ dnd: true });
 });
+
+test('the bar and the home screen are only drawn anew for what has changed', async () => {
+  const { nuvra } = await (await openTown()).signIn('alice');
+  await nuvra.createChatContact('bob');
+  await expect.poll(() => nuvra.state.selectedContact).not.toBeNull();
+  const properties = (): Record<string, unknown> => ({ ...nuvra._barProperties(), ...nuvra._homeProperties() });
+  const [before, now] = [properties(), properties()];
+  expect(Object.keys(now).filter((name) => now[name] !== before[name])).toEqual([]);
+});
