@@ -76,8 +76,6 @@ const homeOperations = (root: Nuvra): HomeOperations => ({
   startCall: root.callKeepStartCall,
   startConference: root.callKeepStartConference,
   goBackFunc: root.goBackToCall,
-  showConferenceModalFunc: root.showConferenceModal,
-  hideConferenceModalFunc: root.hideConferenceModal,
   selectContact: root.selectContact,
   createChatContact: root.createChatContact,
   loadPhoneAddressBook: root.loadPhoneAddressBook,

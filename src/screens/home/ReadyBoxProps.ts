@@ -63,8 +63,8 @@ export interface HomeOperations {
   startConference(room: string, options?: Record<string, unknown>): Promise<void>;
   /** To the running call. */
   goBackFunc(): void;
-  showConferenceModalFunc(): void;
-  hideConferenceModalFunc(): void;
+  /** Absent until there is a dialog that asks for the room. */
+  showConferenceModalFunc?(): void;
   selectContact(contact: Contact | null): void;
   createChatContact(typed: string): Promise<void>;
   loadPhoneAddressBook(): Promise<void>;

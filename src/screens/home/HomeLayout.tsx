@@ -1,0 +1,97 @@
+import type { ReactElement } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Button } from 'react-native-paper';
+import { ConfirmActionModal } from '../../core/ui/ConfirmActionModal';
+import { darkMode } from '../../core/ui/darkMode';
+import { PlatformToggle } from '../../core/ui/PlatformToggle';
+import { ChatFilterSortBar } from './bars/ChatFilterSortBar';
+import { ContactsCategoryBar } from './bars/ContactsCategoryBar';
+import { ContactsListBanners, DndBanner } from './bars/ContactsListBanners';
+import { CaregiverNotice, NoKeyWarning } from './bars/HomeNotices';
+import { RoundButton, SessionButtonsBar } from './bars/SessionButtonsBar';
+import { HomeListArea } from './HomeListArea';
+import { HomeSearchBar } from './HomeSearchBar';
+import { categoryFilterItems, categorySortItems, isDeletedMode, navigationItems } from './homeCategories';
+import * as rules from './homeRules';
+import type { ReadyBox } from './ReadyBox';
+
+/** From top to bottom: what the user should know, where to type, what can be done, and the people. */
+export function HomeLayout({ home }: { home: ReadyBox }): ReactElement {
+  const { props, state, view } = home;
+  const isPicking = props.inviteContacts || props.shareToContacts;
+  const searchBar = rules.showSearchBar(view) ? <HomeSearchBar home={home} /> : null;
+  return (
+    <View style={styles.screen}>
+      {rules.showNoKeyWarning(view) ? <NoKeyWarning /> : null}
+      {rules.showCategoryBar(view) ? (
+        <ChatFilterSortBar
+          filterItems={categoryFilterItems(view)}
+          sortItems={categorySortItems(view)}
+          onPress={home.filterHistory}
+        />
+      ) : null}
+      {rules.showBanners(view) ? (
+        <>
+          {props.appDnd ? <DndBanner onToggleDnd={() => void props.toggleDnd()} /> : null}
+          <ContactsListBanners contactsSyncing={props.contactsSyncing} storageUpToDate={props.storageUpToDate} />
+        </>
+      ) : null}
+      {isPicking ? null : searchBar}
+      {rules.showButtonsBar(view) && !props.isFolded ? <SessionButtonsBar home={home} view={view} /> : null}
+      {props.autoAnswerMode && !props.selectedContact ? <CaregiverNotice /> : null}
+      {rules.showFullSizeSwitch(view) ? (
+        <PlatformToggle
+          label="Full size"
+          value={!props.resizeContent}
+          onValueChange={props.toggleResizeContent}
+          style={styles.switch}
+        />
+      ) : null}
+      {isPicking ? searchBar : null}
+      <HomeListArea home={home} />
+      {rules.showNavigationBar(view) ? <Tabs home={home} /> : null}
+      {props.conferenceConnecting && props.cancelConnectingConference ? (
+        <View pointerEvents="box-none" style={styles.floating}>
+          <RoundButton
+            icon="phone-hangup"
+            label="Cancel conference"
+            color="red"
+            onPress={props.cancelConnectingConference}
+          />
+        </View>
+      ) : null}
+      <ConfirmActionModal
+        visible={state.confirmDialog !== null}
+        {...state.confirmDialog}
+        onDismiss={home.closeConfirmDialog}
+      />
+    </View>
+  );
+}
+
+/** While a code is being read, there is only the way back. */
+function Tabs({ home }: { home: ReadyBox }): ReactElement {
+  const { props, state, view } = home;
+  const { background, textPrimary } = darkMode.getTheme();
+  return (
+    <View style={{ paddingBottom: props.isFolded ? props.insets.bottom : 0, backgroundColor: background }}>
+      {props.showQRCodeScanner ? (
+        <Button compact textColor={textPrimary} onPress={props.toggleQRCodeScannerFunc}>
+          Cancel
+        </Button>
+      ) : (
+        <ContactsCategoryBar
+          items={navigationItems(view)}
+          isDeletedMode={isDeletedMode(state.contactsFilter)}
+          onPress={home.filterHistory}
+        />
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, minHeight: 0 },
+  switch: { alignSelf: 'center' },
+  floating: { position: 'absolute', left: 0, right: 0, bottom: 50, alignItems: 'center' },
+});

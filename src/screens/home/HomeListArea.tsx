@@ -1,0 +1,67 @@
+import { memo, type ReactElement, useDeferredValue } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { useTheme } from 'react-native-paper';
+import { modalStyles } from '../../core/ui/modalStyles';
+import { QRScanner } from '../../core/ui/QRScanner';
+import { DTMFPad } from '../call/DTMFPad';
+import { ContactsListBox } from '../contacts/ContactsListBox';
+import type { ContactsListBoxProps } from '../contacts/ContactsListBoxProps';
+import { ContactSelectFab } from './bars/ContactSelectFab';
+import { fieldColors } from './bars/fieldColors';
+import { contactListProps } from './contactListProps';
+import { showSideKeypad } from './homeRules';
+import type { ReadyBox } from './ReadyBox';
+
+/** The contacts or the open chat, with what lies over them or beside them. */
+export function HomeListArea({ home }: { home: ReadyBox }): ReactElement {
+  const { props, state, view } = home;
+  if (props.showQRCodeScanner)
+    return (
+      <QRScanner
+        showMarker
+        onRead={home.QRCodeRead}
+        onCancel={props.toggleQRCodeScannerFunc}
+        containerStyle={modalStyles.QRCodeScanner}
+      />
+    );
+  return (
+    <View style={styles.area}>
+      {showSideKeypad(view) ? (
+        <ScrollView style={[styles.keypad, { backgroundColor: fieldColors().ground }]}>
+          <DTMFPad compact onDigit={home.handleAbDialpadDigit} />
+        </ScrollView>
+      ) : null}
+      <View style={styles.list}>
+        <PatientList {...contactListProps(home)} />
+      </View>
+      {props.contactSelectMode ? (
+        <ContactSelectFab
+          selectedCount={props.selectedContacts.length}
+          contactsFilter={state.contactsFilter}
+          searchContacts={props.searchContacts}
+          onCancel={() => void props.exitContactSelectMode()}
+          onRestore={home.handleBulkRestore}
+          onMerge={home.handleBulkMerge}
+          onDelete={home.handleContactDelete}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+/** Typing never waits for the list: it follows as soon as there is time. */
+function PatientList(props: ContactsListBoxProps): ReactElement {
+  return <List {...props} targetUri={useDeferredValue(props.targetUri)} />;
+}
+
+/** Drawn again when something has changed for it, or the colours. */
+const List = memo(function List(props: ContactsListBoxProps): ReactElement {
+  useTheme();
+  return <ContactsListBox {...props} />;
+});
+
+const styles = StyleSheet.create({
+  area: { flex: 1, flexDirection: 'row', minHeight: 0 },
+  keypad: { flexGrow: 0, flexShrink: 0 },
+  list: { flex: 1, minWidth: 0 },
+});

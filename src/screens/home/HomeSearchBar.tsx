@@ -1,0 +1,37 @@
+import type { ReactElement } from 'react';
+import { SearchBar } from './bars/SearchBar';
+import { showSideKeypad } from './homeRules';
+import type { ReadyBox } from './ReadyBox';
+
+/** The search field of the home screen, as its modes need it. */
+export function HomeSearchBar({ home }: { home: ReadyBox }): ReactElement {
+  const { props, view } = home;
+  const { inviteContacts, searchMessages, shareToContacts, showAbDialpad } = view;
+  const isPicking = inviteContacts || shareToContacts;
+  // Whoever shares something picks people, and dials nobody.
+  const hasKeypad = !searchMessages && !shareToContacts && !(inviteContacts && view.keyboardVisible);
+  return (
+    <SearchBar
+      defaultValue={searchMessages ? view.searchString : view.targetUri}
+      onChange={home.handleSearch}
+      onSelect={home.handleTargetSelect}
+      shareToContacts={shareToContacts}
+      inviteContacts={inviteContacts}
+      searchMessages={searchMessages}
+      onCloseSearch={view.isFolded && view.searchContacts && !isPicking ? props.toggleSearchContacts : undefined}
+      showDialpad={hasKeypad && !view.showQRCodeScanner}
+      isDialpadActive={showAbDialpad}
+      showDialpadExpansion={hasKeypad && showAbDialpad && !showSideKeypad(view)}
+      onDialpadPress={home.toggleAbDialpad}
+      onDialpadDigit={home.handleAbDialpadDigit}
+      onBackspace={home.handleAbDialpadBackspace}
+      {...(isPicking
+        ? { inviteEnabled: view.selectedContacts.length > 0, onInvitePress: props.goBackFunc }
+        : {
+            showQr: !searchMessages,
+            onQrPress: props.toggleQRCodeScannerFunc,
+            onSearchFocus: home.kickUnifiedSearchAddressBookLoad,
+          })}
+    />
+  );
+}

@@ -1,0 +1,130 @@
+import { planFilterHistory } from './filterHistoryPlan';
+import { contactFacts, isDeletedMode, navigationItems } from './homeCategories';
+import { homeOperations } from './homeOperations';
+import {
+  chatDisabledForUri,
+  isSameContact,
+  showButtonsBar,
+  showCallButtons,
+  showLocationShareButton,
+} from './homeRules';
+import type { PlanStep } from './planSteps';
+import { planPropsReconcile } from './propsReconcilePlan';
+import type { ReadyBoxProps } from './ReadyBoxProps';
+
+/** What the screen keeps for itself follows what it is given, and the filters that the user taps. */
+export const followingProps = homeOperations({
+  _reconcileProps(before: ReadyBoxProps): void {
+    const { allContacts, gotoDeletedSignal, graveyardCount, historyFilter, inviteContacts, selectedContact } =
+      this.props;
+    const { contactsFilter } = this.state;
+    const { hasDeleted, tags } = contactFacts(allContacts);
+    const steps = planPropsReconcile({
+      hasPrevSelectedContact: before.selectedContact !== null,
+      hasNextSelectedContact: selectedContact !== null,
+      selectedContactChanged: !isSameContact(before.selectedContact, selectedContact),
+      prevSelectedContactUri: before.selectedContact?.uri ?? null,
+      prevInviteContacts: before.inviteContacts,
+      nextInviteContacts: inviteContacts,
+      prevPinned: before.pinned,
+      prevHistoryFilter: before.historyFilter,
+      nextHistoryFilter: historyFilter,
+      prevGotoDeletedSignal: before.gotoDeletedSignal,
+      nextGotoDeletedSignal: gotoDeletedSignal,
+      stateSearchContacts: before.searchContacts,
+      nextSearchContacts: this.props.searchContacts,
+      nextSearchString: null,
+      nextMissedCallsLen: this.props.missedCalls.length,
+      nextBlockedUrisLen: this.props.blockedUris.length,
+      nextFavoriteUrisLen: this.props.favoriteUris.length,
+      nextHasDeletedContacts: hasDeleted,
+      nextGraveyardCount: graveyardCount,
+      nextStateFilterTagPresent: contactsFilter !== null && tags.has(contactsFilter),
+      stateContactsFilter: contactsFilter,
+      nextChatEnabled: selectedContact !== null && !chatDisabledForUri(selectedContact.uri),
+      navItemsLength: navigationItems(this.view).length,
+      pickedContactWhileSearching: this._pickedContactWhileSearching,
+    });
+    this._perform(steps);
+  },
+
+  _followContactAndModes(before: ReadyBoxProps): void {
+    const { filterHistoryFunc, keyboardVisible, searchContacts, searchMessages, selectedContact } = this.props;
+    if (selectedContact && !isSameContact(before.selectedContact, selectedContact))
+      this.setState({ targetUri: selectedContact.uri });
+    if (before.searchMessages && !searchMessages) this.setState({ messagesCategoryFilter: null });
+    if (!before.keyboardVisible && keyboardVisible && this.state.showAbDialpad) this.setState({ showAbDialpad: false });
+    if (before.searchContacts || !searchContacts) return;
+    this.setState({ messagesCategoryFilter: null, historyPeriodFilter: null });
+    filterHistoryFunc(null);
+  },
+
+  /** What the home screen offers, the bar above it doesn't offer again. */
+  _reportSessionButtons(): void {
+    const { view } = this;
+    const isBarShown = showButtonsBar(view) && !view.isFolded;
+    const callButtons = isBarShown && showCallButtons(view);
+    const locationShare = isBarShown && showLocationShareButton(view);
+    const last = this._reportedSessionButtons;
+    if (last?.callButtons === callButtons && last.locationShare === locationShare) return;
+    this._reportedSessionButtons = { callButtons, locationShare };
+    this.props.onSessionButtonsChange(this._reportedSessionButtons);
+  },
+
+  /** An item of one of the filter bars. */
+  filterHistory(key: string | null): void {
+    const { allContacts, graveyardCount, pinned, selectedContact } = this.props;
+    const steps = planFilterHistory(key, {
+      ...this.state,
+      hasSelectedContact: selectedContact !== null,
+      pinned,
+      hasDeletedContacts: contactFacts(allContacts).hasDeleted,
+      hasGraveyardContacts: graveyardCount > 0,
+    });
+    this._perform(steps);
+  },
+
+  _perform(steps: PlanStep[]): void {
+    for (const step of steps) this._performStep(step);
+  },
+
+  _performStep(step: PlanStep): void {
+    switch (step.op) {
+      case 'setState': {
+        const { playRecording: _ofTheRecorder, ...patch } = step.patch;
+        return this.setState((state) => ({ ...state, ...patch }));
+      }
+      case 'handleSearch':
+        return this.handleSearch(step.arg);
+      case 'filterHistory':
+        return this.filterHistory(step.arg);
+      case 'filterHistoryFunc':
+        return this.props.filterHistoryFunc(step.arg);
+      case 'selectContact':
+        return this.props.selectContact(step.arg);
+      case 'togglePinned': {
+        // With an address it ends the view of a contact that was left, which may have ended by itself.
+        const isOver = step.uri !== undefined && !this.props.pinned;
+        return isOver ? undefined : this.props.togglePinned();
+      }
+      case 'resetContact':
+        return this.resetContact();
+      case 'loadGraveyardContacts':
+        return void this.props.loadGraveyardContacts();
+      case 'consumePickFlag':
+        this._pickedContactWhileSearching = false;
+        return;
+      case 'scrollMainNavToStart':
+        // The tabs are gone while a chat is open, and begin at the first one when they come back.
+        return;
+    }
+  },
+
+  /** The phone's back button leaves the folders of deleted people. */
+  backPressed(): boolean {
+    const { contactsFilter } = this.state;
+    if (this.props.selectedContact || !isDeletedMode(contactsFilter)) return false;
+    this.filterHistory('all');
+    return true;
+  },
+});

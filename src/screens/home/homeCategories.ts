@@ -1,0 +1,141 @@
+import type { Contact } from '../../contacts/contact';
+import { lastAnswer } from '../../foundation/lastAnswer';
+import type { MessageCategory } from '../chat/ChatBoxProps';
+import type { HomeView } from './readyBoxState';
+
+/** A tab of the contact list, or a filter of the open chat. */
+export interface NavigationItem {
+  key: string;
+  title: string;
+  /** Where the title has no room. */
+  caption?: string;
+  icon: string;
+  selected: boolean;
+}
+
+const groupIcons = new Map(
+  Object.entries({
+    'human-male-female-child': ['family', 'families', 'kids'],
+    'home-heart': ['home'],
+    'account-multiple-outline': ['friend', 'friends', 'buddies'],
+    briefcase: ['work', 'works', 'job', 'office'],
+    'briefcase-account': ['colleague', 'colleagues'],
+    'account-tie': ['team'],
+    email: ['email', 'emails', 'mail'],
+    'office-building': ['business', 'company'],
+    'briefcase-account-outline': ['clients', 'client'],
+    school: ['school'],
+    crown: ['vip'],
+  }).flatMap(([icon, names]) => names.map((name) => [name, icon] as const)),
+);
+
+/** Tags that the app sets itself: those that have a tab of their own, and those that are no groups of people. */
+const ownTags = new Set([
+  'chat',
+  'messages',
+  'favorite',
+  'blocked',
+  'tel',
+  'conference',
+  'test',
+  'autoanswer',
+  'calls',
+  'recent',
+  'missed',
+
+  'bypassdnd',
+  'muted',
+  'noread',
+  'history',
+  'contact',
+]);
+
+export const isDeletedContact = ({ deletedTimestamp, storagePurged }: Contact): boolean =>
+  Boolean(deletedTimestamp || storagePurged);
+
+interface ContactFacts {
+  /** Contacts that aren't in the Deleted folder. */
+  live: number;
+  hasDeleted: boolean;
+  tags: ReadonlySet<string>;
+  /** As the user wrote them, in order. */
+  groups: readonly string[];
+}
+
+/** Read once for each new list: thousands of contacts are no matter while somebody types. */
+export const contactFacts = lastAnswer((contacts: readonly Contact[]): ContactFacts => {
+  const tags = new Set(contacts.flatMap((contact) => contact.tags));
+  const groups = new Set([...tags].map((tag) => tag.trim()).filter((tag) => tag && !ownTags.has(tag.toLowerCase())));
+  const deleted = contacts.filter(isDeletedContact).length;
+  return { live: contacts.length - deleted, hasDeleted: deleted > 0, tags, groups: [...groups].sort() };
+});
+
+export const isDeletedMode = (contactsFilter: string | null): boolean =>
+  contactsFilter === 'deleted' || contactsFilter === 'graveyard';
+
+/** The tabs below the contact list, left to right. */
+export function navigationItems(view: HomeView): NavigationItem[] {
+  const { contactsFilter, graveyardCount } = view;
+  const { hasDeleted, live } = contactFacts(view.allContacts);
+  const tab = (key: string, title: string, icon: string): NavigationItem => ({
+    key,
+    title,
+    icon,
+    selected: key === contactsFilter,
+  });
+  const all = tab('all', live > 0 ? `All ${live}` : 'All', 'account-multiple');
+  const deleted = tab('deleted', 'Deleted', 'delete');
+  if (isDeletedMode(contactsFilter))
+    return [
+      all,
+      ...(hasDeleted ? [deleted] : []),
+      ...(graveyardCount > 0 || contactsFilter === 'graveyard'
+        ? [tab('graveyard', 'Graveyard', 'delete-forever')]
+        : []),
+    ];
+  return [all, ...tabsWithContacts(view, tab), ...(hasDeleted || graveyardCount > 0 ? [deleted] : [])];
+}
+
+type MakeTab = (key: string, title: string, icon: string) => NavigationItem;
+
+function tabsWithContacts(view: HomeView, tab: MakeTab): NavigationItem[] {
+  const { inviteContacts, navigationItems: has, shareToContacts } = view;
+  const { groups, tags } = contactFacts(view.allContacts);
+  const hasRooms = has.conference || Object.keys(view.myInvitedParties).length > 0;
+  const offered: [boolean, NavigationItem][] = [
+    [has.recent, { ...tab('recent', 'Recent', 'history'), selected: view.historyPeriodFilter === 'recent' }],
+    [tags.has('messages') || tags.has('chat'), tab('messages', 'Messages', 'message-text')],
+    [true, tab('calls', 'Calls', 'phone')],
+    [view.favoriteUris.length > 0, tab('favorite', 'Favorites', 'star')],
+    [view.hasAutoAnswerContacts, tab('autoanswer', 'Auto answer', 'account-heart')],
+    [tags.has('tel'), tab('tel', 'Tel', 'dialpad')],
+    [view.missedCalls.length > 0, tab('missed', 'Missed', 'phone-missed')],
+    [view.blockedUris.length > 0, tab('blocked', 'Blocked', 'block-helper')],
+    [hasRooms && !inviteContacts, tab('conference', 'Conference', 'account-group')],
+    [!shareToContacts && !inviteContacts, tab('test', 'Test', 'test-tube')],
+  ];
+  return [
+    ...offered.filter(([isOffered]) => isOffered).map(([, item]) => item),
+    ...groups.map((group) => tab(group, capitalized(group), groupIcons.get(group.toLowerCase()) ?? 'tag')),
+  ];
+}
+
+const capitalized = (text: string): string => text.slice(0, 1).toUpperCase() + text.slice(1);
+
+const messageCategories: (Omit<NavigationItem, 'selected'> & { key: MessageCategory })[] = [
+  { key: 'text', title: 'Text', icon: 'text' },
+  { key: 'links', title: 'Links', icon: 'link-variant' },
+  { key: 'audio', title: 'Audio', icon: 'microphone' },
+  { key: 'image', title: 'Image', icon: 'image' },
+  { key: 'video', title: 'Video', icon: 'video' },
+  { key: 'location', title: 'Locations', caption: 'Place', icon: 'map-marker' },
+  { key: 'other', title: 'Other', caption: 'Files', icon: 'file' },
+];
+
+/** Over an open chat. */
+export const categoryFilterItems = ({ messagesCategoryFilter }: HomeView): NavigationItem[] =>
+  messageCategories.map((category) => ({ ...category, selected: category.key === messagesCategoryFilter }));
+
+export const categorySortItems = ({ pinned }: HomeView): NavigationItem[] => [
+  { key: 'pinned', title: 'Pinned', caption: 'Pin', icon: 'pin', selected: pinned },
+];

@@ -1,0 +1,51 @@
+import type { PstnRules } from '../../accounts/serverConfiguration';
+import {
+  cleanDialHandle,
+  collapsedPhoneNumber,
+  normalizeUri,
+  stripTelScheme,
+  stripTrunkZeroAfterCountryCode,
+} from '../../foundation/addresses';
+import { userPart } from '../../foundation/addressParts';
+import { timestampedLog } from '../../foundation/log';
+
+/** How the text in the search field becomes an address. A text with a blank inside is a name, and no address. */
+
+export const hasBlank = (text: string): boolean => /\s/.test(text);
+
+/** A pasted number loses its "tel:" and its separators; what is typed key by key stays as it is. */
+export function repairedSearchText(typed: string, before: string, pstnRules: PstnRules): string {
+  const unwrapped = stripTelScheme<string>(typed);
+  const isTyped = unwrapped === typed && typed.length <= before.length + 1;
+  const repaired = isTyped ? typed : dialledNumber(unwrapped, pstnRules);
+  if (repaired !== typed) timestampedLog('[pstn] search bar value repaired:', typed, '->', repaired);
+  return repaired;
+}
+
+/** "+31 (0)20 765 43 21" as a telephone dials it; any other text only loses the blanks around it. */
+export const dialledNumber = (text: string, pstnRules: PstnRules): string =>
+  stripTrunkZeroAfterCountryCode(cleanDialHandle(text), pstnRules);
+
+/** Names keep their capitals and blanks while they are typed. */
+export const shownSearchText = (text: string): string => (hasBlank(text) ? text : text.toLowerCase());
+
+/** The address that was typed, or null for a name or for nothing. */
+export function typedAddress(text: string, conferenceDomain: string): string | null {
+  const typed = text.trim().toLowerCase();
+  return typed && !hasBlank(typed) ? targetOfLink(typed, conferenceDomain) : null;
+}
+
+/** The same for the dial key, which also takes a telephone number with its blanks. */
+export const enteredAddress = (text: string, conferenceDomain: string): string | null =>
+  typedAddress(collapsedPhoneNumber(text) ?? text, conferenceDomain);
+
+/** A link to a call page stands for the call's id, one to a conference for its room on the user's own server. */
+function targetOfLink(text: string, conferenceDomain: string): string {
+  const [scheme, , , page, target, ...more] = text.split('/');
+  if (scheme !== 'https:' || target === undefined || more.length > 0) return text;
+  return page === 'conference' ? `${userPart(target)}@${conferenceDomain}` : target;
+}
+
+/** With a domain, as the server wants it. */
+export const getTargetUri = (text: string, pstnRules: PstnRules, defaultDomain: string): string =>
+  normalizeUri(dialledNumber(text, pstnRules), defaultDomain);

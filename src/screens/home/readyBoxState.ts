@@ -1,0 +1,59 @@
+import type { ConfirmAction } from '../../core/ui/ConfirmActionModal';
+import type { PlannedView } from './planSteps';
+import type { ReadyBoxProps } from './ReadyBoxProps';
+
+/** What the recorder of voice memos told last. */
+export interface RecorderState {
+  recording: boolean;
+  /** Ready to record, with the input chosen. */
+  recordArmed: boolean;
+  previewRecording: boolean;
+  playRecording: boolean;
+  /** A received voice message plays. */
+  msgPlaybackActive: boolean;
+  /** A finished memo that waits to be sent or thrown away. */
+  recordingFile: string | null;
+}
+
+export interface Confirmation {
+  title: string;
+  message: string;
+  actions: ConfirmAction[];
+}
+
+export interface ReadyBoxState extends Omit<PlannedView, 'playRecording'> {
+  /** What a link from outside has put into the field. */
+  linkedUri: string | null;
+  recorderState: RecorderState;
+  confirmDialog: Confirmation | null;
+  showNoPrivateKeyWarning: boolean;
+  /** Null until it was read. */
+  micPermissionGranted: boolean | null;
+}
+
+/** All that decides what the home screen shows. */
+export type HomeView = ReadyBoxProps & ReadyBoxState;
+
+export const firstReadyBoxState = ({ selectedContact }: Pick<ReadyBoxProps, 'selectedContact'>): ReadyBoxState => ({
+  targetUri: selectedContact?.uri ?? '',
+  chat: selectedContact !== null,
+  searchString: '',
+  contactsFilter: null,
+  historyPeriodFilter: null,
+  messagesCategoryFilter: null,
+  contactSource: 'nuvra',
+  showAbDialpad: false,
+  gettingSharedAsset: false,
+  linkedUri: null,
+  recorderState: {
+    recording: false,
+    recordArmed: false,
+    previewRecording: false,
+    playRecording: false,
+    msgPlaybackActive: false,
+    recordingFile: null,
+  },
+  confirmDialog: null,
+  showNoPrivateKeyWarning: false,
+  micPermissionGranted: null,
+});

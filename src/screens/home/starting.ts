@@ -1,0 +1,43 @@
+import { isConferenceUri } from '../../foundation/addresses';
+import { phone } from '../../platform/phone';
+import { homeOperations } from './homeOperations';
+import { enteredAddress, getTargetUri, typedAddress } from './homeTargets';
+
+/** Calls and chats with the typed address, or with the contact whose chat is open. */
+export const starting = homeOperations({
+  /** Enter in the search field. A name is no address: the list shows who it could be. */
+  handleTargetSelect(): void {
+    if (this.props.searchMessages) return;
+    const address = enteredAddress(this.state.targetUri, this.props.defaultConferenceDomain);
+    phone.keyboard.dismiss();
+    if (address) this._start(address, true);
+  },
+
+  handleAudioCall(): void {
+    this._callTarget(false);
+  },
+
+  handleVideoCall(): void {
+    this._callTarget(true);
+  },
+
+  _callTarget(video: boolean): void {
+    const { defaultConferenceDomain, selectedContact } = this.props;
+    const address = selectedContact?.uri ?? typedAddress(this.state.targetUri, defaultConferenceDomain);
+    phone.keyboard.dismiss();
+    if (address) this._start(address, video);
+  },
+
+  _start(address: string, video: boolean): void {
+    const { defaultConferenceDomain, defaultDomain, pstnRules, startCall, startConference } = this.props;
+    if (isConferenceUri(address, defaultConferenceDomain))
+      void startConference(address, { audio: true, video, participants: [] });
+    else void startCall(getTargetUri(address, pstnRules, defaultDomain), { audio: true, video });
+  },
+
+  handleChat(): void {
+    const address = typedAddress(this.state.targetUri, this.props.defaultConferenceDomain);
+    phone.keyboard.dismiss();
+    if (address) void this.props.createChatContact(address);
+  },
+});

@@ -1,0 +1,70 @@
+import { timestampedLog } from '../../foundation/log';
+import { phone } from '../../platform/phone';
+import { homeOperations } from './homeOperations';
+import type { RecorderState } from './readyBoxState';
+
+/** What the home screen asks of the recorder of voice memos, which also plays the voice messages of the chat. */
+export interface AudioRecorder {
+  recordAudio(): void;
+  sendAudioFile(): void;
+  deleteAudio(): void;
+  stopAudioPlayer(): void;
+  reset(): void;
+  playMessageAudio(message: unknown): void;
+  stopMessageAudio(): void;
+}
+
+/** Without a recorder on the screen, nothing happens. */
+export const voiceMemos = homeOperations({
+  onRecorderStateChange(changed: Partial<RecorderState>): void {
+    this.setState(({ recorderState }) => ({ recorderState: { ...recorderState, ...changed } }));
+  },
+
+  recordAudio(): void {
+    this.audioRecorderRef.current?.recordAudio();
+  },
+
+  sendAudioFile(): void {
+    this.audioRecorderRef.current?.sendAudioFile();
+  },
+
+  deleteAudio(): void {
+    this.audioRecorderRef.current?.deleteAudio();
+  },
+
+  stopAudioPlayer(): void {
+    this.audioRecorderRef.current?.stopAudioPlayer();
+  },
+
+  /** The chat hears of it too, and stops the bubble that plays. */
+  onTopStopAudioPlayer(): void {
+    timestampedLog('[applog] [audio] [top-stop] tap');
+    phone.events.emit('NuvraStopAudioPlayback');
+    this.stopAudioPlayer();
+  },
+
+  /** For another contact, or for none. */
+  resetContact(): void {
+    this.audioRecorderRef.current?.reset();
+    this.setState({ searchString: '' });
+  },
+
+  _listenToMessageAudio(): void {
+    this._owned.add(
+      phone.events.on('NuvraPlayMessageAudio', (message) => this.audioRecorderRef.current?.playMessageAudio(message)),
+    );
+    this._owned.add(
+      phone.events.on('NuvraStopAudioPlayback', () => {
+        if (this.state.recorderState.msgPlaybackActive) this.audioRecorderRef.current?.stopMessageAudio();
+      }),
+    );
+  },
+
+  async _refreshMicPermission(): Promise<void> {
+    const answer = await phone.permissions.check('microphone').catch((error: Error) => {
+      console.warn('[mic-perm] check failed', error.message);
+    });
+    const micPermissionGranted = answer === 'granted' || answer === 'limited';
+    if (answer && micPermissionGranted !== this.state.micPermissionGranted) this.setState({ micPermissionGranted });
+  },
+});
