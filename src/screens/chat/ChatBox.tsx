@@ -8,11 +8,16 @@ import { type ChatState, firstChatState } from './chatState';
 import { composer } from './composer';
 import { type ChatFields, chatFields } from './fields';
 import { fileTransfers } from './fileTransfers';
+import { focusMode } from './focusMode';
+import { lifecycle } from './lifecycle';
 import { messageMenu } from './messageMenu';
 import { messageRows } from './messageRows';
 import { messageText } from './messageText';
+import { periods } from './periods';
+import { propertySync } from './propertySync';
 import { sending } from './sending';
 import { viewChanges } from './viewChanges';
+import { viewport } from './viewport';
 
 const groups = [
   chatDialogs,
@@ -20,11 +25,16 @@ const groups = [
   chatLayout,
   composer,
   fileTransfers,
+  focusMode,
+  lifecycle,
   messageMenu,
   messageRows,
   messageText,
+  periods,
+  propertySync,
   sending,
   viewChanges,
+  viewport,
 ] as const;
 export type DefinedTwice = None<Twice<typeof groups>>;
 
@@ -41,8 +51,16 @@ export class ChatBox extends Component<ChatBoxProps, ChatState> {
     this.state = firstChatState(props);
   }
 
+  override componentDidMount(): void {
+    this._begin();
+  }
+
+  override componentDidUpdate(before: ChatBoxProps): void {
+    if (before !== this.props) this._syncStateFromProps(before);
+    void this._followDateIndex();
+  }
+
   override componentWillUnmount(): void {
-    this.ended = true;
     this.owned.release();
   }
 

@@ -13,25 +13,28 @@ export const chatFacts = chatOperations({
   },
 
   get isAnonymous(): boolean {
-    return isAnonymous(this.state.selectedContact?.uri);
+    return isAnonymous(this.props.selectedContact?.uri);
   },
 
   /** Otherwise a gallery, a picture or nothing takes the list's place. */
   get showChat(): boolean {
-    const { expandedImage, messagesCategoryFilter, selectedContact } = this.state;
-    if (expandedImage || this.props.inviteContacts || selectedContact?.tags.includes('blocked')) return false;
-    return (
-      messagesCategoryFilter !== 'image' && messagesCategoryFilter !== 'video' && this.props.selectedContact !== null
-    );
+    const { inviteContacts, messagesCategoryFilter, selectedContact } = this.props;
+    if (!selectedContact || this.state.expandedImage || inviteContacts) return false;
+    if (selectedContact.tags.includes('blocked')) return false;
+    return messagesCategoryFilter !== 'image' && messagesCategoryFilter !== 'video';
   },
 
-  /** What the filters, the search and the order leave of the loaded messages. */
+  /** The loaded conversation, newest first. Empty while another part of it is on its way. */
+  get renderMessages(): readonly ChatMessage[] {
+    const { justSent, messagesLoading } = this.state;
+    return messagesLoading ? [] : this._conversation(this.props.contactMessages, justSent, this.props.locationData);
+  },
+
+  /** What the filters, the search and the order leave of it. */
   get filteredMessages(): readonly ChatMessage[] {
-    const { orderBy, searchString, sortOrder } = this.props;
-    const { messagesCategoryFilter, renderMessages } = this.state;
-    const period = selectedId(this.state);
-    const { mediaLabels } = this;
-    return this._filter(renderMessages, mediaLabels, messagesCategoryFilter, orderBy, sortOrder, searchString, period);
+    const { messagesCategoryFilter, orderBy, searchString, sortOrder } = this.props;
+    const wanted = this._wanted(messagesCategoryFilter, orderBy, sortOrder, searchString, selectedId(this.state));
+    return this._wantedMessages(this.renderMessages, this.mediaLabels, wanted);
   },
 
   /** By message id: its caption, how far it is turned, and the message that it answers. */
@@ -53,11 +56,11 @@ export const chatFacts = chatOperations({
   },
 
   _chatIsReadOnly(): boolean {
-    return isReadOnly(this.props, this.state.selectedContact);
+    return isReadOnly(this.props);
   },
 
   _selectedContactIsTel(): boolean {
-    return isTelephone(this.state.selectedContact?.uri ?? '');
+    return isTelephone(this.props.selectedContact?.uri ?? '');
   },
 
   isMessageEditable(message: ChatMessage): boolean {

@@ -1,4 +1,3 @@
-import type { Contact } from '../../contacts/contact';
 import { isAnonymous, isConferenceUri } from '../../foundation/addresses';
 import { userPart } from '../../foundation/addressParts';
 import type { AccountKeys } from '../../keys/state';
@@ -10,12 +9,12 @@ export const lacksPrivateKey = (keys: AccountKeys | null): boolean => keys !== n
 /** "+31201234567" or "0201234567" before the domain. */
 export const isTelephone = (address: string): boolean => /^[+0]\d+$/.test(userPart(address));
 
-type Writing = Pick<ChatBoxProps, 'chat' | 'keys' | 'searchMessages'>;
+type Writing = Pick<ChatBoxProps, 'chat' | 'keys' | 'searchMessages' | 'selectedContact'>;
 
 /** Nothing can be written here: there is no composer, no answering by a swipe, and no reaction. */
-export function isReadOnly({ chat, keys, searchMessages }: Writing, contact: Contact | null): boolean {
+export function isReadOnly({ chat, keys, searchMessages, selectedContact }: Writing): boolean {
   if (lacksPrivateKey(keys)) return true;
-  if (!contact) return !chat;
-  const { uri } = contact;
+  if (!selectedContact) return !chat;
+  const { uri } = selectedContact;
   return searchMessages || isConferenceUri(uri) || isTelephone(uri) || isAnonymous(uri);
 }

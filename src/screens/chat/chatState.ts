@@ -1,7 +1,6 @@
-import type { Contact } from '../../contacts/contact';
 import type { ChatMessage } from '../../foundation/chatMessage';
-import type { ChatBoxProps, MessageCategory } from './ChatBoxProps';
-import type { DayCount } from './datePills';
+import type { ChatBoxProps } from './ChatBoxProps';
+import { type DayCount, NO_PERIOD, type Period } from './datePills';
 import { QUICK_REACTIONS } from './quickReactions';
 
 export interface MessageMenu {
@@ -35,29 +34,22 @@ export interface VideoFacts {
 }
 
 export interface ListingState {
-  /** Whom the rest of this state is about. */
-  selectedContact: Contact | null;
-  /** The loaded conversation, newest first, with the screen's own changes. */
-  renderMessages: readonly ChatMessage[];
+  /** Newest first: they are seen before the phone has stored them. */
+  justSent: readonly ChatMessage[];
   /** Another category, period or the pinned messages are on their way. */
   messagesLoading: boolean;
-  messagesCategoryFilter: MessageCategory | null;
   isLoadingEarlier: boolean;
   isTyping: boolean;
   /** The messages around the one that the user jumped to, instead of the whole list. */
   focusedMessages: readonly ChatMessage[] | null;
   focusedMessageId: string | null;
-  /** Where that window lies in `renderMessages`, both ends included. */
+  /** Where that window lies in the conversation, both ends included. */
   loadedMinIndex: number | null;
   loadedMaxIndex: number | null;
   showScrollSideButtons: boolean;
 }
 
-export interface PeriodState {
-  /** "2024", "2024-03" and "2024-03-05". */
-  dateYear: string | null;
-  dateMonth: string | null;
-  dateDay: string | null;
+export interface PeriodState extends Period {
   contactDateIndex: readonly DayCount[];
 }
 
@@ -110,6 +102,7 @@ export interface BubbleState {
   audioDurations: ReadonlyMap<string, number>;
 }
 
+/** The chat screen's own. What its owner hands it, such as the contact and the messages, isn't copied here. */
 export interface ChatState extends ListingState, PeriodState, ComposingState, MenuState, BubbleState {}
 
 export const DEFAULT_PLACEHOLDER = 'Type a message...';
@@ -128,10 +121,8 @@ export const firstComposing = {
 };
 
 export const firstChatState = (props: ChatBoxProps): ChatState => ({
-  selectedContact: props.selectedContact,
-  renderMessages: props.contactMessages,
+  justSent: nothing,
   messagesLoading: false,
-  messagesCategoryFilter: props.messagesCategoryFilter,
   isLoadingEarlier: false,
   isTyping: false,
   focusedMessages: null,
@@ -140,9 +131,7 @@ export const firstChatState = (props: ChatBoxProps): ChatState => ({
   loadedMaxIndex: null,
   showScrollSideButtons: false,
 
-  dateYear: null,
-  dateMonth: null,
-  dateDay: null,
+  ...NO_PERIOD,
   contactDateIndex: nothing,
 
   ...firstComposing,

@@ -29,6 +29,8 @@ export interface Period {
   dateDay: string | null;
 }
 
+export const NO_PERIOD: Period = { dateYear: null, dateMonth: null, dateDay: null };
+
 const YEAR = 4;
 const MONTH = 7;
 const DAY = 10;

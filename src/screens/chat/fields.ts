@@ -1,45 +1,44 @@
 import { createRef } from 'react';
 import type { TextInput } from 'react-native';
+import type { Contact } from '../../contacts/contact';
 import { Belongings } from '../../foundation/belongings';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { lastAnswer } from '../../foundation/lastAnswer';
-import type { MessageCategory, OrderBy, SortOrder } from './ChatBoxProps';
+import type { MessageCategory } from './ChatBoxProps';
+import { conversation } from './conversation';
 import type { MessageList } from './kit/MessageList';
 import { notesByKind } from './messageNotes';
-import { wantedMessages } from './messagePipeline';
+import { wantedBy, wantedMessages } from './messagePipeline';
 import type { RowSettings } from './messageRows';
 
 /** What the chat screen remembers beside its state: nothing here is drawn. */
 export const chatFields = () => ({
-  /** The screen is gone: work that ends later changes nothing. */
-  ended: false,
   /** Listeners and timers that end with the screen. */
   owned: new Belongings(),
   chatListRef: createRef<MessageList<RowSettings>>(),
   textInputRef: createRef<TextInput>(),
 
-  /** The other list that is on its way: until it is here, no other one shows. */
+  /** The last question for another part of the conversation, and for its date index: earlier answers don't count. */
   _reload: null as object | null,
-  /** What the date index was asked for: an answer to anything else comes too late. */
   _indexFor: null as object | null,
-  /** Stops waiting for an earlier page. */
+  /** A gallery was left for the day of one of its pictures. */
+  _dayToShow: null as string | null,
+  /** Each stops its own wait. */
   _loadEarlierTimer: null as (() => void) | null,
+  _stopTyping: null as (() => void) | null,
   /** Transfers that were started because their rows came into view. */
   _fileViewKicked: new Set<string>(),
 
-  // Both remember their last answer: the screen is drawn with every letter typed.
+  // These remember their last answer: the screen is drawn with every letter typed.
   _notes: lastAnswer(notesByKind),
-  _filter: lastAnswer(
-    (
-      messages: readonly ChatMessage[],
-      captions: ReadonlyMap<string, string>,
-      category: MessageCategory | null,
-      orderBy: OrderBy,
-      sortOrder: SortOrder,
-      searchString: string,
-      period: string | null,
-    ) => wantedMessages(messages, captions, { category, orderBy, sortOrder, searchString, period }),
-  ),
+  _conversation: lastAnswer(conversation),
+  _indexOf: lastAnswer((contact: Contact, category: MessageCategory | null, pinned: boolean) => ({
+    contact,
+    category,
+    pinned,
+  })),
+  _wanted: lastAnswer(wantedBy),
+  _wantedMessages: lastAnswer(wantedMessages),
 
   /** The message that gets the emoji chosen next. */
   _pendingReactionTarget: null as ChatMessage | null,

@@ -13,6 +13,15 @@ export interface Wanted {
   period: string | null;
 }
 
+/** The same filters are the same object as long as somebody remembers it. */
+export const wantedBy = (
+  category: MessageCategory | null,
+  orderBy: OrderBy,
+  sortOrder: SortOrder,
+  searchString: string,
+  period: string | null,
+): Wanted => ({ category, orderBy, sortOrder, searchString, period });
+
 type Test = (message: ChatMessage) => boolean;
 
 /** What the user's filters, search and order make of the loaded messages, which come newest first. */

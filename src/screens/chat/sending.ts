@@ -3,7 +3,7 @@ import { chatOperations } from './chatOperations';
 
 export const sending = chatOperations({
   onSendMessage(messages: ChatMessage[]): void {
-    const { selectedContact } = this.state;
+    const { selectedContact } = this.props;
     if (!selectedContact) return;
     for (const message of messages) void this.props.sendMessage(selectedContact.uri, message);
     this.setState({ text: '', texting: false, replyingTo: null });

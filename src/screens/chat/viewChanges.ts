@@ -62,8 +62,10 @@ export const viewChanges = chatOperations({
     if (height !== this.state.replyContainerHeight) this.setState({ replyContainerHeight: height });
   },
 
-  exitFocusMode(): void {
-    this.setState({ focusedMessages: null, focusedMessageId: null });
+  /** The page is here, or nobody waits for it any more. */
+  _endLoadingEarlier(): void {
+    this._loadEarlierTimer?.();
+    if (this.state.isLoadingEarlier) this.setState({ isLoadingEarlier: false });
   },
 
   onScroll(offset: number): void {

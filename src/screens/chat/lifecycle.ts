@@ -1,0 +1,44 @@
+import type { ChatMessage } from '../../foundation/chatMessage';
+import { timestampedLog } from '../../foundation/log';
+import type { KeyboardFrame } from '../../platform/app';
+import { phone } from '../../platform/phone';
+import { chatOperations } from './chatOperations';
+
+export const lifecycle = chatOperations({
+  /** All of it ends with the screen. */
+  _begin(): void {
+    const { contactMessages, selectedContact } = this.props;
+    const received = `received ${contactMessages.length} messages for ${selectedContact?.uri}`;
+    timestampedLog(`[contactMessages] ChatBox mount — ${received} — by contentType: ${countedTypes(contactMessages)}`);
+    this.owned.add(phone.app.onBack(this.backPressed));
+    this.owned.add(phone.keyboard.onShow(this._keyboardDidShow));
+    this.owned.add(phone.keyboard.onHide(this._keyboardDidHide));
+    if (selectedContact && contactMessages.length > 0) this._firstMessagesCame();
+  },
+
+  /** True when the press was dealt with here. */
+  backPressed(): boolean {
+    const { emojiPickerVisible, messageMenu } = this.state;
+    if (messageMenu) this.closeMessageMenu();
+    else if (emojiPickerVisible) this.closeEmojiPicker();
+    return messageMenu !== null || emojiPickerVisible;
+  },
+
+  _keyboardDidShow({ height, top }: KeyboardFrame): void {
+    const covered = Math.round(phone.window.size().height - top);
+    this.setState({ keyboardVisible: true, keyboardOverlap: Math.min(Math.max(0, covered), Math.round(height)) });
+  },
+
+  _keyboardDidHide(): void {
+    this.setState({ keyboardVisible: false, keyboardOverlap: 0 });
+    this.textInputRef.current?.blur();
+  },
+});
+
+/** "text/html=1, text/plain=3" */
+function countedTypes(messages: readonly ChatMessage[]): string {
+  const counts = new Map<string, number>();
+  for (const { contentType } of messages) counts.set(contentType, (counts.get(contentType) ?? 0) + 1);
+  const types = [...counts].map(([type, count]) => `${type}=${count}`);
+  return types.toSorted().join(', ') || '(none)';
+}

@@ -1,0 +1,48 @@
+import type { ChatMessage } from '../../foundation/chatMessage';
+import { getMessageDateTags } from '../../foundation/dateTags';
+import { chatOperations } from './chatOperations';
+import { type Period, periodAfterTap, periodOf, rangeOf, selectedId } from './datePills';
+
+/** The conversation is narrowed to a year, a month or a day. */
+export const periods = chatOperations({
+  /** Then the date bar shows. */
+  get _choosesPeriod(): boolean {
+    const { messagesCategoryFilter, pinned, searchMessages } = this.props;
+    return messagesCategoryFilter !== null || this.state.dateYear !== null || searchMessages || pinned;
+  },
+
+  _selectPeriod(id: string): void {
+    void this._reloadMessages(periodAfterTap(id, this.state));
+  },
+
+  /** Reads the part of the conversation that the filters ask for: a period's messages aren't among the newest. */
+  async _reloadMessages(period: Period): Promise<void> {
+    const { messagesCategoryFilter: category, pinned, selectedContact } = this.props;
+    if (!selectedContact) return;
+    const reload = {};
+    this._reload = reload;
+    this.setState({ ...period, messagesLoading: true });
+    const id = selectedId(period);
+    await this.props.getMessages(selectedContact, { category, pinned, ...(id && rangeOf(id)) });
+    if (this._reload === reload) this.setState({ messagesLoading: false });
+  },
+
+  /** From a gallery to all that was said on the day of one of its pictures. */
+  _goToChatOnDayOfItem({ createdAt }: Pick<ChatMessage, 'createdAt'>): void {
+    const { id } = getMessageDateTags(createdAt)!.day;
+    if (this.props.messagesCategoryFilter === null) return void this._reloadMessages(periodOf(id));
+    this._dayToShow = id;
+    this.props.clearMessageCategoryFilter();
+  },
+
+  /** Counted only for whom the date bar shows them. */
+  async _followDateIndex(): Promise<void> {
+    const { messagesCategoryFilter: category, pinned, selectedContact } = this.props;
+    const wanted = this._choosesPeriod && selectedContact ? this._indexOf(selectedContact, category, pinned) : null;
+    if (wanted === this._indexFor) return;
+    this._indexFor = wanted;
+    if (!wanted) return this.setState({ contactDateIndex: [] });
+    const contactDateIndex = await this.props.getContactDateIndex(wanted.contact, wanted.category, wanted);
+    if (this._indexFor === wanted) this.setState({ contactDateIndex });
+  },
+});

@@ -1,0 +1,28 @@
+import type { ChatMessage } from '../../foundation/chatMessage';
+import { type FileMetadata, hasFile } from '../../foundation/chatMetadata';
+import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata';
+import { chatOperations } from './chatOperations';
+
+/** What happens because a row comes into view. */
+export const viewport = chatOperations({
+  onViewableItemsChanged(messages: readonly ChatMessage[]): void {
+    for (const { _id, metadata } of messages) if (hasFile(metadata)) this._fetchFile(_id, metadata);
+    const visibleMessageIds = messages.map(({ _id }) => _id);
+    this.setState(({ renderedMessageIds: known }) => {
+      const isNew = visibleMessageIds.some((id) => !known.has(id));
+      return { visibleMessageIds, renderedMessageIds: isNew ? new Set([...known, ...visibleMessageIds]) : known };
+    });
+  },
+
+  /** Once for each visit: a file that the phone may not fetch now isn't tried again with every scroll. */
+  _fetchFile(id: string, metadata: FileMetadata): void {
+    const transfer = metadata.transfer_id ?? id;
+    if (this._fileViewKicked.has(transfer)) return;
+    const { local_url, url } = metadata;
+    const file = metadata as FileTransferMetadata;
+    if (local_url?.endsWith('.asc')) void this.props.decryptFunc(file);
+    else if (!local_url && url) this.props.autoDownloadFile(file, { viewport: true });
+    else return;
+    this._fileViewKicked.add(transfer);
+  },
+});
