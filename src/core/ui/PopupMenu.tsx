@@ -1,4 +1,4 @@
-import { type ReactElement, type ReactNode, type RefObject, useLayoutEffect, useState } from 'react';
+import { type ReactElement, type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Modal, Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from './Icon';
@@ -35,13 +35,6 @@ export function PopupMenu({ visible, anchor, label, onDismiss, children }: Popup
   }, [anchor, visible, width]);
   return (
     <Modal transparent animationType="fade" visible={visible} onRequestClose={onDismiss}>
-      <Pressable
-        role="button"
-        aria-label="Close menu"
-        tabIndex={-1}
-        style={StyleSheet.absoluteFill}
-        onPress={onDismiss}
-      />
       <View
         role="menu"
         aria-label={label}
@@ -53,6 +46,13 @@ export function PopupMenu({ visible, anchor, label, onDismiss, children }: Popup
       >
         <ScrollView contentContainerStyle={styles.items}>{children}</ScrollView>
       </View>
+      <Pressable
+        role="button"
+        aria-label="Close menu"
+        tabIndex={-1}
+        style={StyleSheet.absoluteFill}
+        onPress={onDismiss}
+      />
     </Modal>
   );
 }
@@ -62,14 +62,27 @@ export interface PopupMenuItemProps {
   icon: string;
   /** It opens further items. */
   opens?: boolean;
+  /** Where a keyboard begins when other items take the place of those that were there. */
+  isFirst?: boolean;
   onPress(): void;
 }
 
-export function PopupMenuItem({ label, icon, opens = false, onPress }: PopupMenuItemProps): ReactElement {
+export function PopupMenuItem({
+  label,
+  icon,
+  opens = false,
+  isFirst = false,
+  onPress,
+}: PopupMenuItemProps): ReactElement {
+  const item = useRef<View>(null);
+  useEffect(() => {
+    if (isFirst) item.current?.focus();
+  }, [isFirst]);
   const { isDark, textPrimary, textSecondary } = useModalColors();
   const touched = isDark ? 'rgba(255,255,255,0.10)' : 'rgba(0,0,0,0.06)';
   return (
     <Pressable
+      ref={item}
       role="menuitem"
       aria-label={label}
       onPress={onPress}
@@ -94,6 +107,7 @@ export const PopupMenuDivider = (): ReactElement => (
 const styles = StyleSheet.create({
   menu: {
     position: 'absolute',
+    zIndex: 1,
     minWidth: 232,
     maxWidth: 320,
     borderRadius: 12,

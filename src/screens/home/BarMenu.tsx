@@ -44,7 +44,7 @@ function Entries({ bar, submenu }: { bar: NavigationBar; submenu: Submenu | null
     <>
       {submenu ? (
         <>
-          <PopupMenuItem icon="chevron-left" label="Back" onPress={() => bar.turn(submenu, false)} />
+          <PopupMenuItem isFirst icon="chevron-left" label="Back" onPress={() => bar.turn(submenu, false)} />
           <PopupMenuDivider />
         </>
       ) : null}
@@ -58,6 +58,7 @@ function Entries({ bar, submenu }: { bar: NavigationBar; submenu: Submenu | null
             label={entry.label}
             icon={entry.icon}
             opens={isSubmenu(entry.action)}
+            isFirst={place === 0 && !submenu}
             onPress={() => (isSubmenu(entry.action) ? bar.turn(entry.action, true) : bar.handleMenu(entry.action))}
           />
         ),
