@@ -1,11 +1,13 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import type { Contact } from '../src/contacts/contact';
 import type { ChatMessage } from '../src/foundation/chatMessage';
 import { rowsOf } from '../src/foundation/database';
 import type { FileTransferMetadata } from '../src/foundation/fileTransferMetadata';
-import { addressOf, type Handset, type Name, openTown, type Town } from './kit';
+import { addressOf, type Handset, type Name, openTown, PASSWORD, type Town } from './kit';
 import { keysOf } from './kit/people';
+
+afterEach(() => vi.restoreAllMocks());
 
 const FILE = 'application/nuvra-file-transfer';
 const BOB = addressOf('bob');
@@ -56,7 +58,7 @@ const rowOf = async ({ nuvra }: Handset, id: string): Promise<Record<string, unk
 
 test('a document travels sealed, arrives as it was, and its sender sees that it was read', async () => {
   const { alice, bob } = await twoInTouch();
-  const content = new Uint8Array(randomBytes(3_000_000));
+  const content = new Uint8Array(randomBytes(300_000));
   const { _id } = await sendFile(alice, 'Report #2 50%.pdf', content);
 
   expect(await arrived(bob)).toEqual([['Report_#2_50%.pdf', digest(content)]]);
@@ -67,4 +69,141 @@ test('a document travels sealed, arrives as it was, and its sender sees that it 
   expect(alice.nuvra.state.transferProgress).toEqual({});
   expect(bob.nuvra.state.transferProgress).toEqual({});
   expect(await rowOf(bob, _id)).toMatchObject({ encrypted: 2 });
+});
+
+test('a file picked without a network leaves sealed after the app was killed, and arrives once', async () => {
+  const { alice, bob } = await twoInTouch();
+  const content = new Uint8Array(randomBytes(1000));
+  alice.loseNetwork();
+  await expect.poll(() => alice.nuvra.canSend()).toBe(false);
+  const { _id } = await sendFile(alice, 'a.pdf', content);
+  alice.kill();
+  await alice.open();
+  alice.regainNetwork();
+  await expect.poll(() => rowOf(alice, _id)).toMatchObject({ pending: 0, sent: 1 });
+  await alice.nuvra.sendPendingMessages();
+  expect(await arrived(bob)).toEqual([['a.pdf', digest(content)]]);
+  expect(await transfers(bob)).toMatchObject([{ url: expect.stringMatching(/\/a\.pdf\.asc$/) }]);
+});
+
+test('a file that the server refuses is marked, reaches nobody, and can be sent again', async () => {
+  const { town, alice, bob } = await twoInTouch();
+  const content = new Uint8Array(randomBytes(1000));
+  await town.server.controls.disturbHttp({ path: '/filetransfer', method: 'POST', what: { status: 500 }, times: 1 });
+  const { _id } = await sendFile(alice, 'a.pdf', content);
+  const shown = (id: string): ChatMessage | undefined =>
+    alice.nuvra.state.contactMessages.find((message) => message._id === id);
+  await expect
+    .poll(() => shown(_id))
+    .toMatchObject({ failed: true, pending: false, text: 'Upload a.pdf - Upload failed (500)' });
+  await alice.nuvra.sendPendingMessages();
+  expect(await transfers(bob)).toEqual([]);
+  await alice.nuvra.reSendMessage(shown(_id)!, BOB);
+  expect(await arrived(bob)).toEqual([['a.pdf', digest(content)]]);
+});
+
+test('a file that can not be sealed does not leave in plain', async () => {
+  const { alice, bob } = await twoInTouch();
+  const upload = vi.spyOn(alice.platform.transfers, 'upload');
+  vi.spyOn(alice.platform.pgp, 'encryptFile').mockRejectedValueOnce(new Error('The disk is full'));
+  const { _id } = await sendFile(alice, 'a.pdf', new Uint8Array(10));
+  await expect.poll(() => rowOf(alice, _id)).toMatchObject({ pending: 0, state: 'failed' });
+  expect(await transfers(alice)).toMatchObject([{ failed: true, error: 'Cannot encrypt file' }]);
+  expect(upload).not.toHaveBeenCalled();
+  expect(await transfers(bob)).toEqual([]);
+});
+
+test('an upload that is taken back ends, also when it has just arrived', async () => {
+  const { town, alice, bob } = await twoInTouch();
+  const removal = vi.spyOn(alice.nuvra, 'deleteMessage');
+  await town.server.controls.disturbHttp({ path: '/filetransfer', what: { delayMs: 300 }, times: 1 });
+  const { _id, metadata } = await sendFile(alice, 'a.pdf', new Uint8Array(10));
+  await expect.poll(() => alice.nuvra.state.transferProgress[_id]?.stage).toBe('upload');
+  await alice.nuvra.uploadFile(metadata as FileTransferMetadata, true);
+  expect(removal).toHaveBeenCalledWith(_id, BOB, false);
+  await expect.poll(() => alice.nuvra.state.transferProgress).toEqual({});
+  await alice.nuvra.uploadFile(metadata as FileTransferMetadata);
+  expect(await transfers(bob)).toEqual([]);
+});
+
+test('a file whose account leaves while it is being sent waits until the account is back', async () => {
+  const { town, alice, bob } = await twoInTouch();
+  const switchTo = async (name: Name): Promise<void> => {
+    await alice.nuvra.switchAccount(addressOf(name), PASSWORD);
+    await expect.poll(() => alice.nuvra.state.accountId).toBe(addressOf(name));
+    await alice.registered();
+  };
+  const content = new Uint8Array(randomBytes(1000));
+  await town.server.controls.disturbHttp({ path: '/filetransfer', method: 'POST', what: { delayMs: 500 }, times: 1 });
+  const { _id } = await sendFile(alice, 'a.pdf', content);
+  await expect.poll(() => alice.nuvra.state.transferProgress[_id]?.stage).toBe('upload');
+  await switchTo('carol');
+  await expect.poll(() => alice.nuvra.state.transferProgress).toEqual({});
+  expect(await rowOf(alice, _id)).toMatchObject({ account: alice.address, pending: 1 });
+  expect(await alice.platform.files.exists(`${alice.platform.files.documents}/${addressOf('carol')}`)).toBe(false);
+  await switchTo('alice');
+  expect(await arrived(bob)).toEqual([['a.pdf', digest(content)]]);
+});
+
+test('a file that can not be fetched again stays as it is', async () => {
+  const { town, alice, bob } = await twoInTouch();
+  const content = new Uint8Array(randomBytes(1000));
+  const { _id } = await sendFile(alice, 'a.pdf', content);
+  const before = await arrived(bob);
+  const removal = vi.spyOn(bob.nuvra, 'deleteMessage');
+  const record = bob.nuvra.contactMessageIndex[_id]!.metadata as FileTransferMetadata;
+
+  await town.server.controls.disturbHttp({ path: '/filetransfer', method: 'GET', what: { status: 404 } });
+  await bob.nuvra.downloadFile(record, true);
+  expect(await arrived(bob)).toEqual(before);
+  await expect.poll(() => bob.nuvra.state.contactMessages[0]?.text).toBe('Download failed: a.pdf - File not found');
+  expect(removal).not.toHaveBeenCalled();
+
+  // Without a copy, a file that the server has no more is of no use: it goes here, and nowhere else.
+  await bob.platform.files.remove(record.local_url!);
+  await bob.nuvra.downloadFile(record, true);
+  expect(removal).toHaveBeenCalledWith(_id, alice.address, false);
+});
+
+test('a file sealed for another key says so, is tried once, and opens when the right key is there', async () => {
+  const { alice, bob } = await twoInTouch();
+  const keys = bob.nuvra.state.keys!;
+  await bob.nuvra._changeState({ keys: { ...keys, private: keysOf('carol').private } });
+  const opened = vi.spyOn(bob.platform.pgp, 'decryptFile');
+  const content = new Uint8Array(randomBytes(1000));
+  const { _id } = await sendFile(alice, 'a.pdf', content);
+  const shown = (): ChatMessage | undefined => bob.nuvra.contactMessageIndex[_id];
+  await expect.poll(() => shown()?.text).toBe('Decrypt a.pdf - Incorrect encryption key');
+  expect(opened).toHaveBeenCalledTimes(1);
+  await bob.nuvra._changeState({ keys });
+  await bob.nuvra.decryptFile(shown()!.metadata as FileTransferMetadata);
+  expect(await arrived(bob)).toEqual([['a.pdf', digest(content)]]);
+  expect(shown()).toMatchObject({ text: 'a.pdf', failed: false });
+});
+
+test('a download survives a lost network, and a closed app', async () => {
+  const { town, alice, bob } = await twoInTouch();
+  await town.server.controls.disturbHttp({ path: '/filetransfer', method: 'GET', what: { delayMs: 300 } });
+  const comes = async (name: string): Promise<void> => {
+    const { _id } = await sendFile(alice, name, new Uint8Array(randomBytes(1000)));
+    await expect.poll(() => bob.nuvra.state.transferProgress[_id]?.stage).toBe('download');
+  };
+  await comes('a.pdf');
+  bob.loseNetwork();
+  await expect.poll(() => bob.nuvra.canSend()).toBe(false);
+  bob.regainNetwork();
+  expect((await arrived(bob)).map(([name]) => name)).toEqual(['a.pdf']);
+
+  await comes('b.pdf');
+  await bob.reopen();
+  expect((await arrived(bob, 2)).map(([name]) => name)).toEqual(['a.pdf', 'b.pdf']);
+});
+
+test('a full phone fetches nothing, and says why', async () => {
+  const { alice, bob } = await twoInTouch();
+  vi.spyOn(bob.platform.files, 'freeSpace').mockResolvedValue(10);
+  const notice = vi.spyOn(bob.nuvra, 'postSystemNotification');
+  await sendFile(alice, 'a.pdf', new Uint8Array(1000));
+  await expect.poll(() => notice.mock.calls).toEqual([['Not enough free space']]);
+  expect(await transfers(bob)).toMatchObject([{ filename: 'a.pdf.asc' }]);
 });

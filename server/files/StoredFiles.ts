@@ -86,6 +86,12 @@ export class StoredFiles {
     return new Date(until);
   }
 
+  /** For a sender who has taken it back. */
+  drop(sender: string, id: string): void {
+    this.store.run('delete from files where sender = ? and transfer_id = ?', sender, id);
+    this.tidyUp();
+  }
+
   /** Deletes what nobody can ask for any more, and what is left of uploads that a crash cut short. */
   tidyUp(): void {
     this.store.run('delete from files where until <= ?', Date.now());

@@ -59,6 +59,18 @@ test('nobody uploads without the login of the sender, nor to nobody', async () =
   expect(bob.events).toEqual([]);
 });
 
+test('only the sender can take a file back', async () => {
+  const [alice, mallory] = [await place.signIn('alice'), await place.signIn('mallory')];
+  await place.signIn('bob');
+  await post(pathOf('t1'), alice.transferToken);
+  const statuses: number[] = [];
+  for (const token of ['', mallory.transferToken, alice.transferToken]) {
+    await post('/filetransfer/cancel/t1', token);
+    statuses.push((await fetch(place.server.url + pathOf('t1'))).status);
+  }
+  expect(statuses).toEqual([200, 200, 404]);
+});
+
 test.each([
   `/filetransfer/${MALLORY}/${BOB}/t1/..%2F..%2Fserver.db`,
   `/filetransfer/${MALLORY}/${BOB}/%2e%2e/server.db`,

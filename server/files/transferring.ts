@@ -19,10 +19,17 @@ interface Rooms {
   url: () => string;
 }
 
-/** "/filetransfer/SENDER/RECEIVER/TRANSFERID/FILENAME": the sender posts the bytes, and whoever knows the id gets them. */
+/**
+ * "/filetransfer/SENDER/RECEIVER/TRANSFERID/FILENAME": the sender posts the bytes, and whoever knows the id gets them.
+ * "/filetransfer/cancel/TRANSFERID": the sender takes them back.
+ */
 export const transferring =
   (rooms: Rooms): Endpoint =>
   async ({ method, segments, request }) => {
+    if (segments.length === 2 && segments[0] === 'cancel' && method === 'POST') {
+      rooms.files.drop(senderOf(request, rooms.tokens), segments[1]!);
+      return json({});
+    }
     const transfer = transferOf(segments);
     if (method === 'GET') return send(transfer, rooms.files);
     if (method !== 'POST') throw new HttpError(405, 'Only GET and POST');
@@ -50,11 +57,15 @@ async function send(transfer: Transfer, files: StoredFiles): Promise<Reply> {
   };
 }
 
-function checkRights({ sender, receiver }: Transfer, request: IncomingMessage, { tokens, accounts }: Rooms): void {
+function senderOf(request: IncomingMessage, tokens: TransferTokens): string {
   const [, token = ''] = /^Bearer (.+)$/i.exec(request.headers.authorization ?? '') ?? [];
   const account = tokens.accountOf(token);
   if (!account) throw new HttpError(401, 'Not signed in', { 'WWW-Authenticate': 'Bearer' });
-  if (account !== sender) throw new HttpError(403, "Not the sender's login");
+  return account;
+}
+
+function checkRights({ sender, receiver }: Transfer, request: IncomingMessage, { tokens, accounts }: Rooms): void {
+  if (senderOf(request, tokens) !== sender) throw new HttpError(403, "Not the sender's login");
   if (!accounts.find(receiver)) throw new HttpError(404, 'No such receiver');
   if (Number(request.headers['content-length']) > MAX_FILE_BYTES) throw new HttpError(413, 'File too large');
 }

@@ -21,7 +21,7 @@ export const stagedFiles = operations({
     const way = [file.receiver.uri, file.transfer_id, file.filename].map(pathSegment);
     const copy = [phone.files.documents, pathSegment(accountId), ...way].join('/');
     await this._copyPicked(address, file, copy);
-    if (message.image) message.image = fileViewUrl(copy);
+    for (const view of ['image', 'audio', 'video'] as const) if (message[view]) message[view] = fileViewUrl(copy);
     file.local_url = copy;
     file.url = [fileTransferUrl, ...[file.sender.uri, ...way].map(encodeURIComponent)].join('/');
     void this.uploadFile(file);
