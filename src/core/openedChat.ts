@@ -21,7 +21,9 @@ export const openedChat = operations({
     if (!contact) return;
     if (this.state.searchContacts) this.setState({ searchContacts: false });
     if (before.selectedContact?.uri === contact.uri) return;
-    this.setState({ messageZoomFactor: 1, totalMessageExceeded: false });
+    // What the chat before it showed must not be read under this name.
+    this.contactMessageIndex = {};
+    this.setState({ contactMessages: [], messageZoomFactor: 1, totalMessageExceeded: false });
     this.owned.after(LOAD_AFTER_MS, () => {
       tellActiveChat(contact.uri);
       this._nativeResetUnread(contact.uri);
