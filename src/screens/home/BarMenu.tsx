@@ -48,7 +48,7 @@ function Entries({ bar, submenu }: { bar: NavigationBar; submenu: Submenu | null
           <PopupMenuDivider />
         </>
       ) : null}
-      {entries.length === 0 ? <Text style={styles.none}>Nothing to do here during a call</Text> : null}
+      {entries.length === 0 ? <Text style={styles.none}>Nothing to do here right now</Text> : null}
       {entries.map((entry, place) =>
         entry === 'divider' ? (
           <PopupMenuDivider key={place} />

@@ -37,7 +37,6 @@ export const stillToCome: ReadonlySet<MenuAction | Submenu> = new Set<MenuAction
   'logs',
   'openRefetchMessages',
   'preferences',
-  'resumeTransfers',
   'shareConferenceLinkModal',
   'showPublicKey',
   'toggleAutoAnswerMode',
