@@ -16,12 +16,11 @@ export const chatFacts = chatOperations({
     return isAnonymous(this.props.selectedContact?.uri);
   },
 
-  /** Otherwise a gallery, a picture or nothing takes the list's place. */
+  /** A blocked contact is not read, and neither is a chat while a picture fills the screen or people are picked. */
   get showChat(): boolean {
-    const { inviteContacts, messagesCategoryFilter, selectedContact } = this.props;
-    if (!selectedContact || this.state.expandedImage || inviteContacts) return false;
-    if (selectedContact.tags.includes('blocked')) return false;
-    return messagesCategoryFilter !== 'image' && messagesCategoryFilter !== 'video';
+    const { inviteContacts, selectedContact } = this.props;
+    if (!selectedContact || inviteContacts || this.state.expandedImage) return false;
+    return !selectedContact.tags.includes('blocked');
   },
 
   /** The loaded conversation, newest first. Empty while another part of it is on its way. */

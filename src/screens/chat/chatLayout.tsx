@@ -1,26 +1,87 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
+import type { ChatMessage } from '../../foundation/chatMessage';
+import { lacksPrivateKey } from './chatModes';
 import { chatOperations } from './chatOperations';
+import { DatePeriodBar } from './datePeriodBar';
 import { MessageList } from './kit/MessageList';
+import { LoadingVeil, ProcessingVeil } from './veils';
+
+const nothing: readonly ChatMessage[] = [];
 
 export const chatLayout = chatOperations({
   _draw(): ReactNode {
+    const { gettingSharedAsset, keyboardOverlap, messagesLoading } = this.state;
     return (
-      <View style={styles.screen}>
-        <MessageList
-          ref={this.chatListRef}
-          messages={this._visibleRows(this.props.contactMessages)}
-          settings={this._rowSettings()}
-          renderRow={this.renderMessage}
-          renderDay={this.renderDay}
-          shouldUpdateRow={this.shouldUpdateMessage}
-        />
-        {this.customInputToolbar()}
-        {this.renderEmojiPicker()}
+      <View style={[styles.screen, { paddingBottom: keyboardOverlap }]}>
+        {this.showChat ? this._drawChat() : null}
+        {messagesLoading ? <LoadingVeil /> : null}
+        {gettingSharedAsset ? <ProcessingVeil /> : null}
         {this.renderDialogs()}
       </View>
     );
   },
+
+  _drawChat(): ReactNode {
+    const { actionSheetDisplayed, focusedMessages, showScrollSideButtons } = this.state;
+    return (
+      <>
+        {this._choosesPeriod ? (
+          <DatePeriodBar pills={this._datePills} selected={this.state} onSelect={this._selectPeriod} />
+        ) : null}
+        <View style={styles.list}>
+          {this._drawMessages()}
+          {focusedMessages && !actionSheetDisplayed ? this.renderFocusedMessagesControls() : null}
+          {(showScrollSideButtons || focusedMessages) && !actionSheetDisplayed ? this.renderScrollingControls() : null}
+        </View>
+        {this._drawToolbar()}
+        {this.renderEmojiPicker()}
+      </>
+    );
+  },
+
+  _drawMessages(): ReactNode {
+    return (
+      <MessageList
+        key={this.state.visit}
+        ref={this.chatListRef}
+        messages={this._visibleRows(this._listedMessages())}
+        settings={this._rowSettings()}
+        renderRow={this.renderMessage}
+        renderDay={this.renderDay}
+        shouldUpdateRow={this.shouldUpdateMessage}
+        canLoadEarlier={this._canLoadEarlier()}
+        isLoadingEarlier={this.state.isLoadingEarlier}
+        onLoadEarlier={this.loadEarlierMessages}
+        isTyping={this.state.isTyping}
+        onScroll={this.onScroll}
+        onDrag={this.closeEmojiPicker}
+        onView={this.onViewableItemsChanged}
+      />
+    );
+  },
+
+  _drawToolbar(): ReactNode {
+    if (lacksPrivateKey(this.props.keys)) return this.noKeyInputToolbar();
+    return this._chatIsReadOnly() || this.props.audioArmed ? null : this.customInputToolbar();
+  },
+
+  /** Picked pictures take the conversation's place until they are sent, and a voice memo has the screen for itself. */
+  _listedMessages(): readonly ChatMessage[] {
+    const { focusedMessages, gettingSharedAsset, sharingMessages } = this.state;
+    const { isAudioRecording, recordingFile } = this.props;
+    if (gettingSharedAsset || isAudioRecording || recordingFile) return nothing;
+    return focusedMessages ?? (sharingMessages.length > 0 ? sharingMessages : this.filteredMessages);
+  },
+
+  _canLoadEarlier(): boolean {
+    const { dateYear, focusedMessages, sharingAssets } = this.state;
+    if (this.props.totalMessageExceeded || this.isAnonymous || dateYear || sharingAssets.length > 0) return false;
+    return !focusedMessages && this._listedMessages().length > 0;
+  },
 });
 
-const styles = StyleSheet.create({ screen: { flex: 1 } });
+const styles = StyleSheet.create({
+  screen: { flex: 1, minHeight: 0 },
+  list: { flex: 1, minHeight: 0 },
+});

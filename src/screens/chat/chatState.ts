@@ -34,6 +34,8 @@ export interface VideoFacts {
 }
 
 export interface ListingState {
+  /** Counts the people whose chats were shown one after the other: each list begins at its newest message. */
+  visit: number;
   /** Newest first: they are seen before the phone has stored them. */
   justSent: readonly ChatMessage[];
   /** Another category, period or the pinned messages are on their way. */
@@ -63,8 +65,6 @@ export interface ComposingState {
   sharingMessages: readonly ChatMessage[];
   gettingSharedAsset: boolean;
   fullSize: boolean;
-  composerHeight: number;
-  replyContainerHeight: number;
   keyboardVisible: boolean;
   /** How much of the window the keyboard covers. */
   keyboardOverlap: number;
@@ -121,6 +121,7 @@ export const firstComposing = {
 };
 
 export const firstChatState = (props: ChatBoxProps): ChatState => ({
+  visit: 0,
   justSent: nothing,
   messagesLoading: false,
   isLoadingEarlier: false,
@@ -137,8 +138,6 @@ export const firstChatState = (props: ChatBoxProps): ChatState => ({
   ...firstComposing,
   gettingSharedAsset: props.gettingSharedAsset ?? false,
   fullSize: false,
-  composerHeight: 48,
-  replyContainerHeight: 0,
   keyboardVisible: false,
   keyboardOverlap: 0,
 

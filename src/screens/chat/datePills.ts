@@ -73,10 +73,10 @@ function firstMoment(id: string): Date {
 const seconds = (date: Date): number => Math.floor(date.getTime() / 1000);
 
 /** Newest first. */
-export function pillsOf(index: readonly DayCount[], { dateMonth, dateYear }: Period): Pills {
+export function pillsOf(index: readonly DayCount[], year: string | null, month: string | null): Pills {
   const days = index.filter(({ day_id }) => day_id?.length >= DAY);
   const within = (id: string | null): DayCount[] => (id ? days.filter(({ day_id }) => day_id.startsWith(id)) : []);
-  return { years: summed(days, YEAR), months: summed(within(dateYear), MONTH), days: summed(within(dateMonth), DAY) };
+  return { years: summed(days, YEAR), months: summed(within(year), MONTH), days: summed(within(month), DAY) };
 }
 
 function summed(days: readonly DayCount[], length: number): Pill[] {

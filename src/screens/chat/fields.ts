@@ -6,6 +6,7 @@ import type { ChatMessage } from '../../foundation/chatMessage';
 import { lastAnswer } from '../../foundation/lastAnswer';
 import type { MessageCategory } from './ChatBoxProps';
 import { conversation } from './conversation';
+import { pillsOf } from './datePills';
 import type { MessageList } from './kit/MessageList';
 import { notesByKind } from './messageNotes';
 import { wantedBy, wantedMessages } from './messagePipeline';
@@ -37,6 +38,7 @@ export const chatFields = () => ({
     category,
     pinned,
   })),
+  _pillsOf: lastAnswer(pillsOf),
   _wanted: lastAnswer(wantedBy),
   _wantedMessages: lastAnswer(wantedMessages),
 

@@ -1,7 +1,7 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { getMessageDateTags } from '../../foundation/dateTags';
 import { chatOperations } from './chatOperations';
-import { type Period, periodAfterTap, periodOf, rangeOf, selectedId } from './datePills';
+import { type Period, type Pills, periodAfterTap, periodOf, rangeOf, selectedId } from './datePills';
 
 /** The conversation is narrowed to a year, a month or a day. */
 export const periods = chatOperations({
@@ -9,6 +9,11 @@ export const periods = chatOperations({
   get _choosesPeriod(): boolean {
     const { messagesCategoryFilter, pinned, searchMessages } = this.props;
     return messagesCategoryFilter !== null || this.state.dateYear !== null || searchMessages || pinned;
+  },
+
+  get _datePills(): Pills {
+    const { contactDateIndex, dateMonth, dateYear } = this.state;
+    return this._pillsOf(contactDateIndex, dateYear, dateMonth);
   },
 
   _selectPeriod(id: string): void {

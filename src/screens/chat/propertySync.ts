@@ -26,7 +26,13 @@ export const propertySync = chatOperations({
     if (this.state.sharingMessages.length > 0) this.props.contactStopShare();
     this._fileViewKicked.clear();
     this._reload = null;
-    this.setState({ ...firstComposing, ...NO_PERIOD, justSent: [], messagesLoading: false });
+    this.setState(({ visit }) => ({
+      ...firstComposing,
+      ...NO_PERIOD,
+      visit: visit + 1,
+      justSent: [],
+      messagesLoading: false,
+    }));
     this.exitFocusMode();
   },
 

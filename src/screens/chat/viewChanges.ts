@@ -52,16 +52,6 @@ export const viewChanges = chatOperations({
     );
   },
 
-  onComposerLayout(event: LayoutChangeEvent): void {
-    const { height } = event.nativeEvent.layout;
-    if (height !== this.state.composerHeight) this.setState({ composerHeight: height });
-  },
-
-  onReplyContainerLayout(event: LayoutChangeEvent): void {
-    const { height } = event.nativeEvent.layout;
-    if (height !== this.state.replyContainerHeight) this.setState({ replyContainerHeight: height });
-  },
-
   /** The page is here, or nobody waits for it any more. */
   _endLoadingEarlier(): void {
     this._loadEarlierTimer?.();
