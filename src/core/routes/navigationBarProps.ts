@@ -1,9 +1,12 @@
+import { textSetting } from '../../accounts/settingRules';
 import type {
   AccountProps,
   BarOperations,
   BarProps,
+  ContactProps,
   KeyProps,
   NavigationBarProps,
+  StorageProps,
 } from '../../screens/home/NavigationBarProps';
 import type { Nuvra } from '../Nuvra';
 import { operations } from '../operations';
@@ -67,6 +70,44 @@ const barOperations = (root: Nuvra): BarOperations => ({
   showLogs: root.showLogs,
 });
 
+const contactProps = (root: Nuvra): ContactProps => ({
+  existingGroups: root._existingGroups,
+  organization: root.state.organization,
+  email: root.state.email,
+  defaultDomain: root.state.defaultDomain,
+  readReceipts: Boolean(root.state.accountSetting['privacy']?.['readReceipts']),
+  rejectNonContacts: Boolean(root.state.accountSetting['privacy']?.['rejectNonContacts']),
+  myAccountPhoneNumber: textSetting(root.state.accountSetting, 'account', 'myPhoneNumber', root.state.myPhoneNumber),
+  currentPassword: root.state.password,
+  accountInfoError: root.state.accountInfoError,
+  accountInfoAvailable: Boolean(root.state.serverSettingsUrl),
+  saveContactByUser: root.saveContactByUser,
+  refreshAddressBook: root.refreshAddressBook,
+  contactHasStoredMessages: root.contactHasStoredMessages,
+  deletePublicKey: root.deletePublicKey,
+  toggleReadReceipts: root.toggleReadReceipts,
+  toggleRejectNonContacts: root.toggleRejectNonContacts,
+  setMyAccountPhoneNumber: root.setMyAccountPhoneNumber,
+  readDevicePhoneNumber: root.readDevicePhoneNumber,
+  openPaymentInfoModalCredit: root._openCreditInfo,
+  openSetCallerIdModal: root._openCallerIdForm,
+  setServerCallerId: root.setServerCallerId,
+  setServerEmail: root.setServerEmail,
+  changeSipPassword: root.changeSipPassword,
+});
+
+const storageProps = (root: Nuvra): StorageProps => ({
+  filteredMessageIds: root.state.filteredMessageIds,
+  transferedFiles: root.state.transferedFiles,
+  transferedFilesSizes: root.state.transferedFilesSizes,
+  getTransferedFiles: root.getTransferedFiles,
+  deleteMessages: root.deleteMessages,
+  deleteFiles: root.deleteFiles,
+  loadFreeSpaceInventory: root.loadFreeSpaceInventory,
+  freeUpSpace: root.freeUpSpace,
+  refetchMessages: root.refetchMessages,
+});
+
 const keyProps = (root: Nuvra): KeyProps => ({
   showExportPrivateKeyModal: root.state.showExportPrivateKeyModal,
   showExportPrivateKeyModalFunc: root.showExportPrivateKeyModal,
@@ -100,13 +141,28 @@ export const barProperties = operations({
       ...barProps(this),
       ...barOperations(this),
       ...accountProps(this),
+      ...contactProps(this),
       ...keyProps(this),
       ...preferencesProps(this),
+      ...storageProps(this),
     };
   },
 
   _replaceKeys(): Promise<void> {
     return this.generateKeys(true);
+  },
+
+  _existingGroups(): string[] {
+    const tags = this.state.allContacts.flatMap((contact) => contact.tags.map((tag) => tag.trim()));
+    return [...new Set(tags)].filter(Boolean);
+  },
+
+  _openCreditInfo(): void {
+    this.setState({ showPaymentInfoModal: true, paymentInfoReason: 'credit' });
+  },
+
+  _openCallerIdForm(): void {
+    this.setState({ showSetCallerIdModal: true });
   },
 
   _appBarMeasured(appBarHeight: number): void {

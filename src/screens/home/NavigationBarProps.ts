@@ -1,9 +1,12 @@
 import type { PaymentAccount } from '../../accounts/paymentDetails';
 import type { ServerAccountInfo } from '../../accounts/serverConfiguration';
 import type { Contact } from '../../contacts/contact';
+import type { ContactForm } from '../../contacts/contactForm';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { Call, Connection, RegistrationState } from '../../nuvrartc/types';
 import type { PreferencesProps } from '../../diagnostics/PreferencesProps';
+import type { FreeSpaceFilter, FreeSpaceInventory, FreedSpace, StoredTransfer } from '../../transfer/freeSpaceRules';
+import type { TransferFilter } from '../../transfer/transferFilter';
 import type { SessionButtons } from './ReadyBoxProps';
 
 /** What the bar and its menus show. */
@@ -100,4 +103,53 @@ export interface AccountProps {
   deleteAccount(): Promise<void>;
 }
 
-export interface NavigationBarProps extends BarProps, BarOperations, AccountProps, KeyProps, PreferencesProps {}
+/** What the forms for contacts, and for the user's own details, show and do. */
+export interface ContactProps {
+  /** Every tag that some contact carries. */
+  existingGroups(): string[];
+  organization: string;
+  email: string;
+  defaultDomain: string;
+  readReceipts: boolean;
+  rejectNonContacts: boolean;
+  myAccountPhoneNumber: string;
+  currentPassword: string;
+  accountInfoError: string | null;
+  /** The server can be asked about the account. */
+  accountInfoAvailable: boolean;
+  saveContactByUser(form: ContactForm, edited?: Contact | null): Promise<void>;
+  refreshAddressBook(): Promise<void>;
+  contactHasStoredMessages(address: string): Promise<boolean>;
+  deletePublicKey(address: string): Promise<void>;
+  toggleReadReceipts(): Promise<void>;
+  toggleRejectNonContacts(): Promise<void>;
+  setMyAccountPhoneNumber(number: string): void;
+  readDevicePhoneNumber(): Promise<string>;
+  openPaymentInfoModalCredit(): void;
+  openSetCallerIdModal(): void;
+  setServerCallerId(callerId: string): Promise<unknown>;
+  setServerEmail(email: string): Promise<unknown>;
+  changeSipPassword(password: string): Promise<unknown>;
+}
+
+/** What the dialogs that free space or fetch messages anew show and do. */
+export interface StorageProps {
+  filteredMessageIds: string[];
+  transferedFiles: Record<string, string[]>;
+  transferedFilesSizes: Record<string, number>;
+  getTransferedFiles(address: string, filter: TransferFilter): Promise<void>;
+  deleteMessages(address: string, remote?: boolean, filter?: Record<string, unknown>): Promise<void>;
+  deleteFiles(address: string, ids?: string[], remote?: boolean, options?: Record<string, unknown>): Promise<void>;
+  loadFreeSpaceInventory(): Promise<FreeSpaceInventory>;
+  freeUpSpace(rows: StoredTransfer[], filter: FreeSpaceFilter, announce?: boolean): Promise<FreedSpace | null>;
+  refetchMessages(days?: number, address?: string | null): Promise<void>;
+}
+
+export interface NavigationBarProps
+  extends BarProps,
+    BarOperations,
+    AccountProps,
+    ContactProps,
+    KeyProps,
+    PreferencesProps,
+    StorageProps {}
