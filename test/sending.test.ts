@@ -58,6 +58,10 @@ async function reached({ server }: Town, id: string): Promise<void> {
 const rowOf = async (nuvra: Nuvra, id: string): Promise<Row | undefined> =>
   rowsOf(await nuvra.ExecuteQuery('select * from messages where msg_id = ?', [id]))[0];
 
+/** A new phone begins with a note to itself: what is to happen to the next text must not hit that. */
+const noteIsSent = ({ nuvra }: Handset): Promise<void> =>
+  expect.poll(() => rowOf(nuvra, nuvra.deviceId)).toMatchObject({ pending: 0 });
+
 /** The ids of what the server has not confirmed. */
 const waiting = async ({ nuvra }: Handset): Promise<unknown[]> =>
   rowsOf(await nuvra.ExecuteQuery('select msg_id from messages where pending = 1')).map((row) => row['msg_id']);
@@ -97,6 +101,7 @@ test('a text that the server did not answer is sent again, and arrives once', as
   const bob = await listener(town);
   const alice = await town.signIn('alice');
   await knowBob(alice);
+  await noteIsSent(alice);
   await town.server.controls.disturbMessages({ contentType: 'text/plain', on: 'sending', what: 'drop', times: 1 });
   await say(alice, 'first', 'm1');
   await reached(town, 'm1');
@@ -113,6 +118,7 @@ test('a long text that is cut off in the middle arrives whole, each part once', 
   const alice = await town.signIn('alice');
   await knowBob(alice);
   const text = Array.from({ length: 2500 }, (_, line) => `line ${line}`).join('\n');
+  await noteIsSent(alice);
   await town.server.controls.disturbMessages({ contentType: 'text/plain', on: 'sending', what: 'drop', times: 2 });
   await say(alice, text, 'the-long-one');
   await bob.hears('incoming-message', 5);
