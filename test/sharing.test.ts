@@ -1,0 +1,169 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { Contact } from '../src/contacts/contact';
+import type { ChatMessage } from '../src/foundation/chatMessage';
+import { rowsOf } from '../src/foundation/database';
+import type { FileTransferMetadata } from '../src/foundation/fileTransferMetadata';
+import { addressOf, type Handset, type Name, openTown } from './kit';
+import { keysOf } from './kit/people';
+
+const BOB = addressOf('bob');
+const CAROL = addressOf('carol');
+const PICTURE = Uint8Array.from(
+  atob('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='),
+  (one) => one.charCodeAt(0),
+);
+
+afterEach(() => vi.restoreAllMocks());
+
+async function befriend({ nuvra }: Handset, name: Name): Promise<Contact> {
+  const contact = nuvra.newContact(addressOf(name), name) as Contact;
+  contact.publicKey = keysOf(name).public;
+  await nuvra.saveNuvraContact(contact.uri, contact, 'addContact');
+  await expect.poll(() => nuvra.lookupContact(contact.uri)?.publicKey).toBeTruthy();
+  return contact;
+}
+
+async function openChat(handset: Handset, name: Name): Promise<void> {
+  await befriend(handset, name);
+  handset.nuvra.selectChatContact(addressOf(name));
+  await expect.poll(() => handset.nuvra.state.selectedContact?.uri).toBe(addressOf(name));
+}
+
+const records = async ({ nuvra }: Handset): Promise<FileTransferMetadata[]> => {
+  const query = `select metadata from messages where content_type = 'application/nuvra-file-transfer' order by rowid`;
+  return rowsOf(await nuvra.ExecuteQuery(query)).map(
+    (row) => JSON.parse(String(row['metadata'])) as FileTransferMetadata,
+  );
+};
+
+test('a picture shared from another app reaches everybody who was picked, also after a look elsewhere', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await openChat(bob, 'alice');
+  for (const name of ['bob', 'carol'] as const) await befriend(alice, name);
+  const { nuvra } = alice;
+
+  await alice.phone.shareIntoApp({ files: [{ name: 'holiday.png', type: 'image/png', content: PICTURE }] });
+  await expect
+    .poll(() => nuvra.state)
+    .toMatchObject({ shareToContacts: true, sharedContent: [{ mimeType: 'image/png' }] });
+  for (const address of [BOB, CAROL]) nuvra.updateSelection(address);
+  await expect.poll(() => nuvra.state.selectedContacts).toEqual([BOB, CAROL]);
+  alice.phone.home();
+  alice.phone.openApp();
+  await nuvra.shareContent();
+  await expect
+    .poll(() => nuvra.state)
+    .toMatchObject({ shareToContacts: false, sharedContent: [], selectedContacts: [] });
+
+  await expect.poll(async () => (await records(bob))[0]?.local_url).toMatch(/holiday\.png$/);
+  expect(await bob.platform.files.readBytes((await records(bob))[0]!.local_url!)).toEqual(PICTURE);
+  const sent = await records(alice);
+  expect(sent.map(({ receiver }) => receiver.uri)).toEqual([BOB, CAROL]);
+  expect(new Set(sent.map(({ transfer_id }) => transfer_id)).size).toBe(2);
+  await expect
+    .poll(
+      async () =>
+        (await town.server.controls.relayLog()).filter(({ frame }) =>
+          JSON.stringify(frame).includes(sent[1]!.transfer_id),
+        ).length,
+    )
+    .toBeGreaterThan(0);
+
+  // Nobody needs the copies any more.
+  const copies = [...nuvra.sharedAndroidFiles];
+  alice.phone.home();
+  await expect.poll(async () => Promise.all(copies.map(alice.platform.files.exists))).toEqual([false]);
+});
+
+test('what is shared before the app knows its contacts waits for them', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  alice.kill();
+  await alice.phone.shareIntoApp({ text: 'https://example.test/page' });
+  await alice.open();
+  await expect
+    .poll(() => alice.nuvra.state.sharedContent)
+    .toEqual([{ mimeType: 'text/plain', text: 'https://example.test/page' }]);
+  alice.nuvra.endShareContent();
+  await alice.nuvra.fetchSharedItemsAndroidAtStart(); // as every load of the contacts does
+  await expect.poll(() => alice.nuvra.state).toMatchObject({ sharedContent: [], shareToContacts: false });
+});
+
+test('an iPhone finds once what others have left for it', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice', { os: 'ios' });
+  const notice = vi.spyOn(alice.nuvra, 'postSystemNotification');
+  await alice.phone.shareIntoApp({ text: 'hello', files: [{ name: 'a.png', type: 'image/png', content: PICTURE }] });
+  await alice.nuvra.fetchSharedItemsiOS();
+  await expect
+    .poll(() => alice.nuvra.state.sharedContent)
+    .toMatchObject([{ fileName: 'a.png', mimeType: 'image/png' }, { text: 'hello' }]);
+  expect(notice).toHaveBeenCalledWith('Share file with contacts');
+  alice.nuvra.endShareContent();
+  await alice.reopen();
+  await alice.registered();
+  await alice.nuvra.fetchSharedItemsiOS();
+  expect(alice.nuvra.state.sharedContent).toEqual([]);
+});
+
+test('a forwarded file is a new one for its new receiver, and the user is back where it came from', async () => {
+  const town = await openTown();
+  const [alice, carol] = [await town.signIn('alice'), await town.signIn('carol')];
+  for (const name of ['carol', 'bob'] as const) await openChat(alice, name);
+  await openChat(carol, 'alice');
+  const { nuvra, platform } = alice;
+  const uri = `${platform.files.caches}/picked`;
+  await platform.files.writeText(uri, 'content');
+  const file = (await nuvra.file2ChatMessage({ uri, fileName: 'a.txt' }))!;
+  await nuvra.sendMessage(BOB, file, file.contentType);
+  const gone: ChatMessage = { ...file, metadata: { ...file.metadata, local_url: null, transfer_id: 'gone' } };
+  const notice = vi.spyOn(nuvra, 'postSystemNotification');
+
+  nuvra.forwardMessages([file, gone], BOB);
+  nuvra.updateSelection(CAROL);
+  await expect.poll(() => nuvra.state).toMatchObject({ selectedContact: null, selectedContacts: [CAROL] });
+  await nuvra.shareContent();
+  expect(notice).toHaveBeenCalledWith('Original file not available anymore');
+  await expect.poll(() => nuvra.state.selectedContact?.uri).toBe(BOB);
+  await expect.poll(async () => (await records(carol))[0]?.local_url).toMatch(/a\.txt$/);
+  const ids = (await records(alice)).map(({ transfer_id }) => transfer_id);
+  expect(ids).toEqual([file._id, (await records(carol))[0]!.transfer_id]);
+  expect(ids[0]).not.toBe(ids[1]);
+});
+
+test('space that is freed on one device is freed on the others, and the files can be fetched again', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  const tablet = await town.signIn('bob', { phone: 'tablet' });
+  await openChat(alice, 'bob');
+  for (const device of [bob, tablet]) await openChat(device, 'alice');
+  const uri = `${alice.platform.files.caches}/picked`;
+  await alice.platform.files.writeText(uri, 'content');
+  const file = (await alice.nuvra.file2ChatMessage({ uri, fileName: 'a.txt' }))!;
+  await alice.nuvra.sendMessage(BOB, file, file.contentType);
+  const isHere = async (device: Handset): Promise<boolean> =>
+    /a\.txt$/.test((await records(device))[0]?.local_url ?? '');
+  for (const device of [bob, tablet]) await expect.poll(() => isHere(device)).toBe(true);
+
+  const { rows, names } = await bob.nuvra.loadFreeSpaceInventory();
+  expect(rows).toMatchObject([{ id: file._id, contact: alice.address, kind: 'other', size: 7 }]);
+  expect(names).toEqual({ [alice.address]: 'alice' });
+  expect(await bob.nuvra.freeUpSpace(rows, { kind: 'video' })).toBeNull();
+  expect(await bob.nuvra.freeUpSpace(rows, { contact: alice.address })).toEqual({
+    freed: 7,
+    ids: [file._id],
+    errors: 0,
+    announced: true,
+  });
+  for (const device of [bob, tablet])
+    await expect.poll(async () => (await records(device))[0]).toMatchObject({ purged: true });
+  const folder = `${tablet.platform.files.documents}/${BOB}/${alice.address}/${file._id}`;
+  expect(await tablet.platform.files.exists(folder)).toBe(false);
+
+  const record = tablet.nuvra.contactMessageIndex[file._id]!.metadata as FileTransferMetadata;
+  tablet.nuvra.autoDownloadFile(record, { viewport: true });
+  expect(await isHere(tablet)).toBe(false);
+  await tablet.nuvra.downloadFile(record, true);
+  expect(await isHere(tablet)).toBe(true);
+});
