@@ -20,9 +20,9 @@ export interface FreeSpaceInventory {
 
 /** What is absent matches all. */
 export interface FreeSpaceFilter {
-  kind?: FileKind;
-  contact?: string;
-  olderThanDays?: number;
+  kind?: FileKind | undefined;
+  contact?: string | undefined;
+  olderThanDays?: number | undefined;
 }
 
 export interface FreedSpace {
@@ -45,4 +45,20 @@ export function selectTransfers(rows: StoredTransfer[], filter: FreeSpaceFilter,
       (!contact || row.contact === contact) &&
       (!olderThanDays || row.timestamp <= now - olderThanDays * DAY_MS),
   );
+}
+
+export interface ContactUse {
+  address: string;
+  name: string;
+  /** Bytes. */
+  size: number;
+}
+
+/** Who takes how much, most first. */
+export function storageByContact({ names, rows }: FreeSpaceInventory): ContactUse[] {
+  const sizes = new Map<string, number>();
+  for (const { contact, size } of rows) sizes.set(contact, (sizes.get(contact) ?? 0) + size);
+  return [...sizes]
+    .map(([address, size]) => ({ address, size, name: names[address] ?? address }))
+    .sort((one, other) => other.size - one.size);
 }

@@ -81,7 +81,7 @@ test('a sender hears of each quarter once, from those who like to tell', async (
   const heard = async (file: FileTransferMetadata, ...percents: number[]): Promise<unknown[]> => {
     sent.mockClear();
     for (const percent of percents) await nuvra.sendConsumedMessage(file, percent);
-    return sent.mock.calls.map(([address, { metadata }]) => `${address} ${metadata['value']}`);
+    return sent.mock.calls.map(([address, { metadata }]) => `${address} ${String(metadata['value'])}`);
   };
   const file = voice();
   await message('t1', BOB, { content_type: FILE, metadata: JSON.stringify(file) });

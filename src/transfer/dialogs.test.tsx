@@ -1,0 +1,113 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { type Drawn, drawOnPhone } from '../../test/drawOnPhone';
+import type { Contact } from '../contacts/contact';
+import { DeleteFileTransfers } from './DeleteFileTransfers';
+import { DeleteHistoryModal, type DeleteHistoryModalProps } from './DeleteHistoryModal';
+import { FreeUpSpaceModal } from './FreeUpSpaceModal';
+import type { StoredTransfer } from './freeSpaceRules';
+import { RefetchMessagesModal } from './RefetchMessagesModal';
+
+const BOB = 'bob@alpha.test';
+const bob = { id: '1', uri: BOB, name: 'Bob' } as Contact;
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+let screen: Drawn;
+afterEach(() => screen.leave());
+
+test.each<[string, Partial<DeleteHistoryModalProps>, string, unknown[]]>([
+  [
+    'messages',
+    { uri: BOB, hasMessages: true, selectedContact: bob },
+    'Delete messages',
+    [BOB, false, { selectedContact: bob, incoming: true, outgoing: true }],
+  ],
+  [
+    'a contact without messages',
+    { uri: BOB, selectedContact: bob },
+    'Delete contact',
+    [BOB, false, { selectedContact: bob, deleteContact: true }],
+  ],
+  [
+    'a contact with messages',
+    { uri: BOB, hasMessages: true, deleteContact: true },
+    'Delete contact',
+    [BOB, false, { deleteContact: true }],
+  ],
+  ['everything on the device', { myself: true }, 'Wipe device', ['', false, { wipe: true }]],
+])('%s: gone after the third tap, and the dialog with it', async (_what, about, title, expected) => {
+  const steps: unknown[] = [];
+  screen = await drawOnPhone(
+    <DeleteHistoryModal
+      show
+      close={() => steps.push('close')}
+      deleteMessages={(...given) => steps.push(given)}
+      {...about}
+    />,
+  );
+  expect(screen.text()).toContain(title);
+  const verb = title.split(' ')[0]!;
+  await screen.press(verb);
+  await screen.press('Are you sure?');
+  expect(steps).toEqual([]);
+  await screen.press(`${verb} now`);
+  expect(steps).toEqual([expected, 'close']);
+});
+
+test('the files that match are counted, and exactly those are deleted', async () => {
+  const [close, deleteFiles, count] = [vi.fn(), vi.fn(), vi.fn()];
+  const dialog = (ids: string[], uri = BOB): React.ReactNode => (
+    <DeleteFileTransfers
+      show
+      close={close}
+      uri={uri}
+      deleteFilesFunc={deleteFiles}
+      getTransferedFiles={count}
+      transferedFiles={{ [uri]: ids }}
+      transferedFilesSizes={{ [uri]: 2048 }}
+    />
+  );
+  screen = await drawOnPhone(dialog([]));
+  expect(screen.find('Delete 0 files')?.ariaDisabled).toBe('true');
+  await screen.press('Sent');
+  await screen.press('Older than');
+  await screen.press('1 week');
+  const filter = { incoming: true, outgoing: false, period: expect.any(Date), periodType: 'before' };
+  expect(count).toHaveBeenLastCalledWith(BOB, filter);
+  expect(Date.now() - count.mock.lastCall![1].period.getTime()).toBeLessThan(7.1 * DAY_MS);
+  await screen.press('Also delete remotely');
+  await screen.draw(dialog(['a', 'b']));
+  expect(screen.text()).toContain('2 files, 2 KB');
+  await screen.press('Delete 2 files');
+  expect(deleteFiles).toHaveBeenCalledWith(BOB, ['a', 'b'], true, filter);
+  expect(close).toHaveBeenCalledOnce();
+
+  await screen.draw(dialog([], 'room@conference.alpha.test'));
+  expect(screen.find('Also delete remotely')).toBeNull();
+});
+
+test('freeing space says what goes, and then what went', async () => {
+  const row: StoredTransfer = { id: 'a', contact: BOB, kind: 'image', size: 3 * 1024 ** 2, timestamp: Date.now() };
+  const rows = [row, { ...row, id: 'b', kind: 'video' as const, timestamp: Date.now() - 40 * DAY_MS }];
+  const load = vi.fn().mockResolvedValueOnce({ rows, names: { [BOB]: 'Bob' } });
+  load.mockResolvedValue({ rows: [row], names: {} });
+  const free = vi.fn().mockResolvedValue({ freed: row.size, ids: ['b'], errors: 0, announced: true });
+  screen = await drawOnPhone(<FreeUpSpaceModal show close={vi.fn()} loadInventory={load} freeUpSpace={free} />);
+  await screen.waitFor('2 files, 6 MB');
+  await screen.press('Bob');
+  await screen.press('1 month');
+  await screen.press('Remove 3 MB');
+  expect(free).toHaveBeenCalledWith(rows, { contact: BOB, olderThanDays: 30 }, true);
+  await screen.waitFor('3 MB freedYour other devices follow.');
+  expect(screen.find('Remove')?.ariaDisabled).toBe('true'); // another tap must not remove the rest
+});
+
+test('messages are fetched again for the open chat', async () => {
+  const [close, refetch] = [vi.fn(), vi.fn()];
+  screen = await drawOnPhone(
+    <RefetchMessagesModal show close={close} refetchMessages={refetch} selectedContact={bob} />,
+  );
+  await screen.press('3 months');
+  await screen.press('Apply');
+  expect(refetch).toHaveBeenCalledWith(90, BOB);
+  expect(close).toHaveBeenCalledOnce();
+});
