@@ -143,7 +143,7 @@ test('space that is freed on one device is freed on the others, and the files ca
   const file = (await alice.nuvra.file2ChatMessage({ uri, fileName: 'a.txt' }))!;
   await alice.nuvra.sendMessage(BOB, file, file.contentType);
   const isHere = async (device: Handset): Promise<boolean> =>
-    /a\.txt$/.test((await records(device))[0]?.local_url ?? '');
+    (await records(device))[0]?.local_url?.endsWith('a.txt') === true;
   for (const device of [bob, tablet]) await expect.poll(() => isHere(device)).toBe(true);
 
   const { rows, names } = await bob.nuvra.loadFreeSpaceInventory();
