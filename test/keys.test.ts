@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { pgpEngine } from '../phone/run/pgpEngine';
 import type { AppState } from '../src/core/state';
 import type { ChatMessage } from '../src/foundation/chatMessage';
@@ -10,6 +10,9 @@ import { keysOf } from './kit/people';
 const ALICE = addressOf('alice');
 const BOB = addressOf('bob');
 const CODE = '048216';
+
+/** What a password closes takes time to open, on purpose. */
+vi.setConfig({ testTimeout: 60_000 });
 
 function write(text: string): ChatMessage {
   const common = { direction: 'outgoing', contentType: 'text/plain', metadata: {}, user: {} } as const;
@@ -36,7 +39,7 @@ async function logOf({ platform: { files } }: Handset): Promise<string> {
   return (await Promise.all(logs.map(({ path }) => files.readText(path)))).join('');
 }
 
-test('people who never had keys get them, and only they can read what they write', { timeout: 60_000 }, async () => {
+test('people who never had keys get them, and only they can read what they write', async () => {
   const town = await openTown({ withoutKeys: ['alice', 'bob'] });
   const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
   for (const phone of [alice, bob])
@@ -68,7 +71,11 @@ test('a key pair is copied to a new phone with a code, and nothing secret is log
   expect(await alice.nuvra.exportPrivateKey(CODE)).toBe(true);
   await becomes(tablet, { privateKey: expect.stringContaining('BEGIN PGP MESSAGE') });
   await tablet.nuvra.decryptPrivateKey('111111');
-  await becomes(tablet, { showImportPrivateKeyModal: true, privateKeyImportStatus: 'Incorrect code', keys: { private: '' } });
+  await becomes(tablet, {
+    showImportPrivateKeyModal: true,
+    privateKeyImportStatus: 'Incorrect code',
+    keys: { private: '' },
+  });
   await tablet.nuvra.decryptPrivateKey(CODE);
   await becomes(tablet, { privateKeyImportStatus: 'Private key imported', privateKeyImportSuccess: true });
   expect(await keyId(tablet)).toBe(await keyId(alice));
@@ -95,7 +102,7 @@ test('a text sealed for an old key comes through on the next try', async () => {
 
   await alice.nuvra.restorePrivateKey(keysOf('mallory'));
   await bob.nuvra.sendMessage(ALICE, write('four'));
-  const heard = (): Promise<Value[]> => values(alice, 'select content from messages');
+  const heard = (): Promise<Value[]> => values(alice, `select content from messages where from_uri = '${BOB}'`);
   await expect.poll(heard).toEqual(['Received message encrypted with wrong key']);
   await expect.poll(() => values(bob, "select state from messages where msg_id = 'four'")).toEqual(['error']);
   await expect.poll(() => bob.nuvra.lookupContact(ALICE)?.publicKey?.trim()).toBe(keysOf('mallory').public.trim());

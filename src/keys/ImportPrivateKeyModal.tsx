@@ -40,6 +40,7 @@ function ImportForm(props: ImportFormProps): ReactElement {
   const [isOpening, setOpening] = useState(false);
 
   async function open(): Promise<void> {
+    if (isOpening) return;
     setOpening(true);
     await saveFunc(code);
     setOpening(false);

@@ -88,13 +88,14 @@ export class KeyStore {
       deviceName,
       ...(held.etag === null ? { ifNoneMatch: '*' } : { ifMatch: held.etag }),
     });
+    if (bound !== this.bound) return true;
     if (answer.code === 412) {
       this.hasChanged = true;
       await this.fetch('another device was quicker');
       return false;
     }
     if (answer.code !== 200 && answer.code !== 201) throw refusal(answer);
-    if (bound === this.bound) this.held = { state: 'present', keys, etag: answer.etag ?? null, isNews: false };
+    this.held = { state: 'present', keys, etag: answer.etag ?? null, isNews: false };
     return true;
   }
 

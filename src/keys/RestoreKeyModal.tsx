@@ -1,4 +1,4 @@
-import { type ReactElement, useState } from 'react';
+import { type ReactElement, useEffect, useRef, useState } from 'react';
 import { DialogButton } from '../core/ui/DialogButton';
 import { DialogCard } from '../core/ui/DialogCard';
 import { DialogWindow } from '../core/ui/DialogWindow';
@@ -30,12 +30,20 @@ function RestoreForm({ close, saveFunc }: RestoreFormProps): ReactElement {
   const [problem, setProblem] = useState('');
   const [isOpening, setOpening] = useState(false);
 
+  const canRestore = !isOpening && backup.trim() !== '' && code !== '';
+
+  // Closed while the key is being opened, nothing is restored.
+  const isShown = useRef(true);
+  useEffect(() => () => void (isShown.current = false), []);
+
   async function restore(): Promise<void> {
+    if (!canRestore) return;
     const sealed = readSealedKeys(backup);
     if (!sealed) return setProblem(NO_BACKUP);
     setOpening(true);
     const keys = await openSealedKeys(sealed, code);
     setOpening(false);
+    if (!isShown.current) return;
     if (!keys) return setProblem('Incorrect code');
     void saveFunc(keys);
     close();
@@ -60,7 +68,7 @@ function RestoreForm({ close, saveFunc }: RestoreFormProps): ReactElement {
             icon="backup-restore"
             label="Restore"
             loading={isOpening}
-            disabled={isOpening || !backup.trim() || !code}
+            disabled={!canRestore}
             onPress={() => void restore()}
           />
         </>

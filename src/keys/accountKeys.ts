@@ -15,8 +15,9 @@ export const accountKeys = operations({
   async generateKeysIfNecessary(): Promise<void> {
     const { accountId, keyStatus } = this.state;
     if (!this._areKeysRead(accountId) || keyStatus.existsLocal === undefined) return;
-    if (this._keyWork > 0) {
-      this._keyDecisionDue = true;
+    const work = this._keyWork;
+    if (work.account === accountId && work.running > 0) {
+      work.isDecisionDue = true;
       return;
     }
     try {
@@ -34,13 +35,16 @@ export const accountKeys = operations({
 
   /** A decision in the middle of this work would judge a state between two steps. */
   async _whileKeysWait<Answer>(work: () => Promise<Answer>): Promise<Answer> {
-    this._keyWork += 1;
+    const { accountId: account } = this.state;
+    if (this._keyWork.account !== account) this._keyWork = { account, running: 0, isDecisionDue: false };
+    const mine = this._keyWork;
+    mine.running += 1;
     try {
       return await work();
     } finally {
-      this._keyWork -= 1;
-      if (this._keyWork === 0 && this._keyDecisionDue) {
-        this._keyDecisionDue = false;
+      mine.running -= 1;
+      if (mine.running === 0 && mine.isDecisionDue) {
+        mine.isDecisionDue = false;
         void this.generateKeysIfNecessary();
       }
     }

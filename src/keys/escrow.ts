@@ -51,8 +51,8 @@ export const keyEscrow = operations({
    * after it.
    */
   _keyEscrowEnsure(account: string, options?: EscrowOptions): Promise<void> {
-    const running = this._escrowCheck;
-    if (running?.account === account && !options) return running.done;
+    const running = this._escrowCheck?.account === account ? this._escrowCheck : null;
+    if (running && !options) return running.done;
     const check = (): Promise<void> => this._checkEscrow(account, options ?? {});
     const mine = { account, done: running ? running.done.then(check, check) : check() };
     this._escrowCheck = mine;

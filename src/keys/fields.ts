@@ -7,9 +7,8 @@ export const keysFields = () => ({
   _enrolledAccountId: null as string | null,
   _keyRegisteredAt: null as number | null,
 
-  /** How much is at work on the keys now. Decisions wait for it, and one is due afterwards. */
-  _keyWork: 0,
-  _keyDecisionDue: false,
+  /** What is at work on the keys of one account now. Decisions wait for it. */
+  _keyWork: { account: '', running: 0, isDecisionDue: false },
   /** A pair is being made for this account. */
   _generatingFor: null as string | null,
 

@@ -36,8 +36,8 @@ export const keyDialogs = operations({
 
   /** Offers what the server keeps, unless another device has sent something. */
   showImportPrivateKeyModal(): void {
+    const { keys: escrowed } = this._keyStoreGet().escrow;
     this.setState(({ keys, privateKey }) => {
-      const { keys: escrowed } = this._keyStoreGet().escrow;
       const isNew = escrowed && !sameKey(escrowed.public, keys?.public ?? '');
       return {
         showImportPrivateKeyModal: true,

@@ -35,7 +35,7 @@ export const keyTransfer = operations({
       await files.writeText(path, text);
       await sharing.share({ subject: 'Private key', url: `file://${path}`, type: 'application/pgp-keys', filename });
     } finally {
-      await files.remove(path);
+      await files.remove(path).catch(() => undefined);
     }
   },
 
@@ -67,8 +67,9 @@ export const keyTransfer = operations({
     const keys = offered && (await openSealedKeys(offered, code || password));
     if (!this._isSignedIn(accountId)) return;
     if (!keys) return this.setState({ privateKeyImportStatus: 'Incorrect code' });
-    if (!(await this._adoptKeys(keys, 'imported')))
-      return this.setState({ privateKeyImportStatus: 'The private key could not be stored' });
+    const isStored = await this._adoptKeys(keys, 'imported');
+    if (!this._isSignedIn(accountId)) return;
+    if (!isStored) return this.setState({ privateKeyImportStatus: 'The private key could not be stored' });
     this.setState({ privateKeyImportSuccess: true, privateKeyImportStatus: 'Private key imported' });
     try {
       await this._sendToOwnPhones('text/pgp-public-key-imported', 'Private key imported on another device');

@@ -1,7 +1,7 @@
 import type { Contact } from '../contacts/contact';
 import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
-import { isAnonymous, isPhoneNumber } from '../foundation/addresses';
+import { ANONYMOUS_URI, isAnonymous, isPhoneNumber, normalizeAnonymousUri } from '../foundation/addresses';
 import { domainOf } from '../foundation/addressParts';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
@@ -53,7 +53,7 @@ export const publicKeys = operations({
   async savePublicKeySync(address: string, key: string): Promise<void> {
     const { accountId } = this.state;
     if (isSameAddress(address, accountId)) return;
-    await this.waitForContactsLoaded();
+    if (!(await this.waitForContactsLoaded()) || !this._isSignedIn(accountId)) return;
     const contact = this.lookupContact(address);
     const canLookUp = domainOf(address) === domainOf(accountId);
     if (!canLookUp || !contact?.publicKey) {
@@ -70,7 +70,8 @@ export const publicKeys = operations({
     const address = from.trim().toLowerCase();
     const key = await readPublicKey(text);
     if (!key) timestampedLog('[keys] not a usable public key, from', address);
-    if (!key || !this._isSignedIn(accountId)) return false;
+    // One contact stands for all guests: the key of one is none for the others.
+    if (!key || normalizeAnonymousUri(address) === ANONYMOUS_URI || !this._isSignedIn(accountId)) return false;
     if (isSameAddress(address, accountId)) {
       this._takeOwnPublicKey(key);
       return false;
@@ -90,17 +91,22 @@ export const publicKeys = operations({
   },
 
   async _giveKey(contacts: Contact[], key: string, origin: string): Promise<void> {
-    for (const contact of contacts) {
-      if (sameKey(contact.publicKey ?? '', key)) continue;
-      contact.publicKey = key;
-      await this.saveNuvraContact(contact.uri, contact, origin);
-    }
+    const others = contacts.filter(({ publicKey }) => !sameKey(publicKey ?? '', key));
+    await this._changeKey(others, key, origin);
+  },
+
+  /** All at once: after the first, another account may be signed in. */
+  async _changeKey(contacts: Contact[], publicKey: string | null, origin: string): Promise<void> {
+    await Promise.all(
+      contacts.map((contact) => {
+        contact.publicKey = publicKey;
+        return this.saveNuvraContact(contact.uri, contact, origin);
+      }),
+    );
   },
 
   /** False when it is dropped. */
   async _takeStrangersKey(address: string, key: string, origin: string, arrival: Arrival): Promise<boolean> {
-    // One contact stands for all guests: the key of one is none for the others.
-    if (isAnonymous(address)) return false;
     if (arrival.unsolicited && this.state.accountSetting['privacy']?.['rejectNonContacts']) return false;
     if (arrival.speculative) {
       this._forgetLookup(address);
@@ -122,10 +128,7 @@ export const publicKeys = operations({
     const address = plain.includes('@') || isPhoneNumber(plain) ? plain : `${plain}@${this.state.defaultDomain}`;
     this.sentPublicKeyUris.delete(address);
     this._forgetLookup(address);
-    for (const contact of this.lookupContacts(address)) {
-      contact.publicKey = null;
-      await this.saveNuvraContact(contact.uri, contact, 'deletePublicKey');
-    }
+    await this._changeKey(this.lookupContacts(address), null, 'deletePublicKey');
   },
 });
 

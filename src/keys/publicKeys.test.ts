@@ -1,0 +1,134 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { keysOf } from '../../test/kit/people';
+import { OWN, type OfflineAccount, offlineAccount } from '../../test/offlineAccount';
+import type { Nuvra } from '../core/Nuvra';
+import type { Account, Connection, Done } from '../nuvrartc/types';
+
+const BOB = 'bob@alpha.test';
+const DORA = 'dora@beta.test';
+const key = (name: 'alice' | 'bob' | 'carol'): string => keysOf(name).public.trim();
+
+let nuvra: Nuvra;
+let offline: OfflineAccount;
+/** Addresses that were looked up. */
+let lookups: string[];
+/** Who was sent a key. */
+let sent: string[];
+let refusal: Error | null;
+
+beforeEach(async () => {
+  offline = await offlineAccount();
+  nuvra = offline.nuvra;
+  [lookups, sent, refusal] = [[], [], null];
+  const account = {
+    id: OWN,
+    sendMessage: (to: string, _body: string, type: string, _options: object, done: Done) => {
+      if (type === 'text/pgp-public-key') sent.push(to);
+      done(refusal);
+    },
+  } as unknown as Account;
+  const connection = {
+    state: 'ready',
+    addressbook: { contacts: [], groups: [] },
+    lookupPublicKey: (address: string) => lookups.push(address),
+    close: vi.fn(),
+    removeAllListeners: vi.fn(),
+  } as unknown as Connection;
+  await nuvra.loadNuvraContacts('test');
+  await expect.poll(() => nuvra.state.contactsLoaded).toBe(true);
+  const keys = { public: key('alice'), private: keysOf('alice').private };
+  await nuvra._changeState({ account, connection, keys });
+});
+
+const keyOf = (address: string): string | null | undefined => nuvra.lookupContact(address)?.publicKey;
+
+test.each([
+  ['a private key', keysOf('bob').private],
+  ['two keys', `${key('bob')}\n${key('carol')}`],
+  ['a key with a text around it', `${key('bob')} Bye`],
+  ['half a key', key('bob').slice(0, 800)],
+  ['a damaged key', key('bob').replace(/\n[^]{60}/, '\n')],
+])('%s is not taken for a public key', async (_, text) => {
+  await nuvra.savePublicKey(BOB, key('carol'));
+  await nuvra.savePublicKey(BOB, text, { unsolicited: true });
+  expect(keyOf(BOB)).toBe(key('carol'));
+});
+
+test('a stranger who sends a key becomes a contact, unless strangers are refused or have no name', async () => {
+  await nuvra.savePublicKey('Bob@alpha.test', key('bob'), { unsolicited: true });
+  expect(keyOf(BOB)).toBe(key('bob'));
+  await nuvra.savePublicKey('anonymous@anonymous.invalid', key('carol'), { unsolicited: true });
+  await nuvra._changeState(({ accountSetting }) => ({
+    accountSetting: { ...accountSetting, privacy: { rejectNonContacts: true } },
+  }));
+  await nuvra.savePublicKey(DORA, key('carol'), { unsolicited: true });
+  await nuvra.savePublicKey(BOB, key('carol'), { unsolicited: true });
+  expect(nuvra.state.allContacts.map(({ uri }) => uri)).toEqual([BOB]);
+  expect(keyOf(BOB)).toBe(key('carol'));
+});
+
+test('opening a chat makes no contact, and the first message asks again', async () => {
+  const bob = nuvra.newContact(BOB)!;
+  await nuvra._changeState({ selectedContact: bob });
+  nuvra.lookupPublicKey(bob, { speculative: true });
+  nuvra.lookupPublicKey(bob, { speculative: true });
+  await nuvra.publicKeyReceived({ uri: BOB, publicKey: key('bob') });
+  await nuvra._changeState({});
+  expect(nuvra.state).toMatchObject({ selectedContact: { publicKey: key('bob') }, allContacts: [] });
+  nuvra.lookupPublicKey(bob);
+  await nuvra.publicKeyReceived({ uri: BOB, publicKey: key('bob') });
+  expect(lookups).toEqual([BOB, BOB]);
+  expect(keyOf(BOB)).toBe(key('bob'));
+});
+
+test('somebody without a key is asked about again half a minute later', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    const bob = nuvra.newContact(BOB)!;
+    nuvra.lookupPublicKey(bob);
+    await nuvra.publicKeyReceived({ uri: BOB, publicKey: null });
+    nuvra.lookupPublicKey(bob);
+    expect(lookups).toEqual([BOB]);
+    vi.advanceTimersByTime(30_000);
+    nuvra.lookupPublicKey(bob);
+    expect(lookups).toEqual([BOB, BOB]);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
+test('people of other servers get the key of each account once', async () => {
+  const lookUp = async (...addresses: string[]): Promise<void> => {
+    for (const address of addresses) nuvra.lookupPublicKey(nuvra.newContact(address)!);
+    await vi.waitFor(() => expect(nuvra.lastLookupKey).toBe(addresses.at(-1)));
+  };
+  refusal = new Error('DNS lookup error');
+  await lookUp(DORA);
+  await expect.poll(() => nuvra.sentPublicKeyUris.size).toBe(0);
+  refusal = null;
+  await lookUp(DORA, '+31201234567', 'conference.test@conference.beta.test', BOB);
+  await nuvra.savePublicKey(DORA, key('carol'), { unsolicited: true });
+  expect(sent).toEqual([DORA, DORA]);
+
+  await nuvra._changeState({ accountId: 'carol@alpha.test' });
+  await lookUp(DORA);
+  expect(sent).toEqual([DORA, DORA, DORA]);
+});
+
+test('a deleted key is looked up again, and stays deleted until then', async () => {
+  await nuvra.savePublicKey(BOB, key('bob'));
+  nuvra.lookupPublicKey(nuvra.lookupContact(BOB)!);
+  await nuvra.deletePublicKey(' BOB ');
+  expect(await offline.values('select public_key from contacts')).toEqual(['']);
+  nuvra.lookupPublicKey(nuvra.lookupContact(BOB)!);
+  expect(lookups).toEqual([BOB, BOB]);
+});
+
+test('an old key from the journal fills a gap, and replaces only what the server does not know', async () => {
+  await nuvra.savePublicKeySync(BOB, key('bob'));
+  await nuvra.savePublicKeySync(BOB, key('carol'));
+  await nuvra.savePublicKeySync(DORA, key('bob'));
+  await nuvra.savePublicKeySync(DORA, key('carol'));
+  expect([keyOf(BOB), keyOf(DORA)]).toEqual([key('bob'), key('carol')]);
+  expect(lookups).toEqual([BOB]);
+});

@@ -1,0 +1,141 @@
+import { expect, test, vi } from 'vitest';
+import { pgpEngine } from '../phone/run/pgpEngine';
+import type { AppState } from '../src/core/state';
+import { addressOf, type Handset, type Name, openTown, PASSWORD, type Town } from './kit';
+import { keysOf } from './kit/people';
+
+const ALICE = addressOf('alice');
+
+/** What a password closes takes time to open, on purpose. */
+vi.setConfig({ testTimeout: 60_000 });
+
+type Expected = { [Field in keyof AppState]?: unknown };
+const becomes = (phone: Handset, state: Expected): Promise<void> =>
+  expect.poll(() => phone.nuvra.state, { timeout: 15_000 }).toMatchObject(state);
+
+/** Other people's pairs serve as new ones: making one takes seconds. */
+const has = (phone: Handset, owner: Name): Promise<void> =>
+  expect.poll(() => phone.nuvra.state.keys?.private.trim()).toBe(keysOf(owner).private.trim());
+
+/** How often phones have left a private key with the server. */
+const escrowed = async ({ server }: Town): Promise<number> =>
+  (await server.controls.relayLog()).filter(({ frame }) => JSON.stringify(frame).includes('account-store-private-key'))
+    .length;
+
+async function escrowUnder(password: string): Promise<string> {
+  const { public: public_key, private: privateKey } = keysOf('alice');
+  const private_key = await pgpEngine.encryptWithPassword(privateKey, password);
+  return btoa(JSON.stringify({ private_key, public_key }));
+}
+
+test('a key that is new on one phone is offered to the others, and the old one is never thrown away', async () => {
+  const town = await openTown();
+  const [phone, tablet] = [await town.signIn('alice'), await town.signIn('alice', { phone: 'tablet' })];
+  await tablet.nuvra.restorePrivateKey(keysOf('mallory'));
+  await becomes(phone, { keyDifferentOnServer: true, showImportPrivateKeyModal: true, privateKey: expect.any(String) });
+  await has(phone, 'alice');
+
+  await phone.nuvra.decryptPrivateKey(''); // the account password opens it
+  await has(phone, 'mallory');
+  await becomes(phone, { keyDifferentOnServer: false, privateKeyImportSuccess: true });
+  const { keyValue, secrets } = phone.platform;
+  const [archived] = (await keyValue.keys()).filter((key) => key.startsWith(`keyArchive:${ALICE}:`));
+  expect(JSON.parse(await secrets.reveal((await keyValue.get(archived!))!))).toMatchObject({
+    private: keysOf('alice').private,
+  });
+  await becomes(tablet, { keyDifferentOnServer: false, showImportPrivateKeyModal: false });
+});
+
+test('who keeps the key of this phone makes the others ask', async () => {
+  const town = await openTown();
+  const [phone, tablet] = [await town.signIn('alice'), await town.signIn('alice', { phone: 'tablet' })];
+  await tablet.nuvra.restorePrivateKey(keysOf('mallory'));
+  await becomes(phone, { showImportPrivateKeyModal: true });
+  await phone.nuvra.useExistingKeys();
+  await becomes(phone, { keyDifferentOnServer: false, showImportPrivateKeyModal: false });
+  await becomes(tablet, { keyDifferentOnServer: true, showImportPrivateKeyModal: true });
+});
+
+test('a key that changed while the phone was away is offered when it is back, and once an hour at most', async () => {
+  const town = await openTown();
+  const [phone, tablet] = [await town.signIn('alice'), await town.signIn('alice', { phone: 'tablet' })];
+  phone.loseNetwork();
+  await tablet.nuvra.restorePrivateKey(keysOf('mallory'));
+  await expect.poll(() => escrowed(town)).toBe(1);
+  phone.regainNetwork();
+  await becomes(phone, { showImportPrivateKeyModal: true, privateKey: expect.any(String) });
+  phone.nuvra.hideImportPrivateKeyModal();
+  await phone.nuvra._changeState({});
+  await phone.nuvra.generateKeysIfNecessary(); // as after each reconnection
+  await phone.nuvra._changeState({});
+  expect(phone.nuvra.state).toMatchObject({ keyDifferentOnServer: true, showImportPrivateKeyModal: false });
+});
+
+test('a key chosen without a network is published once there is one', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  await becomes(phone, { keyEscrowChecked: true });
+  phone.loseNetwork();
+  await expect.poll(() => phone.nuvra.canSend()).toBe(false);
+  await phone.nuvra.restorePrivateKey(keysOf('mallory'));
+  const ask = vi.spyOn(phone.nuvra, '_surfaceOrHoldKeyModal');
+  phone.regainNetwork();
+  await becomes(phone, { keyStatus: { serverPublicKey: keysOf('mallory').public }, keyDifferentOnServer: false });
+  await expect.poll(() => escrowed(town)).toBe(1);
+  expect(ask).not.toHaveBeenCalled();
+});
+
+test('who gives up a lost key gets a new one, and is not asked about the old one meanwhile', async () => {
+  const town = await openTown();
+  await town.server.controls.deleteEscrowedKey(ALICE);
+  const phone = await town.signIn('alice', { isNew: true });
+  await becomes(phone, { showImportPrivateKeyModal: true });
+  phone.nuvra.hideImportPrivateKeyModal();
+  vi.spyOn(phone.platform.pgp, 'generate').mockResolvedValue(keysOf('mallory'));
+  const ask = vi.spyOn(phone.nuvra, '_surfaceOrHoldKeyModal');
+  await phone.nuvra.generateKeys(true);
+  await becomes(phone, { keyStatus: { serverPublicKey: keysOf('mallory').public }, generatingKey: false });
+  expect(phone.text()).toContain('New private key generated');
+  expect(ask).not.toHaveBeenCalled();
+});
+
+test('of two new phones that make a pair at the same time, one gives way', async () => {
+  const town = await openTown({ withoutKeys: ['alice'] });
+  const phones = [await town.newPhone('alice'), await town.newPhone('alice', { phone: 'tablet' })];
+  const made = phones.map((phone, index) => {
+    const pair = keysOf(index ? 'bob' : 'carol');
+    return vi.spyOn(phone.platform.pgp, 'generate').mockImplementation(async () => {
+      await phone.nuvra._sleep(index ? 600 : 300);
+      return pair;
+    });
+  });
+  await Promise.all(phones.map(({ nuvra }) => nuvra.handleSignIn(ALICE, PASSWORD)));
+  for (const phone of phones) await has(phone, 'carol');
+  expect(made.map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+});
+
+test('a copy on the server that an old password closes is renewed, or opened by who remembers it', async () => {
+  const town = await openTown();
+  const outdated = { address: ALICE, password: PASSWORD, escrowedKey: await escrowUnder('Before1x') };
+  await town.server.controls.seedAccount(outdated);
+  const tablet = await town.signIn('alice', { phone: 'tablet', isNew: true });
+  await becomes(tablet, { showImportPrivateKeyModal: true, privateKey: expect.any(String), keys: { private: '' } });
+  await town.signIn('alice'); // this phone has the key
+  await has(tablet, 'alice');
+  await becomes(tablet, { showImportPrivateKeyModal: false });
+  expect(await escrowed(town)).toBe(1);
+
+  // Another phone has just written it: perhaps this one's password is the old one.
+  await town.server.controls.seedAccount(outdated);
+  await town.server.controls.injectMessage({
+    sender: ALICE,
+    receiver: ALICE,
+    contentType: 'application/nuvra-storage-changed',
+    content: JSON.stringify({ namespace: 'keys', id: 'pgp-private', op: 'put', device_id: 'another' }),
+  });
+  const store = tablet.nuvra._keyStoreGet();
+  const { private_key } = JSON.parse(atob(outdated.escrowedKey)) as Record<string, string>;
+  await expect.poll(() => store.escrow.keys?.sealed).toBe(private_key);
+  await tablet.nuvra._keyEscrowEnsure(ALICE);
+  expect(await escrowed(town)).toBe(1);
+});
