@@ -4,6 +4,7 @@ import { Button } from 'react-native-paper';
 import { ConfirmActionModal } from '../../core/ui/ConfirmActionModal';
 import { darkMode } from '../../core/ui/darkMode';
 import { PlatformToggle } from '../../core/ui/PlatformToggle';
+import { phone } from '../../platform/phone';
 import { ChatFilterSortBar } from './bars/ChatFilterSortBar';
 import { ContactsCategoryBar } from './bars/ContactsCategoryBar';
 import { ContactsListBanners, DndBanner } from './bars/ContactsListBanners';
@@ -51,7 +52,7 @@ export function HomeLayout({ home }: { home: ReadyBox }): ReactElement {
       <HomeListArea home={home} />
       {rules.showNavigationBar(view) ? <Tabs home={home} /> : null}
       {props.conferenceConnecting && props.cancelConnectingConference ? (
-        <View pointerEvents="box-none" style={styles.floating}>
+        <View pointerEvents="box-none" style={[styles.floating, { bottom: phone.device.os === 'ios' ? 10 : 50 }]}>
           <RoundButton
             icon="phone-hangup"
             label="Cancel conference"
@@ -93,5 +94,5 @@ function Tabs({ home }: { home: ReadyBox }): ReactElement {
 const styles = StyleSheet.create({
   screen: { flex: 1, minHeight: 0 },
   switch: { alignSelf: 'center' },
-  floating: { position: 'absolute', left: 0, right: 0, bottom: 50, alignItems: 'center' },
+  floating: { position: 'absolute', left: 0, right: 0, alignItems: 'center' },
 });

@@ -29,8 +29,11 @@ const groupIcons = new Map(
   }).flatMap(([icon, names]) => names.map((name) => [name, icon] as const)),
 );
 
-/** Tags that the app sets itself: those that have a tab of their own, and those that are no groups of people. */
+/** Tags that are no groups of the user's: they have a tab of their own, or the app sets them for itself. */
 const ownTags = new Set([
+  'all',
+  'deleted',
+  'graveyard',
   'chat',
   'messages',
   'favorite',
@@ -42,7 +45,6 @@ const ownTags = new Set([
   'calls',
   'recent',
   'missed',
-
   'bypassdnd',
   'muted',
   'noread',

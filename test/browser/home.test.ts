@@ -1,0 +1,90 @@
+import type { FrameLocator, Page } from 'playwright';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type LocalServer, startServer } from '../../server';
+import { openPhone, type PhoneInBrowser } from './openPhone';
+
+let server: LocalServer;
+beforeEach(async () => {
+  server = await startServer({ accounts: { 'alice@alpha.test': 'Secret1x', 'bob@alpha.test': 'Secret1x' } });
+});
+afterEach(() => server.stop());
+
+/** Nothing but the keyboard. */
+async function signIn(): Promise<PhoneInBrowser> {
+  const phone = await openPhone('alice', { server, width: 390, height: 844 });
+  const { app, controls, page } = phone;
+  await controls.setPermission('contacts', 'blocked');
+  await tabTo(page, app, /^SIP address$/);
+  await page.keyboard.type('alice');
+  await tabTo(page, app, /^Password$/);
+  await page.keyboard.type('Secret1x');
+  await page.keyboard.press('Enter');
+  await app.getByPlaceholder('Search contact...').waitFor();
+  return phone;
+}
+
+async function tabTo(page: Page, app: FrameLocator, name: RegExp): Promise<void> {
+  for (let presses = 0; presses < 40; presses += 1) {
+    const focused = await app.locator('body').evaluate(() => document.activeElement?.ariaLabel ?? '');
+    if (name.test(focused)) return;
+    await page.keyboard.press('Tab');
+  }
+  throw new Error(`The Tab key never comes to ${name}`);
+}
+
+test('the whole way from signing in to an open chat needs only a keyboard', async () => {
+  const { app, page } = await signIn();
+  await tabTo(page, app, /^Enter address$/);
+  await page.keyboard.type('bob');
+  await tabTo(page, app, /^bob\b/i);
+  await page.keyboard.press('Enter');
+  await app.getByPlaceholder('Type a message...').waitFor();
+  await app.getByText('bob@alpha.test').first().waitFor();
+});
+
+test('a pasted telephone link becomes a number that can be called, and nothing else', async () => {
+  const { app } = await signIn();
+  const field = app.getByRole('searchbox');
+  await field.fill('tel:%2b41 44-668 18 00');
+  await expect.poll(() => field.inputValue()).toBe('+41446681800');
+  const disabled = ['Chat', 'Audio call', 'Video call', 'Conference'].map((name) =>
+    app.getByRole('button', { name, exact: true }).isDisabled(),
+  );
+  expect(await Promise.all(disabled)).toEqual([true, false, true, true]);
+});
+
+test('a number is dialled on the keypad, where a held 0 is a plus', async () => {
+  const { app } = await signIn();
+  const key = (name: string): ReturnType<FrameLocator['getByRole']> => app.getByRole('button', { name, exact: true });
+  await key('Show dialpad').click();
+  await key('0').click({ delay: 1100 });
+  for (const digit of '3105') await key(digit).click();
+  await key('Delete last character').click();
+  expect(await app.getByRole('searchbox').inputValue()).toBe('+310');
+  await key('Clear search and close dialpad').click();
+  await key('5').waitFor({ state: 'detached' });
+  expect(await app.getByRole('searchbox').inputValue()).toBe('');
+});
+
+test('whatever can be pressed has a role and a name', async () => {
+  const { app } = await signIn();
+  /** Those that lack one of the two. */
+  const nameless = (): Promise<string[]> =>
+    app.locator('button, a, input, [tabindex="0"]').evaluateAll((found) =>
+      found
+        .filter((one) => one.checkVisibility())
+        .filter((one) => {
+          const hasRole = one.hasAttribute('role') || ['A', 'BUTTON', 'INPUT'].includes(one.tagName);
+          return !hasRole || !(one.ariaLabel || one.textContent);
+        })
+        .map((one) => one.outerHTML),
+    );
+  expect(await nameless()).toEqual([]);
+  await app.getByRole('button', { name: 'Show dialpad' }).click();
+  expect(await nameless()).toEqual([]);
+  await app.getByRole('searchbox').fill('bob');
+  await app.getByRole('button', { name: 'Chat', exact: true }).click();
+  await app.getByRole('button', { name: 'Search messages' }).click();
+  await app.getByRole('button', { name: 'Links' }).waitFor();
+  expect(await nameless()).toEqual([]);
+});

@@ -1,0 +1,110 @@
+import { expect, test, vi } from 'vitest';
+import type { Contact } from '../src/contacts/contact';
+import { type Handset, openTown } from './kit';
+
+const find = (name: string): HTMLElement | null =>
+  [...document.querySelectorAll<HTMLElement>('[aria-label]')].findLast(({ ariaLabel }) => ariaLabel === name) ?? null;
+const field = (): HTMLInputElement => find('Enter address') as HTMLInputElement;
+
+async function press(name: string): Promise<void> {
+  await expect.poll(() => find(name), { message: `"${name}" can be pressed` }).not.toBeNull();
+  find(name)!.click();
+}
+
+/** As a paste does it: all at once. */
+async function enter(text: string): Promise<void> {
+  await expect.poll(field).not.toBeNull();
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field(), text);
+  field().dispatchEvent(new Event('input', { bubbles: true }));
+}
+const pressEnter = (): boolean => field().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+
+async function atHome(): Promise<{ alice: Handset; people: (name: string) => Contact }> {
+  const alice = await (await openTown()).signIn('alice');
+  const { nuvra } = alice;
+  await expect.poll(() => nuvra.state.contactsLoaded).toBe(true);
+  for (const name of ['bob', 'carol'])
+    await nuvra.saveContactByUser({ ...nuvra.newContact(`${name}@alpha.test`, name)! });
+  const people = (name: string): Contact => nuvra.state.allContacts.find(({ uri }) => uri === `${name}@alpha.test`)!;
+  await expect.poll(() => people('carol')).toBeDefined();
+  return { alice, people };
+}
+
+test('Enter calls the address that was typed, and nobody for a name', async () => {
+  const { alice } = await atHome();
+  const called = vi.fn(async () => undefined);
+  const met = vi.fn(async () => undefined);
+  Object.assign(alice.nuvra, { callKeepStartCall: called, callKeepStartConference: met });
+  for (const text of ['Ana Lopez', ' ', 'bob', '+31 20 765-43-21', 'https://other.test/conference/garden']) {
+    await enter(text);
+    pressEnter();
+    await enter('');
+  }
+  const video = { audio: true, video: true };
+  expect(called.mock.calls).toEqual([
+    ['bob@alpha.test', video],
+    ['+31207654321@alpha.test', video],
+  ]);
+  expect(met.mock.calls).toEqual([['garden@conference.alpha.test', { ...video, participants: [] }]]);
+});
+
+test('a link with a telephone number closes the chat, and waits in the field to be called', async () => {
+  const { alice, people } = await atHome();
+  const { nuvra } = alice;
+  nuvra.selectContact(people('bob'));
+  await expect.poll(field).toBeNull();
+  alice.phone.openLink('tel:+31(0)20-7654321');
+  await expect.poll(() => field()?.value).toBe('+310207654321');
+  expect(nuvra.state).toMatchObject({ selectedContact: null, externalDialUri: null });
+
+  // Only now does the phone know which country its user lives in.
+  await nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
+  await expect.poll(() => field().value).toBe('+31207654321');
+});
+
+test('what is typed or chosen in a chat stays when its contact is stored anew', async () => {
+  const { alice, people } = await atHome();
+  const { nuvra } = alice;
+  nuvra.selectContact(people('bob'));
+  await press('Search messages');
+  await press('Image');
+  await expect.poll(() => find('Image')?.ariaPressed).toBe('true');
+  await nuvra._changeState({ selectedContact: { ...people('bob') } });
+  expect(find('Image')?.ariaPressed).toBe('true');
+
+  await press('Pinned');
+  await expect.poll(() => nuvra.state.pinned).toBe(true);
+  nuvra.selectContact(people('carol'));
+  await expect.poll(() => nuvra.state.selectedContact?.uri).toBe('carol@alpha.test');
+  expect(nuvra.state.pinned).toBe(false);
+});
+
+test('picked people go to the Deleted folder, from there for good, and the back button leads out of it', async () => {
+  const { alice, people } = await atHome();
+  const { nuvra } = alice;
+  nuvra.enterContactSelectMode(people('bob'));
+  await press('Delete 1');
+  await expect.poll(() => people('bob').deletedTimestamp).toBeTruthy();
+  await press('Deleted');
+  await expect.poll(() => find('Deleted')?.ariaSelected).toBe('true');
+  alice.phone.pressBack();
+  await expect.poll(() => find('Calls')).not.toBeNull();
+
+  await press('Deleted');
+  nuvra.enterContactSelectModeAll(['bob@alpha.test']);
+  await press('Delete 1');
+  await expect.poll(() => document.body.textContent).toContain('Permanently delete 1 contact?');
+  await press('Delete');
+  await expect.poll(() => people('bob')).toBeUndefined();
+});
+
+test('who has no private key on this phone is told, but not while he imports one', async () => {
+  const { alice } = await atHome();
+  const isTold = (): boolean => document.body.textContent.includes('No private key on this device');
+  alice.nuvra.setState({ keyStatus: { existsLocal: false }, keyEscrowChecked: true });
+  await expect.poll(isTold).toBe(true);
+  alice.nuvra.setState({ showImportPrivateKeyModal: true });
+  await expect.poll(isTold).toBe(false);
+  alice.nuvra.setState({ showImportPrivateKeyModal: false });
+  await expect.poll(isTold).toBe(true);
+});
