@@ -8,6 +8,7 @@ import { phone } from '../../platform/phone';
 import { ChatFilterSortBar } from './bars/ChatFilterSortBar';
 import { ContactsCategoryBar } from './bars/ContactsCategoryBar';
 import { ContactsListBanners, DndBanner } from './bars/ContactsListBanners';
+import { fieldColors } from './bars/fieldColors';
 import { CaregiverNotice, NoKeyWarning } from './bars/HomeNotices';
 import { RoundButton, SessionButtonsBar } from './bars/SessionButtonsBar';
 import { HomeListArea } from './HomeListArea';
@@ -41,12 +42,9 @@ export function HomeLayout({ home }: { home: ReadyBox }): ReactElement {
       {rules.showButtonsBar(view) && !props.isFolded ? <SessionButtonsBar home={home} view={view} /> : null}
       {props.autoAnswerMode && !props.selectedContact ? <CaregiverNotice /> : null}
       {rules.showFullSizeSwitch(view) ? (
-        <PlatformToggle
-          label="Full size"
-          value={!props.resizeContent}
-          onValueChange={props.toggleResizeContent}
-          style={styles.switch}
-        />
+        <View style={[styles.switch, { backgroundColor: fieldColors().ground }]}>
+          <PlatformToggle label="Full size" value={!props.resizeContent} onValueChange={props.toggleResizeContent} />
+        </View>
       ) : null}
       {isPicking ? searchBar : null}
       <HomeListArea home={home} />
@@ -93,6 +91,6 @@ function Tabs({ home }: { home: ReadyBox }): ReactElement {
 
 const styles = StyleSheet.create({
   screen: { flex: 1, minHeight: 0 },
-  switch: { alignSelf: 'center' },
+  switch: { alignItems: 'center' },
   floating: { position: 'absolute', left: 0, right: 0, alignItems: 'center' },
 });

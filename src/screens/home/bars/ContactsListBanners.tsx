@@ -53,7 +53,7 @@ function Notice({ icon, text, tone }: { icon?: string; text: string; tone: keyof
   const [ground, edge, color] = tonesOf(tone);
   return (
     <View role="status" style={[styles.pill, { backgroundColor: ground, borderColor: edge }]}>
-      {icon ? <Icon name={icon} size={20} color={color} /> : <ActivityIndicator size={16} color={color} />}
+      {icon ? <Icon name={icon} size={20} color={color} /> : <ActivityIndicator size={20} color={color} />}
       <Text style={[styles.line, styles.texts, { color }]}>{text}</Text>
     </View>
   );
