@@ -110,3 +110,23 @@ test('a text sealed for an old key comes through on the next try', async () => {
   await expect.poll(heard).toContain('four');
   expect(await values(alice, 'select encrypted from messages where encrypted > 0')).toEqual([2]);
 });
+
+test('a backup leaves as a file that only its code opens, and no copy of it stays behind', async () => {
+  const town = await openTown();
+  const { nuvra, phone, platform } = await town.signIn('alice');
+  const offered = async (isShared: boolean): Promise<string> => {
+    const question = await phone.whenAsked('share');
+    const text = await platform.files.readText(question.asked.url!);
+    phone.answer(question, isShared);
+    return text;
+  };
+  const [text, isOut] = await Promise.all([offered(true), nuvra.exportPrivateKey(CODE, true)]);
+  expect(isOut).toBe(true);
+  const [publicKey, sealed] = text.split(/(?=-----BEGIN PGP MESSAGE)/);
+  expect(publicKey!.trim()).toBe(keysOf('alice').public.trim());
+  expect(await pgpEngine.decryptWithPassword(sealed!, CODE)).toBe(keysOf('alice').private);
+
+  expect(await Promise.all([offered(false), nuvra.exportPrivateKey(CODE, true)])).toEqual([expect.any(String), false]);
+  const left = (await platform.files.list(platform.files.caches)).map(({ name }) => name);
+  expect(left.filter((name) => name.includes('private-key'))).toEqual([]);
+});

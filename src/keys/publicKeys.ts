@@ -2,7 +2,6 @@ import type { Contact } from '../contacts/contact';
 import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
 import { ANONYMOUS_URI, isAnonymous, isPhoneNumber, normalizeAnonymousUri } from '../foundation/addresses';
-import { domainOf } from '../foundation/addressParts';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import { findBlocks, sameKey } from './armour';
@@ -55,8 +54,7 @@ export const publicKeys = operations({
     if (isSameAddress(address, accountId)) return;
     if (!(await this.waitForContactsLoaded()) || !this._isSignedIn(accountId)) return;
     const contact = this.lookupContact(address);
-    const canLookUp = domainOf(address) === domainOf(accountId);
-    if (!canLookUp || !contact?.publicKey) {
+    if (!contact?.publicKey || this._isAtOtherServer(address)) {
       await this._takePublicKey(address, key, 'savePublicKeySync', { unsolicited: true });
     } else if (!sameKey(contact.publicKey, key)) {
       this.lastLookupKey = null;

@@ -62,15 +62,18 @@ export const sendingPublicKey = operations({
     );
   },
 
-  /** People of other servers can't look the key up: they get it once. */
-  async _introduceKeyTo(address: string): Promise<void> {
+  /** Nobody there can look keys up here, nor the other way round. */
+  _isAtOtherServer(address: string): boolean {
     const { accountId, defaultConferenceDomain } = this.state;
-    this._renewKeyMarks();
     const domain = domainOf(address);
-    const canLookUp = !domain || domain === domainOf(accountId);
-    if (canLookUp || isPhoneNumber(address) || isConferenceUri(address, defaultConferenceDomain)) return;
+    if (!domain || domain === domainOf(accountId)) return false;
+    return !isPhoneNumber(address) && !isConferenceUri(address, defaultConferenceDomain);
+  },
+
+  async _introduceKeyTo(address: string): Promise<void> {
+    this._renewKeyMarks();
     const marks = this.sentPublicKeyUris;
-    if (marks.has(address)) return;
+    if (!this._isAtOtherServer(address) || marks.has(address)) return;
     marks.add(address);
     if (!(await this._sendKeyTo(address))) marks.delete(address);
   },
