@@ -7,6 +7,7 @@ import type { PhoneFiles } from '../storage/PhoneFiles';
 import { parentOf } from '../storage/paths';
 import { Download } from './Download';
 import type { NetworkSwitch } from './NetworkSwitch';
+import { Patience } from './Patience';
 
 /** A write costs some milliseconds however small it is; a progress bar wants to move. */
 const PART_LENGTH = 2 ** 18;
@@ -52,11 +53,20 @@ export class PhoneTransfers {
     progress: (sent: number, total: number) => void,
   ): Upload {
     const cancelled = new AbortController();
-    const over = AbortSignal.any([cancelled.signal, this.network.online]);
+    const patience = new Patience();
+    const over = AbortSignal.any([cancelled.signal, patience.over, this.network.online]);
+    const moved: typeof progress = (sent, total) => {
+      patience.renew();
+      progress(sent, total);
+    };
     const run = async (): ReturnType<Ground['send']> => {
-      const { content } = await this.files.read(file);
-      over.throwIfAborted();
-      return this.send(asHttp(url), { headers, body: content, over, progress });
+      try {
+        const { content } = await this.files.read(file);
+        over.throwIfAborted();
+        return await this.send(asHttp(url), { headers, body: content, over, progress: moved });
+      } finally {
+        patience.end();
+      }
     };
     return { done: run(), cancel: () => cancelled.abort(new Error('The upload was cancelled')) };
   }
@@ -76,7 +86,21 @@ export class PhoneTransfers {
   }
 
   private async fetchInto(destination: string, url: string, download: Download): Promise<void> {
-    const signal = AbortSignal.any([download.over, this.network.online]);
+    const patience = new Patience();
+    try {
+      await this.fetchPatiently(destination, url, download, patience);
+    } finally {
+      patience.end();
+    }
+  }
+
+  private async fetchPatiently(
+    destination: string,
+    url: string,
+    download: Download,
+    patience: Patience,
+  ): Promise<void> {
+    const signal = AbortSignal.any([download.over, patience.over, this.network.online]);
     const { ok, status, headers, body } = await fetch(url, { signal, credentials: 'omit', cache: 'no-store' });
     if (!ok || !body) throw Object.assign(new Error(`The server answered ${status}`), { errorCode: status });
     const bytesTotal = Number(headers.get('content-length') ?? -1);
@@ -85,6 +109,7 @@ export class PhoneTransfers {
     try {
       let bytesDownloaded = 0;
       for await (const part of inParts(body)) {
+        patience.renew();
         await this.files.append(growing, part);
         bytesDownloaded += part.length;
         download.tell((events) => events.progress?.({ bytesDownloaded, bytesTotal }));

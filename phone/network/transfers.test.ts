@@ -1,6 +1,6 @@
 import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { memoryPhone, type RunOfApp, startRun } from '../../test/memoryPhone';
 import type { DownloadTask } from '../../src/platform/http';
 
@@ -55,6 +55,28 @@ test('a refused download says why and leaves nothing', async () => {
   expect(report).toEqual([{ error: expect.any(String), errorCode: 404 }]);
   expect(await files.exists('/documents/photo')).toBe(false);
   expect(await transfers.existing()).toEqual([]);
+});
+
+test('a server that never answers ends the transfer', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { files, transfers } = startRun(memoryPhone('alice')).phone;
+  await files.writeBytes('/documents/photo', Uint8Array.of(1));
+  const asked: (() => void)[] = [];
+  const url = await serve(() => asked.shift()?.());
+  const isAsked = (): Promise<void> => new Promise((answer) => void asked.push(answer));
+
+  const first = isAsked();
+  const upload = transfers.upload(url, '/documents/photo', {}).done.catch((error: Error) => error.message);
+  await first;
+  vi.advanceTimersByTime(60_000);
+  expect(await upload).toBe('The server does not answer');
+
+  const second = isAsked();
+  const report = reportOf(transfers.download('1', url, '/documents/bob/photo'));
+  await second;
+  vi.advanceTimersByTime(60_000);
+  expect(await report).toEqual([{ error: 'The server does not answer', errorCode: 0 }]);
 });
 
 /** A server that sends the first half, and the second one when it is told to. */

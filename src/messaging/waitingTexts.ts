@@ -27,7 +27,7 @@ export const waitingTexts = operations({
     if (this._sendingTexts) return;
     this._sendingTexts = true;
     try {
-      while (this._textsWait && (await this._canSendTexts())) {
+      while (this._textsWait && (await this._canSendSealed())) {
         this._textsWait = false;
         for (const row of await this._loadWaitingTexts()) {
           if (await this._sendWaitingText(row)) continue;
@@ -42,10 +42,10 @@ export const waitingTexts = operations({
     }
   },
 
-  /** Before contacts and keys are known, a text could leave in plain that must not. */
-  async _canSendTexts(): Promise<boolean> {
+  /** Before contacts and keys are known, something could leave in plain that must not. */
+  async _canSendSealed(): Promise<boolean> {
     if (!this.canSend()) {
-      this._holdBack('a text');
+      this._holdBack('what is sealed');
       return false;
     }
     await this.waitForContactsLoaded();

@@ -9,21 +9,23 @@ const SMALL_VIDEO_BITS_PER_SECOND = 1_600_000;
 
 type Measures = Pick<FileTransferMetadata, 'filesize' | 'width' | 'height'>;
 
+/** A GIF drawn anew would stand still, and others would come out in another format than their name says. */
+export function canShrink({ filename, filetype }: FileTransferMetadata): boolean {
+  if (!isImage(filename, filetype)) return isVideo(filename, filetype);
+  return filetype ? /^image\/(jpe?g|png|webp)$/.test(filetype) : /\.(jpe?g|png)$/i.test(filename);
+}
+
 /** Makes the copy that will be sent smaller, where that pays. Answers what has changed in it. */
 export async function shrinkMedia(path: string, transfer: FileTransferMetadata): Promise<Measures> {
-  const { filename, filetype } = transfer;
   const smaller = `${path}.tmp`;
   try {
-    if (isImage(filename, filetype)) return canBeRedrawn(transfer) ? await shrinkImage(path, smaller) : {};
-    return isVideo(filename, filetype) ? await shrinkVideo(path, smaller, transfer) : {};
+    return isImage(transfer.filename, transfer.filetype)
+      ? await shrinkImage(path, smaller)
+      : await shrinkVideo(path, smaller, transfer);
   } finally {
     await phone.files.remove(smaller).catch(() => undefined); // it has taken the copy's place, or was never made
   }
 }
-
-/** A GIF drawn anew would stand still, and others would come out in another format than their name says. */
-const canBeRedrawn = ({ filename, filetype }: FileTransferMetadata): boolean =>
-  filetype ? /^image\/(jpe?g|png|webp)$/.test(filetype) : /\.(jpe?g|png)$/i.test(filename);
 
 async function shrinkImage(path: string, smaller: string): Promise<Measures> {
   const { width, height } = await phone.images.size(path);

@@ -90,6 +90,7 @@ export const transferRecords = operations({
       const transfer = await this._loadTransfer(account, id);
       if (!transfer) return;
       await this._changeTransfer(account, transfer, Object.fromEntries(known));
+      if (!this._isSignedIn(account)) return;
       if (state) {
         await this._changeMessageRow(id, Object.fromEntries(columns), messageStateLaterStates(state));
         await this.updateRenderMessageState(id, state);

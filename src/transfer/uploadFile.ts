@@ -8,7 +8,7 @@ import { timestampedLog } from '../foundation/log';
 import { ownFile } from '../foundation/ownFiles';
 import { phone } from '../platform/phone';
 import { sealFile } from './sealFile';
-import { shrinkMedia } from './shrinkMedia';
+import { canShrink, shrinkMedia } from './shrinkMedia';
 
 const ROW_WITHIN_MS = 10_000;
 const LOOK_AGAIN_MS = 50;
@@ -63,10 +63,10 @@ export const uploading = operations({
   async _upload(upload: Upload): Promise<void> {
     const { account, transfer } = upload;
     // The server's copy of the message must find the row here, or the bubble would lose its file.
-    if (!(await this._hasRow(upload)) || !(await this._canSendTexts()) || !this._isWanted(upload)) return;
+    if (!(await this._hasRow(upload)) || !(await this._canSendSealed()) || !this._isWanted(upload)) return;
     if (transfer.failed || transfer.error)
       await this._changeTransfer(account, transfer, { failed: false, error: null });
-    if (!transfer.fullSize) await this._shrink(upload);
+    if (!transfer.fullSize && canShrink(transfer)) await this._shrink(upload);
     const keys = this._isWanted(upload) ? await this._keysForFile(transfer) : null;
     const sealed = keys && this._isWanted(upload) ? await this._seal(upload, keys) : null;
     try {
@@ -174,7 +174,7 @@ export const uploading = operations({
     timestampedLog('[file]', transfer.transfer_id, 'was not sent:', message, errorCode ?? '');
     if (!this.canSend()) return; // it waits, and leaves with the next sweep
     await this._changeTransfer(account, transfer, { error: getErrorMessage({ error: message, errorCode }) });
-    await this.fileTransferStateChanged(transfer, 'failed');
+    if (this._isSignedIn(account)) await this.fileTransferStateChanged(transfer, 'failed');
   },
 
   _takeBack({ receiver, transfer_id }: FileTransferMetadata): void {

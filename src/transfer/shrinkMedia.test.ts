@@ -1,0 +1,46 @@
+import { expect, test, vi } from 'vitest';
+import { memoryPhone, startRun } from '../../test/memoryPhone';
+import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
+import { usePhone } from '../platform/phone';
+import { canShrink, shrinkMedia } from './shrinkMedia';
+
+const file = (more: Partial<FileTransferMetadata>): FileTransferMetadata => ({
+  transfer_id: 't1',
+  filename: 'a.jpg',
+  sender: { uri: 'a' },
+  receiver: { uri: 'b' },
+  ...more,
+});
+const video = { filename: 'a.mp4', width: 1000, height: 500 };
+
+test.each<[string, Partial<FileTransferMetadata>, size: number, made: number, sent: number]>([
+  ['a large picture leaves small', { width: 4000, height: 3000 }, 3000, 1000, 1000],
+  ['a large picture that grows stays as it is', { width: 4000, height: 3000 }, 1000, 3000, 1000],
+  ['a small picture loses its metadata, whatever it weighs then', { width: 1200, height: 900 }, 1000, 3000, 3000],
+  ['a video of high quality leaves small', { ...video, duration: 1 }, 200_001, 100, 100],
+  ['a video of low quality stays as it is', { ...video, duration: 1 }, 200_000, 100, 200_000],
+  ['a wide video leaves small', { ...video, width: 1001, duration: 1000 }, 3000, 1000, 1000],
+  ['a video that nobody has measured leaves small', { filename: 'a.mp4' }, 3000, 1000, 1000],
+])('%s', async (_what, about, size, made, sent) => {
+  const { phone } = startRun(memoryPhone('alice'));
+  usePhone(phone);
+  const { documents, stat, writeBytes } = phone.files;
+  const { width = 0, height = 0 } = about;
+  const make = async (_from: string, to: string): Promise<void> => writeBytes(to, new Uint8Array(made));
+  vi.spyOn(phone.images, 'size').mockResolvedValue({ width, height });
+  vi.spyOn(phone.images, 'shrink').mockImplementation((from, to) =>
+    make(from, to).then(() => ({ width: 4, height: 3 })),
+  );
+  vi.spyOn(phone.images, 'compressVideo').mockImplementation((from, to) => make(from, to).then(() => to));
+  await writeBytes(`${documents}/a`, new Uint8Array(size));
+  const measures = await shrinkMedia(`${documents}/a`, file(about));
+  expect((await stat(`${documents}/a`)).size).toBe(sent);
+  expect(measures.filesize ?? size).toBe(sent);
+  expect(await phone.files.list(documents)).toHaveLength(1);
+});
+
+test('what would stand still, or come out as something else, is not drawn anew', () => {
+  const names = ['a.gif', 'a.tiff', 'a.pdf', 'a.png', 'a.mp4'];
+  expect(names.filter((filename) => canShrink(file({ filename })))).toEqual(['a.png', 'a.mp4']);
+  expect(canShrink(file({ filename: 'a', filetype: 'image/svg+xml' }))).toBe(false);
+});
