@@ -16,9 +16,13 @@ function isPersonsName(name: string, address: string): boolean {
 }
 
 function initials(text: string): string {
-  const [first = [], second = []] = text
-    .trim()
-    .split(/\s+/)
-    .map((word) => [...word]); // a character may take two places
-  return second.length > 0 ? `${first[0]}${second[0]}` : first.slice(0, 2).join('');
+  const [first = '', second = ''] = text.trim().split(/\s+/);
+  return second ? beginning(first, 1) + beginning(second, 1) : beginning(first, 2);
 }
+
+/** Counted as people see them: an emoji is one character. */
+const characters = new Intl.Segmenter();
+const beginning = (word: string, count: number): string =>
+  Array.from(characters.segment(word), ({ segment }) => segment)
+    .slice(0, count)
+    .join('');
