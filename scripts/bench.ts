@@ -1,17 +1,22 @@
 // Measures on generated accounts of two sizes: what matters is how a figure grows, more than the figure.
 import { contactRows } from './bench/contacts';
+import { conversationRows } from './bench/conversations';
 
 export interface BenchRow {
   name: string;
-  /** Milliseconds for an account of this size, without what it took to make it. */
+  /** Milliseconds when left out. */
+  unit?: string;
+  /** For an account of this size, without what it took to make it. */
   measure(size: number): Promise<number>;
 }
 
 console.log = () => undefined; // the app's own lines
 
-const SIZES = [1000, 10_000] as const;
 const ROUNDS = 3;
-const rows: BenchRow[] = [...contactRows];
+const tables: { of: string; sizes: [number, number]; rows: BenchRow[] }[] = [
+  { of: 'contacts', sizes: [1000, 10_000], rows: contactRows },
+  { of: 'messages', sizes: [10_000, 100_000], rows: conversationRows },
+];
 
 async function median(measure: () => Promise<number>): Promise<number> {
   const times: number[] = [];
@@ -19,11 +24,15 @@ async function median(measure: () => Promise<number>): Promise<number> {
   return times.sort((one, other) => one - other)[Math.floor(ROUNDS / 2)]!;
 }
 
-const cells = (...texts: string[]): string => texts.map((text, column) => text.padEnd(column ? 14 : 44)).join('');
+const cells = (...texts: string[]): string => texts.map((text, column) => text.padEnd(column ? 16 : 46)).join('');
 
-console.info(cells('', ...SIZES.map((size) => size.toLocaleString('en')), 'ten times more'));
-for (const { measure, name } of rows) {
-  const [few, many] = [await median(() => measure(SIZES[0])), await median(() => measure(SIZES[1]))];
-  console.info(cells(name, `${few.toFixed(3)} ms`, `${many.toFixed(3)} ms`, `costs ${(many / few).toFixed(1)} x`));
+for (const { of, rows, sizes } of tables) {
+  console.info(cells('', ...sizes.map((size) => `${size.toLocaleString('en')} ${of}`), 'ten times more'));
+  for (const { measure, name, unit = ' ms' } of rows) {
+    const [few, many] = [await median(() => measure(sizes[0])), await median(() => measure(sizes[1]))];
+    console.info(
+      cells(name, `${few.toFixed(1)}${unit}`, `${many.toFixed(1)}${unit}`, `gives ${(many / few).toFixed(1)} x`),
+    );
+  }
 }
 process.exit(0);

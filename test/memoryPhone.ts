@@ -32,8 +32,8 @@ export interface RunOfApp {
 }
 
 /** A phone in memory. It keeps its data while runs of the app come and go; another name is another phone. */
-export function memoryPhone(name: string, options: Partial<PhoneOptions> = {}): PhoneBody {
-  return new PhoneBody(memoryGround(), { name, deployment: nowhere, permissions: 'granted', ...options });
+export function memoryPhone(name: string, options: Partial<PhoneOptions> = {}, ground = memoryGround()): PhoneBody {
+  return new PhoneBody(ground, { name, deployment: nowhere, permissions: 'granted', ...options });
 }
 
 const runs = new WeakMap<PhoneBody, AbortController>();

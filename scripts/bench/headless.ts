@@ -1,3 +1,5 @@
+import { memoryGround } from '../../phone/memory/memoryGround';
+import type { RunSql } from '../../phone/storage/sqliteEngine';
 import { memoryPhone, startRun } from '../../test/memoryPhone';
 import { addOperations, bindMethods, type Groups } from '../../src/foundation/assemble';
 import { databaseOperations } from '../../src/core/database';
@@ -10,8 +12,9 @@ import { usePhone } from '../../src/platform/phone';
 type Update = Partial<AppState> | ((state: AppState) => Partial<AppState> | null);
 
 /** The root's operations on a phone in memory, without its screens. What no group defines answers nothing. */
-export async function openHeadless(groups: Groups): Promise<Nuvra> {
-  usePhone(startRun(memoryPhone('bench')).phone);
+export async function openHeadless(groups: Groups, runSql?: RunSql): Promise<Nuvra> {
+  const ground = memoryGround();
+  usePhone(startRun(memoryPhone('bench', {}, runSql ? { ...ground, runSql } : ground)).phone);
   class Root {
     state = firstState({}, false);
     constructor() {
@@ -28,7 +31,7 @@ export async function openHeadless(groups: Groups): Promise<Nuvra> {
   const nothing = new Proxy({}, { get: (_, name) => (name === 'then' ? undefined : () => undefined) }); // no promise
   Object.setPrototypeOf(Root.prototype, nothing);
   const root = new Root() as unknown as Nuvra;
-  bindMethods(root, Root);
+  bindMethods(root, Object);
   await root.initSQL();
   return root;
 }

@@ -3,9 +3,10 @@ import { rowDate } from '../messaging/messageRows';
 import { parseMetadataRecord, recordsOf, withRecord } from '../messaging/metadataRecords';
 import type { Row } from '../platform/database';
 
-/** What was said about messages, in stored rows. */
+/** What was said about messages, in stored rows: oldest first. */
 export function storedRecords(rows: readonly Row[], account: string): MessageMetadata[] {
-  return rows.flatMap((row) => {
+  const inOrder = rows.toSorted((one, other) => rowDate(one).getTime() - rowDate(other).getTime());
+  return inOrder.flatMap((row) => {
     const record = parseMetadataRecord(row['content']);
     const messageId = String(row['related_msg_id']);
     const author = row['direction'] === 'outgoing' ? account : String(row['from_uri']);

@@ -15,6 +15,7 @@ import {
   isFiltered,
   matching,
   newestBetween,
+  VISIBLE,
 } from './conversationQuery';
 
 /** A stretch of a conversation as it was read. */
@@ -63,14 +64,14 @@ export const readingPages = operations({
   },
 
   async _readRecords({ account, addresses }: Conversation, about: MessageRow[]): Promise<MessageMetadata[]> {
+    // A cross join looks each message up, instead of reading all of the account.
     const result = await this.ExecuteQuery(
-      `select msg_id, related_msg_id, content, from_uri, direction, timestamp, unix_timestamp from messages
-       where account = ?1 and related_msg_id in (select value from json_each(?2)) and content_type = '${METADATA}'
-         and from_uri in (select value from json_each(?3)) and ifnull(deleted, 0) = 0
-       order by unix_timestamp, timestamp`,
+      `select msg_id, related_msg_id, content, from_uri, direction, timestamp, unix_timestamp
+       from json_each(?1) as ids cross join messages on account = ?2 and related_msg_id = ids.value
+       where content_type = '${METADATA}' and from_uri in (select value from json_each(?3)) and ${VISIBLE}`,
       [
-        account,
         JSON.stringify(about.map(({ msg_id }) => msg_id)),
+        account,
         JSON.stringify([account, ...addresses].map(canonicalPeerUri)),
       ],
     );
