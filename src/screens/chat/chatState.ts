@@ -45,9 +45,6 @@ export interface ListingState {
   /** The messages around the one that the user jumped to, instead of the whole list. */
   focusedMessages: readonly ChatMessage[] | null;
   focusedMessageId: string | null;
-  /** Where that window lies in the conversation, both ends included. */
-  loadedMinIndex: number | null;
-  loadedMaxIndex: number | null;
   showScrollSideButtons: boolean;
 }
 
@@ -128,8 +125,6 @@ export const firstChatState = (props: ChatBoxProps): ChatState => ({
   isTyping: false,
   focusedMessages: null,
   focusedMessageId: null,
-  loadedMinIndex: null,
-  loadedMaxIndex: null,
   showScrollSideButtons: false,
 
   ...NO_PERIOD,

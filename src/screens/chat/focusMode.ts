@@ -9,12 +9,8 @@ export const focusMode = chatOperations({
     const { renderMessages } = this;
     const place = renderMessages.findIndex(({ _id }) => _id === id);
     if (place < 0) return console.log('goToMessage: Message not found:', id);
-    const loadedMinIndex = Math.max(0, place - AROUND);
-    const loadedMaxIndex = Math.min(renderMessages.length - 1, place + AROUND);
-    const focusedMessages = renderMessages.slice(loadedMinIndex, loadedMaxIndex + 1);
-    this.setState({ focusedMessages, focusedMessageId: id, loadedMinIndex, loadedMaxIndex }, () =>
-      this.scrollToMessage(id),
-    );
+    const focusedMessages = renderMessages.slice(Math.max(0, place - AROUND), place + AROUND + 1);
+    this.setState({ focusedMessages, focusedMessageId: id }, () => this.scrollToMessage(id));
   },
 
   exitFocusMode(): void {

@@ -1,0 +1,114 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { type DrawnChat, drawChat, person, text } from '../../../test/chatOnPhone';
+import type { ChatMessage } from '../../foundation/chatMessage';
+import type { ChatBoxProps } from './ChatBoxProps';
+import type { DayCount } from './datePills';
+
+let chat: DrawnChat;
+afterEach(() => chat.leave());
+
+const bob = person('bob');
+const carol = person('carol');
+const texts = [text(3), text(2), text(1)];
+const files = [text(5)];
+
+test('the first messages of a chat are seen, and so confirmed as read', async () => {
+  const confirmRead = vi.fn(async () => undefined);
+  chat = await drawChat({ confirmRead });
+  expect(confirmRead).not.toHaveBeenCalled();
+  await chat.change({ contactMessages: texts });
+  expect(chat.text()).toMatch(/Text 1.*Text 2.*Text 3/);
+  await chat.change({ contactMessages: [text(4), ...texts] });
+  expect(confirmRead.mock.calls).toEqual([['bob@alpha.test', 'initial_load']]);
+});
+
+test('a reply brings another record of the same contact, and what is being written stays', async () => {
+  chat = await drawChat({ contactMessages: texts });
+  await chat.settle(() => chat.screen.setState({ text: 'Half a sen', replyingTo: texts[0]!, focusedMessages: texts }));
+  await chat.change({ selectedContact: { ...bob, lastMessage: 'Yes' } });
+  expect(chat.screen.state).toMatchObject({ text: 'Half a sen', replyingTo: texts[0], focusedMessages: texts });
+});
+
+test('what was written for one person does not go to another', async () => {
+  const [confirmRead, contactStopShare] = [vi.fn(async () => undefined), vi.fn()];
+  chat = await drawChat({ contactMessages: texts, confirmRead, contactStopShare });
+  const sharingMessages = [text(9)];
+  await chat.settle(() => chat.screen.setState({ text: 'Dear Bob', replyingTo: texts[0]!, sharingMessages }));
+  await chat.change({ selectedContact: carol, contactMessages: [] });
+  expect(chat.screen.state).toMatchObject({ text: '', replyingTo: null, sharingMessages: [], sharingAssets: [] });
+  expect(contactStopShare).toHaveBeenCalledOnce();
+  await chat.change({ contactMessages: files });
+  expect(chat.text()).toContain('Text 5');
+  expect(confirmRead).toHaveBeenLastCalledWith('carol@alpha.test', 'initial_load');
+});
+
+interface SlowRoot {
+  asked: { filter: unknown; answer(messages: ChatMessage[]): Promise<void> }[];
+  getMessages: ChatBoxProps['getMessages'];
+}
+
+/** Answers questions for other messages when the test says so, as the root does: the properties come first. */
+function slowRoot(): SlowRoot {
+  const asked: SlowRoot['asked'] = [];
+  const getMessages = (_: unknown, filter: unknown): Promise<ChatMessage[]> =>
+    new Promise((resolve) => {
+      const answer = async (contactMessages: ChatMessage[]): Promise<void> => {
+        await chat.change({ contactMessages });
+        await chat.settle(() => resolve(contactMessages));
+      };
+      asked.push({ filter, answer });
+    });
+  return { asked, getMessages };
+}
+
+test('another category is read anew, and of two the last one counts', async () => {
+  const { asked, getMessages } = slowRoot();
+  chat = await drawChat({ contactMessages: texts, getMessages });
+  await chat.change({ messagesCategoryFilter: 'audio' });
+  await chat.change({ messagesCategoryFilter: 'other' });
+  expect(asked.map(({ filter }) => filter)).toEqual([
+    { category: 'audio', pinned: false },
+    { category: 'other', pinned: false },
+  ]);
+  await asked[0]!.answer([text(7)]);
+  expect(chat.text()).not.toMatch(/Text \d/);
+  await asked[1]!.answer(files);
+  expect(chat.text()).toContain('Text 5');
+});
+
+test('a selected day is read from the whole history, and the newest messages are back when the search closes', async () => {
+  const { asked, getMessages } = slowRoot();
+  const getContactDateIndex = async (): Promise<DayCount[]> => [{ day_id: '2024-03-05', count: 1 }];
+  const old = { ...text(1), text: 'Long ago', createdAt: new Date(2024, 2, 5) };
+  chat = await drawChat({ contactMessages: texts, getMessages, getContactDateIndex, searchMessages: true });
+  for (const pill of ['2024 (1)', 'Mar 2024 (1)', '5 Mar (1)']) {
+    await chat.press(pill);
+    await asked.at(-1)!.answer([old]);
+  }
+  expect(asked.at(-1)!.filter).toMatchObject({
+    dateFrom: new Date(2024, 2, 5).getTime() / 1000,
+    dateTo: new Date(2024, 2, 6).getTime() / 1000 - 1,
+  });
+  expect(chat.text()).toContain('Long ago');
+  await chat.change({ searchMessages: false });
+  expect(asked.at(-1)!.filter).toEqual({ category: null, pinned: false });
+  await asked.at(-1)!.answer(texts);
+  expect(chat.text()).toContain('Text 3');
+});
+
+test('from a gallery to the day of a picture, and the next category is read as always', async () => {
+  const { asked, getMessages } = slowRoot();
+  const clearMessageCategoryFilter = (): void => void chat.change({ messagesCategoryFilter: null });
+  chat = await drawChat({
+    contactMessages: files,
+    getMessages,
+    clearMessageCategoryFilter,
+    messagesCategoryFilter: 'image',
+  });
+  await chat.settle(() => chat.screen._goToChatOnDayOfItem(files[0]!));
+  expect(chat.screen.state.dateDay).toBe('2026-03-05');
+  await asked[0]!.answer(texts);
+  await chat.change({ messagesCategoryFilter: 'text' });
+  expect(asked[1]!.filter).toEqual({ category: 'text', pinned: false });
+  expect(chat.screen.state.dateDay).toBeNull();
+});
