@@ -32,14 +32,25 @@ export function wantedMessages(
 ): readonly ChatMessage[] {
   const tests = testsFor(wanted, captions);
   const found = tests.length > 0 ? messages.filter((message) => tests.every((test) => test(message))) : messages;
-  const isSorted = wanted.sortOrder === 'desc' && !isSearch(wanted.searchString);
-  return isSorted ? found : inOrder(found, wanted.sortOrder);
+  const direction = wanted.sortOrder === 'asc' ? 1 : -1;
+  if (listsFiles(wanted)) return found.toSorted((a, b) => direction * (sizeOf(a) - sizeOf(b)));
+  return direction === 1 ? found.toSorted(byAge) : found;
 }
 
-function testsFor({ category, orderBy, period, searchString }: Wanted, captions: ReadonlyMap<string, string>): Test[] {
+/** Ordered by size, the list shows nothing else. */
+const listsFiles = ({ category, orderBy }: Wanted): boolean => orderBy === 'size' && category !== 'location';
+
+const sizeOf = ({ metadata }: ChatMessage): number => metadata.filesize ?? 0;
+
+/** Of the same moment, the lesser id comes first. */
+const byAge = (a: ChatMessage, b: ChatMessage): number =>
+  a.createdAt.getTime() - b.createdAt.getTime() || (a._id < b._id ? -1 : 1);
+
+function testsFor(wanted: Wanted, captions: ReadonlyMap<string, string>): Test[] {
+  const { category, period, searchString } = wanted;
   const isPlace: Test = ({ contentType }) => contentType === LOCATION;
   const tests: Test[] = [];
-  if (orderBy === 'size' && category !== 'location') tests.push(({ metadata }) => Boolean(metadata.filename));
+  if (listsFiles(wanted)) tests.push(({ metadata }) => Boolean(metadata.filename));
   if (category) tests.push(category === 'location' ? isPlace : (message) => !isPlace(message));
   if (category === 'links') tests.push(({ html, text }) => containsUrl(text, html));
   if (period) tests.push(isWithin(period));
@@ -62,11 +73,3 @@ const speaksOf =
   (words: string, captions: ReadonlyMap<string, string>): Test =>
   ({ _id, text }) =>
     [text, captions.get(_id)].some((said) => said?.toLowerCase().includes(words));
-
-/** Of the same moment, the greater id counts as the later message. */
-function inOrder(messages: readonly ChatMessage[], order: SortOrder): ChatMessage[] {
-  const direction = order === 'asc' ? 1 : -1;
-  return messages.toSorted(
-    (a, b) => direction * (a.createdAt.getTime() - b.createdAt.getTime() || (a._id < b._id ? -1 : 1)),
-  );
-}
