@@ -1,7 +1,7 @@
 import { isSameContact } from '../home/homeRules';
 import type { ChatBoxProps } from './ChatBoxProps';
 import { chatOperations } from './chatOperations';
-import { firstComposing } from './chatState';
+import { DEFAULT_PLACEHOLDER, firstComposing } from './chatState';
 import { NO_PERIOD, periodOf } from './datePills';
 
 const TYPING_MS = 3000;
@@ -19,6 +19,9 @@ export const propertySync = chatOperations({
     }
     if (gettingSharedAsset !== before.gettingSharedAsset) this.setState({ gettingSharedAsset: !!gettingSharedAsset });
     if (isTyping) this._showTyping();
+    this._followRecorder(before);
+    // On the next turn the list has the message that is to be seen.
+    if (this.props.chatScrollTrigger !== before.chatScrollTrigger) this.owned.after(0, this.scrollToBottom);
   },
 
   /** What was written for one person must not go to another. */
@@ -63,5 +66,12 @@ export const propertySync = chatOperations({
     this.setState({ isTyping: true });
     this._stopTyping?.();
     this._stopTyping = this.owned.after(TYPING_MS, () => this.setState({ isTyping: false }));
+  },
+
+  _followRecorder(before: ChatBoxProps): void {
+    const { isAudioRecording, recordingFile } = this.props;
+    if (isAudioRecording === before.isAudioRecording && recordingFile === before.recordingFile) return;
+    const placeholder = isAudioRecording ? 'Recording audio...' : DEFAULT_PLACEHOLDER;
+    this.setState({ placeholder: recordingFile ? 'Delete or send...' : placeholder });
   },
 });
