@@ -108,3 +108,19 @@ test('who has no private key on this phone is told, but not while he imports one
   alice.nuvra.setState({ showImportPrivateKeyModal: false });
   await expect.poll(isTold).toBe(true);
 });
+
+test('two records of one person become one when the user agrees', async () => {
+  const { alice, people } = await atHome();
+  const both = ['bob@alpha.test', 'carol@alpha.test'];
+  alice.nuvra.toggleSearchContacts();
+  alice.nuvra.enterContactSelectModeAll(both);
+  await press('Merge 2 contacts');
+  await press('Cancel');
+  expect(people('bob') && people('carol')).toBeDefined();
+  await press('Merge 2 contacts');
+  await press('Merge');
+  await expect.poll(() => people('bob') && people('carol')).toBeUndefined();
+  const { uri, uris } = people('bob') ?? people('carol');
+  expect([...new Set([uri, ...uris])].sort()).toEqual(both);
+  await expect.poll(() => find('Stop selecting')).toBeNull();
+});

@@ -49,9 +49,10 @@ export function HomeListArea({ home }: { home: ReadyBox }): ReactElement {
   );
 }
 
-/** Typing never waits for the list: it follows as soon as there is time. */
+/** Typing never waits for the list: it follows as soon as there is time. A chat is at its address at once. */
 function PatientList(props: ContactsListBoxProps): ReactElement {
-  return <List {...props} targetUri={useDeferredValue(props.targetUri)} />;
+  const searched = useDeferredValue(props.targetUri);
+  return <List {...props} targetUri={props.selectedContact ? props.targetUri : searched} />;
 }
 
 /** Drawn again when something has changed for it, or the colours. */
