@@ -1,32 +1,161 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { OWN, type OfflineAccount, offlineAccount } from '../../test/offlineAccount';
+import type { Contact } from '../contacts/contact';
 import type { Nuvra } from '../core/Nuvra';
 import type { Value } from '../platform/database';
 
 const BOB = 'bob@alpha.test';
 const NUMBER = '+31201234567';
+const FILE = 'application/nuvra-file-transfer';
+const METADATA = 'application/nuvra-message-metadata';
 
 const shown = ({ state }: Nuvra): (string | null | undefined)[] => state.contactMessages.map(({ text }) => text);
+const sent = { from_uri: OWN, to_uri: BOB, direction: 'outgoing' };
 
-async function openChat(account: OfflineAccount, uri: string, uris: string[] = []): Promise<void> {
-  const { nuvra } = account;
-  const selectedContact = { ...nuvra.newContact(uri, 'Them')!, uris };
-  await nuvra._changeState({ selectedContact, contactsLoaded: true, allContacts: [selectedContact] });
-  await nuvra.getMessages(selectedContact);
+interface Chat extends OfflineAccount {
+  contact: Contact;
+  /** A text from Bob, written in this second. */
+  text(content: string, second: number, more?: Record<string, Value>): Promise<void>;
 }
 
-const sent = (to_uri: string): Record<string, Value> => ({ from_uri: OWN, to_uri, direction: 'outgoing' });
-
-test('a chat shows what was exchanged with every address of its contact, newest first, and nothing else', async () => {
+/** Opened once: the loading that follows from choosing the chat is over. */
+async function chatWithBob(...uris: string[]): Promise<Chat> {
   const account = await offlineAccount();
   const { message, nuvra } = account;
-  await message('1', BOB, { content: 'to me', unix_timestamp: 10 });
-  await message('2', BOB, { content: 'to them', unix_timestamp: 20, ...sent(BOB) });
+  const loaded = vi.spyOn(nuvra, 'getMessages');
+  const contact = { ...nuvra.newContact(BOB, 'Bob')!, uris };
+  await nuvra._changeState({ selectedContact: contact, contactsLoaded: true, allContacts: [contact] });
+  await expect.poll(() => loaded).toHaveResolved();
+  const text: Chat['text'] = (content, second, more) =>
+    message(content, BOB, { content, unix_timestamp: second, direction: 'incoming', category: 'text', ...more });
+  return { ...account, contact, text };
+}
+
+test('a chat shows what was exchanged with every address of its contact, newest first, and nothing else', async () => {
+  const { contact, message, nuvra, text } = await chatWithBob('0031 20 123 45 67@beta.test');
+  await text('to me', 10);
+  await text('to them', 20, sent);
   await message('3', NUMBER, { content: 'by phone', unix_timestamp: 30 });
-  await message('4', BOB, { content: 'deleted', deleted: 1 });
-  await message('5', 'carol@alpha.test', { content: 'from carol' });
-  await message('6', BOB, { content: '{}', content_type: 'application/nuvra-message-metadata' });
-  await openChat(account, BOB, ['0031 20 123 45 67@beta.test']);
+  await text('deleted', 40, { deleted: 1 });
+  await text('{}', 50, { content_type: METADATA });
+  await text('File transfer available at x /webrtcgateway/filetransfer/', 60);
+  await message('7', 'carol@alpha.test', { content: 'from carol' });
+  const answered = await nuvra.getMessages(contact);
   expect(shown(nuvra)).toEqual(['by phone', 'to them', 'to me']);
+  expect(answered.map(({ text }) => text)).toEqual(shown(nuvra));
+  expect((await nuvra.getMessages('carol@alpha.test')).map(({ text }) => text)).toEqual(['from carol']);
+  expect(shown(nuvra)).toHaveLength(3);
+});
+
+test('messages of one second keep the order in which they were written', async () => {
+  const { contact, nuvra, text } = await chatWithBob();
+  const written = (ms: string): Record<string, Value> => ({ timestamp: `"2026-01-01T00:00:00.${ms}Z"` });
+  await text('first', 1_767_225_600, { ...written('100'), msg_id: 'z' });
+  await text('second', 1_767_225_600, { ...written('200'), msg_id: 'a' });
+  await nuvra.getMessages(contact);
+  expect(shown(nuvra)).toEqual(['second', 'first']);
+});
+
+test('a long conversation comes in pages, and says when there are no more', async () => {
+  const { contact, nuvra, text } = await chatWithBob();
+  await nuvra._changeState({ messageLimit: 2 });
+  for (const second of [1, 2, 3, 4]) await text(`${second}`, second);
+  await nuvra.getMessages(contact);
+  expect(shown(nuvra)).toEqual(['4', '3']);
+  expect(nuvra.state.totalMessageExceeded).toBe(false);
+  await nuvra.loadEarlierMessages();
+  expect(shown(nuvra)).toEqual(['4', '3', '2', '1']);
   expect(nuvra.state.totalMessageExceeded).toBe(true);
+});
+
+test('a filter finds all of a kind, and outlasts what happens meanwhile', async () => {
+  const { contact, nuvra, text } = await chatWithBob();
+  const photo = JSON.stringify({ filename: 'sea.jpg' });
+  await text('see https://alpha.test', 10, { ...sent, encrypted: 1 }); // sent sealed, readable here
+  await text('hello', 20, { pinned: 1 });
+  await text('photo', 30, { content: photo, metadata: photo, content_type: FILE, category: 'image' });
+  const found = async (filter: Parameters<Nuvra['getMessages']>[1]): Promise<unknown[]> => {
+    await nuvra.getMessages(contact, filter);
+    return nuvra.state.contactMessages.map(({ _id }) => _id);
+  };
+  expect(await found({ category: 'image' })).toEqual(['photo']);
+  expect(await found({ category: 'text' })).toEqual(['hello', 'see https://alpha.test']);
+  expect(await found({ pinned: true })).toEqual(['hello']);
+  expect(await found({ dateFrom: 20, dateTo: new Date(30_999) })).toEqual(['photo', 'hello']);
+  expect(await found({ category: 'links' })).toEqual(['see https://alpha.test']);
+  expect(await found({ origin: 'bulk-delete' })).toEqual(['see https://alpha.test']);
+  expect(await found({ origin: '/ready' })).toHaveLength(3);
+});
+
+test('days are counted on the calendar of the user, for what a filter would find', async () => {
+  const { contact, nuvra, text } = await chatWithBob();
+  const at = (day: number, hour: number): number => new Date(2024, 2, day, hour).getTime() / 1000;
+  await text('see https://alpha.test', at(5, 0), sent);
+  await text('late', at(5, 23));
+  await text('next day', at(6, 0));
+  await text('{}', at(6, 1), { content_type: METADATA, category: null });
+  expect(await nuvra.getContactDateIndex(contact)).toEqual([
+    { day_id: '2024-03-06', count: 1 },
+    { day_id: '2024-03-05', count: 2 },
+  ]);
+  expect(await nuvra.getContactDateIndex(BOB, 'links')).toEqual([{ day_id: '2024-03-05', count: 1 }]);
+  await nuvra.getMessages(contact);
+  await nuvra.pinMessage('late');
+  await expect.poll(() => nuvra.state.contactMessages.map(({ pinned }) => pinned)).toEqual([false, true, false]);
+  expect(await nuvra.getContactDateIndex(contact, null, { pinned: true })).toEqual([
+    { day_id: '2024-03-05', count: 1 },
+  ]);
+  await nuvra.unpinMessage('late');
+  expect(await nuvra.getContactDateIndex(contact, null, { pinned: true })).toEqual([]);
+});
+
+test('what was said about the messages comes with them: the latest counts, but no peer overrules the user', async () => {
+  const { contact, nuvra, text } = await chatWithBob();
+  await text('photo', 10);
+  const say = (value: string, second: number, more: Record<string, Value>): Promise<void> =>
+    text(value, second, {
+      content: JSON.stringify({ action: 'label', value, messageId: 'photo' }),
+      content_type: METADATA,
+      related_msg_id: 'photo',
+      ...more,
+    });
+  await say('later', 30, {});
+  await say('earlier', 20, {});
+  await say('by mallory', 40, { from_uri: 'mallory@alpha.test' });
+  await nuvra.getMessages(contact);
+  expect(shown(nuvra)).toEqual(['later']);
+  await say('mine', 15, sent);
+  await nuvra.getMessages(contact);
+  expect(shown(nuvra)).toEqual(['mine']);
+  expect(nuvra.state.messagesMetadata['photo']).toMatchObject([{ action: 'label', author: OWN }]);
+  expect(nuvra.lookupContact(BOB)?.messagesMetadata).toBe(nuvra.state.messagesMetadata);
+});
+
+test('what arrives while a chat is read is not lost, and a late answer does not replace a newer one', async () => {
+  const { contact, nuvra, text } = await chatWithBob();
+  await text('stored', 10);
+  const loading = nuvra.getMessages(contact);
+  await nuvra.renderSystemMessage(BOB, 'just now');
+  await loading;
+  expect(shown(nuvra)).toEqual(['just now', 'stored']);
+  await Promise.all([nuvra.getMessages(contact), nuvra.getMessages(contact, { category: 'image' })]);
+  expect(shown(nuvra)).toEqual([]);
+});
+
+test('a message that a push has shown stands in the chat until it comes', async () => {
+  const { contact, nuvra, text } = await chatWithBob();
+  const pushed = { ...(await nuvra.getMessages(contact))[0]!, _id: 'pushed', text: 'from a push', metadata: {} };
+  const message = {
+    ...pushed,
+    contentType: 'text/plain',
+    createdAt: new Date(),
+    user: {},
+    direction: 'incoming' as const,
+  };
+  await nuvra._changeState({ incomingMessage: { [BOB]: { ...message, key: 'pushed' } } });
+  await nuvra.getMessages(contact);
+  expect(shown(nuvra)).toEqual(['from a push']);
+  await text('the real one', 10, { msg_id: 'pushed' });
+  await nuvra.getMessages(contact);
+  expect(shown(nuvra)).toEqual(['the real one']);
 });

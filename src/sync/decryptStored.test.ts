@@ -1,0 +1,68 @@
+import { expect, test, vi } from 'vitest';
+import { openReceiver, type Receiver } from '../../test/receiver';
+import { encodeChunkMarker } from '../foundation/messageBody';
+
+const BOB = 'bob@alpha.test';
+const OTHER_KEY = 'for another key';
+
+const sealed = (text: string): string => `-----BEGIN PGP MESSAGE-----\n${text}\n-----END PGP MESSAGE-----`;
+
+/** Bob's messages came before the account had its key on this phone. The key opens all but one. */
+async function sealedChat(texts: Record<string, string>, contentType = 'text/plain'): Promise<Receiver> {
+  const receiver = await openReceiver();
+  const { message, nuvra, phone } = receiver;
+  vi.spyOn(phone.pgp, 'decrypt').mockImplementation(async (armour) => {
+    const text = armour.split('\n').slice(1, -1).join('\n');
+    if (text === OTHER_KEY) throw Object.assign(new Error('Not for this key'), { code: 'wrong-key' });
+    return text;
+  });
+  for (const [index, [id, text]] of Object.entries(texts).entries()) {
+    const row = { direction: 'incoming', encrypted: 1, received: 1, content_type: contentType, category: 'text' };
+    await message(id, BOB, { ...row, content: sealed(text), unix_timestamp: 100 + index });
+  }
+  const bob = nuvra.newContact(BOB, 'Bob')!;
+  Object.assign(bob, { lastMessageId: Object.keys(texts).at(-1), unread: Object.keys(texts) });
+  await nuvra.saveNuvraContact(BOB, bob, 'test');
+  return receiver;
+}
+const shown = ({ nuvra }: Receiver): unknown[] => nuvra.state.contactMessages.map(({ text }) => text);
+
+test('sealed texts open when their chat does, and their sender hears that they were read, or could not be', async () => {
+  const chat = await sealedChat({ m1: 'see https://alpha.test', m2: OTHER_KEY, m3: 'hello' });
+  const { nuvra, receipts, values } = chat;
+  nuvra.selectChatContact(BOB);
+  await expect.poll(() => shown(chat)).toEqual(['hello', ' - decryption failed', 'see https://alpha.test']);
+  expect(nuvra.state.contactMessages[1]).toMatchObject({ failed: true });
+  expect(await values('select encrypted from messages order by msg_id')).toEqual([2, 3, 2]);
+  expect(await values('select has_link from messages order by msg_id')).toEqual([1, null, 0]);
+  expect(await values(`select content_encrypted from messages where msg_id = 'm3'`)).toEqual([sealed('hello')]);
+  await expect.poll(() => nuvra.lookupContact(BOB)?.lastMessage).toBe('hello');
+  await expect
+    .poll(() => receipts.toSorted())
+    .toEqual([`displayed m1 to ${BOB}`, `displayed m3 to ${BOB}`, `error m2 to ${BOB}`]);
+});
+
+test('a long text that was stored in pieces becomes one message, and only then is its HTML judged', async () => {
+  const piece = (index: number, text: string): string => encodeChunkMarker(7, index, 2) + text;
+  const chat = await sealedChat(
+    { first: piece(0, '<p>Hello <scr'), second: piece(1, 'ipt>harm()</script>Ann</p>') },
+    'text/html',
+  );
+  const { nuvra, values } = chat;
+  nuvra.selectChatContact(BOB);
+  await expect.poll(() => nuvra.state.contactMessages.map(({ html }) => html)).toEqual(['<p>Hello Ann</p>']);
+  expect(await values('select msg_id from messages')).toEqual(['first']);
+  await expect.poll(() => nuvra.lookupContact(BOB)).toMatchObject({ lastMessageId: 'first', lastMessage: 'Hello Ann' });
+});
+
+test('without a key they wait', async () => {
+  const chat = await sealedChat({ m1: 'hello' });
+  const { nuvra, values } = chat;
+  await nuvra._changeState({ keys: { public: '', private: '' }, keyEscrowChecked: true });
+  nuvra.selectChatContact(BOB);
+  await expect.poll(() => shown(chat)).toEqual(['']);
+  await nuvra._changeState({ keys: { public: '', private: 'restored' } });
+  expect(await values('select encrypted from messages')).toEqual([1]);
+  await nuvra.getMessages(BOB);
+  await expect.poll(() => shown(chat)).toEqual(['hello']);
+});

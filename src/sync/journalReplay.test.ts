@@ -1,0 +1,188 @@
+import { expect, test, vi } from 'vitest';
+import { OWN } from '../../test/offlineAccount';
+import { libraryMessage, openReceiver, type Given, type Receiver } from '../../test/receiver';
+import type { JournalEntry } from '../nuvrartc/types';
+
+const BOB = 'bob@alpha.test';
+const MALLORY = 'mallory@alpha.test';
+const METADATA = 'application/nuvra-message-metadata';
+const start = Date.UTC(2026, 0, 1);
+
+/** The entries are a second apart, unless they say when they were written. */
+function journal(...given: [content: string, more?: Given][]): JournalEntry[] {
+  return given.map(([content, more = {}], index) => {
+    const time = start + index * 1000;
+    const isOwn = more.sender === OWN;
+    const message = libraryMessage(content, {
+      id: `e${index}`,
+      at: time,
+      ...(isOwn && { state: 'accepted' }),
+      ...more,
+    });
+    const { id, contentType, dispositionNotification, metadata, metadataString, receiver, sender, state, timestamp } =
+      message;
+    const told = { contentType, dispositionNotification, metadata, metadataString, receiver, sender, state, timestamp };
+    return { id, content: message.content, ...told, time: new Date(time).toISOString() };
+  });
+}
+const operation = (name: string, about: object, sender = OWN): [string, Given] => [
+  JSON.stringify(about),
+  { contentType: `application/nuvra-${name}`, sender },
+];
+
+async function catchUp({ nuvra }: Receiver, entries: JournalEntry[]): Promise<void> {
+  nuvra._beginSync(false, 0);
+  await nuvra.syncConversations({ entries, more: false });
+}
+const stored = ({ values }: Receiver): Promise<unknown[]> =>
+  values('select content from messages where ifnull(deleted, 0) = 0 order by unix_timestamp, msg_id');
+const contact = ({ nuvra }: Receiver, address: string): object | undefined => {
+  const { lastMessage, name, unread } = nuvra.lookupContact(address) ?? {};
+  return name === undefined ? undefined : { lastMessage, name, unread };
+};
+
+test('both sides of a conversation arrive, and whoever is new gets a contact', async () => {
+  const phone = await openReceiver();
+  await catchUp(
+    phone,
+    journal(
+      ['hello', { name: 'Bob' }],
+      ['from the tablet', { sender: OWN, receiver: 'carol@alpha.test' }],
+      ['and you?', { name: 'Bob' }],
+    ),
+  );
+  expect(await stored(phone)).toEqual(['hello', 'from the tablet', 'and you?']);
+  expect(contact(phone, BOB)).toEqual({ name: 'Bob', lastMessage: 'and you?', unread: ['e0', 'e2'] });
+  expect(contact(phone, 'carol@alpha.test')).toMatchObject({ lastMessage: 'from the tablet', unread: [] });
+  expect(phone.receipts).toEqual([`delivered e0 to ${BOB}`, `delivered e2 to ${BOB}`]);
+  const inStep = {
+    journalSyncActive: false,
+    syncConversations: false,
+    syncPercentage: 100,
+    storageUpToDateBanner: true,
+  };
+  await expect.poll(() => phone.nuvra.state).toMatchObject(inStep);
+});
+
+test('what comes again changes nothing', async () => {
+  const phone = await openReceiver();
+  const entries = journal(
+    ['one'],
+    operation('conversation-read', { contact: BOB }),
+    ['two'],
+    [JSON.stringify({ action: 'label', value: 'x', messageId: 'e0' }), { contentType: METADATA }],
+    ['mine', { sender: OWN, receiver: BOB }],
+  );
+  await catchUp(phone, entries);
+  const before = { rows: await phone.values('select * from messages'), contact: contact(phone, BOB) };
+  expect(before.contact).toMatchObject({ lastMessage: 'mine', unread: ['e2'] });
+  phone.receipts.length = 0;
+  const saved = vi.spyOn(phone.nuvra, 'saveNuvraContact');
+  await catchUp(phone, entries);
+  expect({ rows: await phone.values('select * from messages'), contact: contact(phone, BOB) }).toEqual(before);
+  expect(phone.receipts).toEqual([]);
+  expect(saved).not.toHaveBeenCalled();
+});
+
+test('an old message does not push aside what came live', async () => {
+  const phone = await openReceiver();
+  await phone.hear('live', { id: 'live', at: start + 60_000 });
+  await catchUp(phone, journal(['missed']));
+  expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'live', unread: ['live', 'e0'] });
+});
+
+test('what was read elsewhere is read here, and its senders hear nothing more', async () => {
+  const phone = await openReceiver();
+  await phone.hear('live', { id: 'live', at: start - 1000 });
+  phone.receipts.length = 0;
+  await catchUp(
+    phone,
+    journal(
+      ['one'],
+      operation('conversation-read', { contact: BOB }),
+      // Bob's phone had no network when he wrote this.
+      ['late', { at: start - 500 }],
+      operation('conversation-read', { contact: BOB }, MALLORY),
+    ),
+  );
+  expect(contact(phone, BOB)).toMatchObject({ unread: ['e2'] });
+  expect(await phone.values('select received from messages order by msg_id')).toEqual([2, 1, 2]);
+  expect(phone.receipts).toEqual([`delivered e2 to ${BOB}`]);
+});
+
+test('what was deleted on this phone does not come back, until a complete sync has passed it', async () => {
+  const phone = await openReceiver();
+  const entries = journal(['secret'], ['hello'], ['to carol', { sender: OWN, receiver: 'Carol@alpha.test' }]);
+  const { keyValue } = phone.phone;
+  await keyValue.set(`deletedHere.messages.${OWN}`, JSON.stringify([['e0', start]]));
+  await keyValue.set(`deletedHere.conversations.${OWN}`, JSON.stringify([['carol@alpha.test', start + 2000]]));
+  await catchUp(phone, entries);
+  expect(await stored(phone)).toEqual(['hello']);
+  expect(phone.nuvra.lookupContact('carol@alpha.test')).toBeNull();
+  expect(await keyValue.get(`deletedHere.messages.${OWN}`)).toBe('[]');
+});
+
+test('nobody but the user removes conversations, and peers take back only what they wrote', async () => {
+  const phone = await openReceiver();
+  const { nuvra } = phone;
+  const calls = {
+    messages: vi.spyOn(nuvra, 'deleteMessageSync').mockResolvedValue(),
+    conversations: vi.spyOn(nuvra, 'removeConversation').mockResolvedValue(),
+    bulk: vi.spyOn(nuvra, 'applyMessagesBulkDelete'),
+    files: vi.spyOn(nuvra, 'applyFilesPurge'),
+    recordings: vi.spyOn(nuvra, 'placeCallRecording'),
+  };
+  nuvra._conversationRemoveFloor = start - 1;
+  await phone.hear('hello', { id: 'bobs', at: start - 60_000 });
+  const recording = JSON.stringify({ action: 'call_recording', fileTransferId: 'x' });
+  await catchUp(
+    phone,
+    journal(
+      operation('message-remove', { message_id: 'bobs', contact: BOB }, MALLORY),
+      operation('conversation-remove', { contact: BOB }, MALLORY),
+      operation('messages-bulk-delete', { contact: BOB }, MALLORY),
+      operation('files-purge', {}, MALLORY),
+      [recording, { contentType: METADATA, sender: MALLORY }],
+    ),
+  );
+  for (const call of Object.values(calls)) expect(call).not.toHaveBeenCalled();
+  expect(contact(phone, BOB)).toMatchObject({ unread: ['bobs'] });
+
+  const removals = journal(
+    operation('message-remove', { message_id: 'bobs', contact: 'carol@alpha.test' }, BOB),
+    operation('conversation-remove', { contact: BOB }),
+  );
+  await catchUp(phone, removals);
+  expect(calls.messages.mock.calls).toEqual([['bobs', BOB]]);
+  expect(calls.conversations.mock.calls).toEqual([[BOB, start + 1000]]);
+  expect(contact(phone, BOB)).toMatchObject({ unread: [] });
+  // A conversation that was restored since must not vanish again.
+  await catchUp(phone, removals);
+  expect(calls.conversations).toHaveBeenCalledOnce();
+});
+
+test('of several devices the last one that was told to answers by itself', async () => {
+  const phone = await openReceiver();
+  const handled = vi.spyOn(phone.nuvra, 'handleMessageMetadata');
+  const note = (device: string): [string, Given] => [
+    JSON.stringify({ action: 'autoanswer', value: true, uri: BOB, device }),
+    { contentType: METADATA, sender: OWN, receiver: OWN },
+  ];
+  await catchUp(phone, journal(note('tablet'), note('phone')));
+  expect(handled.mock.calls.map(([, body]) => (JSON.parse(body) as { device: string }).device)).toEqual(['phone']);
+});
+
+test('a long text whose pieces come in different pages is one message', async () => {
+  const phone = await openReceiver();
+  const { nuvra } = phone;
+  const marked = (index: number): string =>
+    `\u2060\u2061\u200c\u200d${['\u200b', '\u200c'][index]}\u200d\u200c\u200b\u2061\u2060`;
+  const [first, other, second] = journal([`${marked(0)}Hello `], ['other'], [`${marked(1)}Bob`]);
+  nuvra._beginSync(false, 0);
+  void nuvra.syncConversations({ entries: [first!, other!], more: true });
+  await nuvra.syncConversations({ entries: [second!], more: false });
+  expect(await stored(phone)).toEqual(['Hello Bob', 'other']);
+  await catchUp(phone, [first!, other!, second!]);
+  expect(await stored(phone)).toEqual(['Hello Bob', 'other']);
+  expect(contact(phone, BOB)).toMatchObject({ unread: ['e1', 'e0'] });
+});
