@@ -11,6 +11,10 @@ export const messagingFields = () => ({
   _lastUnreadTotal: 0,
   mustPlayIncomingSoundAfterSync: false,
   _conversationRemoveFloor: null as number | null,
+  /** By address in lower case. */
+  _removingConversations: new Set<string>(),
+  /** Requests of this run: they come by several roads. */
+  _appliedBulkDeletes: new Set<string>(),
 
   _accountKnown: null as Promise<unknown> | null,
   /** By the ids of the parts. */

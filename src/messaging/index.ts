@@ -1,3 +1,8 @@
+import { serverRemovals } from './serverRemovals';
+import { deletingMessages } from './deletingMessages';
+import { deletingHistory } from './deletingHistory';
+import { contactPreviews } from './contactPreviews';
+import { bulkDeletes } from './bulkDelete';
 import { callSignals } from './callSignals';
 import { chatSounds } from './chatSounds';
 import { handingOver } from './handingOver';
@@ -52,4 +57,9 @@ export const messagingOperations = [
   systemMessages,
   unreadTotals,
   waitingTexts,
+  bulkDeletes,
+  contactPreviews,
+  deletingHistory,
+  deletingMessages,
+  serverRemovals,
 ] as const;

@@ -1,3 +1,4 @@
+import type { HistoryFilter } from '../messaging/historyRules';
 import { type ReactElement, type ReactNode, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { Text } from 'react-native-paper';
@@ -8,13 +9,6 @@ import { DialogWindow } from '../core/ui/DialogWindow';
 import { MessagePicker } from './MessagePicker';
 import { allMessages, filterFor } from './periods';
 import { RemoteToggle } from './RemoteToggle';
-import type { TransferFilter } from './transferFilter';
-
-export interface HistoryFilter extends Partial<TransferFilter> {
-  selectedContact?: Contact;
-  wipe?: boolean;
-  deleteContact?: boolean;
-}
 
 export interface DeleteHistoryModalProps {
   show: boolean;

@@ -4,6 +4,8 @@ import { answers, resolves, standIns } from './standIn';
 
 /** The server's address book: without it every write answers "not done", and contacts stay on the phone. */
 export const pendingAddressBook = standIns({
+  /** Whether the server's address book has the address. */
+  _abIsOnServer: answers<(address: string) => boolean>(false),
   _abMaybeRun: answers<(edge: string) => void>(),
   /** Whether the server's book of the signed-in account has been read. */
   _abHasServerData: answers<() => boolean>(false),

@@ -3,7 +3,6 @@ import { pendingCallScreens } from './callScreens';
 import { pendingCalls } from './calls';
 import { pendingDiagnostics } from './diagnostics';
 import { pendingLocation } from './location';
-import { pendingMessaging } from './messaging';
 import { pendingPush } from './push';
 import { pendingSync } from './sync';
 
@@ -14,7 +13,6 @@ export const pendingOperations = [
   pendingCalls,
   pendingDiagnostics,
   pendingLocation,
-  pendingMessaging,
   pendingPush,
   pendingSync,
 ] as const;

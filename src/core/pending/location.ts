@@ -1,3 +1,4 @@
+import type { ChatMessage } from '../../foundation/chatMessage';
 import type { JournalEntry, Message } from '../../nuvrartc/types';
 import { answers, resolves, standIns } from './standIn';
 
@@ -37,5 +38,7 @@ export const pendingLocation = standIns({
   _sendLocationSharing:
     resolves<(address: string, message: unknown, options?: { wireOnly?: boolean }) => Promise<void>>(),
   _resendLocationRow: resolves<(row: Record<string, unknown>, date: Date) => Promise<void>>(),
+  /** For a deleted position: answers the other messages that go with it. */
+  _endSharesOfBubble: answers<(bubble: ChatMessage, address: string) => string[]>([]),
   stopSharesRepliesTo: answers<(id: string) => string[]>([]),
 });

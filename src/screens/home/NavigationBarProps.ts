@@ -5,6 +5,7 @@ import type { ContactForm } from '../../contacts/contactForm';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { Call, Connection, RegistrationState } from '../../nuvrartc/types';
 import type { PreferencesProps } from '../../diagnostics/PreferencesProps';
+import type { HistoryFilter } from '../../messaging/historyRules';
 import type { FreeSpaceFilter, FreeSpaceInventory, FreedSpace, StoredTransfer } from '../../transfer/freeSpaceRules';
 import type { TransferFilter } from '../../transfer/transferFilter';
 import type { SessionButtons } from './ReadyBoxProps';
@@ -138,8 +139,8 @@ export interface StorageProps {
   transferedFiles: Record<string, string[]>;
   transferedFilesSizes: Record<string, number>;
   getTransferedFiles(address: string, filter: TransferFilter): Promise<void>;
-  deleteMessages(address: string, remote?: boolean, filter?: Record<string, unknown>): Promise<void>;
-  deleteFiles(address: string, ids?: string[], remote?: boolean, options?: Record<string, unknown>): Promise<void>;
+  deleteMessages(address: string, remote: boolean, filter: HistoryFilter): Promise<void>;
+  deleteFiles(address: string, ids: string[], remote: boolean, options: TransferFilter): Promise<void>;
   loadFreeSpaceInventory(): Promise<FreeSpaceInventory>;
   freeUpSpace(rows: StoredTransfer[], filter: FreeSpaceFilter, announce?: boolean): Promise<FreedSpace | null>;
   refetchMessages(days?: number, address?: string | null): Promise<void>;

@@ -1,0 +1,71 @@
+import { exchangedWith } from '../contacts/conversationRows';
+import type { Contact } from '../contacts/contact';
+import { operations } from '../core/operations';
+import { parseChatMetadata } from '../foundation/chatMetadata';
+import type { ChatMessage } from '../foundation/chatMessage';
+import { rowsOf } from '../foundation/database';
+import { timestampedLog } from '../foundation/log';
+import type { Row } from '../platform/database';
+import { rowDate } from './messageRows';
+
+export interface ContactChange {
+  unread: string[];
+  lastMessage: string | null;
+  lastMessageId: string | null;
+}
+
+/** How far back the list looks for something readable to show. */
+const ROWS_TO_TRY = 20;
+
+/** What the contact list says of messages that are gone. */
+export const contactPreviews = operations({
+  /** Answers what changed, by contact id. */
+  async _forgetInContacts(peers: Iterable<string>, ids: ReadonlySet<string>): Promise<Map<string, ContactChange>> {
+    const changes = new Map<string, ContactChange>();
+    for (const contact of new Set([...peers].flatMap((peer) => this.lookupContacts(peer)))) {
+      const unread = contact.unread.filter((id) => !ids.has(id));
+      const lostPreview = !!contact.lastMessageId && ids.has(contact.lastMessageId);
+      if (unread.length === contact.unread.length && !lostPreview) continue;
+      const preview = lostPreview ? await this._lastTextMessageFor(contact) : previewOf(contact);
+      changes.set(contact.id, { unread, ...preview });
+      Object.assign(contact, { unread: contact.unread.filter((id) => !ids.has(id)), ...preview });
+      await this.saveNuvraContact(contact.uri, contact, 'messages-deleted');
+    }
+    return changes;
+  },
+
+  /** The newest text that can be read; both null without one. */
+  async _lastTextMessageFor(contact: Contact): Promise<Omit<ContactChange, 'unread'>> {
+    const exchanged = exchangedWith(this.state.accountId, this.getAllContactUris(contact));
+    try {
+      const result = await this.ExecuteQuery(
+        `select msg_id, content, content_type, metadata, direction, timestamp, unix_timestamp from messages
+         where ${exchanged.text} and content_type in ('text/plain', 'text/html') and ifnull(deleted, 0) = 0
+         order by unix_timestamp desc limit ${ROWS_TO_TRY}`,
+        exchanged.values,
+      );
+      const readable = rowsOf(result).find(({ content }) => content && !String(content).startsWith('-----BEGIN PGP'));
+      const lastMessage = readable ? this.buildLastMessage(asMessage(readable), String(readable['content'])) : null;
+      return { lastMessage, lastMessageId: lastMessage === null ? null : String(readable!['msg_id']) };
+    } catch (error) {
+      timestampedLog('[message] no preview for', contact.uri, (error as Error).message);
+      return { lastMessage: null, lastMessageId: null };
+    }
+  },
+});
+
+const previewOf = ({ lastMessage = null, lastMessageId = null }: Contact): Omit<ContactChange, 'unread'> => ({
+  lastMessage,
+  lastMessageId,
+});
+
+const asMessage = (row: Row): ChatMessage => ({
+  _id: String(row['msg_id']),
+  key: String(row['msg_id']),
+  text: String(row['content']),
+  contentType: String(row['content_type']),
+  createdAt: rowDate(row),
+  direction: row['direction'] === 'incoming' ? 'incoming' : 'outgoing',
+  user: {},
+  metadata: parseChatMetadata(String(row['metadata'])) ?? {},
+});

@@ -1,0 +1,79 @@
+import { exchangedWith } from '../contacts/conversationRows';
+import { operations } from '../core/operations';
+import { isAnonymous } from '../foundation/addresses';
+import { rowsOf } from '../foundation/database';
+import { timestampedLog } from '../foundation/log';
+import { deletedConversations } from '../sync/removalNotes';
+import { FILE } from './contentTypes';
+import { deletedWith, type HistoryFilter, isInFilter, isWholeHistory, noticeOf } from './historyRules';
+
+/** So many bubbles would go one after the other before the user's eyes. */
+const CLOSE_CHAT_ABOVE = 10;
+
+/** Deleting a conversation, or a part of it. */
+export const deletingHistory = operations({
+  async deleteMessages(address: string, remote = false, filter: HistoryFilter = {}): Promise<void> {
+    const { deleteContact, selectedContact, wipe } = filter;
+    if (wipe) return this.wipe_device();
+    if (deleteContact && selectedContact) return this.softDeleteContacts([selectedContact.uri || address]);
+    const addresses = selectedContact ? this.getAllContactUris(selectedContact) : [address];
+    try {
+      if (isWholeHistory(filter)) await this._deleteWholeHistory(addresses, remote);
+      else await this._deletePartOfHistory(address, addresses, remote, filter);
+    } catch (error) {
+      timestampedLog('[message] history of', address, 'not deleted:', (error as Error).message);
+    }
+  },
+
+  async _deleteWholeHistory(addresses: string[], remote: boolean): Promise<void> {
+    const { accountId: account } = this.state;
+    // Telephone numbers are stored without their domain, and their folders may have it.
+    const everyForm = [...new Set([...addresses, ...addresses.map(this._wireUri)])];
+    const exchanged = exchangedWith(account, everyForm);
+    await deletedConversations.note(
+      account,
+      everyForm.map((one) => one.toLowerCase()),
+    );
+    if (remote)
+      for (const one of addresses)
+        if (!isAnonymous(one) && !this._abRules.isConferenceUri(one)) this.addJournal(one, 'removeConversation');
+    const files = await this.ExecuteQuery(
+      `select msg_id from messages where ${exchanged.text} and content_type = '${FILE}' and pending = 1`,
+      exchanged.values,
+    );
+    for (const { msg_id } of rowsOf(files)) this._stopTransfers(String(msg_id));
+    await this.ExecuteQuery(`delete from messages where ${exchanged.text}`, exchanged.values);
+    for (const one of everyForm) await this._removeContactFiles(one);
+    if (addresses.some(this._isOpenChat)) this._removeContactMessages(Object.keys(this.contactMessageIndex));
+    await this._forgetConversation(addresses);
+  },
+
+  async _forgetConversation(addresses: string[]): Promise<void> {
+    for (const contact of new Set(addresses.flatMap((one) => this.lookupContacts(one)))) {
+      Object.assign(contact, { unread: [], lastMessage: null, lastMessageId: null });
+      await this.saveNuvraContact(contact.uri, contact, 'messages-deleted');
+    }
+  },
+
+  async _deletePartOfHistory(
+    address: string,
+    addresses: string[],
+    remote: boolean,
+    filter: HistoryFilter,
+  ): Promise<void> {
+    const exchanged = exchangedWith(this.state.accountId, addresses);
+    const rows = rowsOf(
+      await this.ExecuteQuery(
+        `select msg_id, related_msg_id, content_type, metadata, direction, timestamp from messages
+         where ${exchanged.text} and ifnull(deleted, 0) = 0`,
+        exchanged.values,
+      ),
+    );
+    const ids = [...new Set(rows.filter((row) => isInFilter(row, filter)).map(deletedWith))];
+    const left = rows.length - ids.length;
+    if (ids.length > CLOSE_CHAT_ABOVE || (ids.length > 0 && left === 0)) this.setState({ selectedContact: null });
+    if (ids.length > 0 && !(await this._deleteForGood(ids, address, remote, 'user:delete-history'))) return;
+    const notice = noticeOf(ids.length, left);
+    if (notice) this.postSystemNotification(notice);
+  },
+});

@@ -1,0 +1,131 @@
+import { exchangedWith } from '../contacts/conversationRows';
+import { operations } from '../core/operations';
+import { rowsOf } from '../foundation/database';
+import { timestampedLog } from '../foundation/log';
+import { isPgpEncryptedBody } from '../foundation/messageBody';
+import type { Row } from '../platform/database';
+import { deletedMessages } from '../sync/removalNotes';
+import { LOCATION } from './contentTypes';
+import { partsToSend } from './longTexts';
+import { canonicalPeerUri } from './peerAddresses';
+
+const AMONG = 'in (select value from json_each(?))';
+
+/** Deleting single messages, here and, when the user wants it, everywhere. */
+export const deletingMessages = operations({
+  async deleteMessage(
+    id: string,
+    address: string,
+    remote = true,
+    alsoLaterThatDay = false,
+    reason: string | null = null,
+  ): Promise<void> {
+    if (!id) return;
+    const bubble = this._messagesFor(address).find(({ _id }) => _id === id);
+    const related = bubble?.contentType === LOCATION ? this._endSharesOfBubble(bubble, address) : [];
+    this.deleteRenderMessage(id, address);
+    const later = alsoLaterThatDay ? await this._loadLaterThatDay(id, address) : [];
+    await this._deleteForGood([id, ...related, ...later], address, remote, reason);
+  },
+
+  /** The chosen files of a conversation, with their messages. */
+  async deleteFiles(address: string, ids: string[] = [], remote = false): Promise<void> {
+    await this._deleteForGood(ids, address, remote, 'user:delete-history');
+  },
+
+  /**
+   * The server hears of it first: should the app end in between, nothing comes back. False when the database refused;
+   * the messages are still there then.
+   */
+  async _deleteForGood(ids: string[], address: string, remote: boolean, reason: string | null): Promise<boolean> {
+    const { accountId: account } = this.state;
+    const unique = [...new Set(ids)];
+    try {
+      const known = await this._loadServerIds(account, unique);
+      await deletedMessages.note(account, known);
+      if (!this._isSignedIn(account)) return false;
+      if (remote) for (const id of known) this.addJournal(id, 'removeMessage', { uri: address });
+      for (const id of unique) this.deleteFilesForMessage(id, address); // reads the row before it goes
+      const list = JSON.stringify(unique);
+      const { rowsAffected } = await this.ExecuteQuery(
+        `delete from messages where account = ? and (msg_id ${AMONG} or related_msg_id ${AMONG})`,
+        [account, list, list],
+      );
+      timestampedLog('[message] deleted', rowsAffected, 'rows for', unique.length, 'messages:', reason ?? 'no reason');
+      this._removeContactMessages(unique);
+      await this._forgetInContacts([address], new Set(unique));
+      return true;
+    } catch (error) {
+      timestampedLog('[message] not deleted:', (error as Error).message);
+      return false;
+    }
+  },
+
+  /** A long text went to the server in parts with ids of their own. */
+  async _loadServerIds(account: string, ids: string[]): Promise<string[]> {
+    const rows = rowsOf(
+      await this.ExecuteQuery(
+        `select msg_id, content, content_type from messages
+         where account = ? and msg_id ${AMONG} and content_type in ('text/plain', 'text/html')`,
+        [account, JSON.stringify(ids)],
+      ),
+    );
+    return [...new Set([...ids, ...rows.flatMap(partIds)])];
+  },
+
+  /** From this message to the end of its day, as the user's clock has it. */
+  async _loadLaterThatDay(id: string, address: string): Promise<string[]> {
+    const { accountId: account } = this.state;
+    const found = await this.ExecuteQuery('select unix_timestamp from messages where account = ? and msg_id = ?', [
+      account,
+      id,
+    ]);
+    const from = Number(rowsOf(found)[0]?.['unix_timestamp']);
+    if (!from) return [];
+    const midnight = new Date(from * 1000).setHours(24, 0, 0, 0) / 1000;
+    const exchanged = exchangedWith(account, [canonicalPeerUri(address)]);
+    const rows = await this.ExecuteQuery(
+      `select msg_id from messages where ${exchanged.text} and unix_timestamp >= ? and unix_timestamp < ?
+       order by unix_timestamp`,
+      [...exchanged.values, from, midnight],
+    );
+    return rowsOf(rows).map(({ msg_id }) => String(msg_id));
+  },
+
+  /** A broken row that has no id to be deleted by. */
+  async deleteRawMessage(rowid: number): Promise<void> {
+    await this.ExecuteQuery('delete from messages where rowid = ?', [rowid]);
+  },
+
+  /** Removed on another device. The row stays, hidden, and is not shown again with its conversation. */
+  async deleteMessageSync(id: string, address: string): Promise<void> {
+    if (!id) return;
+    const { rowsAffected } = await this.ExecuteQuery(
+      'update messages set deleted = 2 where account = ? and (msg_id = ? or related_msg_id = ?)',
+      [this.state.accountId, id, id],
+    );
+    if (rowsAffected > 0) this.deleteRenderMessage(id, address);
+  },
+
+  /** The bubble, and the notes that refer to it. */
+  deleteRenderMessage(id: string, address: string): void {
+    const related = this._messagesFor(address).filter(
+      ({ _id, metadata, related_msg_id }) => _id === id || related_msg_id === id || metadata['sessionId'] === id,
+    );
+    this._removeContactMessages(related.map(({ _id }) => _id));
+  },
+
+  _removeContactMessages(ids: string[]): boolean {
+    const shown = new Set(ids.filter(this._isShown));
+    if (shown.size === 0) return false;
+    for (const id of shown) delete this.contactMessageIndex[id];
+    this.setState(({ contactMessages }) => ({ contactMessages: contactMessages.filter(({ _id }) => !shown.has(_id)) }));
+    return true;
+  },
+});
+
+/** What nobody has opened yet came as it is, in one part. */
+function partIds({ content, content_type, msg_id }: Row): string[] {
+  if (typeof content !== 'string' || isPgpEncryptedBody(content)) return [];
+  return partsToSend(String(msg_id), content, String(content_type)).map(({ id }) => id);
+}

@@ -1,0 +1,104 @@
+import type { Contact } from '../contacts/contact';
+import { exchangedWith } from '../contacts/conversationRows';
+import { operations } from '../core/operations';
+import { rowsOf } from '../foundation/database';
+import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
+import { removedConversations } from '../sync/removalNotes';
+
+/** What was removed elsewhere: by a peer, or on another device of the user. */
+export const serverRemovals = operations({
+  async removeMessage(
+    { id, receiver, sender }: { id: string; sender: { uri: string }; receiver: string },
+    address: string | null = null,
+  ): Promise<void> {
+    const isOwn = this._isOwnAddress(sender.uri);
+    const peer = address ?? (isOwn ? receiver : sender.uri);
+    if (!isOwn && !(await this._wasWrittenBy(sender.uri, id))) return;
+    this.stopSharesRepliesTo(id);
+    await this.deleteMessage(id, peer, false, false, 'peer:removeMessage');
+  },
+
+  /** The time is that of the removal; whatever came later stays. */
+  async removeConversation(address: string, actionTime: Date | number | string | null = null): Promise<void> {
+    const { accountId: account } = this.state;
+    const key = address?.toLowerCase();
+    if (!key || this._isOwnAddress(address) || this._removingConversations.has(key)) return;
+    this._removingConversations.add(key);
+    try {
+      const time = actionTime === null || actionTime === '' ? Number.NaN : new Date(actionTime).getTime();
+      await removedConversations.note(account, [key], Number.isNaN(time) ? Date.now() : time);
+      const until = Number.isNaN(time) ? undefined : time;
+      const contacts = this.lookupContacts(address);
+      for (const contact of contacts) await this._removeConversationOf(contact, address, until);
+      if (contacts.length === 0) await this._removeStrangersMessages(account, address, until);
+    } catch (error) {
+      timestampedLog('[trash] conversation with', address, 'not removed:', (error as Error).message);
+    } finally {
+      this._removingConversations.delete(key);
+    }
+  },
+
+  async _removeConversationOf(contact: Contact, address: string, until?: number): Promise<void> {
+    // The conversation went on after the removal.
+    if (until !== undefined && (await this._newestMessageMsForUri(contact.uri)) > until) return;
+    const isOnServer = this._abIsOnServer(address);
+    if (!isOnServer && contact.deletedTimestamp) {
+      await this._purgeContactStorage(contact);
+      await this._finalizeContactTombstone(contact, 'conversation-remove');
+      return;
+    }
+    await this._setMessagesDeletedForUri(address, 1, until);
+    if (!isOnServer) await this._markStoragePurged(contact);
+    await this._forgetHidden(contact);
+  },
+
+  async _markStoragePurged(contact: Contact): Promise<void> {
+    contact.storagePurged ||= new Date().toISOString();
+    await this.ExecuteQuery(
+      'update contacts set storage_purged = ifnull(storage_purged, ?) where account = ? and contact_id = ?',
+      [contact.storagePurged, this.state.accountId, contact.id],
+    );
+    this.updateContactInState(contact);
+  },
+
+  /** Hidden messages are neither unread nor the last ones, and leave the open chat. */
+  async _forgetHidden(contact: Contact): Promise<void> {
+    const ids = JSON.stringify([...contact.unread, contact.lastMessageId]);
+    const result = await this.ExecuteQuery(
+      `select msg_id from messages where account = ? and deleted > 0 and msg_id in (select value from json_each(?))`,
+      [this.state.accountId, ids],
+    );
+    await this._forgetInContacts([contact.uri], new Set(rowsOf(result).map(({ msg_id }) => String(msg_id))));
+    const { selectedContact } = this.state;
+    if (selectedContact && this._isOpenChat(contact.uri))
+      void this.getMessages(selectedContact, { origin: 'conversation-remove' });
+  },
+
+  async _removeStrangersMessages(account: string, address: string, until?: number): Promise<void> {
+    const exchanged = exchangedWith(account, [address], { ignoringCase: true });
+    await this.ExecuteQuery(`delete from messages where ${exchanged.text} and ifnull(unix_timestamp, 0) <= ?`, [
+      ...exchanged.values,
+      until === undefined ? Number.MAX_SAFE_INTEGER : Math.floor(until / 1000),
+    ]);
+    await this._removeContactFiles(address);
+  },
+
+  /** Removals from before the account's first day on this phone must not be repeated here. */
+  async _initConversationRemoveFloor(): Promise<void> {
+    const { accountId } = this.state;
+    if (!accountId) return;
+    const key = `conversationRemoveFloor.${accountId}`;
+    const now = Date.now();
+    try {
+      const stored = Number.parseInt((await phone.keyValue.get(key)) ?? '', 10);
+      if (this._isSignedIn(accountId)) this._conversationRemoveFloor = Number.isNaN(stored) ? now : stored;
+      if (!Number.isNaN(stored)) return;
+      await phone.keyValue.set(key, String(now));
+      timestampedLog('[trash] conversation-remove floor initialised to', new Date(now).toISOString());
+    } catch (error) {
+      this._conversationRemoveFloor = now;
+      timestampedLog('[trash] conversation-remove floor unknown:', (error as Error).message);
+    }
+  },
+});

@@ -1,0 +1,123 @@
+import { expect, test } from 'vitest';
+import type { Contact } from '../src/contacts/contact';
+import { rowsOf } from '../src/foundation/database';
+import { addressOf, befriend, type Handset, openTown, say } from './kit';
+import { OWN, offlineAccount } from './offlineAccount';
+
+const ALICE = addressOf('alice');
+const BOB = addressOf('bob');
+
+/** The ids of the texts that a person can read with this phone. */
+async function texts({ nuvra }: Pick<Handset, 'nuvra'>): Promise<string[]> {
+  const result = await nuvra.ExecuteQuery(
+    `select msg_id from messages where system is null and ifnull(deleted, 0) = 0 and content_type = 'text/plain' and from_uri <> to_uri
+     order by unix_timestamp, msg_id`,
+  );
+  return rowsOf(result).map(({ msg_id }) => String(msg_id));
+}
+
+test('a message deleted for everybody goes on every phone, a long one whole, and does not come back', async () => {
+  const town = await openTown();
+  const [alice, tablet, bob] = [
+    await town.signIn('alice'),
+    await town.signIn('alice', { phone: 'tablet' }),
+    await town.signIn('bob'),
+  ];
+  await befriend(alice, 'bob');
+  await say(alice, BOB, 'secret '.repeat(2000), 'long');
+  await say(alice, BOB, 'mine', 'short');
+  for (const phone of [bob, tablet]) await expect.poll(() => texts(phone)).toEqual(['long', 'short']);
+
+  await alice.nuvra.deleteMessage('long', BOB, true);
+  await alice.nuvra.deleteMessage('short', BOB, false);
+  for (const phone of [bob, tablet]) await expect.poll(() => texts(phone)).toEqual(['short']);
+  expect(bob.nuvra.lookupContact(ALICE)).toMatchObject({ unread: ['short'], lastMessage: 'mine' });
+
+  await alice.reopen();
+  await alice.registered();
+  await expect.poll(() => alice.nuvra.state.journalSyncActive).toBe(false);
+  expect(await texts(alice)).toEqual([]);
+});
+
+test('nobody takes back what somebody else wrote', async () => {
+  const { insert, nuvra } = await offlineAccount();
+  await insert('messages', {
+    msg_id: 'a',
+    from_uri: BOB,
+    to_uri: OWN,
+    content_type: 'text/plain',
+    direction: 'incoming',
+  });
+  await nuvra.removeMessage({ id: 'a', sender: { uri: 'mallory@alpha.test' }, receiver: OWN });
+  expect(await texts({ nuvra })).toEqual(['a']);
+  await nuvra.removeMessage({ id: 'a', sender: { uri: BOB }, receiver: OWN });
+  expect(await texts({ nuvra })).toEqual([]);
+});
+
+test('"this day" ends at midnight where the user is, and at this conversation', async () => {
+  const { message, nuvra } = await offlineAccount();
+  const at = (hours: number, minutes: number): number => new Date(2026, 4, 5, hours, minutes).getTime() / 1000;
+  const sent: [string, string, number][] = [
+    ['earlier', BOB, at(9, 0)],
+    ['chosen', BOB, at(22, 30)],
+    ['later', BOB, at(23, 59)],
+    ['next day', BOB, at(24, 0)],
+    ['somebody else', 'carol@alpha.test', at(23, 0)],
+  ];
+  for (const [id, peer, unix_timestamp] of sent) await message(id, peer, { unix_timestamp });
+  await nuvra.deleteMessage('chosen', BOB, false, true);
+  expect(await texts({ nuvra })).toEqual(['earlier', 'somebody else', 'next day']);
+});
+
+test('a conversation removed elsewhere keeps what came later, and an old removal changes nothing', async () => {
+  const { message, nuvra, values } = await offlineAccount();
+  await nuvra.loadNuvraContacts('test');
+  await nuvra.saveNuvraContact(BOB, nuvra.newContact(BOB), 'addContact');
+  await message('old', BOB, { unix_timestamp: 100 });
+  await message('new', BOB, { unix_timestamp: 200 });
+  await nuvra.removeConversation(BOB, 150_000);
+  expect(await texts({ nuvra })).toEqual(['old', 'new']);
+  await nuvra.removeConversation(BOB, 200_000);
+  expect(await texts({ nuvra })).toEqual([]);
+  expect(await values('select count(*) from messages')).toEqual([2]);
+});
+
+test('a bulk delete empties a chat of its texts once, and the list shows what is left', async () => {
+  const { insert, nuvra } = await offlineAccount();
+  const contact = nuvra.newContact(BOB, 'Bob') as Contact;
+  Object.assign(contact, { unread: ['2'], lastMessage: 'two', lastMessageId: '2' });
+  await nuvra.loadNuvraContacts('test');
+  await nuvra.saveNuvraContact(BOB, contact, 'addContact');
+  const text = { from_uri: BOB, to_uri: OWN, content_type: 'text/plain', category: 'text', direction: 'incoming' };
+  await insert('messages', { ...text, msg_id: '1', content: 'one', unix_timestamp: 100 });
+  await insert('messages', { ...text, msg_id: '2', content: 'two', unix_timestamp: 200 });
+  const request = {
+    bulk_delete_id: 'b1',
+    device_id: 'another phone',
+    criteria: { category: 'text', contact: BOB, from: new Date(150_000), until: new Date(300_000) },
+  };
+  const deletion = await nuvra.applyMessagesBulkDelete(JSON.stringify(request), 'live');
+  expect([...deletion!.ids]).toEqual(['2']);
+  expect(await texts({ nuvra })).toEqual(['1']);
+  expect(nuvra.lookupContact(BOB)).toMatchObject({ unread: [], lastMessage: 'one', lastMessageId: '1' });
+  expect(await nuvra.applyMessagesBulkDelete(JSON.stringify(request), 'journal')).toBeNull();
+});
+
+test('a part of the history goes by direction and time; files on the phone stay', async () => {
+  const { insert, nuvra } = await offlineAccount();
+  const written = (date: string): { timestamp: string; unix_timestamp: number } => ({
+    timestamp: JSON.stringify(new Date(date)),
+    unix_timestamp: Date.parse(date) / 1000,
+  });
+  const received = { from_uri: BOB, to_uri: OWN, content_type: 'text/plain', direction: 'incoming' };
+  const sent = { from_uri: OWN, to_uri: BOB, content_type: 'text/plain', direction: 'outgoing' };
+  await insert('messages', { ...received, msg_id: 'old', ...written('2026-01-01') });
+  await insert('messages', { ...received, msg_id: 'new', ...written('2026-03-01') });
+  await insert('messages', { ...sent, msg_id: 'sent', ...written('2026-01-02') });
+  const metadata = JSON.stringify({ filename: 'a.pdf', local_url: '/documents/a.pdf' });
+  await insert('messages', { ...received, msg_id: 'file', metadata, ...written('2026-01-03') });
+  await nuvra.deleteMessages(BOB, false, { incoming: true, period: new Date('2026-02-01'), periodType: 'before' });
+  expect(await texts({ nuvra })).toEqual(['sent', 'file', 'new']);
+  await nuvra.deleteMessages(BOB, false, { incoming: true, outgoing: true });
+  expect(await texts({ nuvra })).toEqual([]);
+});
