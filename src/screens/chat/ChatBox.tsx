@@ -15,6 +15,7 @@ import { messageRows } from './messageRows';
 import { messageText } from './messageText';
 import { periods } from './periods';
 import { propertySync } from './propertySync';
+import { scrolling } from './scrolling';
 import { sending } from './sending';
 import { viewChanges } from './viewChanges';
 import { viewport } from './viewport';
@@ -32,6 +33,7 @@ const groups = [
   messageText,
   periods,
   propertySync,
+  scrolling,
   sending,
   viewChanges,
   viewport,

@@ -17,6 +17,7 @@ export const chatLayout = chatOperations({
         {this.showChat ? this._drawChat() : null}
         {messagesLoading ? <LoadingVeil /> : null}
         {gettingSharedAsset ? <ProcessingVeil /> : null}
+        {this.renderFullScreenHtml()}
         {this.renderDialogs()}
       </View>
     );

@@ -4,13 +4,14 @@ import type { Contact } from '../../contacts/contact';
 import { Belongings } from '../../foundation/belongings';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { lastAnswer } from '../../foundation/lastAnswer';
+import type { RowSettings } from './bubbles/chatRow';
 import type { MessageCategory } from './ChatBoxProps';
 import { conversation } from './conversation';
 import { pillsOf } from './datePills';
 import type { MessageList } from './kit/MessageList';
+import { messagesById, withoutFolded } from './messageLookups';
 import { notesByKind } from './messageNotes';
 import { wantedBy, wantedMessages } from './messagePipeline';
-import type { RowSettings } from './messageRows';
 
 /** What the chat screen remembers beside its state: nothing here is drawn. */
 export const chatFields = () => ({
@@ -41,6 +42,8 @@ export const chatFields = () => ({
   _pillsOf: lastAnswer(pillsOf),
   _wanted: lastAnswer(wantedBy),
   _wantedMessages: lastAnswer(wantedMessages),
+  _byId: lastAnswer(messagesById),
+  _withoutFolded: lastAnswer(withoutFolded),
 
   /** The message that gets the emoji chosen next. */
   _pendingReactionTarget: null as ChatMessage | null,

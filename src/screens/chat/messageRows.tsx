@@ -1,69 +1,99 @@
 import type { ReactNode } from 'react';
-import { Text } from 'react-native-paper';
+import { darkMode } from '../../core/ui/darkMode';
 import type { ChatMessage } from '../../foundation/chatMessage';
+import { phone } from '../../platform/phone';
+import { Bubble } from './bubbles/Bubble';
+import { bubbleFacts, bubblePropsAreEqual } from './bubbles/bubbleFacts';
+import type { ChatRow, RowSettings } from './bubbles/chatRow';
+import { DayLine } from './bubbles/DayLine';
+import { SwipeReplyRow } from './bubbles/SwipeReplyRow';
+import { SystemLine } from './bubbles/SystemLine';
 import { chatOperations } from './chatOperations';
-import type { MessageRow } from './kit/MessageList';
-
-/** What rows are drawn from besides their messages. */
-export interface RowSettings {
-  renderedMessageIds: ReadonlySet<string>;
-}
-
-export type ChatRow = MessageRow & RowSettings;
 
 export const messageRows = chatOperations({
   _rowSettings(): RowSettings {
-    const { renderedMessageIds } = this.state;
-    return { renderedMessageIds };
+    const { locationData, orderBy, searchString, selectedContact, transferProgress } = this.props;
+    const { audioDurations, dateYear, focusedMessageId, fullSize, imageGroups, replyingTo } = this.state;
+    return {
+      palette: darkMode.getTheme(),
+      orderBy,
+      dayLines: orderBy === 'size' || dateYear ? 'none' : searchString ? 'jumps' : 'names',
+      today: new Date().toDateString(),
+      peer: selectedContact,
+      replyTargetId: replyingTo?._id ?? null,
+      focusedMessageId,
+      fullSize,
+      messagesById: this._byId(this.filteredMessages),
+      replyMessages: this.replyMessages,
+      mediaLabels: this.mediaLabels,
+      imageGroups,
+      audioDurations,
+      transferProgress,
+      locationData,
+    };
   },
 
-  /** Folds the pictures of a burst into its first one. */
+  /** Of the pictures sent in a burst, only the first: it shows them all. */
   _visibleRows(messages: readonly ChatMessage[]): readonly ChatMessage[] {
-    return messages;
+    return this._withoutFolded(messages, this.state.groupOfImage);
+  },
+
+  shouldUpdateMessage(before: ChatRow, now: ChatRow): boolean {
+    const hasOtherDay = before.dayLines !== now.dayLines || before.today !== now.today;
+    return hasOtherDay || !bubblePropsAreEqual(bubbleFacts(before), bubbleFacts(now));
+  },
+
+  renderDay(row: ChatRow): ReactNode {
+    return <DayLine row={row} onJump={this._goToDay} />;
+  },
+
+  /** From something found to all that was said on its day. */
+  _goToDay(day: string): void {
+    phone.keyboard.dismiss();
+    this.props.clearMessageSearch();
+    this._selectPeriod(day);
   },
 
   renderMessage(row: ChatRow): ReactNode {
-    return this.renderMessageText(row);
+    const { currentMessage: message } = row;
+    return message.system ? this.renderSystemMessage(row) : this.renderMessageRow(this.renderBubble(row), message);
   },
 
-  renderDay(_row: ChatRow): ReactNode {
-    return null;
+  renderSystemMessage({ currentMessage: message, palette }: ChatRow): ReactNode {
+    return <SystemLine message={message} isDark={palette.isDark} onCall={this._callRecordOf(message)} />;
   },
 
-  shouldUpdateMessage(_before: ChatRow, _now: ChatRow): boolean {
-    return false;
+  /** Opens what is known of the call that a line is about. */
+  _callRecordOf({ metadata }: ChatMessage): (() => void) | null {
+    const { openCallTrace, openQosSummary } = this.props;
+    const [qos, trace] = [metadata['qos'], metadata['trace']];
+    if (openQosSummary && isOfCall(qos)) return () => openQosSummary(qos);
+    return openCallTrace && isOfCall(trace) ? () => openCallTrace(trace) : null;
   },
 
-  /** The button that brings the newest message back. */
-  scrollToBottomComponent(): ReactNode {
-    return <Text>∨</Text>;
+  renderBubble(row: ChatRow): ReactNode {
+    return (
+      <Bubble
+        {...row}
+        renderMessageText={this.renderMessageText}
+        onPress={this.onMessagePress}
+        onLongPress={this.onLongMessagePress}
+        scrollToMessage={this.goToMessage}
+        onResend={this.resendFailedMessage}
+      />
+    );
   },
 
-  renderScrollingControls(): ReactNode {
-    return null;
-  },
-
-  renderFocusedMessagesControls(): ReactNode {
-    return null;
-  },
-
-  loadEarlierMessages(): void {
-    const { messagesCategoryFilter: category, pinned } = this.props;
-    void this.props.loadEarlierMessages({ category, pinned });
-  },
-
-  loadPrevious(_count = 10): void {},
-
-  scrollToMessage(id: string): void {
-    this.chatListRef.current?.scrollToMessage(id);
-  },
-
-  scrollToBottom(): void {
-    this.exitFocusMode();
-    this.chatListRef.current?.scrollToNewest();
-  },
-
-  scrollToTop(): void {
-    this.chatListRef.current?.scrollToOldest();
+  /** A swipe answers the message, where anything can be written. */
+  renderMessageRow(bubble: ReactNode, message: ChatMessage): ReactNode {
+    if (message.metadata.preview || this._chatIsReadOnly()) return bubble;
+    return (
+      <SwipeReplyRow onReply={() => this.replyMessage(message)} onHaptic={() => phone.sounds.vibrate(10)}>
+        {bubble}
+      </SwipeReplyRow>
+    );
   },
 });
+
+const isOfCall = (record: unknown): record is Record<string, unknown> =>
+  !!(record as { callid?: unknown } | undefined)?.callid;

@@ -1,10 +1,73 @@
 import type { ReactNode } from 'react';
 import { Text } from 'react-native-paper';
+import type { ChatMessage } from '../../foundation/chatMessage';
+import { bodyKind, sharesLastLine } from './bubbles/bodyKind';
+import type { BubbleColors } from './bubbles/bubbleColors';
+import type { ChatRow } from './bubbles/chatRow';
+import { FileBody } from './bubbles/FileBody';
+import { CustomMessageText } from './bubbles/messageLinks';
+import { timeSpace } from './bubbles/messageTime';
+import { transferView } from './bubbles/transferView';
 import { chatOperations } from './chatOperations';
-import type { ChatRow } from './messageRows';
+import { formatFileSize } from './formatFileSize';
+import { FullScreenHtml, HtmlBody } from './htmlBody';
 
+/** What a bubble says. */
 export const messageText = chatOperations({
-  renderMessageText({ currentMessage }: ChatRow): ReactNode {
-    return <Text>{currentMessage.text}</Text>;
+  renderMessageText(row: ChatRow, colors: BubbleColors): ReactNode {
+    const { currentMessage: message, mediaLabels } = row;
+    const caption = captionOf(message, mediaLabels);
+    switch (bodyKind(message)) {
+      case 'place':
+        return <Text style={{ color: colors.text }}>Shared location</Text>;
+      case 'file':
+        return this._renderFile(row, caption, colors);
+      case 'html':
+        return <HtmlBody message={message} colors={colors} onFullScreen={this._showFullScreenHtml} />;
+      default:
+        return (
+          <CustomMessageText text={caption} colors={colors} endSpace={sharesLastLine(message) ? timeSpace(row) : 0} />
+        );
+    }
+  },
+
+  _renderFile(
+    { currentMessage: message, transferProgress }: ChatRow,
+    caption: string,
+    colors: BubbleColors,
+  ): ReactNode {
+    return (
+      <FileBody
+        message={message}
+        caption={caption}
+        transfer={transferView(message, transferProgress[message._id])}
+        colors={colors}
+        onDownload={() => this.downloadFile(message)}
+        onCancel={() => this.cancelTransfer(message)}
+      >
+        {message.metadata.preview ? this.renderFullSizeToggle() : null}
+      </FileBody>
+    );
+  },
+
+  _showFullScreenHtml(fullScreenHtml: ChatMessage): void {
+    this.props.setFullScreen(true);
+    this.setState({ fullScreenHtml, actionSheetDisplayed: false });
+  },
+
+  renderFullScreenHtml(): ReactNode {
+    const { fullScreenHtml } = this.state;
+    return fullScreenHtml ? <FullScreenHtml message={fullScreenHtml} onClose={this._closeFullScreenHtml} /> : null;
+  },
+
+  _closeFullScreenHtml(): void {
+    this.props.setFullScreen(false);
+    this.setState({ fullScreenHtml: null });
   },
 });
+
+/** What somebody has called it, or its own text. Files that wait to be sent also say how large they are. */
+export function captionOf({ _id, metadata, text }: ChatMessage, labels: ReadonlyMap<string, string>): string {
+  const caption = metadata.label || labels.get(_id) || text || '';
+  return metadata.preview && metadata.filesize ? `${caption} of ${formatFileSize(metadata.filesize)}` : caption;
+}

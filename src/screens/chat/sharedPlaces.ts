@@ -32,9 +32,11 @@ export function withNewestPlaces(
 
 /** Of records of any kind, the latest that says where somebody is. */
 export function newestPosition(records: unknown): PositionRecord | null {
-  const positions = Array.isArray(records) ? records.filter(isPosition) : [];
-  return positions.toSorted((a, b) => timeOf(b) - timeOf(a))[0] ?? null;
+  return positionsIn(records).toSorted((a, b) => timeOf(b) - timeOf(a))[0] ?? null;
 }
+
+export const positionsIn = (records: unknown): PositionRecord[] =>
+  Array.isArray(records) ? records.filter(isPosition) : [];
 
 const isPosition = (record: Record<string, unknown>): record is PositionRecord =>
   record['action'] === 'location' && isPlace(record['value']);

@@ -1,0 +1,110 @@
+import { Component, type ReactNode } from 'react';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { Icon } from '../../../core/ui/Icon';
+import type { ChatMessage } from '../../../foundation/chatMessage';
+import { phone } from '../../../platform/phone';
+import { sharesLastLine } from './bodyKind';
+import { type BubbleColors, bubbleColors } from './bubbleColors';
+import { bubbleFacts, bubblePropsAreEqual } from './bubbleFacts';
+import type { ChatRow } from './chatRow';
+import { FailureMarks } from './FailureMarks';
+import { ReplyPreview } from './ReplyPreview';
+import { TimeLine } from './TimeLine';
+
+export interface BubbleProps extends ChatRow {
+  renderMessageText(row: ChatRow, colors: BubbleColors): ReactNode;
+  onPress(message: ChatMessage): void;
+  onLongPress(message: ChatMessage): void;
+  /** To the message that this one answers. */
+  scrollToMessage(id: string): void;
+  onResend(message: ChatMessage): void;
+}
+
+/** One message. It is drawn again only when something changes that it shows. */
+export class Bubble extends Component<BubbleProps> {
+  /** Kept apart from the message, whose file record changes in place. */
+  private drawn = bubbleFacts(this.props);
+
+  override shouldComponentUpdate(next: BubbleProps): boolean {
+    return !bubblePropsAreEqual(this.drawn, bubbleFacts(next));
+  }
+
+  override render(): ReactNode {
+    const { currentMessage: message, onLongPress, onPress, onResend, palette, scrollToMessage } = this.props;
+    this.drawn = bubbleFacts(this.props);
+    const { failed, isDimmed, isFocused, joinsNext, joinsPrevious, quoted } = this.drawn;
+    const colors = bubbleColors(message, palette);
+    const isMine = message.direction !== 'incoming';
+    return (
+      <View style={[styles.row, isMine && styles.mine, joinsNext && styles.joined]}>
+        <Pressable
+          role="group"
+          aria-label={isMine ? 'Your message' : `Message from ${message.user.name}`}
+          onPress={() => onPress(message)}
+          onLongPress={() => onLongPress(message)}
+          style={[
+            styles.bubble,
+            { backgroundColor: colors.ground, maxWidth: widest() },
+            joinsPrevious && (isMine ? styles.mineBelow : styles.theirsBelow),
+            joinsNext && (isMine ? styles.mineAbove : styles.theirsAbove),
+            isFocused && styles.focused,
+          ]}
+        >
+          {failed ? <FailureMarks onResend={isMine ? () => onResend(message) : null} /> : null}
+          {quoted ? (
+            <ReplyPreview message={quoted} colors={colors} onPress={() => scrollToMessage(quoted._id)} />
+          ) : null}
+          {this.props.renderMessageText(this.props, colors)}
+          {this.drawFoot(isMine, colors)}
+          {isDimmed ? <View style={[styles.veil, { backgroundColor: palette.background }]} /> : null}
+        </Pressable>
+      </View>
+    );
+  }
+
+  private drawFoot(isMine: boolean, colors: BubbleColors): ReactNode {
+    const { currentMessage, peer } = this.props;
+    const { lock } = this.drawn;
+    const place = sharesLastLine(currentMessage) ? styles.lastLine : styles.below;
+    return (
+      <View style={[styles.foot, isMine ? styles.myFoot : styles.theirFoot, place]}>
+        {lock ? <Lock icon={lock} isMine={isMine} /> : null}
+        <TimeLine facts={this.drawn} peer={peer} color={colors.time} />
+      </View>
+    );
+  }
+}
+
+const Lock = ({ icon, isMine }: { icon: 'lock' | 'lock-off'; isMine: boolean }): ReactNode => (
+  <View role="img" aria-label={icon === 'lock' ? 'Encrypted file' : 'Unencrypted file'} style={isMine && styles.atLeft}>
+    <Icon name={icon} size={11} color={icon === 'lock' ? '#2ecc71' : 'rgba(0,0,0,0.35)'} />
+  </View>
+);
+
+/** The same however the phone is held. */
+function widest(): number {
+  const { height, width } = phone.window.size();
+  return Math.floor(0.85 * Math.min(width, height));
+}
+
+const ROUND = 16;
+const JOINED = 4;
+
+const styles = StyleSheet.create({
+  row: { alignItems: 'flex-start', marginBottom: 8, paddingHorizontal: 8 },
+  mine: { alignItems: 'flex-end' },
+  joined: { marginBottom: 2 },
+  bubble: { paddingHorizontal: 12, paddingVertical: 6, borderRadius: ROUND, overflow: 'hidden', userSelect: 'none' },
+  theirsBelow: { borderTopLeftRadius: JOINED },
+  theirsAbove: { borderBottomLeftRadius: JOINED },
+  mineBelow: { borderTopRightRadius: JOINED },
+  mineAbove: { borderBottomRightRadius: JOINED },
+  focused: { borderWidth: 2, borderColor: 'orange' },
+  veil: { position: 'absolute', inset: 0, opacity: 0.8, pointerEvents: 'none' },
+  foot: { alignItems: 'center', gap: 6 },
+  myFoot: { flexDirection: 'row', justifyContent: 'flex-end' },
+  theirFoot: { flexDirection: 'row-reverse' },
+  atLeft: { marginRight: 'auto' },
+  lastLine: { position: 'absolute', right: 10, bottom: 5 },
+  below: { marginTop: 2 },
+});

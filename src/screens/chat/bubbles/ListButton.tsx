@@ -1,0 +1,34 @@
+import type { ReactElement } from 'react';
+import { Pressable, StyleSheet } from 'react-native';
+import { Icon } from '../../../core/ui/Icon';
+
+interface ListButtonProps {
+  icon: string;
+  label: string;
+  onPress(): void;
+}
+
+/** Floats over the messages. */
+export const ListButton = ({ icon, label, onPress }: ListButtonProps): ReactElement => (
+  <Pressable
+    role="button"
+    aria-label={label}
+    hitSlop={5}
+    onPress={onPress}
+    style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+  >
+    <Icon name={icon} size={22} color="white" />
+  </Pressable>
+);
+
+const styles = StyleSheet.create({
+  button: {
+    width: 34,
+    height: 34,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 17,
+    backgroundColor: 'rgba(0,0,0,0.4)',
+  },
+  pressed: { backgroundColor: 'rgba(0,0,0,0.6)' },
+});

@@ -1,0 +1,48 @@
+import type { ReactElement } from 'react';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { Text } from 'react-native-paper';
+import type { ChatMessage } from '../../../foundation/chatMessage';
+import { html2text } from '../../../foundation/html';
+import type { BubbleColors } from './bubbleColors';
+
+export interface ReplyPreviewProps {
+  message: ChatMessage;
+  colors: BubbleColors;
+  onPress(): void;
+}
+
+/** The message that a bubble answers. A tap leads to it. */
+export function ReplyPreview({ colors, message, onPress }: ReplyPreviewProps): ReactElement {
+  const text = quotedText(message);
+  return (
+    <Pressable
+      role="button"
+      aria-label={`Answers: ${text}`}
+      onPress={onPress}
+      style={({ pressed }) => [styles.quote, { backgroundColor: colors.shade }, pressed && styles.pressed]}
+    >
+      <View style={styles.bar} />
+      <View style={styles.words}>
+        <Text numberOfLines={3} style={[styles.text, { color: colors.text }]}>
+          {text}
+        </Text>
+      </View>
+    </Pressable>
+  );
+}
+
+function quotedText({ contentType, text }: ChatMessage): string {
+  if (contentType !== 'text/html') return text ?? '';
+  const lines = /<(?:br|p|div|li|t[dhr]|h\d|blockquote|pre)\b/gi;
+  return html2text((text ?? '').replace(lines, ' $&'))
+    .replace(/\s+/g, ' ')
+    .trim();
+}
+
+const styles = StyleSheet.create({
+  quote: { flexDirection: 'row', gap: 8, marginBottom: 4, borderRadius: 8, overflow: 'hidden' },
+  pressed: { opacity: 0.7 },
+  bar: { width: 3, backgroundColor: '#4CAF50' },
+  words: { flexShrink: 1, paddingVertical: 6, paddingRight: 10 },
+  text: { fontSize: 14, lineHeight: 19, letterSpacing: 0, textAlign: 'auto', writingDirection: 'auto' },
+});

@@ -1,0 +1,107 @@
+import type { ChatMessage } from '../../../foundation/chatMessage';
+import { FILE } from '../../../messaging/contentTypes';
+import type { ChatRow } from './chatRow';
+import { ticks, timeLine } from './messageTime';
+import { transferView } from './transferView';
+
+/** Everything that a bubble shows and that can change while it is on the screen. */
+export interface BubbleFacts {
+  palette: ChatRow['palette'];
+  text: string;
+  label: string;
+  image: string;
+  video: string;
+  audio: string;
+  /** The message that it answers. */
+  quoted: ChatMessage | null;
+  stage: string;
+  progress: number;
+  /** Not on this phone yet. */
+  isAway: boolean;
+  /** Of a file only. */
+  lock: 'lock' | 'lock-off' | null;
+  time: string;
+  ticks: string;
+  /** How many percent of a voice message the other side has heard. */
+  heard: number;
+  failed: boolean;
+  pinned: boolean;
+  fullSize: boolean;
+  isFocused: boolean;
+  isDimmed: boolean;
+  /** Messages of one side and one day stand together. */
+  joinsPrevious: boolean;
+  joinsNext: boolean;
+}
+
+export function bubbleFacts(row: ChatRow): BubbleFacts {
+  const { currentMessage: message, focusedMessageId, mediaLabels, palette, replyTargetId, transferProgress } = row;
+  const { _id: id, audio, consumed, direction, failed, image, metadata, pinned, text, video } = message;
+  const transfer = transferView(message, transferProgress[id]);
+  return {
+    palette,
+    text: text ?? '',
+    label: metadata.label || (mediaLabels.get(id) ?? ''),
+    image: image ?? '',
+    video: video ?? '',
+    audio: audio ?? '',
+    quoted: quotedBy(row),
+    stage: transfer?.stage ?? '',
+    progress: transfer?.share ?? 0,
+    isAway: !metadata.local_url,
+    lock: message.contentType === FILE ? lockOf(metadata) : null,
+    time: timeLine(row),
+    ticks: ticks(row),
+    heard: direction === 'outgoing' ? (consumed ?? 0) : 0,
+    failed: !!failed,
+    pinned: !!pinned,
+    fullSize: !!metadata.preview && row.fullSize,
+    isFocused: focusedMessageId === id,
+    isDimmed: replyTargetId !== null && replyTargetId !== id,
+    joinsPrevious: areTogether(message, row.previousMessage),
+    joinsNext: areTogether(message, row.nextMessage),
+  };
+}
+
+const isGone = (_drawn: unknown, now: unknown): boolean => !now;
+const isBack = (drawn: number, now: number): boolean => now > 0 && now < drawn;
+
+/** What a bubble needn't follow: contents that go for a moment, and figures that step back. */
+const flickers: { [Name in keyof BubbleFacts]?: (drawn: BubbleFacts[Name], now: BubbleFacts[Name]) => boolean } = {
+  text: isGone,
+  label: isGone,
+  image: isGone,
+  video: isGone,
+  audio: isGone,
+  progress: isBack,
+  heard: isBack,
+};
+
+/** Whether what is drawn can stay. One thing that flickers doesn't hide another that has changed. */
+export function bubblePropsAreEqual(drawn: BubbleFacts, now: BubbleFacts): boolean {
+  return (Object.keys(now) as (keyof BubbleFacts)[]).every((name) => isKept(name, drawn, now));
+}
+
+function isKept<Name extends keyof BubbleFacts>(name: Name, drawn: BubbleFacts, now: BubbleFacts): boolean {
+  return drawn[name] === now[name] || !!flickers[name]?.(drawn[name], now[name]);
+}
+
+/** Answers stand without their question while a filter hides it, and in a list by size. */
+function quotedBy({ currentMessage, messagesById, orderBy, replyMessages }: ChatRow): ChatMessage | null {
+  const answered = orderBy === 'size' ? undefined : replyMessages.get(currentMessage._id);
+  return (answered !== undefined && messagesById.get(answered)) || null;
+}
+
+function lockOf({ encrypted, filename, url }: ChatMessage['metadata']): 'lock' | 'lock-off' {
+  return encrypted === true || [url, filename].some((name) => String(name).endsWith('.asc')) ? 'lock' : 'lock-off';
+}
+
+function areTogether(message: ChatMessage, other: ChatMessage | null): boolean {
+  return (
+    !!other &&
+    !other.system &&
+    other.direction === message.direction &&
+    other.user._id === message.user._id &&
+    other.createdAt.toDateString() === message.createdAt.toDateString()
+  );
+}

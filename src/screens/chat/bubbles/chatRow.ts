@@ -1,0 +1,33 @@
+import type { AvatarIdentity } from '../../../addressbook/avatarStore';
+import type { ThemePalette } from '../../../core/ui/darkMode';
+import type { ChatMessage } from '../../../foundation/chatMessage';
+import type { TransferProgress } from '../../../transfer/state';
+import type { OrderBy } from '../ChatBoxProps';
+import type { MessageRow } from '../kit/MessageList';
+
+/** What rows are drawn from besides their messages. Tables are keyed by message id. */
+export interface RowSettings {
+  palette: ThemePalette;
+  orderBy: OrderBy;
+  /** Above the first message of a day: its name, the way to the rest of it, or nothing. */
+  dayLines: 'names' | 'jumps' | 'none';
+  /** As `toDateString` writes it: a day is called yesterday only for one day. */
+  today: string;
+  /** Who has heard how much of a voice message. */
+  peer: AvatarIdentity | null;
+  /** The one that is being answered: all others step back. */
+  replyTargetId: string | null;
+  /** The one that was jumped to. */
+  focusedMessageId: string | null;
+  fullSize: boolean;
+  messagesById: ReadonlyMap<string, ChatMessage>;
+  /** The message that each one answers. */
+  replyMessages: ReadonlyMap<string, string>;
+  mediaLabels: ReadonlyMap<string, string>;
+  imageGroups: ReadonlyMap<string, readonly string[]>;
+  audioDurations: ReadonlyMap<string, number>;
+  transferProgress: Record<string, TransferProgress>;
+  locationData: Record<string, unknown>;
+}
+
+export type ChatRow = MessageRow & RowSettings;

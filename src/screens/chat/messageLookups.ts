@@ -1,0 +1,13 @@
+import type { ChatMessage } from '../../foundation/chatMessage';
+
+export const messagesById = (messages: readonly ChatMessage[]): ReadonlyMap<string, ChatMessage> =>
+  new Map(messages.map((message) => [message._id, message]));
+
+/** Without the pictures that stand in the bubble of their burst's first one. */
+export function withoutFolded(
+  messages: readonly ChatMessage[],
+  groupOfImage: ReadonlyMap<string, string>,
+): readonly ChatMessage[] {
+  if (groupOfImage.size === 0) return messages;
+  return messages.filter(({ _id }) => (groupOfImage.get(_id) ?? _id) === _id);
+}
