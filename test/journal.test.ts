@@ -3,10 +3,11 @@ import type { Contact } from '../src/contacts/contact';
 import type { ChatMessage } from '../src/foundation/chatMessage';
 import { rowsOf } from '../src/foundation/database';
 import type { Row } from '../src/platform/database';
-import { addressOf, type Handset, type Name, openTown } from './kit';
+import { addressOf, type Handset, type Name, openTown, PASSWORD } from './kit';
 import { keysOf } from './kit/people';
 
 const ALICE = addressOf('alice');
+const BOB = addressOf('bob');
 
 const rows = async ({ nuvra }: Handset): Promise<Row[]> =>
   rowsOf(
@@ -40,11 +41,13 @@ async function write({ nuvra }: Handset, to: Name, text: string, id = text): Pro
   await nuvra.sendMessage(addressOf(to), message);
 }
 
+async function goOffline(handset: Handset): Promise<void> {
+  handset.loseNetwork();
+  await expect.poll(() => handset.nuvra.state.registrationState).toBe('failed');
+}
 /** With its connection back, the phone has also caught up. */
 async function reconnect(handset: Handset): Promise<void> {
-  const { nuvra } = handset;
-  handset.loseNetwork();
-  await expect.poll(() => nuvra.state.registrationState).toBe('failed');
+  await goOffline(handset);
   handset.regainNetwork();
   await inStep(handset);
 }
@@ -58,8 +61,7 @@ test('what was written to a phone without network arrives in order, and once', a
   const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
   await befriend(alice, 'bob');
   await inStep(bob);
-  bob.loseNetwork();
-  await expect.poll(() => bob.nuvra.state.registrationState).toBe('failed');
+  await goOffline(bob);
   const long = Array.from({ length: 1500 }, (_, line) => `line ${line}`).join('\n');
   for (const text of ['one', 'two', long]) await write(alice, 'bob', text, text.slice(0, 6));
   await expect.poll(() => rows(alice)).toMatchObject([{ pending: 0 }, { pending: 0 }, { pending: 0 }]);
@@ -76,4 +78,113 @@ test('what was written to a phone without network arrives in order, and once', a
   expect(await texts(alice)).toEqual(['one', 'two', long]);
   expect(unread(bob, ALICE)).toEqual([]);
   expect(bob.nuvra.state.contactMessages).toHaveLength(3);
+});
+
+test('what was deleted offline goes from the others, or only from here, and never comes back', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  const tablet = await town.signIn('alice', { phone: 'tablet' });
+  for (const text of ['secret', 'mine', 'hello']) await write(alice, 'bob', text);
+  for (const handset of [bob, tablet]) await expect.poll(() => texts(handset)).toEqual(['secret', 'mine', 'hello']);
+
+  await goOffline(tablet);
+  await goOffline(alice);
+  await alice.nuvra.deleteMessage('secret', BOB, true);
+  await alice.nuvra.deleteMessage('mine', BOB, false);
+  await alice.reopen();
+  alice.regainNetwork();
+  await expect.poll(() => texts(bob)).toEqual(['mine', 'hello']);
+  tablet.regainNetwork();
+  await expect.poll(() => texts(tablet)).toEqual(['mine', 'hello']);
+  for (const handset of [alice, alice, tablet]) await reconnect(handset);
+  expect(await texts(alice)).toEqual(['hello']);
+  expect(await texts(tablet)).toEqual(['mine', 'hello']);
+  expect(alice.nuvra.outgoingJournalEntries).toEqual({});
+});
+
+test('an app that is killed while it catches up goes on where it was, and shows everything once', async () => {
+  const town = await openTown();
+  const bob = await town.signIn('bob');
+  await inStep(bob);
+  await goOffline(bob);
+  const expected = Array.from({ length: 1200 }, (_, index) => `text ${index}`);
+  for (const content of expected)
+    await town.server.controls.injectMessage({ sender: ALICE, receiver: BOB, contentType: 'text/plain', content });
+  bob.regainNetwork();
+  for (const share of [1, 50]) {
+    await expect.poll(() => bob.nuvra.state.syncPercentage, { interval: 1, timeout: 10_000 }).toBeLessThan(100);
+    await expect.poll(async () => (await rows(bob)).length, { interval: 1 }).toBeGreaterThan(share);
+    bob.kill();
+    await bob.open();
+  }
+  await inStep(bob);
+  expect((await texts(bob)).toSorted()).toEqual(expected.toSorted());
+  expect(unread(bob, ALICE)).toHaveLength(1200);
+  expect(await bob.platform.files.list(`${bob.platform.files.documents}/${BOB}/journal`)).toEqual([]);
+});
+
+test('whoever looks for links goes on seeing links, whatever comes meanwhile', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  const { nuvra } = alice;
+  await befriend(alice, 'bob');
+  await befriend(bob, 'alice');
+  nuvra.selectChatContact(BOB);
+  await write(alice, 'bob', 'see https://example.org');
+  await write(bob, 'alice', 'hello');
+  const shown = (): unknown[] => nuvra.state.contactMessages.map(({ text }) => text);
+  await expect.poll(shown).toEqual(['hello', 'see https://example.org']);
+  await nuvra.getMessages(BOB, { category: 'links' });
+  expect(shown()).toEqual(['see https://example.org']);
+  const count = async (category: string | null): Promise<number | undefined> =>
+    (await nuvra.getContactDateIndex(BOB, category))[0]?.count;
+  expect([await count(null), await count('links')]).toEqual([2, 1]);
+
+  await goOffline(alice);
+  await write(bob, 'alice', 'bye');
+  await expect.poll(() => rows(bob)).toMatchObject([{}, {}, { pending: 0 }]);
+  alice.regainNetwork();
+  await inStep(alice);
+  expect(await texts(alice)).toContain('bye');
+  expect(shown()).toEqual(['see https://example.org']);
+  await nuvra.getMessages(BOB);
+  expect(shown()).toEqual(['bye', 'hello', 'see https://example.org']);
+});
+
+test('messages of the last days are fetched anew, and what the server does not have stays', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await inStep(alice);
+  await write(bob, 'alice', 'hello');
+  await expect.poll(() => texts(alice)).toEqual(['hello']);
+  await alice.nuvra.ExecuteQuery(`update messages set content = 'damaged' where msg_id = 'hello'`);
+  await alice.nuvra.saveSystemMessage(BOB, 'Missed call', 'incoming');
+  await alice.nuvra.refetchMessages(30, BOB);
+  await inStep(alice);
+  expect(await texts(alice)).toEqual(['hello']);
+  const notes = 'select content from messages where system = 1';
+  expect(rowsOf(await alice.nuvra.ExecuteQuery(notes))).toEqual([{ content: 'Missed call' }]);
+
+  await goOffline(alice);
+  await alice.nuvra.refetchMessages();
+  expect(await texts(alice)).toEqual(['hello']);
+});
+
+test('an account that takes over in the middle of it gets nothing of the other one', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('bob');
+  await inStep(phone);
+  await write(phone, 'alice', 'from bob');
+  await goOffline(phone);
+  phone.nuvra.addJournal(ALICE, 'removeConversation');
+  for (let index = 0; index < 600; index += 1)
+    await town.server.controls.injectMessage({ sender: ALICE, receiver: BOB, contentType: 'text/plain', content: 'x' });
+  phone.regainNetwork();
+  await expect.poll(() => phone.nuvra.state.syncConversations, { interval: 1, timeout: 10_000 }).toBe(true);
+  await phone.nuvra.switchAccount(addressOf('carol'), PASSWORD);
+  await expect.poll(() => phone.nuvra.state.accountId).toBe(addressOf('carol'));
+  await inStep(phone);
+  const ofCarol = `select count(*) as count from messages where account = '${addressOf('carol')}' and from_uri <> to_uri`;
+  expect(rowsOf(await phone.nuvra.ExecuteQuery(ofCarol))).toEqual([{ count: 0 }]);
+  expect(phone.nuvra.lookupContact(ALICE)).toBeNull();
 });

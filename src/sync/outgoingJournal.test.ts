@@ -1,0 +1,102 @@
+import { expect, test } from 'vitest';
+import { OWN } from '../../test/offlineAccount';
+import { openReceiver, type Receiver } from '../../test/receiver';
+import type { Nuvra } from '../core/Nuvra';
+import type { Account, Done } from '../nuvrartc/types';
+
+const BOB = 'bob@alpha.test';
+const CAROL = 'carol@alpha.test';
+
+interface Server {
+  phone: Receiver;
+  nuvra: Nuvra;
+  /** What the server was asked for and has not answered yet. */
+  asked: Record<string, Done>;
+  /** Connects anew, as this account. */
+  connect(id?: string): Promise<void>;
+  /** As the library says that nobody knows what became of it. */
+  noAnswer: Error;
+}
+
+async function openServer(): Promise<Server> {
+  const phone = await openReceiver();
+  const { nuvra } = phone;
+  const asked: Record<string, Done> = {};
+  const note =
+    (what: string) =>
+    (about: string | { id: string; receiver: string }, ...rest: unknown[]): void => {
+      const subject = typeof about === 'string' ? about : `${about.id} of ${about.receiver}`;
+      asked[`${what} ${subject}`] = rest.at(-1) as Done;
+    };
+  const connect = async (id = OWN): Promise<void> => {
+    const account = {
+      ...phone.nuvra.state.account,
+      id,
+      removeConversation: note('remove'),
+      removeMessage: note('delete'),
+      markConversationRead: note('read'),
+    } as unknown as Account;
+    await nuvra._changeState({ account, accountId: id });
+  };
+  await connect();
+  const { NoAnswer } = await import('../nuvrartc'); // the app's own
+  return { phone, nuvra, asked, connect, noAnswer: new NoAnswer('Connection lost') };
+}
+const take = (asked: Record<string, Done>): string[] => {
+  const names = Object.keys(asked);
+  for (const name of names) delete asked[name];
+  return names;
+};
+
+test('an entry is carried until the server has said yes or no, and outlives the app', async () => {
+  const { asked, connect, noAnswer, nuvra, phone } = await openServer();
+  const stored = async (): Promise<number> =>
+    Object.keys(JSON.parse((await phone.phone.keyValue.get('outgoingJournalEntries')) ?? '{}') as object).length;
+  nuvra.addJournal('m1', 'removeMessage', { uri: '+31201234567' });
+  nuvra.addJournal(BOB, 'removeConversation');
+  nuvra.addJournal('', 'removeMessage');
+  await expect.poll(stored).toBe(2);
+  expect(Object.keys(asked)).toEqual(['delete m1 of +31201234567@alpha.test', `remove ${BOB}`]);
+  asked['delete m1 of +31201234567@alpha.test']!(noAnswer);
+  asked[`remove ${BOB}`]!(new Error('403 Forbidden'));
+  await expect.poll(stored).toBe(1);
+
+  take(asked);
+  nuvra.replayJournal();
+  nuvra.replayJournal();
+  expect(take(asked)).toEqual(['delete m1 of +31201234567@alpha.test']);
+  nuvra.replayJournal();
+  expect(take(asked)).toEqual([]);
+  await connect(); // the account before never answers
+  nuvra.replayJournal();
+  asked['delete m1 of +31201234567@alpha.test']!(null);
+  await expect.poll(stored).toBe(0);
+});
+
+test('what one account has removed stays with the others of the phone', async () => {
+  const { asked, connect, nuvra } = await openServer();
+  await nuvra._changeState({ account: null });
+  nuvra.addJournal(BOB, 'removeConversation');
+  await connect(CAROL);
+  nuvra.replayJournal();
+  expect(take(asked)).toEqual([]);
+  await connect();
+  nuvra.replayJournal();
+  expect(take(asked)).toEqual([`remove ${BOB}`]);
+});
+
+test('that a chat was read is said once, after catching up, and only while it is true', async () => {
+  const { asked, nuvra, phone } = await openServer();
+  nuvra.syncRequested = true;
+  nuvra.addJournal(BOB, 'readConversation');
+  nuvra.addJournal(BOB, 'readConversation');
+  nuvra.addJournal(CAROL, 'readConversation');
+  expect(take(asked)).toEqual([]);
+  await nuvra._changeState({ selectedContact: null });
+  await phone.hear('new', { sender: CAROL });
+  await expect.poll(() => nuvra.lookupContact(CAROL)?.unread).toHaveLength(1);
+  nuvra.syncRequested = false;
+  nuvra.replayJournal();
+  expect(take(asked)).toEqual([`read ${BOB}`]);
+  expect(Object.values(nuvra.outgoingJournalEntries)).toHaveLength(1);
+});
