@@ -13,6 +13,8 @@ export interface ContactForm {
   organization?: string;
   email?: string;
   tags?: string[];
+  /** What the form opened with: a mark that came or went since then is no change of the user's. */
+  tagsBefore?: string[];
   /** The phone book's id of the entry that the contact is made from; either name. */
   recordID?: string;
   ab_id?: string;
@@ -42,7 +44,7 @@ export function completeAddress(typed: string, defaultDomain: string): string {
 export function filledIn(contact: Contact, form: ContactForm, context: FormContext): Contact {
   const { address, isNew, isOwn } = context;
   const cardId = isNew ? (form.recordID ?? form.ab_id) : undefined;
-  let tags = isOwn ? contact.tags : (form.tags ?? contact.tags);
+  let tags = isOwn ? contact.tags : editedTags(contact.tags, form);
   if (isNew && address.startsWith('+')) tags = withTag(tags, 'tel');
   if (cardId) tags = withTag(tags, 'ab');
   return {
@@ -59,6 +61,14 @@ export function filledIn(contact: Contact, form: ContactForm, context: FormConte
       ? merged(contact.localProperties, form.localProperties)
       : contact.localProperties,
   };
+}
+
+function editedTags(stored: string[], { tags, tagsBefore }: ContactForm): string[] {
+  if (!tags) return stored;
+  const present = stored.map((tag) => tag.trim().toLowerCase());
+  const before = tagsBefore ?? present;
+  const kept = present.filter((tag) => tags.includes(tag) || !before.includes(tag));
+  return [...kept, ...tags.filter((tag) => !before.includes(tag) && !kept.includes(tag))];
 }
 
 function allAddresses(typed: readonly string[], { address, defaultDomain }: FormContext): string[] {

@@ -78,6 +78,13 @@ test('an edited contact keeps what the form does not show, and moves to its new 
   expect(await account.values(`select uri from contacts where contact_id = 'b'`)).toEqual(['bobby@alpha.test']);
 });
 
+test('a call that is missed while the form is open keeps its mark', async () => {
+  const { bob, nuvra } = await withBob({ tags: 'Favorite,work,missed' });
+  const form = { uri: BOB, tags: ['missed', 'family', 'calls'], tagsBefore: ['favorite', 'calls'] };
+  await nuvra.saveContactByUser(form, bob());
+  await expect.poll(() => bob().tags).toEqual(['work', 'missed', 'family']);
+});
+
 test('the user has one name, whatever the form says about tags', async () => {
   const account = await withBob({ uri: OWN, contact_id: 'me', name: 'Alice', tags: 'favorite' });
   const { nuvra } = account;

@@ -12,6 +12,8 @@ export interface DialogWindowProps {
   onBack(): void;
   /** A tap beside the dialog; nothing happens without it. */
   onBackdropPress?: (() => void) | undefined;
+  /** What a screen reader calls that tap. */
+  backdropLabel?: string;
   children: ReactNode;
 }
 
@@ -19,7 +21,13 @@ export interface DialogWindowProps {
  * A dimmed window over the whole app that fades in and out, with its content in the middle and clear of the keyboard.
  * The content begins anew with every opening. Closed, it costs next to nothing: screens keep dozens of them.
  */
-export function DialogWindow({ visible, onBack, onBackdropPress, children }: DialogWindowProps): ReactElement {
+export function DialogWindow({
+  visible,
+  onBack,
+  onBackdropPress,
+  backdropLabel = 'Close',
+  children,
+}: DialogWindowProps): ReactElement {
   const opening = useOpenings(visible);
   useBackButton(visible, onBack);
   return (
@@ -31,7 +39,7 @@ export function DialogWindow({ visible, onBack, onBackdropPress, children }: Dia
       onRequestClose={onBack}
     >
       <Portal.Host>
-        <Backdrop onPress={onBackdropPress}>
+        <Backdrop label={backdropLabel} onPress={onBackdropPress}>
           <Content key={opening} visible={visible}>
             {children}
           </Content>
@@ -41,12 +49,20 @@ export function DialogWindow({ visible, onBack, onBackdropPress, children }: Dia
   );
 }
 
-function Backdrop({ onPress, children }: { onPress: (() => void) | undefined; children: ReactNode }): ReactElement {
+function Backdrop({
+  label,
+  onPress,
+  children,
+}: {
+  label: string;
+  onPress: (() => void) | undefined;
+  children: ReactNode;
+}): ReactElement {
   const covered = useCoveredByKeyboard();
   return (
     <View style={[modalStyles.overlay, { paddingBottom: 16 + covered }]}>
       {onPress ? (
-        <Pressable role="button" aria-label="Close" tabIndex={-1} style={StyleSheet.absoluteFill} onPress={onPress} />
+        <Pressable role="button" aria-label={label} tabIndex={-1} style={StyleSheet.absoluteFill} onPress={onPress} />
       ) : null}
       {children}
     </View>

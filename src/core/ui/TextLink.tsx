@@ -5,16 +5,18 @@ import { useModalColors } from './paperTheme';
 
 export interface TextLinkProps {
   children: string;
+  /** For a screen reader, where the text alone says too little. */
+  label?: string;
   onPress(): void;
   color?: string;
 }
 
-export function TextLink({ children, onPress, color }: TextLinkProps): ReactElement {
+export function TextLink({ children, label = children, onPress, color }: TextLinkProps): ReactElement {
   const { link } = useModalColors();
   return (
     <Pressable
       role="link"
-      aria-label={children}
+      aria-label={label}
       onPress={onPress}
       style={({ pressed }) => [styles.link, pressed && styles.pressed]}
     >

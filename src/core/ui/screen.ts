@@ -25,19 +25,27 @@ export function useBackButton(active: boolean, pressed: () => void): void {
   }, [active]);
 }
 
+const AWAY = Number.POSITIVE_INFINITY;
+
 /** How much of the app's window the keyboard covers: nothing on a phone that makes the window smaller instead. */
 export function useCoveredByKeyboard(): number {
   const { height } = useWindowSize();
-  const [top, setTop] = useState(Number.POSITIVE_INFINITY);
+  return Math.max(0, height - useKeyboardTop());
+}
+
+export const useKeyboardVisible = (): boolean => useKeyboardTop() < AWAY;
+
+function useKeyboardTop(): number {
+  const [top, setTop] = useState(AWAY);
   useEffect(() => {
     const shown = phone.keyboard.onShow((keyboard) => setTop(keyboard.top));
-    const hidden = phone.keyboard.onHide(() => setTop(Number.POSITIVE_INFINITY));
+    const hidden = phone.keyboard.onHide(() => setTop(AWAY));
     return () => {
       shown.remove();
       hidden.remove();
     };
   }, []);
-  return Math.max(0, height - top);
+  return top;
 }
 
 /** Timers and listeners that end with the component. */

@@ -5,13 +5,21 @@ import { SwitchAccountModal } from '../../accounts/SwitchAccountModal';
 import { ConfirmActionModal } from '../../core/ui/ConfirmActionModal';
 import { ExportPrivateKeyModal } from '../../keys/ExportPrivateKeyModal';
 import { GenerateKeysModal } from '../../keys/GenerateKeysModal';
+import { DeleteFileTransfers } from '../../transfer/DeleteFileTransfers';
+import { DeleteHistoryModal } from '../../transfer/DeleteHistoryModal';
+import { FreeUpSpaceModal } from '../../transfer/FreeUpSpaceModal';
+import { RefetchMessagesModal } from '../../transfer/RefetchMessagesModal';
+import { ContactDialogs } from './ContactDialogs';
+import { hasMessages, isOwnAddress } from './menuFacts';
 import type { NavigationBar } from './NavigationBar';
 
 /** Every dialog that the menus open. */
 export const NavigationBarModals = ({ bar }: { bar: NavigationBar }): ReactElement => (
   <>
     <AccountDialogs bar={bar} />
+    <ContactDialogs bar={bar} />
     <KeyDialogs bar={bar} />
+    <StorageDialogs bar={bar} />
     <ConfirmActionModal
       visible={bar.state.confirmDialog !== null}
       {...bar.state.confirmDialog}
@@ -71,3 +79,45 @@ const KeyDialogs = ({ bar: { closeKeyExport, props, state, turn } }: { bar: Navi
     />
   </>
 );
+
+function StorageDialogs({ bar: { props, state, turn } }: { bar: NavigationBar }): ReactElement {
+  const { accountId, selectedContact } = props;
+  const uri = selectedContact?.uri ?? null;
+  return (
+    <>
+      <DeleteHistoryModal
+        show={state.showDeleteHistoryModal}
+        close={() => turn('showDeleteHistoryModal', false)}
+        uri={uri}
+        defaultDomain={props.defaultDomain}
+        hasMessages={hasMessages(selectedContact, props.messages)}
+        deleteMessages={props.deleteMessages}
+        filteredMessageIds={props.filteredMessageIds}
+        selectedContact={selectedContact}
+        myself={!uri || isOwnAddress(uri, accountId)}
+      />
+      <FreeUpSpaceModal
+        show={state.showFreeUpSpaceModal}
+        close={() => turn('showFreeUpSpaceModal', false)}
+        loadInventory={props.loadFreeSpaceInventory}
+        freeUpSpace={props.freeUpSpace}
+      />
+      <RefetchMessagesModal
+        show={state.showRefetchMessagesModal}
+        close={() => turn('showRefetchMessagesModal', false)}
+        refetchMessages={props.refetchMessages}
+        selectedContact={selectedContact}
+      />
+      <DeleteFileTransfers
+        show={state.showDeleteFileTransfers}
+        close={() => turn('showDeleteFileTransfers', false)}
+        selectedContact={selectedContact}
+        uri={uri}
+        deleteFilesFunc={props.deleteFiles}
+        transferedFiles={props.transferedFiles}
+        transferedFilesSizes={props.transferedFilesSizes}
+        getTransferedFiles={props.getTransferedFiles}
+      />
+    </>
+  );
+}

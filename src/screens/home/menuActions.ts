@@ -1,5 +1,4 @@
 import type { Contact } from '../../contacts/contact';
-import { isConferenceUri } from '../../foundation/addresses';
 import { phone } from '../../platform/phone';
 import type { DialogFlag } from './barState';
 import { roomOfTwo } from './conferenceRoom';
@@ -48,10 +47,8 @@ const actions = {
   shareConferenceLinkModal: open('showConferenceLinkModal'),
 
   displayName: (bar) => bar.openContactEditor(),
-  editContact: withContact(({ uri }, bar) => {
-    if (isConferenceUri(uri, bar.props.defaultConferenceDomain)) bar.turn('showEditConferenceModal', true);
-    else bar.openContactEditor();
-  }),
+  editContact: (bar) => bar.openContactEditor(),
+  editConference: open('showEditConferenceModal'),
   showPublicKey: (bar) => bar.openContactEditor({ showPublicKey: true }),
 
   exportPrivateKey: (bar) => (bar.props.publicKey ? exportKey(bar, false) : bar.props.showImportModal()),

@@ -130,7 +130,8 @@ export function contactMenu(facts: ContactMenuFacts): MenuEntry[] {
   const isPerson = !isAnonymous && !isMyself && !isFolded;
   const canBeDeleted = !isInCall && !isFavorite && !isMyself && !isFolded;
   return entries([
-    [!isAnonymous && !isFolded, isConference ? 'Configure...' : 'Edit contact...', 'editContact', 'account'],
+    [!isAnonymous && !isFolded && !isConference, 'Edit contact...', 'editContact', 'account'],
+    [!isAnonymous && !isFolded && isConference, 'Configure...', 'editConference', 'account'],
     [!isAnonymous && !isConference && !isFolded, 'Do Not Disturb...', 'doNotDisturb', 'bell-off-outline'],
     [isCallable && !isFolded, 'divider'],
     [isCallable && !facts.hasCallButtons, 'Audio call', 'audio', 'phone'],

@@ -1,0 +1,83 @@
+import { type ReactElement, useEffect, useRef, useState } from 'react';
+import type { ContactForm } from '../../contacts/contactForm';
+import { DialogButton } from '../../core/ui/DialogButton';
+import { DialogCard } from '../../core/ui/DialogCard';
+import { DialogWindow } from '../../core/ui/DialogWindow';
+import { Field, type FieldHandle } from '../../core/ui/Field';
+import { isUsableContactAddress } from '../../foundation/addresses';
+import { phone } from '../../platform/phone';
+import { newAddress } from './contactFormRules';
+
+/** The dialog has faded in by then, and the keyboard comes up under a field that stands still. */
+const FOCUS_AFTER_MS = 250;
+
+export interface AddContactFormProps {
+  close(): void;
+  saveContactByUser(form: ContactForm): unknown;
+  defaultDomain: string;
+  /** What the form begins with. */
+  displayName?: string;
+  uri?: string;
+  organization?: string;
+  /** Of the phone-book entry that the contact is made from. */
+  recordID?: string;
+  tags?: string[];
+}
+
+export const AddContactModal = ({ show, ...form }: AddContactFormProps & { show: boolean }): ReactElement => (
+  <DialogWindow visible={show} onBack={form.close} onBackdropPress={form.close}>
+    <AddContactForm {...form} />
+  </DialogWindow>
+);
+
+function AddContactForm({ close, defaultDomain, saveContactByUser, ...first }: AddContactFormProps): ReactElement {
+  const { organization = '', recordID, tags } = first;
+  const [uri, setUri] = useState(first.uri ?? '');
+  const [displayName, setDisplayName] = useState(first.displayName ?? '');
+  const isUsable = isUsableContactAddress(uri, defaultDomain);
+
+  const address = useRef<FieldHandle>(null);
+  useEffect(() => {
+    const timer = phone.timers.after(FOCUS_AFTER_MS, () => address.current?.focus());
+    return () => phone.timers.cancel(timer);
+  }, []);
+
+  function save(): void {
+    if (!isUsable) return;
+    console.log('Add contact', uri);
+    saveContactByUser({ uri, displayName, organization, email: '', recordID, tags });
+    close();
+  }
+  return (
+    <DialogCard
+      title="Add contact"
+      buttons={
+        <>
+          <DialogButton mode="outlined" label="Cancel" onPress={close} />
+          <DialogButton icon="content-save" label="Save" disabled={!isUsable} onPress={save} />
+        </>
+      }
+    >
+      <Field
+        label="Display name"
+        value={displayName}
+        onChangeText={setDisplayName}
+        autoCapitalize="words"
+        autoCorrect={false}
+        returnKeyType="next"
+        submitBehavior="submit"
+        onSubmitEditing={() => address.current?.focus()}
+      />
+      <Field
+        ref={address}
+        label="Enter SIP address"
+        value={uri}
+        onChangeText={(text) => setUri(newAddress(text))}
+        autoCapitalize="none"
+        autoCorrect={false}
+        returnKeyType="done"
+        onSubmitEditing={save}
+      />
+    </DialogCard>
+  );
+}

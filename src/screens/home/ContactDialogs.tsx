@@ -1,0 +1,48 @@
+import type { ReactElement } from 'react';
+import { PreferencesModal } from '../../diagnostics/PreferencesModal';
+import { AddContactModal } from '../contacts/AddContactModal';
+import { EditContactModal } from '../contacts/EditContactModal';
+import { isOwnAddress } from './menuFacts';
+import type { NavigationBar } from './NavigationBar';
+
+/** The forms for contacts, for the user's own account and for the preferences. */
+export function ContactDialogs({ bar }: { bar: NavigationBar }): ReactElement {
+  const { props, state, turn } = bar;
+  const { accountId } = props;
+  const edited = state.editTarget ?? props.selectedContact;
+  const myself = !edited || isOwnAddress(edited.uri, accountId);
+  return (
+    <>
+      <AddContactModal
+        show={state.showAddContactModal}
+        close={() => turn('showAddContactModal', false)}
+        saveContactByUser={props.saveContactByUser}
+        defaultDomain={props.defaultDomain}
+      />
+      <EditContactModal
+        {...props}
+        show={state.showEditContactModal}
+        close={bar.closeContactEditor}
+        selectedContact={edited}
+        myself={myself}
+        uri={edited?.uri ?? accountId}
+        displayName={edited?.name ?? props.displayName}
+        organization={edited?.organization ?? props.organization}
+        email={edited?.email ?? props.email}
+        publicKey={state.showPublicKey ? props.publicKey : null}
+        myPhoneNumber={props.myAccountPhoneNumber}
+        setMyPhoneNumber={props.setMyAccountPhoneNumber}
+        openPaymentInfoModal={props.openPaymentInfoModalCredit}
+        openDeleteAccount={() => {
+          bar.closeContactEditor();
+          turn('showDeleteAccountModal', true);
+        }}
+      />
+      <PreferencesModal
+        {...props}
+        show={state.showPreferencesModal}
+        close={() => turn('showPreferencesModal', false)}
+      />
+    </>
+  );
+}
