@@ -12,6 +12,10 @@ afterEach(() => vi.restoreAllMocks());
 const FILE = 'application/nuvra-file-transfer';
 const BOB = addressOf('bob');
 
+/** Meanwhile no file loads by itself, unless it is seen. */
+const inStep = ({ nuvra }: Handset): Promise<void> =>
+  expect.poll(() => nuvra.state).toMatchObject({ journalSyncActive: false, syncConversations: false });
+
 /** With the other's chat open, and their key at hand. */
 async function talkTo({ nuvra }: Handset, name: Name): Promise<void> {
   const contact = nuvra.newContact(addressOf(name), name) as Contact;
@@ -25,7 +29,7 @@ async function talkTo({ nuvra }: Handset, name: Name): Promise<void> {
 async function twoInTouch(): Promise<{ town: Town; alice: Handset; bob: Handset }> {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
-  await Promise.all([talkTo(alice, 'bob'), talkTo(bob, 'alice')]);
+  await Promise.all([talkTo(alice, 'bob'), talkTo(bob, 'alice'), inStep(bob)]);
   return { town, alice, bob };
 }
 
@@ -192,6 +196,8 @@ test('a download survives a lost network, and a closed app', async () => {
   bob.loseNetwork();
   await expect.poll(() => bob.nuvra.canSend()).toBe(false);
   bob.regainNetwork();
+  await bob.registered();
+  await inStep(bob);
   expect((await arrived(bob)).map(([name]) => name)).toEqual(['a.pdf']);
 
   await comes('b.pdf');

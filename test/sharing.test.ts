@@ -27,6 +27,8 @@ async function openChat(handset: Handset, name: Name): Promise<void> {
   await befriend(handset, name);
   handset.nuvra.selectChatContact(addressOf(name));
   await expect.poll(() => handset.nuvra.state.selectedContact?.uri).toBe(addressOf(name));
+  // Until then no file loads by itself, unless it is seen.
+  await expect.poll(() => handset.nuvra.state).toMatchObject({ journalSyncActive: false, syncConversations: false });
 }
 
 const records = async ({ nuvra }: Handset): Promise<FileTransferMetadata[]> => {

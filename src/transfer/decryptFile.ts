@@ -41,6 +41,8 @@ export const decrypting = operations({
     }
     await this._noteOpened(account, transfer, path);
     await phone.files.remove(`${path}.asc`).catch(() => undefined);
+    const { size } = await phone.files.stat(path);
+    if (this._isSignedIn(account)) this.updateStorageForContact(peerOf(account, transfer), sealed.size, size);
   },
 
   async _noteOpened(account: string, transfer: FileTransferMetadata, path: string): Promise<void> {

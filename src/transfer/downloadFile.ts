@@ -33,7 +33,7 @@ export const downloading = operations({
     if (cancel) return running && this._pauseDownload(account, transfer, running);
     if (!transfer.url) return;
     if (running) return console.log('Download already in progress for', id, '- ignoring tap');
-    await this._whileDownloading(id, async (over) => {
+    await this._whileDownloading(transfer, async (over) => {
       if (isEncryptedTransfer(transfer) && !(await this._keysOnceKnown())?.private) return;
       const older = await loadLocalCopy(account, transfer);
       if (older && !byUser) return this._useLocalCopy(account, transfer, older);
@@ -45,7 +45,9 @@ export const downloading = operations({
     });
   },
 
-  async _whileDownloading(id: string, work: (over: AbortSignal) => Promise<void>): Promise<void> {
+  /** What has come sealed is opened afterwards: then there is nothing left to pause. */
+  async _whileDownloading(transfer: FileTransferMetadata, work: (over: AbortSignal) => Promise<void>): Promise<void> {
+    const id = transfer.transfer_id;
     const request = new AbortController();
     this.downloadRequests.set(id, request);
     try {
@@ -54,8 +56,9 @@ export const downloading = operations({
       timestampedLog('[file]', id, 'was not fetched:', (error as Error).message);
     } finally {
       this.downloadRequests.delete(id);
-      this._endTransferProgress(id);
+      if (!this.decryptRequests.has(id)) this._endTransferProgress(id);
     }
+    if (transfer.local_url?.endsWith('.asc') && !transfer.error) await this.decryptFile(transfer);
   },
 
   async _pauseDownload(account: string, transfer: FileTransferMetadata, running: AbortController): Promise<void> {
@@ -106,7 +109,6 @@ export const downloading = operations({
     const { size } = await phone.files.stat(path);
     if (this._isSignedIn(account)) this.updateStorageForContact(peerOf(account, transfer), older?.size ?? 0, size);
     await this._changeTransfer(account, transfer, { local_url: path, filename });
-    if (path.endsWith('.asc')) await this.decryptFile(transfer);
   },
 
   async _downloadFailed({ account, older, transfer }: Download, failure: FetchError): Promise<void> {
@@ -140,7 +142,7 @@ export const downloading = operations({
   },
 
   async _finishDownload(account: string, transfer: FileTransferMetadata): Promise<void> {
-    await this._whileDownloading(transfer.transfer_id, async (over) =>
+    await this._whileDownloading(transfer, async (over) =>
       this._download({ account, transfer, over, older: await loadLocalCopy(account, transfer) }),
     );
   },

@@ -1,5 +1,5 @@
+import { Belongings } from '../foundation/belongings';
 import { phone } from '../platform/phone';
-import type { Subscription } from '../platform/subscription';
 
 export interface FetchError extends Error {
   /** The server's status; 0 when there was no answer. */
@@ -22,13 +22,16 @@ export async function fetchWhenOnline(id: string, url: string, destination: stri
   }
 }
 
-async function untilOnline(over: AbortSignal): Promise<void> {
-  let watch: Subscription | null = null;
-  await new Promise<void>((online) => {
-    watch = phone.network.onState(({ connected }) => connected && online());
-    over.addEventListener('abort', () => online(), { once: true });
+function untilOnline(over: AbortSignal): Promise<void> {
+  return new Promise((online) => {
+    const watch = new Belongings();
+    const go = (): void => {
+      watch.release();
+      online();
+    };
+    watch.add(phone.network.onState(({ connected }) => connected && go()));
+    over.addEventListener('abort', go, { once: true });
   });
-  (watch as Subscription | null)?.remove();
 }
 
 /** Joins a download that is on its way already. Aborted, it ends, and leaves nothing behind. */
