@@ -118,7 +118,7 @@ const styles = StyleSheet.create({
   day: { backgroundColor: '#F7F8FA', borderBottomColor: 'rgba(0,0,0,0.12)' },
   night: { backgroundColor: '#1A1A1A', borderBottomColor: 'rgba(255,255,255,0.14)' },
   row: { flexDirection: 'row', alignItems: 'center', minHeight: 40 },
-  title: { width: 52, paddingLeft: 12, fontSize: 10, letterSpacing: 0.5, textTransform: 'uppercase' },
+  title: { width: 60, paddingLeft: 12, fontSize: 10, letterSpacing: 0.5, textTransform: 'uppercase' },
   empty: { fontSize: 13, paddingHorizontal: 8 },
   pills: { alignItems: 'center', gap: 6, paddingRight: 12 },
   pill: { height: 30, justifyContent: 'center', paddingHorizontal: 12, borderRadius: 15, borderWidth: 1 },
