@@ -24,7 +24,6 @@ const isText = ({ contentType }: JournalEntry): boolean => contentType === 'text
 export const journalMessages = operations({
   /** By the entry that completes each: long texts come in pieces. */
   async _readJournalMessages(replay: Replay, entries: JournalEntry[]): Promise<Map<JournalEntry, JournalMessage>> {
-    await this._lookUpStored(replay, entries);
     const lacking = entries.filter((entry) => this._isWorthReading(replay, entry));
     const opened = await this._openEntries(lacking);
     const messages = new Map<JournalEntry, JournalMessage>();

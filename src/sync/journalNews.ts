@@ -41,7 +41,8 @@ export const journalNews = operations({
     if (outcomes.includes('failed')) await this._checkDatabase(replay.account);
     news.forEach((one, index) => {
       if (outcomes[index] !== 'stored') return;
-      replay.news.set(one.peer, !one.isOwn || replay.news.get(one.peer) === true);
+      const isHeard = one.isMessage && !one.isOwn;
+      replay.news.set(one.peer, isHeard || replay.news.get(one.peer) === true);
       one.follow();
     });
   },
@@ -65,9 +66,10 @@ export const journalNews = operations({
       messages[0]!.contacts().map((contact) => ({ contact, messages })),
     );
     const lastSeen = await this._secondsOf(told.map(({ contact }) => contact.lastMessageId));
+    if (!this._isSignedIn(account)) return;
     for (const { contact, messages } of told) addNews(contact, messages, lastSeen);
     const contacts = [...new Set(told.map(({ contact }) => contact))];
-    await Promise.all(contacts.map(this._saveFromJournal));
+    await Promise.all(contacts.map((contact) => this._saveFromJournal(account, contact)));
   },
 
   /** Who was deleted and has written since is back, as if the message had come live. */
@@ -86,8 +88,9 @@ export const journalNews = operations({
     return new Map(rowsOf(result).map((row) => [String(row['msg_id']), Number(row['unix_timestamp'])]));
   },
 
-  async _saveFromJournal(contact: Contact): Promise<void> {
-    if (!(await this._journalContactUnchanged(contact))) await this.saveNuvraContact(contact.uri, contact, 'journal');
+  async _saveFromJournal(account: string, contact: Contact): Promise<void> {
+    if ((await this._journalContactUnchanged(contact)) || !this._isSignedIn(account)) return;
+    await this.saveNuvraContact(contact.uri, contact, 'journal');
   },
 });
 

@@ -5,6 +5,7 @@ import { parseMetadataRecord } from '../messaging/metadataRecords';
 import type { JournalEntry } from '../nuvrartc/types';
 import { journalRemovals } from './journalOperations';
 import type { Replay } from './journalReplay';
+import type { RemovalTimes } from './removalNotes';
 
 export const CONVERSATION_READ = 'application/nuvra-conversation-read';
 const CALL_RECORD = 'application/tesmo-call-detail-record';
@@ -36,13 +37,19 @@ export const journalNotices = operations({
     const isPassing = passing.has(contentType) || isControlType(contentType) || journalRemovals.has(contentType);
     if (isPassing || (isOwn && contentType === PRIVATE_KEY) || content.startsWith('?OTR')) return false;
     if (deleted.messages.has(id) || this.isBlockedUri(sender.uri)) return false;
-    const peer = isOwn ? receiver : sender.uri;
-    return Date.parse(time) > (deleted.conversations.get(peer.toLowerCase()) ?? 0);
+    return Date.parse(time) > this._removedUntil(deleted.conversations, isOwn ? receiver : sender.uri);
+  },
+
+  /** 0 for a conversation that never was. */
+  _removedUntil(removals: RemovalTimes, address: string): number {
+    if (removals.size === 0) return 0;
+    const forms = [address, ...this._phoneNumberVariants(address)];
+    return Math.max(...forms.map((form) => removals.get(form.toLowerCase()) ?? 0));
   },
 
   /** Tells a recording of a call, which travels between the user's own devices, to whom it belongs. */
-  async _placeRecording({ content, contentType, sender }: JournalEntry): Promise<void> {
-    if (contentType !== METADATA || !this._isOwnAddress(sender.uri)) return;
+  async _placeRecording({ stored }: Replay, { content, contentType, id, sender }: JournalEntry): Promise<void> {
+    if (contentType !== METADATA || stored.has(id) || !this._isOwnAddress(sender.uri)) return;
     const record = parseMetadataRecord(content);
     if (record?.action === 'call_recording') await this.placeCallRecording(record);
   },

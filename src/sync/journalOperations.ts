@@ -1,4 +1,3 @@
-import type { Contact } from '../contacts/contact';
 import { operations } from '../core/operations';
 import type { Nuvra } from '../core/Nuvra';
 import { timestampedLog } from '../foundation/log';
@@ -23,7 +22,7 @@ export const journalRemovals: ReadonlyMap<string, Operation> = new Map([
     own(async (root, { content, id }) => void (await root.applyMessagesBulkDelete(content, 'journal', id))),
   ],
   ['application/nuvra-files-purge', own((root, { content, id }) => root.applyFilesPurge(content, 'journal', id))],
-  ['application/nuvra-message-remove', (root, entry) => root._followMessageRemoval(entry)],
+  ['application/nuvra-message-remove', (root, entry, replay) => root._followMessageRemoval(entry, replay)],
   [
     'application/nuvra-conversation-remove',
     own((root, entry, replay) => root._followConversationRemoval(entry, replay)),
@@ -44,13 +43,13 @@ const textOf = (value: unknown): string => (typeof value === 'string' ? value : 
 
 /** What the user has removed on other devices, and what peers have taken back. */
 export const journalOperations = operations({
-  async _followMessageRemoval(entry: JournalEntry): Promise<void> {
+  async _followMessageRemoval(entry: JournalEntry, { account }: Replay): Promise<void> {
     const { contact, messageId } = subjectOf(entry);
     const isOwn = this._isOwnAddress(entry.sender.uri);
     const peer = isOwn ? contact : entry.sender.uri;
     if (!messageId || (!isOwn && !(await this._wasWrittenBy(peer, messageId)))) return;
-    await this.deleteMessageSync(messageId, peer);
-    for (const one of this.lookupContacts(peer)) await this._forgetInContact(one, messageId);
+    if (this._isSignedIn(account)) await this.deleteMessageSync(messageId, peer);
+    if (this._isSignedIn(account)) await this._forgetInContacts([peer], new Set([messageId]));
   },
 
   /** Nobody takes back what others wrote. */
@@ -62,22 +61,14 @@ export const journalOperations = operations({
     return rows.length > 0;
   },
 
-  async _forgetInContact(contact: Contact, id: string): Promise<void> {
-    const wasLast = contact.lastMessageId === id;
-    if (!wasLast && !contact.unread.includes(id)) return;
-    contact.unread = contact.unread.filter((one) => one !== id);
-    if (wasLast) Object.assign(contact, await this._lastTextMessageFor(contact));
-    await this.saveNuvraContact(contact.uri, contact, 'journal');
-  },
-
   /** The journal repeats removals: only one that is later than all before has anything to say. */
   async _followConversationRemoval(entry: JournalEntry, { account, removed }: Replay): Promise<void> {
     const address = subjectOf(entry).contact.toLowerCase();
     const time = entry.timestamp.getTime();
-    const known = Math.max(this._conversationRemoveFloor ?? Date.now(), removed.get(address) ?? 0);
+    const known = Math.max(this._conversationRemoveFloor ?? Date.now(), this._removedUntil(removed, address));
     if (!address || !(time > known)) return;
     for (const { timestamp, uri } of this.lookupContacts(address))
-      if (timestamp.getTime() < time) await this.removeConversation(uri, time);
+      if (timestamp.getTime() < time && this._isSignedIn(account)) await this.removeConversation(uri, time);
     await removedConversations.note(account, [address], time);
   },
 });

@@ -7,6 +7,12 @@ import { subjectOf } from './journalOperations';
 import type { Replay } from './journalReplay';
 import { CONVERSATION_READ } from './journalNotices';
 
+interface Reading {
+  until: Date;
+  /** Ids of what came after it, whatever its date says. */
+  later: string[];
+}
+
 /** Conversations that the user has read on other devices. */
 export const journalReads = operations({
   /** By conversation, the latest of these entries that says so. */
@@ -27,34 +33,36 @@ export const journalReads = operations({
   },
 
   /** Takes what was stored before out of the unread. */
-  async _followReads(entries: readonly JournalEntry[]): Promise<void> {
+  async _followReads({ account }: Replay, entries: readonly JournalEntry[]): Promise<void> {
     for (const [contact, read] of this._readsAmong(entries)) {
+      if (!this._isSignedIn(account)) return;
       // A message that its sender's phone had held back may be dated before, and still be new.
       const later = entries.filter(({ time }) => time > read.time).map(({ id }) => id);
-      await this._markRead(contact, read.timestamp, later);
+      await this._markRead(account, contact, { until: read.timestamp, later });
     }
   },
 
-  async _markRead(address: string, until: Date, later: string[]): Promise<void> {
-    const { accountId } = this.state;
+  async _markRead(account: string, address: string, { later, until }: Reading): Promise<void> {
     const contacts = this.lookupContacts(address);
     const senders = this._addressesOf(contacts[0] ?? address).map(canonicalPeerUri);
     await this.ExecuteQuery(
       `update messages set received = 2
        where account = ? and from_uri in (select value from json_each(?)) and to_uri = ? and direction = 'incoming'
          and received < 2 and unix_timestamp <= ? and msg_id not in (select value from json_each(?))`,
-      [accountId, JSON.stringify(senders), canonicalPeerUri(accountId), secondsOf(until), JSON.stringify(later)],
+      [account, JSON.stringify(senders), canonicalPeerUri(account), secondsOf(until), JSON.stringify(later)],
     );
-    for (const contact of contacts) if (contact.unread.length > 0) await this._keepUnread(contact, until, later);
+    const unread = contacts.filter((contact) => contact.unread.length > 0);
+    for (const contact of unread) await this._keepUnread(account, contact, { until, later });
   },
 
   /** Only what is later stays unread. */
-  async _keepUnread(contact: Contact, until: Date, later: string[]): Promise<void> {
+  async _keepUnread(account: string, contact: Contact, { later, until }: Reading): Promise<void> {
     const result = await this.ExecuteQuery(
       `select msg_id from messages
        where account = ? and msg_id in (select value from json_each(?)) and unix_timestamp > ?`,
-      [this.state.accountId, JSON.stringify(contact.unread), secondsOf(until)],
+      [account, JSON.stringify(contact.unread), secondsOf(until)],
     );
+    if (!this._isSignedIn(account)) return;
     const kept = new Set([...later, ...rowsOf(result).map((row) => String(row['msg_id']))]);
     const { lastCallId, lastCallTimestamp } = contact;
     if (lastCallId && lastCallTimestamp && lastCallTimestamp > until) kept.add(lastCallId);

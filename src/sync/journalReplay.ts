@@ -77,8 +77,9 @@ export const journalReplay = operations({
 
   async _applyPage(replay: Replay, entries: JournalEntry[]): Promise<void> {
     this._noteReads(replay, entries); // of a page that was left from an earlier run
+    await this._lookUpStored(replay, entries);
     // Notes on recordings come first: they say where the recordings belong.
-    for (const entry of entries) await this._placeRecording(entry);
+    for (const entry of entries) await this._placeRecording(replay, entry);
     await this._endJournalMeetings(entries);
     const kept = entries.filter((entry) => this._isKept(replay, entry));
     const complete = await this._readJournalMessages(replay, kept);
@@ -87,16 +88,17 @@ export const journalReplay = operations({
       const message = complete.get(entry);
       if (message) messages.push(message);
       const remove = journalRemovals.get(entry.contentType);
-      if (!remove) this._takeNotice(entry);
-      if (!remove) continue;
+      if (!remove) {
+        this._takeNotice(entry);
+        continue;
+      }
       await this._takeJournalMessages(replay, messages);
       messages = [];
-      if (!this._isSignedIn(replay.account)) return;
-      await remove(this, entry, replay);
+      if (this._isSignedIn(replay.account)) await remove(this, entry, replay);
     }
     await this._takeJournalMessages(replay, messages);
+    await this._followReads(replay, entries);
     if (!this._isSignedIn(replay.account)) return;
-    await this._followReads(entries);
     await this._takePublicKeys(entries);
     const { id, time } = entries.at(-1)!;
     await this.saveLastSyncId(id, true, time);
@@ -104,7 +106,6 @@ export const journalReplay = operations({
 
   async _endReplay(replay: Replay): Promise<void> {
     for (const note of replay.autoAnswers.values()) this.handleMessageMetadata(replay.account, note);
-    await this.saveLastSyncId(this.lastServerJournalId, true, this.lastServerJournalTimestamp);
     this.refreshNavigationItems();
     await this._showNews(replay.news);
     if (replay.entriesApplied > 0) this._showStorageBanner();

@@ -23,6 +23,7 @@ const refreshes = new Set([
   'meet-local-stop',
   'meet-frozen',
   'bulk-delete',
+  'conversation-remove',
   'restore-messages',
   'journal',
 ]);
