@@ -117,7 +117,7 @@ test('a file that can not be sealed does not leave in plain', async () => {
   expect(await transfers(bob)).toEqual([]);
 });
 
-test('an upload that is taken back ends, also when it has just arrived', async () => {
+test('an upload that is taken back ends, and never begins again', async () => {
   const { town, alice, bob } = await twoInTouch();
   const removal = vi.spyOn(alice.nuvra, 'deleteMessage');
   await town.server.controls.disturbHttp({ path: '/filetransfer', what: { delayMs: 300 }, times: 1 });
@@ -127,7 +127,7 @@ test('an upload that is taken back ends, also when it has just arrived', async (
   expect(removal).toHaveBeenCalledWith(_id, BOB, false);
   await expect.poll(() => alice.nuvra.state.transferProgress).toEqual({});
   await alice.nuvra.uploadFile(metadata as FileTransferMetadata);
-  expect(await transfers(bob)).toEqual([]);
+  expect([...(await transfers(alice)), ...(await transfers(bob))]).toEqual([]);
 });
 
 test('a file whose account leaves while it is being sent waits until the account is back', async () => {

@@ -34,6 +34,11 @@ export const storingOwnCopies = operations({
 
   async _storeOwnCopy(copy: OwnCopy, encrypted: number): Promise<Outcome> {
     const { content, file, message, record } = copy;
+    if (file && this.cancelledUploads.has(message.id)) {
+      // The user has taken it back just when it had arrived.
+      void this.deleteMessage(message.id, message.receiver);
+      return 'refused';
+    }
     const state = columnsOf(message.state);
     if (!state) {
       timestampedLog('[message]', message.id, 'sent from another device is in no state:', message.state);

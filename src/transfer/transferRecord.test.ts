@@ -48,6 +48,15 @@ test('whoever changes a record at the same time undoes nothing', async () => {
   expect(stored).toEqual({ ...others, thumbnail: 'new', duration: 7, width: 4, height: 3 });
 });
 
+test('a file that has arrived just when it was taken back does not come back', async () => {
+  const { hearOwn, nuvra, values } = await openReceiver();
+  const removal = vi.spyOn(nuvra, 'deleteMessage');
+  nuvra.cancelledUploads.add('t1');
+  await hearOwn(JSON.stringify(voice()), { id: 't1', contentType: FILE });
+  expect(removal).toHaveBeenCalledWith('t1', BOB); // also from the other side
+  expect(await values('select msg_id from messages')).toEqual([]);
+});
+
 test('only who has a voice message can say how it looks and how far it was heard', async () => {
   const { hear, nuvra, values } = await openReceiver();
   vi.spyOn(nuvra, 'autoDownloadFile').mockReturnValue();
