@@ -102,6 +102,29 @@ test('what was deleted offline goes from the others, or only from here, and neve
   expect(alice.nuvra.outgoingJournalEntries).toEqual({});
 });
 
+test('a new phone shows the whole conversation as soon as it has the key', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await befriend(alice, 'bob');
+  await befriend(bob, 'alice');
+  const long = Array.from({ length: 900 }, (_, line) => `line ${line}`).join('\n');
+  await write(alice, 'bob', 'hello');
+  await write(bob, 'alice', long, 'long');
+  await write(alice, 'bob', 'bye');
+  await expect.poll(() => texts(alice)).toEqual(['hello', long, 'bye']);
+  bob.nuvra.selectChatContact(ALICE);
+  await expect.poll(() => unread(bob, ALICE)).toEqual([]);
+
+  const tablet = await town.signIn('bob', { phone: 'tablet', isNew: true });
+  await inStep(tablet);
+  await expect.poll(() => tablet.nuvra.state.keys?.private).toBeTruthy();
+  tablet.nuvra.selectChatContact(ALICE);
+  const shown = (): unknown[] => tablet.nuvra.state.contactMessages.map(({ text }) => text);
+  await expect.poll(shown, { timeout: 10_000 }).toEqual(['bye', long, 'hello']);
+  expect(await texts(tablet)).toEqual(['hello', long, 'bye']);
+  await expect.poll(() => tablet.nuvra.lookupContact(ALICE)).toMatchObject({ lastMessage: 'bye', unread: [] });
+});
+
 test('an app that is killed while it catches up goes on where it was, and shows everything once', async () => {
   const town = await openTown();
   const bob = await town.signIn('bob');

@@ -60,6 +60,7 @@ export const journalNews = operations({
       if (others) others.push(one);
       else byPeer.set(one.peer, [one]);
     }
+    for (const [peer, [first]] of byPeer) if (!first!.isOwn) this._forgetPushedMessage(peer);
     await Promise.all([...byPeer].map(([peer, messages]) => this._welcomeBack(peer, messages)));
     if (!this._isSignedIn(account)) return;
     const told = [...byPeer.values()].flatMap((messages) =>

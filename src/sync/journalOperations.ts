@@ -21,7 +21,11 @@ export const journalRemovals: ReadonlyMap<string, Operation> = new Map([
     'application/nuvra-messages-bulk-delete',
     own(async (root, { content, id }) => void (await root.applyMessagesBulkDelete(content, 'journal', id))),
   ],
-  ['application/nuvra-files-purge', own((root, { content, id }) => root.applyFilesPurge(content, 'journal', id))],
+  // Messages don't wait until files are gone.
+  [
+    'application/nuvra-files-purge',
+    own(async (root, { content, id }) => void root.applyFilesPurge(content, 'journal', id)),
+  ],
   ['application/nuvra-message-remove', (root, entry, replay) => root._followMessageRemoval(entry, replay)],
   [
     'application/nuvra-conversation-remove',

@@ -83,7 +83,9 @@ export const journalRequests = operations({
     if (!sync) return Promise.resolve();
     if (page.more) this._awaitPage(sync);
     else sync.stopWaiting();
-    this._journalTurn = this._journalTurn.then(() => this._takePage(sync, page));
+    this._journalTurn = this._journalTurn
+      .then(() => this._takePage(sync, page))
+      .catch((error: Error) => timestampedLog('[journal] not ended in order:', error.message));
     return this._journalTurn;
   },
 

@@ -12,17 +12,22 @@ import type { JournalMessage } from './journalMessages';
 import type { News } from './journalNews';
 import type { Replay } from './journalReplay';
 
-/** What the user got, and what the user has sent from other devices. The rules are those of messages that come live. */
+/**
+ * What the user got, and what the user has sent from other devices: ready to be saved together with the rest of a page.
+ * The rules are those of messages that come live.
+ */
 export const journalRoads = operations({
   /** Null for what is not kept. */
   _newsIn(replay: Replay, message: JournalMessage): News | null {
     const { entry, isOwn, text } = message;
     if (entry.contentType === LOCATION) return this._locationNews(message);
     if (this._isLocationJournalPayload(entry, text)) return null;
-    return isOwn ? this._ownNews(replay, message) : this._incomingNews(replay, message);
+    return isOwn
+      ? this.outgoingMessageFromJournal(replay, message)
+      : this.saveincomingMessageFromJournal(replay, message);
   },
 
-  _incomingNews({ account, readUntil, stored }: Replay, { entry, text }: JournalMessage): News | null {
+  saveincomingMessageFromJournal({ account, readUntil, stored }: Replay, { entry, text }: JournalMessage): News | null {
     const message = readIncoming(entry, text, account);
     if (!message) return null;
     const { contentType, id, isShown, peer, record, timestamp } = message;
@@ -51,7 +56,7 @@ export const journalRoads = operations({
     };
   },
 
-  _ownNews(replay: Replay, { entry, text }: JournalMessage): News | null {
+  outgoingMessageFromJournal(replay: Replay, { entry, text }: JournalMessage): News | null {
     const peer = this._rerouteCallRecording(entry, text) ?? entry.receiver;
     const copy = readOwnCopy(entry, text, replay.account);
     if (!copy) return null;

@@ -159,3 +159,21 @@ test('a message that a push has shown stands in the chat until it comes', async 
   await nuvra.getMessages(contact);
   expect(shown(nuvra)).toEqual(['the real one']);
 });
+
+test('a chat that was opened from outside shows its newest messages before anybody is signed in', async () => {
+  const { message, nuvra, phone } = await offlineAccount();
+  for (let second = 1; second <= 25; second += 1)
+    await message(`m${second}`, BOB, { content: `${second}`, unix_timestamp: second, direction: 'incoming' });
+  const account = [OWN, await phone.secrets.protect('own key')];
+  await nuvra.ExecuteQuery(`insert into accounts (account, private_key, active) values (?, ?, '1')`, account);
+  const selectedContact = nuvra.newContact(BOB, 'Bob');
+  await nuvra._changeState({ accountId: '', selectedContact, chatOpenLoading: true, chatOpenUri: BOB });
+  await nuvra._fastLoadInitialMessages(BOB);
+  expect(shown(nuvra)).toHaveLength(20);
+  expect(shown(nuvra)[0]).toBe('25');
+  expect(nuvra.state).toMatchObject({ chatOpenLoading: false, chatOpenUri: null });
+
+  await message('late', BOB, { content: 'late', unix_timestamp: 30 });
+  await nuvra._fastLoadInitialMessages(BOB);
+  expect(shown(nuvra)[0]).toBe('25'); // the rest is the full loading's
+});

@@ -41,9 +41,14 @@ export const loadingConversation = operations({
       timestampedLog('[message] the conversation with', address, 'was not loaded:', (error as Error).message);
       return [];
     } finally {
-      if (this.state.chatOpenLoading && this._isLatestLoad(address, filter))
-        this.setState({ chatOpenLoading: false, chatOpenUri: null });
+      if (this._isLatestLoad(address, filter)) this._chatIsOpen();
     }
+  },
+
+  /** The spinner of a chat that was opened from outside goes. */
+  _chatIsOpen(): void {
+    const { chatOpenLoading, chatOpenUri } = this.state;
+    if (chatOpenLoading || chatOpenUri) this.setState({ chatOpenLoading: false, chatOpenUri: null });
   },
 
   /** The filter stands for this reading of the conversation: of several the latest counts. */
