@@ -53,6 +53,9 @@ test('a picture shared from another app reaches everybody who was picked, also a
   await expect.poll(() => nuvra.state.selectedContacts).toEqual([BOB, CAROL]);
   alice.phone.home();
   alice.phone.openApp();
+  vi.spyOn(nuvra, 'sendMessage').mockResolvedValueOnce(false).mockResolvedValueOnce(false); // the phone is full
+  await nuvra.shareContent();
+  expect(nuvra.state).toMatchObject({ shareToContacts: true, selectedContacts: [BOB, CAROL] });
   await nuvra.shareContent();
   await expect
     .poll(() => nuvra.state)

@@ -5,6 +5,7 @@ import { isAudio } from '../foundation/fileKinds';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
 import { FILE } from '../messaging/contentTypes';
+import type { DownloadTask } from '../platform/http';
 import { phone } from '../platform/phone';
 import { type FetchError, fetchWhenOnline, isGone } from './fetchFile';
 import {
@@ -131,14 +132,19 @@ export const downloading = operations({
   async getDownloadTasks(): Promise<void> {
     const { accountId: account } = this.state;
     if (!account) return;
-    for (const task of await phone.transfers.existing()) {
-      const id = task.id;
-      if (this.downloadRequests.has(id)) continue;
-      const { rows } = await this.ExecuteQuery('select 1 from messages where msg_id = ?', [id]);
-      const transfer = await this._loadTransfer(account, id);
-      if (rows.length === 0) task.stop();
-      else if (transfer && this._isSignedIn(account)) void this._finishDownload(account, transfer);
+    try {
+      for (const task of await phone.transfers.existing()) await this._takeUpDownload(account, task);
+    } catch (error) {
+      timestampedLog('[file] earlier downloads can not be taken up:', (error as Error).message);
     }
+  },
+
+  async _takeUpDownload(account: string, task: DownloadTask): Promise<void> {
+    if (this.downloadRequests.has(task.id)) return;
+    const { rows } = await this.ExecuteQuery('select 1 from messages where msg_id = ?', [task.id]);
+    const transfer = await this._loadTransfer(account, task.id);
+    if (rows.length === 0) task.stop();
+    else if (transfer && this._isSignedIn(account)) void this._finishDownload(account, transfer);
   },
 
   async _finishDownload(account: string, transfer: FileTransferMetadata): Promise<void> {

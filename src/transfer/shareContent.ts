@@ -35,18 +35,28 @@ export const sharingContent = operations({
     const { selectedContacts } = this.state;
     if (this._isSharing || selectedContacts.length === 0) return;
     this._isSharing = true;
+    const missed: string[] = [];
     try {
       const parcels = await this._pack();
       await this._askForKeysOf(selectedContacts);
-      for (const address of selectedContacts) {
-        for (const parcel of parcels) await this._sendParcel(address, parcel);
-      }
-    } catch (error) {
-      timestampedLog('[file] not everything was shared:', (error as Error).message);
+      for (const address of selectedContacts) if (!(await this._sendParcels(address, parcels))) missed.push(address);
     } finally {
       this._isSharing = false;
     }
-    this.endShareContent();
+    if (missed.length === 0) return this.endShareContent();
+    this.setState({ selectedContacts: missed });
+    this.postSystemNotification('Sharing failed, please try again');
+  },
+
+  /** False when something stays behind. */
+  async _sendParcels(address: string, parcels: Parcel[]): Promise<boolean> {
+    try {
+      for (const parcel of parcels) if (!(await this._sendParcel(address, parcel))) return false;
+      return true;
+    } catch (error) {
+      timestampedLog('[file] was not shared with', address, (error as Error).message);
+      return false;
+    }
   },
 
   async _pack(): Promise<Parcel[]> {
@@ -81,15 +91,13 @@ export const sharingContent = operations({
     if (strangers.length > 0) await this._sleep(KEYS_WITHIN_MS);
   },
 
-  async _sendParcel(address: string, parcel: Parcel): Promise<void> {
+  async _sendParcel(address: string, parcel: Parcel): Promise<boolean> {
     if ('text' in parcel) {
-      await this.sendMessage(address, textMessage(parcel.text, parcel.contentType), parcel.contentType);
-      return;
+      return this.sendMessage(address, textMessage(parcel.text, parcel.contentType), parcel.contentType);
     }
     const message = await this.file2ChatMessage(parcel.file, address);
-    if (!message) return;
-    if (parcel.fullSize) message.metadata.fullSize = true;
-    await this.sendMessage(address, message, FILE);
+    if (message && parcel.fullSize) message.metadata.fullSize = true;
+    return !!message && this.sendMessage(address, message, FILE);
   },
 
   /** Back to the chat that it began in, or to the one that got something. */

@@ -31,8 +31,12 @@ export interface TransferState {
   resizeContent: boolean;
 }
 
+/** Senders choose the ids: none of them may be there before its transfer is. */
+export const progressRecord = (entries: Record<string, TransferProgress> = {}): Record<string, TransferProgress> =>
+  Object.assign(Object.create(null), entries);
+
 export const firstTransferState = (): TransferState => ({
-  transferProgress: {},
+  transferProgress: progressRecord(),
   transferedFiles: {},
   transferedFilesSizes: {},
   storageUsage: [],

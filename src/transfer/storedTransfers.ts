@@ -3,6 +3,7 @@ import { hasFile, parseChatMetadata } from '../foundation/chatMetadata';
 import { rowsOf } from '../foundation/database';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { getFolderSize } from '../foundation/folderSizes';
+import { timestampedLog } from '../foundation/log';
 import { ownFile } from '../foundation/ownFiles';
 import { FILE } from '../messaging/contentTypes';
 import type { Row, Value } from '../platform/database';
@@ -16,14 +17,17 @@ export interface TransferRow {
 
 /** The files of messages, as they lie on the disk. */
 export const storedTransfers = operations({
-  /** `where` comes from the code, and what it compares with as values. */
+  /** `where` comes from the code, and what it compares with as values. None when the database refuses. */
   async _loadTransferRows(account: string, where = 'true', values: Value[] = []): Promise<TransferRow[]> {
-    const result = await this.ExecuteQuery(
+    const rows = await this.ExecuteQuery(
       `select msg_id, metadata, direction, pending, received, timestamp, unix_timestamp from messages
        where account = ? and content_type = '${FILE}' and ifnull(deleted, 0) = 0 and (${where})`,
       [account, ...values],
-    );
-    return rowsOf(result).flatMap((row) => {
+    ).then(rowsOf, (error: Error) => {
+      timestampedLog('[file] transfers can not be read:', error.message);
+      return [];
+    });
+    return rows.flatMap((row) => {
       const transfer = parseChatMetadata(String(row['metadata']));
       const isWhole = transfer?.sender && transfer.receiver && transfer.transfer_id && hasFile(transfer);
       return isWhole ? [{ row, transfer: transfer as FileTransferMetadata }] : [];

@@ -7,7 +7,7 @@ import { timestampedLog } from '../foundation/log';
 import { fileBubble } from '../foundation/messageConverters';
 import { isFailure, messageStateLaterStates } from '../messaging/messageStateRules';
 import type { MessageState } from '../nuvrartc/types';
-import type { TransferProgress } from './state';
+import { progressRecord, type TransferProgress } from './state';
 
 /** Null takes a field away. */
 export type TransferChanges = Partial<FileTransferMetadata>;
@@ -16,12 +16,17 @@ export type TransferChanges = Partial<FileTransferMetadata>;
 export const transferRecords = operations({
   /**
    * Everywhere at once. Only what has changed is stored: others change the same record meanwhile. An account that was left
-   * in the middle keeps its rows in order, but nothing of it is shown.
+   * in the middle keeps its rows in order, but nothing of it is shown. Never fails: what is not stored is found again
+   * on the disk, or asked of the server.
    */
   async _changeTransfer(account: string, transfer: FileTransferMetadata, changes: TransferChanges): Promise<void> {
     Object.assign(transfer, changes);
     if (this._isSignedIn(account)) this.updateFileTransferBubble(transfer);
-    await this.saveTransfer(account, transfer.transfer_id, changes);
+    try {
+      await this.saveTransfer(account, transfer.transfer_id, changes);
+    } catch (error) {
+      console.log('updateFileTransferMetadata SQL error:', (error as Error).message);
+    }
   },
 
   async saveTransfer(account: string, id: string, changes: TransferChanges): Promise<void> {
@@ -50,12 +55,7 @@ export const transferRecords = operations({
   /** The screens tell what they have found out about a picture or a video. */
   async updateFileTransferMetadata(transfer: FileTransferMetadata, key: string, value: unknown): Promise<void> {
     const changes = mediaChanges(key, value);
-    if (!changes) return;
-    try {
-      await this._changeTransfer(this.state.accountId, transfer, changes);
-    } catch (error) {
-      console.log('updateFileTransferMetadata SQL error:', (error as Error).message);
-    }
+    if (changes) await this._changeTransfer(this.state.accountId, transfer, changes);
   },
 
   updateFileTransferBubble(transfer: FileTransferMetadata): void {
@@ -113,7 +113,7 @@ export const transferRecords = operations({
     this.setState(({ transferProgress }) => {
       const shown = transferProgress[id];
       if (shown?.stage === stage && shown.progress === progress) return null;
-      return { transferProgress: { ...transferProgress, [id]: { stage, progress } } };
+      return { transferProgress: progressRecord({ ...transferProgress, [id]: { stage, progress } }) };
     });
   },
 
@@ -121,7 +121,7 @@ export const transferRecords = operations({
     this.setState(({ transferProgress }) => {
       if (!Object.hasOwn(transferProgress, id)) return null;
       const { [id]: _, ...others } = transferProgress;
-      return { transferProgress: others };
+      return { transferProgress: progressRecord(others) };
     });
   },
 });
