@@ -28,6 +28,7 @@ export class PhoneWindow {
       onShow: (shown) => this.shown.add(run, shown),
       onHide: (hidden) => this.hidden.add(run, hidden),
       dismiss: () => this.hideKeyboard(),
+      isPhysical: () => !globalThis.matchMedia?.('(pointer: coarse)').matches,
     };
   }
 

@@ -6,6 +6,8 @@ export const mapServices = {
   consentHosts: ['consent.google.com', 'consent.youtube.com'],
   /** The cookie of a visitor who has answered that question. */
   consentToken: 'CAESEwgDEgk0ODE3Nzk3MjQaAmVuIAEaBgiA_LyaBg',
+  /** Shows the place that the query names as "q". */
+  map: 'https://www.google.com/maps',
   /** Finds the place of an address. */
   geocoder: 'https://nominatim.openstreetmap.org',
 } as const;

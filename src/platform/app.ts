@@ -27,6 +27,8 @@ export interface Keyboard {
   onShow(shown: (frame: KeyboardFrame) => void): Subscription;
   onHide(hidden: () => void): Subscription;
   dismiss(): void;
+  /** Somebody types on a computer's keys, and not on the screen. */
+  isPhysical(): boolean;
 }
 
 export interface Insets {

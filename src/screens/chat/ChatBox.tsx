@@ -1,6 +1,7 @@
 import { Component, type ReactNode } from 'react';
 import { addOperations, bindMethods, type None, type Together, type Twice } from '../../foundation/assemble';
 import type { ChatBoxProps } from './ChatBoxProps';
+import { attaching } from './attaching';
 import { chatDialogs } from './chatDialogs';
 import { chatFacts } from './chatFacts';
 import { chatLayout } from './chatLayout';
@@ -12,15 +13,18 @@ import { focusMode } from './focusMode';
 import { lifecycle } from './lifecycle';
 import { messageMenu } from './messageMenu';
 import { messageRows } from './messageRows';
+import { messageTaps } from './messageTaps';
 import { messageText } from './messageText';
 import { periods } from './periods';
 import { propertySync } from './propertySync';
 import { scrolling } from './scrolling';
 import { sending } from './sending';
+import { sharingOut } from './sharingOut';
 import { viewChanges } from './viewChanges';
 import { viewport } from './viewport';
 
 const groups = [
+  attaching,
   chatDialogs,
   chatFacts,
   chatLayout,
@@ -30,11 +34,13 @@ const groups = [
   lifecycle,
   messageMenu,
   messageRows,
+  messageTaps,
   messageText,
   periods,
   propertySync,
   scrolling,
   sending,
+  sharingOut,
   viewChanges,
   viewport,
 ] as const;
@@ -55,6 +61,7 @@ export class ChatBox extends Component<ChatBoxProps, ChatState> {
 
   override componentDidMount(): void {
     this._begin();
+    void this._followDateIndex();
   }
 
   override componentDidUpdate(before: ChatBoxProps): void {

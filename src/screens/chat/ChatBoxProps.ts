@@ -2,6 +2,7 @@ import type { PstnRules } from '../../accounts/serverConfiguration';
 import type { Contact, MessagesMetadata } from '../../contacts/contact';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata';
+import type { LocationLink } from '../../foundation/mapLinks';
 import type { AccountKeys } from '../../keys/state';
 import type { MessageNotes } from '../../messaging/metadataLookups';
 import type { Account, Call } from '../../nuvrartc/types';
@@ -166,7 +167,7 @@ export interface LocationProps {
   pauseLocationShare?(address: string, shareId: string): boolean;
   resumeLocationShare?(address: string, shareId: string, metadata: ChatMessage['metadata']): boolean;
   getLocationShareState?(address: string, shareId: string): 'active' | 'paused' | 'stopped';
-  meetMeAt?(address: string, link: string): Promise<void>;
+  meetMeAt?(address: string, link: LocationLink): Promise<void>;
 }
 
 /** All that the chat screen knows and can do. */

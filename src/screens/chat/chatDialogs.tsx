@@ -1,14 +1,65 @@
 import type { ReactNode } from 'react';
+import { darkMode } from '../../core/ui/darkMode';
+import { EmojiPicker } from './bubbles/EmojiPicker';
+import { MessageContextMenu } from './bubbles/MessageContextMenu';
 import { chatOperations } from './chatOperations';
+import { DeleteMessageModal } from './DeleteMessageModal';
+import { EditMessageModal } from './EditMessageModal';
 
 export const chatDialogs = chatOperations({
   /** The message menu and the dialogs that it leads to. */
   renderDialogs(): ReactNode {
-    return null;
+    const { canDeleteRemote, message, messagesToDelete, showDeleteMessageModal, showEditMessageModal } = this.state;
+    return (
+      <>
+        <DeleteMessageModal
+          show={showDeleteMessageModal}
+          close={this.closeDeleteMessageModal}
+          contact={this.props.selectedContact}
+          messages={messagesToDelete}
+          canDeleteRemote={canDeleteRemote}
+          deleteMessageFunc={this.props.deleteMessage}
+        />
+        <EditMessageModal
+          show={showEditMessageModal}
+          close={this.closeEditMessageModal}
+          message={message}
+          mediaLabels={this.mediaLabels}
+          sendEditedMessage={this.sendEditedMessage}
+        />
+        {this._renderMessageMenu()}
+      </>
+    );
+  },
+
+  _renderMessageMenu(): ReactNode {
+    const { messageMenu: menu, recentReactions } = this.state;
+    return (
+      <MessageContextMenu
+        visible={menu !== null}
+        message={menu?.message ?? null}
+        options={menu?.options ?? []}
+        reactable={menu?.reactable ?? false}
+        previewImage={menu?.previewImage ?? null}
+        failed={menu?.failed ?? false}
+        reactions={recentReactions}
+        isDark={darkMode.isDark()}
+        onSelect={this.onMessageMenuSelect}
+        onDismiss={this.closeMessageMenu}
+        onReact={(emoji) => {
+          this.closeMessageMenu();
+          if (menu) this.quickReact(menu.message, emoji);
+        }}
+        onPickerOpen={() => {
+          this.closeMessageMenu();
+          if (menu) this.openReactionPicker(menu.message);
+        }}
+      />
+    );
   },
 
   /** Stands under the list while it is open. */
   renderEmojiPicker(): ReactNode {
-    return null;
+    return <EmojiPicker visible={this.state.emojiPickerVisible} onSelect={this.handleEmojiSelected} />;
   },
 });

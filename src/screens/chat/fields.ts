@@ -47,6 +47,8 @@ export const chatFields = () => ({
 
   /** The message that gets the emoji chosen next. */
   _pendingReactionTarget: null as ChatMessage | null,
+  /** Picked files are being handed over. */
+  _isSharing: false,
 });
 
 export type ChatFields = ReturnType<typeof chatFields>;

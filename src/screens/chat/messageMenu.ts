@@ -1,8 +1,79 @@
+import { isConferenceUri } from '../../foundation/addresses';
 import type { ChatMessage } from '../../foundation/chatMessage';
+import { extractLocationLink } from '../../foundation/mapLinks';
+import { LOCATION } from '../../messaging/contentTypes';
+import { phone } from '../../platform/phone';
 import { chatOperations } from './chatOperations';
+import { menuActions } from './menuActions';
+import { hasFailed, type MenuFacts, menuChoices } from './menuChoices';
+import { isLiveShare, meetingRequestIn, shareIdOf } from './placeActions';
 
 export const messageMenu = chatOperations({
-  onMessagePress(_message: ChatMessage): void {},
+  /** What nobody could open yet says nothing, and has no menu. */
+  onLongMessagePress(message: ChatMessage): void {
+    phone.keyboard.dismiss();
+    const { filename, preview } = message.metadata;
+    if (preview || (!message.text && !filename)) return;
+    const choices = menuChoices(this._menuFacts(message));
+    const labels = choices.map(({ label }) => label);
+    this.openMessageMenu(message, labels, (option) => void menuActions[choices[option]!.action](this, message));
+  },
 
-  onLongMessagePress(_message: ChatMessage): void {},
+  openMessageMenu(message: ChatMessage, options: readonly string[], callback: (option: number) => void): void {
+    const failed = hasFailed(message);
+    const reactable = message.contentType !== LOCATION && !this._chatIsReadOnly() && !failed;
+    const messageMenu = { message, options, callback, reactable, previewImage: this._stillOf(message), failed };
+    this.setState({ messageMenu, actionSheetDisplayed: true });
+  },
+
+  /** Of a video that this phone has had in hand. What a peer calls its still picture isn't looked at. */
+  _stillOf({ _id, direction, thumbnail, video }: ChatMessage): string | null {
+    const still = (direction === 'outgoing' && thumbnail) || this.state.videoMetaCache.get(_id)?.thumbnail;
+    return video && still ? `file://${still.replace(/^file:\/\//, '')}` : null;
+  },
+
+  _menuFacts(message: ChatMessage): MenuFacts {
+    const { canSend, isMeetingRequestAcceptable, meetMeAt } = this.props;
+    const request = meetingRequestIn(message, this._peerAddress());
+    const burst = this.state.imageGroups.get(message._id);
+    return {
+      message,
+      isConference: isConferenceUri(this._peerAddress()),
+      isSizeView: this.hideItem,
+      isEditable: this.isMessageEditable(message),
+      burst: burst ? { count: burst.length, selected: this.state.selectedImages.length } : null,
+      isMeetingRequest: !!request && !!isMeetingRequestAcceptable?.(request.requestId, request.expiresAt),
+      canMeetThere: !!meetMeAt && canSend() && extractLocationLink(message.text) !== null,
+      liveShare: this._liveShareOf(message),
+    };
+  },
+
+  _liveShareOf(message: ChatMessage): MenuFacts['liveShare'] {
+    const { getLocationShareState } = this.props;
+    if (!getLocationShareState || !isLiveShare(message, Date.now())) return null;
+    return getLocationShareState(this._peerAddress(), shareIdOf(message)) === 'active' ? 'active' : 'paused';
+  },
+
+  /** The message itself; of a burst of pictures the selected ones, else all. */
+  _chosenOf({ _id }: ChatMessage): readonly string[] {
+    const { imageGroups, selectedImages } = this.state;
+    const burst = imageGroups.get(_id);
+    if (!burst) return [_id];
+    return selectedImages.length > 0 ? selectedImages : burst;
+  },
+
+  _forward(message: ChatMessage): void {
+    const ids = this._chosenOf(message);
+    const chosen = this.renderMessages.filter(({ _id }) => ids.includes(_id));
+    this.props.forwardMessagesFunc(chosen, this._peerAddress());
+  },
+
+  /** From the other side, the user can only take back his own. */
+  _askToDelete(message: ChatMessage): void {
+    const messagesToDelete = this._chosenOf(message);
+    const isMine = (id: string): boolean =>
+      this.renderMessages.some(({ _id, direction }) => _id === id && direction === 'outgoing');
+    const canDeleteRemote = !isConferenceUri(this._peerAddress()) && messagesToDelete.every(isMine);
+    this.setState({ messagesToDelete, canDeleteRemote, showDeleteMessageModal: true });
+  },
 });

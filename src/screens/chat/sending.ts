@@ -1,15 +1,93 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
+import { FILE, METADATA } from '../../messaging/contentTypes';
+import { phone } from '../../platform/phone';
 import { chatOperations } from './chatOperations';
+import { type Note, noteMessage, textMessage } from './outgoingMessages';
 
 export const sending = chatOperations({
-  onSendMessage(messages: ChatMessage[]): void {
-    const { selectedContact } = this.props;
-    if (!selectedContact) return;
-    for (const message of messages) void this.props.sendMessage(selectedContact.uri, message);
-    this.setState({ text: '', texting: false, replyingTo: null });
+  /** The send button, or Enter. Pictures that wait can go without a word. */
+  _sendWritten(): void {
+    const text = this.state.text.trim();
+    if (text || this.state.sharingMessages.length > 0) this.onSendMessage([textMessage(text)]);
   },
 
-  quickReact(_message: ChatMessage, _emoji: string): void {},
+  /** While pictures wait to be sent, the text is their caption. */
+  onSendMessage(messages: ChatMessage[]): void {
+    this.closeEmojiPicker();
+    if (this.state.sharingMessages.length > 0) void this.sharePendingFiles();
+    else this._sendTexts(messages, this.state.replyingTo);
+  },
 
-  sendEditedMessage(_message: ChatMessage, _text: string): void {},
+  /** Such a short answer also ends what was being written. */
+  quickReact(message: ChatMessage, emoji: string): void {
+    this._sendTexts([textMessage(emoji, { isReaction: true })], message);
+  },
+
+  /** The other side must know what is answered before it gets the answer. */
+  _sendTexts(messages: ChatMessage[], answered: ChatMessage | null): void {
+    const { selectedContact } = this.props;
+    if (!selectedContact?.uri) return;
+    const now = new Date();
+    for (const message of messages) {
+      if (answered) this._say({ messageId: message._id, action: 'reply', value: answered._id }, now);
+      message.encrypted = selectedContact.publicKey ? 2 : 0;
+      void this._sendText(message);
+    }
+    this.setState(
+      ({ justSent }) => ({
+        justSent: [...messages.toReversed(), ...justSent],
+        text: '',
+        texting: false,
+        replyingTo: null,
+      }),
+      this.scrollToBottom,
+    );
+  },
+
+  /** A text that the phone can't keep goes back to where it was written. */
+  async _sendText(message: ChatMessage): Promise<void> {
+    const { visit } = this.state;
+    const isKept = await this.props.sendMessage(this.props.selectedContact!.uri, message);
+    if (visit !== this.state.visit) return;
+    this.setState(({ justSent }) => ({ justSent: justSent.filter(({ _id }) => _id !== message._id) }));
+    if (!isKept) this.setState(({ text }) => ({ text: `${message.text}\n${text}`.trim(), texting: true }));
+  },
+
+  _say(note: Note, time: Date, address?: string): void {
+    const peer = address ?? this.props.selectedContact!.uri;
+    void this.props.sendMessage(peer, noteMessage(note, peer, time), METADATA);
+  },
+
+  /** An edited text is a new message at the old one's time. Only once the phone has it does the old one go. */
+  async sendEditedMessage(message: ChatMessage, text: string): Promise<void> {
+    const { deleteMessage, selectedContact, sendMessage } = this.props;
+    if (!selectedContact) return;
+    if (message.contentType === FILE) return this._saveCaption(message, text);
+    if (!text.trim()) return; // a message that says nothing could be neither read nor deleted
+    const id = phone.crypto.uuid();
+    const answered = this.replyMessages.get(message._id);
+    if (answered) this._say({ messageId: id, action: 'reply', value: answered }, new Date());
+    const edited: ChatMessage = { ...message, _id: id, key: id, text, html: null, user: {} };
+    if (await sendMessage(selectedContact.uri, edited))
+      await deleteMessage(message._id, selectedContact.uri, true, false, 'user:edit-resend');
+  },
+
+  /** Of a burst of pictures, those that are selected get it. */
+  _saveCaption({ _id }: ChatMessage, caption: string): void {
+    const { imageGroups, selectedImages } = this.state;
+    const now = new Date();
+    for (const messageId of imageGroups.has(_id) && selectedImages.length > 0 ? selectedImages : [_id])
+      this._say({ messageId, action: 'label', value: caption }, now);
+  },
+
+  /** How a picture was left: the other side sees it the same way up. */
+  saveRotation(id: string, degrees: number): void {
+    const message = this.renderMessages.find(({ _id }) => _id === id);
+    if (!message) return console.log('Message id not found', id);
+    const { receiver, sender } = message.metadata;
+    const address = (message.direction === 'outgoing' ? receiver : sender)?.uri;
+    if (!address) return console.log('Message uri not found', id);
+    if (message.rotation !== degrees)
+      this._say({ messageId: id, action: 'rotation', value: degrees }, new Date(), address);
+  },
 });

@@ -9,6 +9,7 @@ import { bubbleFacts, bubblePropsAreEqual } from './bubbleFacts';
 import type { ChatRow } from './chatRow';
 import { FailureMarks } from './FailureMarks';
 import { ReplyPreview } from './ReplyPreview';
+import { rightClick } from './rightClick';
 import { TimeLine } from './TimeLine';
 
 export interface BubbleProps extends ChatRow {
@@ -42,6 +43,7 @@ export class Bubble extends Component<BubbleProps> {
           aria-label={isMine ? 'Your message' : `Message from ${message.user.name}`}
           onPress={() => onPress(message)}
           onLongPress={() => onLongPress(message)}
+          {...rightClick(() => onLongPress(message))}
           style={[
             styles.bubble,
             { backgroundColor: colors.ground, maxWidth: widest() },

@@ -1,5 +1,6 @@
 import type { ReactElement, ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { composerColors } from '../composing/composerColors';
 
 export interface InputToolbarProps {
   /** What stands left of the text. */
@@ -10,7 +11,7 @@ export interface InputToolbarProps {
 
 /** The bar under a conversation: an action, the text, and what sends it. */
 export const InputToolbar = ({ action, composer, send }: InputToolbarProps): ReactElement => (
-  <View style={styles.bar}>
+  <View style={[styles.bar, { backgroundColor: composerColors().bar }]}>
     {action}
     <View style={styles.composer}>{composer}</View>
     {send}
@@ -18,6 +19,6 @@ export const InputToolbar = ({ action, composer, send }: InputToolbarProps): Rea
 );
 
 const styles = StyleSheet.create({
-  bar: { flexDirection: 'row', alignItems: 'flex-end', minHeight: 44, backgroundColor: 'white' },
-  composer: { flex: 1 },
+  bar: { flexDirection: 'row', alignItems: 'flex-end', minHeight: 44, gap: 2, padding: 6 },
+  composer: { flex: 1, minWidth: 0 },
 });

@@ -1,0 +1,146 @@
+import type { ChatMessage } from '../../foundation/chatMessage';
+import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata';
+import { createThumbnailSafe } from '../../foundation/videoThumbnail';
+import { FILE } from '../../messaging/contentTypes';
+import { phone } from '../../platform/phone';
+import type { Asset, MediaAnswer, MediaOptions } from '../../platform/pickers';
+import { chatOperations } from './chatOperations';
+import { firstComposing } from './chatState';
+import * as documentPicker from './documentPickerCompat';
+
+const media: MediaOptions = { mediaType: 'mixed', maxWidth: 4000, maxHeight: 4000 };
+
+/** A picker that never answers must not keep the chat covered. */
+const PICKING_MS = 45_000;
+
+const NOT_SENT = 'The file could not be sent';
+
+/** Pictures and videos are picked, wait in the conversation's place for a word about them, and leave or are thrown away. */
+export const attaching = chatOperations({
+  aquireFromCamera(): void {
+    void this._pickMedia(async () => {
+      if (!(await this.props.requestCameraPermission())) return { didCancel: true };
+      return phone.pickers.camera({ ...media, quality: 0.8, cameraType: 'front', saveToPhotos: true });
+    });
+  },
+
+  launchImageLibrary(): void {
+    void this._pickMedia(() => phone.pickers.library({ ...media, selectionLimit: 10 }));
+  },
+
+  /** However it ends, the conversation is back, unless something waits to be sent to the person it was picked for. */
+  async _pickMedia(ask: () => Promise<MediaAnswer>): Promise<void> {
+    const { contactStartShare, contactStopShare, selectedContact } = this.props;
+    const { visit } = this.state;
+    contactStartShare();
+    this.owned.add(contactStopShare); // a chat that is left shares nothing any more
+    this.setState({ gettingSharedAsset: true });
+    const stopWaiting = this.owned.after(PICKING_MS, () => this.setState({ gettingSharedAsset: false }));
+    let sharingMessages: ChatMessage[] = [];
+    let sharingAssets: Asset[] = [];
+    try {
+      const { assets = [], errorCode, errorMessage } = await ask();
+      if (errorCode) throw new Error(errorMessage ?? errorCode);
+      sharingAssets = assets;
+      sharingMessages = await this.assetSharingCallback(assets, selectedContact!.uri);
+    } catch (error) {
+      console.log('Picker error:', (error as Error).message);
+    }
+    stopWaiting();
+    this.setState({ gettingSharedAsset: false });
+    if (sharingMessages.length === 0 || visit !== this.state.visit) return contactStopShare();
+    const placeholder = 'Add a note, or just click Send...';
+    this.setState({ sharingAssets, sharingMessages, fullSize: false, placeholder }, this.scrollToBottom);
+  },
+
+  /** What the conversation shows of picked files while they wait: like all it shows, the last comes first. */
+  async assetSharingCallback(assets: readonly Asset[], address: string): Promise<ChatMessage[]> {
+    const previews: ChatMessage[] = [];
+    for (const asset of assets) {
+      const preview = await this.props.file2ChatMessage({ ...asset, preview: true }, address);
+      if (!preview) continue;
+      if (preview.video && !preview.thumbnail) await this._addStill(preview, preview.video);
+      previews.push(preview);
+    }
+    return previews.toReversed();
+  },
+
+  async _addStill(message: ChatMessage, video: string): Promise<void> {
+    const thumbnail = await this._generateVideoThumbnail(video);
+    if (!thumbnail) return;
+    message.thumbnail = message.metadata.thumbnail = thumbnail;
+    this.setState(({ videoMetaCache }) => ({
+      videoMetaCache: new Map(videoMetaCache).set(message._id, { thumbnail, width: 512, height: 512 }),
+    }));
+  },
+
+  async _generateVideoThumbnail(url: string): Promise<string | null> {
+    try {
+      return await createThumbnailSafe({ url, timeMs: 1000 });
+    } catch (error) {
+      console.log('Thumbnail generation failed (preview):', (error as Error).message);
+      return null;
+    }
+  },
+
+  /** Each waits until the phone has a copy of its own. What can't be copied stays, and the user hears of it. */
+  async sharePendingFiles(): Promise<void> {
+    const { sharingMessages, text, visit } = this.state;
+    if (this._isSharing || sharingMessages.length === 0) return;
+    this._isSharing = true;
+    const [caption, now] = [text.trim(), new Date()];
+    const left: ChatMessage[] = [];
+    for (const message of sharingMessages.toReversed()) {
+      const { receiver, transfer_id: messageId } = message.metadata as FileTransferMetadata;
+      if (caption) this._say({ messageId, action: 'label', value: caption }, now, receiver.uri);
+      if (!(await this.uploadFile(message))) left.unshift(message);
+    }
+    this._isSharing = false;
+    if (left.length > 0) this.props.postSystemNotification(NOT_SENT);
+    if (visit !== this.state.visit) return;
+    if (left.length > 0) return this.setState({ sharingMessages: left });
+    this.textInputRef.current?.blur();
+    this.setState(firstComposing, this.scrollToBottom);
+  },
+
+  /** True once the phone has the file: from then on it can't be lost. */
+  uploadFile(message: ChatMessage): Promise<boolean> {
+    const { contactStopShare, sendMessage } = this.props;
+    const metadata = { ...message.metadata, preview: false, fullSize: this.state.fullSize } as ChatMessage['metadata'];
+    contactStopShare();
+    return sendMessage(metadata.receiver!.uri, { ...message, metadata }, FILE);
+  },
+
+  deleteSharingAssets(): void {
+    for (const { uri } of this.state.sharingAssets)
+      phone.files.remove(uri).catch((error: Error) => console.log('Error deleting temporary file', error.message));
+    this.textInputRef.current?.blur();
+    this.setState(firstComposing);
+    this.props.contactStopShare();
+  },
+
+  async _pickDocument(): Promise<void> {
+    const { file2ChatMessage, postSystemNotification, requestStoragePermission, selectedContact } = this.props;
+    if ((await requestStoragePermission()) === false) return; // iOS doesn't ask
+    try {
+      const type = [documentPicker.types.allFiles];
+      const [document] = await documentPicker.pick({ type, mode: 'import', allowMultiSelection: false });
+      const message = document?.fileCopyUri && (await file2ChatMessage(document.fileCopyUri, selectedContact!.uri));
+      if (!message) throw new Error(document?.copyError ?? 'File URI is undefined or null');
+      if (!(await this.uploadFile(message))) postSystemNotification(NOT_SENT);
+    } catch (error) {
+      if (documentPicker.isCancel(error)) return console.log('User cancelled file picker');
+      console.log('DocumentPicker err =>', (error as Error).message);
+      postSystemNotification(NOT_SENT);
+    }
+  },
+
+  /** In the grid of a burst. */
+  thumbnailSelectionChanged(_: unknown, { id }: { id: string }): void {
+    this.setState(({ selectedImages }) => ({
+      selectedImages: selectedImages.includes(id)
+        ? selectedImages.filter((one) => one !== id)
+        : [...selectedImages, id],
+    }));
+  },
+});

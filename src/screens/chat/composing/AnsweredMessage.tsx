@@ -1,0 +1,74 @@
+import { type ReactElement, useCallback, useState } from 'react';
+import { Image, Pressable, StyleSheet, View } from 'react-native';
+import { Text } from 'react-native-paper';
+import { Icon } from '../../../core/ui/Icon';
+import type { ChatMessage } from '../../../foundation/chatMessage';
+import { LOCATION } from '../../../messaging/contentTypes';
+import { usePictureUrl } from '../../contacts/pictureUrl';
+import { plainText } from '../plainText';
+import { composerColors } from './composerColors';
+
+interface AnsweredMessageProps {
+  message: ChatMessage;
+  /** The user thinks better of it. */
+  onClose(): void;
+}
+
+/** Above the answer that is being written. */
+export function AnsweredMessage({ message, onClose }: AnsweredMessageProps): ReactElement {
+  const { icon, quote } = composerColors();
+  return (
+    <View style={[styles.panel, { backgroundColor: quote }]}>
+      <View style={styles.bar} />
+      <View style={styles.content}>
+        <Content message={message} />
+      </View>
+      <Pressable
+        role="button"
+        aria-label="Cancel reply"
+        hitSlop={10}
+        onPress={onClose}
+        style={({ pressed }) => [styles.close, pressed && styles.pressed]}
+      >
+        <Icon name="close" size={18} color={icon} />
+      </Pressable>
+    </View>
+  );
+}
+
+function Content({ message }: { message: ChatMessage }): ReactElement {
+  const { text } = composerColors();
+  if (message.image) return <Picture source={message.image} />;
+  if (message.contentType !== LOCATION)
+    return (
+      <Text numberOfLines={2} style={[styles.text, { color: text }]}>
+        {plainText(message)}
+      </Text>
+    );
+  return (
+    <View style={styles.place}>
+      <Icon name="map-marker" size={18} color="rgb(220, 53, 69)" />
+      <Text style={[styles.text, { color: text }]}>Map</Text>
+    </View>
+  );
+}
+
+function Picture({ source }: { source: string }): ReactElement {
+  const [isMissing, setMissing] = useState(false);
+  const url = usePictureUrl(
+    source,
+    useCallback(() => setMissing(true), []),
+  );
+  return isMissing || !url ? <Icon name="image" size={40} /> : <Image source={{ uri: url }} style={styles.picture} />;
+}
+
+const styles = StyleSheet.create({
+  panel: { flexDirection: 'row', margin: 6, marginBottom: 0, borderRadius: 14, overflow: 'hidden' },
+  bar: { width: 3, backgroundColor: '#4CAF50' },
+  content: { flex: 1, justifyContent: 'center', minHeight: 40, paddingVertical: 6, paddingLeft: 10 },
+  text: { fontSize: 14, lineHeight: 19, letterSpacing: 0, textAlign: 'auto', writingDirection: 'auto' },
+  place: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  picture: { width: 40, height: 40, borderRadius: 6 },
+  close: { width: 40, minHeight: 40, alignItems: 'center', justifyContent: 'center' },
+  pressed: { opacity: 0.5 },
+});

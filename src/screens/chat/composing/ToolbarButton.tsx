@@ -1,0 +1,32 @@
+import type { ReactElement } from 'react';
+import { Pressable, StyleSheet } from 'react-native';
+import { Icon } from '../../../core/ui/Icon';
+import { rightClick } from '../bubbles/rightClick';
+
+export interface ToolbarButtonProps {
+  icon: string | null;
+  label: string;
+  color: string;
+  onPress(): void;
+  /** What else it does when it is held, and in words. */
+  onHold?: () => void;
+  hint?: string;
+}
+
+export const ToolbarButton = ({ color, hint, icon, label, onHold, onPress }: ToolbarButtonProps): ReactElement => (
+  <Pressable
+    role="button"
+    aria-label={label}
+    accessibilityHint={hint}
+    onPress={onPress}
+    {...(onHold && { onLongPress: onHold, ...rightClick(onHold) })}
+    style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+  >
+    {icon ? <Icon name={icon} size={24} color={color} /> : null}
+  </Pressable>
+);
+
+const styles = StyleSheet.create({
+  button: { width: 42, height: 44, alignItems: 'center', justifyContent: 'center', borderRadius: 22 },
+  pressed: { opacity: 0.5 },
+});

@@ -1,0 +1,58 @@
+import type { ChatMessage } from '../../foundation/chatMessage';
+import { timestampedLog } from '../../foundation/log';
+import { extractLocationLink } from '../../foundation/mapLinks';
+import { phone } from '../../platform/phone';
+import type { ChatBox } from './ChatBox';
+import type { MenuAction } from './menuChoices';
+import { meetingRequestIn, placeOf, shareIdOf } from './placeActions';
+import { plainText } from './plainText';
+
+type Act = (chat: ChatBox, message: ChatMessage) => unknown;
+
+/** What each entry of a message's menu does. */
+export const menuActions: Record<MenuAction, Act> = {
+  reply: (chat, message) => chat.replyMessage(message),
+  edit: (chat, message) => chat.setState({ message, showEditMessageModal: true }),
+  showHtml: (chat, message) => chat._showFullScreenHtml(message),
+  copy: (_, message) => phone.sharing.copyText(copied(message)),
+  open: (chat, message) => chat._openFromMenu(message),
+  delete: (chat, message) => chat._askToDelete(message),
+  resend: (chat, message) => chat.resendFailedMessage(message),
+  pin: ({ props }, { _id }) => props.pinMessage(_id),
+  unpin: ({ props }, { _id }) => props.unpinMessage(_id),
+  forward: (chat, message) => chat._forward(message),
+  share: (chat, message) => chat.handleShare(message),
+  email: (chat, message) => chat.handleShare(message, true),
+  download: (chat, message) => chat.downloadFile(message),
+  cancel: () => undefined,
+
+  sharePlace: (chat, message) => chat._sharePlace(message),
+  acceptMeeting(chat, message) {
+    const { acceptMeetingRequest, promptMeetingRequest } = chat.props;
+    const request = meetingRequestIn(message, chat._peerAddress());
+    return request && (promptMeetingRequest ?? acceptMeetingRequest)?.(request);
+  },
+  rejectMeeting(chat, message) {
+    const { deleteMessage, rejectMeetingRequest } = chat.props;
+    const request = meetingRequestIn(message, chat._peerAddress());
+    if (request && rejectMeetingRequest) return rejectMeetingRequest(request);
+    return deleteMessage(message._id, chat._peerAddress(), false);
+  },
+  pauseShare: (chat, message) => chat.props.pauseLocationShare?.(chat._peerAddress(), shareIdOf(message)),
+  resumeShare: (chat, message) =>
+    chat.props.resumeLocationShare?.(chat._peerAddress(), shareIdOf(message), message.metadata),
+  meetThere(chat, { text }) {
+    const link = extractLocationLink(text);
+    if (!link) return;
+    const place = link.type === 'short' ? link.url : [link.coords.latitude, link.coords.longitude].map(short).join();
+    timestampedLog('[location] kebab: Meet me there →', link.type, place);
+    return chat.props.meetMeAt?.(chat._peerAddress(), link);
+  },
+};
+
+const short = (degrees: number): string => degrees.toFixed(5);
+
+function copied(message: ChatMessage): string {
+  const place = placeOf(message);
+  return place ? `${place.latitude}, ${place.longitude}` : plainText(message);
+}
