@@ -18,24 +18,36 @@ const reads = async (text: string): Promise<void> => {
   await expect.poll(() => document.body.textContent).toContain(text);
 };
 
-test('whoever signs in is at home, where the menu leads to every dialog and out again', async () => {
+test('the menu leads to every dialog, and out of the account', async () => {
   const alice = await (await openTown()).signIn('alice');
+  const dialogs: [submenu: string, entry: string, text: string, leave: string][] = [
+    ['Private key...', 'Export private key...', 'Only this code opens it', 'Close'],
+    ['Private key...', 'Restore private key...', 'Choose the file with your private key', 'Cancel'],
+    ['Private key...', 'Generate private key...', 'takes the place of the present one', 'Cancel'],
+    ['Private key...', 'Wipe device...', 'removed from this device, and you are signed out', 'Cancel'],
+    ['Storage...', 'Free up space...', 'There are no files on this device', 'Close'],
+    ['Storage...', 'Refetch messages...', 'come back from the server', 'Cancel'],
+  ];
+  for (const [submenu, entry, text, leave] of dialogs) {
+    await press('Menu', submenu, entry);
+    await reads(text);
+    await press(leave);
+  }
+  await press('Menu', 'Sign out');
+  await reads('You are signed in as');
+  await press('Sign out');
+  await alice.shows('Sign in to continue');
+});
 
+test('each export of the private key has a code of its own', async () => {
+  await (await openTown()).signIn('alice');
   const code = (): string | undefined => /\d{6}/.exec(document.body.textContent)?.[0];
   await press('Menu', 'Private key...', 'Export private key...');
-  await reads('Only this code opens it');
+  await expect.poll(code).toBeDefined();
   const first = code();
   await press('Close', 'Menu', 'Private key...', 'Backup private key...');
   await expect.poll(code).toBeDefined();
   expect(code()).not.toBe(first);
-  await press('Close', 'Menu', 'Private key...', 'Restore private key...');
-  await reads('Choose the file with your private key');
-  await press('Cancel', 'Menu', 'Private key...', 'Generate private key...');
-  await reads('A new private key takes the place of the present one');
-  await press('Cancel', 'Menu', 'Sign out');
-  await reads('You are signed in as');
-  await press('Sign out');
-  await alice.shows('Sign in to continue');
 });
 
 test('the menu of a chat is about its contact', async () => {

@@ -26,8 +26,6 @@ export const stillToCome: ReadonlySet<MenuAction | Submenu> = new Set<MenuAction
   'callMeMaybe',
   'conference',
   'conferenceCallNow',
-  'deleteFileTransfers',
-  'deleteMessages',
   'doNotDisturb',
   'editConference',
   'exportData',
