@@ -84,17 +84,11 @@ export interface MenuState {
 export interface BubbleState {
   expandedImage: ChatMessage | null;
   fullScreenHtml: ChatMessage | null;
-  fullScreenLocation: ChatMessage | null;
   bubbleWidths: ReadonlyMap<string, number>;
-  imageAspectRatios: ReadonlyMap<string, number>;
-  visibleMessageIds: readonly string[];
-  /** Every row that was ever on the screen. */
-  renderedMessageIds: ReadonlySet<string>;
   /** Pictures sent in a burst: each one's first, and the first one's whole burst, oldest first. */
   groupOfImage: ReadonlyMap<string, string>;
   imageGroups: ReadonlyMap<string, readonly string[]>;
   selectedImages: readonly string[];
-  thumbnailGridSize: ReadonlyMap<string, number>;
   videoMetaCache: ReadonlyMap<string, VideoFacts>;
   audioDurations: ReadonlyMap<string, number>;
 }
@@ -148,15 +142,10 @@ export const firstChatState = (props: ChatBoxProps): ChatState => ({
 
   expandedImage: null,
   fullScreenHtml: null,
-  fullScreenLocation: null,
   bubbleWidths: noTable,
-  imageAspectRatios: noTable,
-  visibleMessageIds: nothing,
-  renderedMessageIds: new Set(),
   groupOfImage: noTable,
   imageGroups: noTable,
   selectedImages: nothing,
-  thumbnailGridSize: noTable,
   videoMetaCache: noTable,
   audioDurations: noTable,
 });

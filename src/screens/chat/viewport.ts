@@ -7,11 +7,6 @@ import { chatOperations } from './chatOperations';
 export const viewport = chatOperations({
   onViewableItemsChanged(messages: readonly ChatMessage[]): void {
     for (const { _id, metadata } of messages) if (hasFile(metadata)) this._fetchFile(_id, metadata);
-    const visibleMessageIds = messages.map(({ _id }) => _id);
-    this.setState(({ renderedMessageIds: known }) => {
-      const isNew = visibleMessageIds.some((id) => !known.has(id));
-      return { visibleMessageIds, renderedMessageIds: isNew ? new Set([...known, ...visibleMessageIds]) : known };
-    });
   },
 
   /** Once for each visit: a file that the phone may not fetch now isn't tried again with every scroll. */

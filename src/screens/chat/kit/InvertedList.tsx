@@ -1,4 +1,4 @@
-import { Component, createRef, type ReactNode } from 'react';
+import { Component, createRef, type ReactNode, startTransition } from 'react';
 import { type HostInstance, ScrollView, StyleSheet, View } from 'react-native';
 import { RowHeights, type Span } from './rowHeights';
 
@@ -20,7 +20,7 @@ export interface InvertedListProps<Item> {
 const FIRST_ROWS = 14;
 /** Screens that are drawn above and below what is seen, and how little may be left of them until more is drawn. */
 const MARGIN = 1;
-const LEAST_MARGIN = 0.5;
+const LEAST_MARGIN = 0.75;
 /** New rows are followed from so near. */
 const NEAR_BOTTOM = 80;
 /** A row counts as seen from this share on. */
@@ -162,14 +162,20 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
     const { from, to } = this.view();
     const screen = to - from;
     if (screen <= 0) return; // not laid out
-    const least = this.heights.between(from - LEAST_MARGIN * screen, to + LEAST_MARGIN * screen);
-    const { first, end } = this.span;
-    if (least.first < first || least.end > end) {
-      this.setState(this.heights.between(from - MARGIN * screen, to + MARGIN * screen), then);
+    const around = (screens: number): Span => this.heights.between(from - screens * screen, to + screens * screen);
+    if (this.hasDrawn(around(LEAST_MARGIN))) {
+      then?.();
+      this.report(this.heights.seen(from, to, SEEN_SHARE));
       return;
     }
-    then?.();
-    this.report(this.heights.seen(from, to, SEEN_SHARE));
+    const draw = (): void => this.setState(around(MARGIN), then);
+    // A gap can't wait. Rows that nobody sees yet are drawn in between, so that the list goes on gliding.
+    if (this.hasDrawn(around(0))) startTransition(draw);
+    else draw();
+  }
+
+  private hasDrawn({ first, end }: Span): boolean {
+    return first >= this.span.first && end <= this.span.end;
   }
 
   private report({ first, end }: Span): void {
