@@ -24,6 +24,9 @@ export function DayLine({ onJump, row }: DayLineProps): ReactElement | null {
           icon="calendar-arrow-right"
           buttonColor="#436294"
           textColor="white"
+          accessibilityLabel={`Go to ${day.label}`}
+          labelStyle={styles.jumpLabel}
+          style={styles.jump}
           onPress={() => onJump(day.id)}
         >
           {`Go to ${day.label}`}
@@ -45,6 +48,8 @@ export function nearbyDay(date: Date, today: string): string | null {
 
 const styles = StyleSheet.create({
   line: { alignItems: 'center', paddingTop: 8, paddingBottom: 12 },
+  jump: { borderRadius: 16 },
+  jumpLabel: { fontSize: 13, lineHeight: 18, marginVertical: 7 },
   day: {
     paddingHorizontal: 10,
     paddingVertical: 4,

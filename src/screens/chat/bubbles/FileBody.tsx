@@ -51,9 +51,10 @@ function Transfer({ colors, isAway, onCancel, onDownload, transfer }: TransferPr
     return (
       <View style={styles.line}>
         <View style={styles.progress}>
-          <Text style={[styles.small, { color: colors.time }]}>
-            {transfer.stage} {transfer.text}
-          </Text>
+          <View style={styles.line}>
+            <Text style={[styles.small, { color: colors.time }]}>{transfer.stage}</Text>
+            <Text style={[styles.small, { color: colors.time }]}>{transfer.text}</Text>
+          </View>
           <ProgressBar
             {...(transfer.share === null ? { indeterminate: true } : { progress: transfer.share })}
             color="#007AFF"
@@ -94,5 +95,5 @@ const styles = StyleSheet.create({
   line: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
   progress: { flex: 1, gap: 4 },
   bar: { height: 6, borderRadius: 3, backgroundColor: '#e0e0e0' },
-  button: { margin: 0 },
+  button: { margin: -4 },
 });

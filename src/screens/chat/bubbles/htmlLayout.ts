@@ -151,11 +151,16 @@ class Column {
 }
 
 function inside(element: SafeElement, around: Around): Around {
+  const { href } = element.attributes;
   return {
     look: { ...around.look, ...lookOf(element) },
     isTyped: around.isTyped || typedElements.has(element.tag),
-    address: element.attributes['href'] ?? around.address,
+    address: href ? webAddress(href) : around.address,
     align: alignmentOf(element) ?? around.align,
     isAsWritten: around.isAsWritten || element.tag === 'pre',
   };
 }
+
+/** "example.org" is meant as an address of the web. */
+const webAddress = (href: string): string =>
+  /^[a-z][a-z\d+.-]*:/i.test(href) ? href : `https://${href.replace(/^\/+/, '')}`;

@@ -1,0 +1,93 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { type DrawnChat, drawChat, text } from '../../../test/chatOnPhone';
+import type { ChatMessage } from '../../foundation/chatMessage';
+import type { ChatBoxProps } from './ChatBoxProps';
+
+let chat: DrawnChat;
+afterEach(() => chat.leave());
+
+const texts = (from: number, to: number): ChatMessage[] =>
+  Array.from({ length: from - to + 1 }, (_, place) => text(from - place));
+const answers = (id: string, to: string): Partial<ChatBoxProps> => ({
+  messagesMetadataById: new Map([[id, { reply: to }]]),
+});
+
+test('an answer stands under what it answers, and leads there', async () => {
+  const contactMessages = texts(58, 1);
+  chat = await drawChat({ contactMessages, ...answers('m58', 'm20') });
+  expect(chat.text()).toMatch(/Text 20\s*Text 58/);
+  await chat.press('Answers: Text 20');
+  expect(chat.screen.state.focusedMessageId).toBe('m20');
+  const listed = (): string[] => chat.screen.state.focusedMessages!.map(({ _id }) => _id);
+  expect([listed()[0], listed().at(-1)]).toEqual(['m30', 'm10']);
+
+  await chat.change({ contactMessages: [text(59), ...contactMessages] });
+  await chat.press('Show earlier messages');
+  await chat.press('Show later messages');
+  expect([listed()[0], listed().at(-1), listed().length]).toEqual(['m40', 'm1', 40]);
+});
+
+test('an answer to what a search hides stands alone', async () => {
+  const contactMessages = [text(2, { text: 'Yes, lunch' }), text(1)];
+  chat = await drawChat({ contactMessages, ...answers('m2', 'm1'), searchString: 'lunch' });
+  expect(chat.text()).toContain('Yes, lunch');
+  expect(chat.text()).not.toContain('Text 1');
+});
+
+test('what a search has found leads to the rest of its day', async () => {
+  const [clearMessageSearch, getMessages] = [vi.fn(), vi.fn(async () => [])];
+  const props = { contactMessages: texts(2, 1), searchMessages: true, clearMessageSearch, getMessages };
+  chat = await drawChat({ ...props, searchString: 'text' });
+  await chat.press('Go to 5 Mar 2026');
+  expect(clearMessageSearch).toHaveBeenCalledOnce();
+  expect(chat.screen.state).toMatchObject({ dateYear: '2026', dateMonth: '2026-03', dateDay: '2026-03-05' });
+  expect(getMessages).toHaveBeenCalledOnce();
+});
+
+test('an earlier page is asked for once, until it is there', async () => {
+  const loadEarlierMessages = vi.fn(async () => undefined);
+  chat = await drawChat({ contactMessages: texts(5, 3), totalMessageExceeded: false, loadEarlierMessages });
+  await chat.settle(() => chat.screen.loadEarlierMessages());
+  await chat.settle(() => chat.screen.loadEarlierMessages());
+  expect(loadEarlierMessages).toHaveBeenCalledOnce();
+  await chat.change({ contactMessages: texts(5, 1) });
+  await chat.settle(() => chat.screen.loadEarlierMessages());
+  expect(loadEarlierMessages).toHaveBeenCalledTimes(2);
+});
+
+test.each([
+  ['its quality', { qos: { callid: '1' }, trace: { callid: '1' } }, 'openQosSummary', { callid: '1' }],
+  ['its trace', { qos: {}, trace: { callid: '2' } }, 'openCallTrace', { callid: '2' }],
+])('the line about a call leads to %s', async (_, metadata, operation, record) => {
+  const operations = { openQosSummary: vi.fn(), openCallTrace: vi.fn() };
+  const line = text(1, { system: true, text: 'Outgoing call (0:12)', metadata });
+  chat = await drawChat({ contactMessages: [line], ...operations });
+  await chat.press('call');
+  expect(operations[operation as keyof typeof operations].mock.calls).toEqual([[record]]);
+});
+
+test('only what the user wrote can be sent again', async () => {
+  const reSendMessage = vi.fn(async () => undefined);
+  const [mine, theirs] = [text(2, { failed: true }), text(1, { failed: true })];
+  chat = await drawChat({ contactMessages: [theirs], reSendMessage });
+  expect(chat.find('Resend message')).toBeNull();
+  await chat.change({ contactMessages: [mine] });
+  await chat.press('Resend message');
+  expect(reSendMessage.mock.calls).toEqual([[mine, 'bob@alpha.test']]);
+});
+
+test('a file is fetched and stopped from its bubble', async () => {
+  const downloadFile = vi.fn(async () => undefined);
+  const metadata = { filename: 'report.pdf', transfer_id: 'm1', url: 'https://files.example/report.pdf.asc' };
+  const file = text(1, { text: 'report.pdf', contentType: 'application/nuvra-file-transfer', metadata });
+  chat = await drawChat({ contactMessages: [file], downloadFile });
+  expect(chat.find('Encrypted file')).not.toBeNull();
+  await chat.press('Download');
+  await chat.change({ transferProgress: { m1: { stage: 'download', progress: 40 } } });
+  expect(chat.text()).toContain('Downloading...40%');
+  await chat.press('Cancel transfer');
+  expect(downloadFile.mock.calls).toEqual([
+    [metadata, true],
+    [metadata, true, true],
+  ]);
+});
