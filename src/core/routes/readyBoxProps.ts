@@ -45,7 +45,6 @@ const homeState = ({ _uiIsFolded, currentRoute, state }: Nuvra): HomeState => ({
   isFolded: _uiIsFolded(),
   keyboardVisible: state.keyboardVisible,
   conferenceConnecting: currentRoute === '/conference' && state.audioConfConnecting,
-  showGroupMemberCounts: false,
   keyStatus: state.keyStatus,
   keyEscrowChecked: state.keyEscrowChecked,
   showImportPrivateKeyModal: state.showImportPrivateKeyModal,

@@ -48,8 +48,6 @@ export class NavigationBar extends PureComponent<NavigationBarProps, BarState> {
     this.props.hideExportPrivateKeyModalFunc();
   };
 
-  closeConfirmDialog = (): void => this.setState({ confirmDialog: null });
-
   private measured = ({ nativeEvent }: LayoutChangeEvent): void => {
     const height = Math.round(nativeEvent.layout.height);
     if (!height || height === this.height) return;

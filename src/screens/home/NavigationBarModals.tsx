@@ -2,7 +2,6 @@ import type { ReactElement } from 'react';
 import { DeleteAccountModal } from '../../accounts/DeleteAccountModal';
 import { PaymentInfoModal } from '../../accounts/PaymentInfoModal';
 import { SwitchAccountModal } from '../../accounts/SwitchAccountModal';
-import { ConfirmActionModal } from '../../core/ui/ConfirmActionModal';
 import { ExportPrivateKeyModal } from '../../keys/ExportPrivateKeyModal';
 import { GenerateKeysModal } from '../../keys/GenerateKeysModal';
 import { DeleteFileTransfers } from '../../transfer/DeleteFileTransfers';
@@ -20,11 +19,6 @@ export const NavigationBarModals = ({ bar }: { bar: NavigationBar }): ReactEleme
     <ContactDialogs bar={bar} />
     <KeyDialogs bar={bar} />
     <StorageDialogs bar={bar} />
-    <ConfirmActionModal
-      visible={bar.state.confirmDialog !== null}
-      {...bar.state.confirmDialog}
-      onDismiss={bar.closeConfirmDialog}
-    />
   </>
 );
 

@@ -29,7 +29,6 @@ export interface HomeState {
   keyboardVisible: boolean;
   /** The screen is drawn under a conference that is still connecting. */
   conferenceConnecting: boolean;
-  showGroupMemberCounts: boolean;
   keyStatus: KeyStatus;
   keyEscrowChecked: boolean;
   showImportPrivateKeyModal: boolean;

@@ -1,5 +1,4 @@
 import type { Contact } from '../../contacts/contact';
-import type { ConfirmAction } from '../../core/ui/ConfirmActionModal';
 import type { Submenu } from './menuEntries';
 
 const dialogs = [
@@ -34,7 +33,6 @@ export interface BarState extends Record<DialogFlag | MenuFlag, boolean> {
   privateKeyPassword: string;
   /** The export is for the user's own safe-keeping. */
   backupKey: boolean;
-  confirmDialog: { title: string; message: string; actions: ConfirmAction[] } | null;
 }
 
 const off = <Flag extends string>(flags: readonly Flag[]): Record<Flag, boolean> =>
@@ -49,5 +47,4 @@ export const firstBarState = (): BarState => ({
   showPublicKey: false,
   privateKeyPassword: '',
   backupKey: false,
-  confirmDialog: null,
 });
