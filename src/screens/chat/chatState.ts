@@ -84,7 +84,6 @@ export interface MenuState {
 export interface BubbleState {
   expandedImage: ChatMessage | null;
   fullScreenHtml: ChatMessage | null;
-  bubbleWidths: ReadonlyMap<string, number>;
   /** Pictures sent in a burst: each one's first, and the first one's whole burst, oldest first. */
   groupOfImage: ReadonlyMap<string, string>;
   imageGroups: ReadonlyMap<string, readonly string[]>;
@@ -142,7 +141,6 @@ export const firstChatState = (props: ChatBoxProps): ChatState => ({
 
   expandedImage: null,
   fullScreenHtml: null,
-  bubbleWidths: noTable,
   groupOfImage: noTable,
   imageGroups: noTable,
   selectedImages: nothing,

@@ -1,4 +1,3 @@
-import type { LayoutChangeEvent } from 'react-native';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { chatOperations } from './chatOperations';
 
@@ -43,13 +42,6 @@ export const viewChanges = chatOperations({
 
   resendFailedMessage(message: ChatMessage): void {
     void this.props.reSendMessage(message, this._peerAddress());
-  },
-
-  handleBubbleLayout(id: string, event: LayoutChangeEvent): void {
-    const { width } = event.nativeEvent.layout;
-    this.setState(({ bubbleWidths }) =>
-      bubbleWidths.get(id) === width ? null : { bubbleWidths: new Map(bubbleWidths).set(id, width) },
-    );
   },
 
   /** The page is here, or nobody waits for it any more. */
