@@ -1,6 +1,9 @@
 import type { Contact } from '../contacts/contact';
 import { operations } from '../core/operations';
+import { chunkArray } from '../foundation/chunkArray';
 import { rowsOf } from '../foundation/database';
+import { timestampedLog } from '../foundation/log';
+import type { Receipt } from '../messaging/receiptRules';
 import type { Outcome } from '../messaging/storeIncoming';
 import type { JournalMessage } from './journalMessages';
 import type { Replay } from './journalReplay';
@@ -18,12 +21,17 @@ export interface News {
   isMessage: boolean;
   /** Brings a deleted contact back. */
   revives: boolean;
+  /** For a sender who wants to hear that it came. */
+  receipt: Receipt | null;
   contacts(): Contact[];
   /** What it changes in a contact, when nothing newer has. */
   changes(contact: Contact): Partial<Contact>;
   store(): Promise<Outcome>;
   follow(): void;
 }
+
+/** The user's hand on the screen comes between. */
+const TOLD_AT_ONCE = 50;
 
 const seconds = (date: Date): number => Math.floor(date.getTime() / 1000);
 const newestOf = (news: readonly News[]): News =>
@@ -39,12 +47,35 @@ export const journalNews = operations({
     if (!this._isSignedIn(replay.account)) return;
     const outcomes = await Promise.all(news.map((one) => one.store()));
     if (outcomes.includes('failed')) await this._checkDatabase(replay.account);
-    news.forEach((one, index) => {
-      if (outcomes[index] !== 'stored') return;
+    const stored = news.filter((_, index) => outcomes[index] === 'stored');
+    for (const one of stored) {
       const isHeard = one.isMessage && !one.isOwn;
       replay.news.set(one.peer, isHeard || replay.news.get(one.peer) === true);
       one.follow();
-    });
+    }
+    void this._tellSenders(
+      replay.account,
+      stored.map(({ receipt }) => receipt).filter((receipt) => receipt !== null),
+    );
+  },
+
+  /** Notes it for all of them at once: one by one, that would keep the database longer than the messages themselves. */
+  async _tellSenders(account: string, receipts: Receipt[]): Promise<void> {
+    const told: string[] = [];
+    const tell = async (receipt: Receipt): Promise<void> => {
+      if (await this.sendDispositionNotification(receipt, 'delivered')) told.push(receipt.id);
+    };
+    for (const some of chunkArray(receipts, TOLD_AT_ONCE)) await Promise.all(some.map(tell));
+    if (told.length === 0) return;
+    try {
+      await this.ExecuteQuery(
+        `update messages set received = 1
+         where account = ? and msg_id in (select value from json_each(?)) and direction = 'incoming' and received = 0`,
+        [account, JSON.stringify(told)],
+      );
+    } catch (error) {
+      timestampedLog('[journal] receipts were not noted:', (error as Error).message);
+    }
   },
 
   /** Fails when nothing can be stored: the page must stay then. A row that alone is refused would only be refused again. */

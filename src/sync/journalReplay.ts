@@ -128,5 +128,6 @@ export const journalReplay = operations({
     this._storageBannerShown = true;
     this.setState({ storageUpToDateBanner: true });
     this._storageBannerTimeoutId = phone.timers.after(BANNER_MS, () => this.setState({ storageUpToDateBanner: false }));
+    this._session.add(() => phone.timers.cancel(this._storageBannerTimeoutId));
   },
 });

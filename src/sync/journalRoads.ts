@@ -49,10 +49,8 @@ export const journalRoads = operations({
         if (record?.action === 'consumed') await this._forgetConsumption(record.messageId, peer);
         return this._storeReceived(row, stored.has(id));
       },
-      follow: () => {
-        this._followContent(message);
-        if (row.received === 0) void this.sendDispositionNotification(message, 'delivered', true);
-      },
+      receipt: row.received === 0 ? message : null,
+      follow: () => this._followContent(message),
     };
   },
 
@@ -75,6 +73,7 @@ export const journalRoads = operations({
       isMessage: !record,
       isUnread: false,
       revives: false,
+      receipt: null,
       contacts: () => this._contactsWrittenTo(peer, entry.timestamp),
       changes: (contact) => this._changesByOwnMessage(contact, entry, shown),
       store: () => this._storeOwnNews(copy, isSealed ? 1 : text === null ? 0 : 2, replay.stored.has(entry.id)),
@@ -95,6 +94,7 @@ export const journalRoads = operations({
       isMessage: false,
       isUnread: false,
       revives: false,
+      receipt: null,
       contacts: () => [],
       changes: () => ({}),
       store: async () => {
