@@ -5,6 +5,7 @@ import { lacksPrivateKey } from './chatModes';
 import { chatOperations } from './chatOperations';
 import { DatePeriodBar } from './datePeriodBar';
 import { MessageList } from './kit/MessageList';
+import { Note } from './kit/Note';
 import { LoadingVeil, ProcessingVeil } from './veils';
 
 const nothing: readonly ChatMessage[] = [];
@@ -32,6 +33,7 @@ export const chatLayout = chatOperations({
         ) : null}
         <View style={styles.list}>
           {this._drawMessages()}
+          {this._isEmpty() ? <Note>{this._choosesPeriod ? 'Nothing found' : 'No messages yet'}</Note> : null}
           {focusedMessages && !actionSheetDisplayed ? this.renderFocusedMessagesControls() : null}
           {(showScrollSideButtons || focusedMessages) && !actionSheetDisplayed ? this.renderScrollingControls() : null}
         </View>
@@ -72,7 +74,16 @@ export const chatLayout = chatOperations({
     const { focusedMessages, gettingSharedAsset, sharingMessages } = this.state;
     const { isAudioRecording, recordingFile } = this.props;
     if (gettingSharedAsset || isAudioRecording || recordingFile) return nothing;
-    return focusedMessages ?? (sharingMessages.length > 0 ? sharingMessages : this.filteredMessages);
+    if (focusedMessages) return this._asTheyAre(focusedMessages, this.renderMessages);
+    return sharingMessages.length > 0 ? sharingMessages : this.filteredMessages;
+  },
+
+  /** While messages are on their way, nobody knows. */
+  _isEmpty(): boolean {
+    const { gettingSharedAsset, messagesLoading } = this.state;
+    const { isAudioRecording, recordingFile, totalMessageExceeded } = this.props;
+    const isBusy = messagesLoading || gettingSharedAsset || isAudioRecording || recordingFile !== null;
+    return !isBusy && this._listedMessages().length === 0 && (totalMessageExceeded || this._choosesPeriod);
   },
 
   _canLoadEarlier(): boolean {
