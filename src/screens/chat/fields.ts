@@ -9,7 +9,7 @@ import type { MessageCategory } from './ChatBoxProps';
 import { conversation } from './conversation';
 import { pillsOf } from './datePills';
 import type { MessageList } from './kit/MessageList';
-import { messagesById, withoutFolded } from './messageLookups';
+import { asTheyAre, messagesById, withoutFolded } from './messageLookups';
 import { notesByKind } from './messageNotes';
 import { wantedBy, wantedMessages } from './messagePipeline';
 
@@ -44,6 +44,7 @@ export const chatFields = () => ({
   _wantedMessages: lastAnswer(wantedMessages),
   _byId: lastAnswer(messagesById),
   _withoutFolded: lastAnswer(withoutFolded),
+  _asTheyAre: lastAnswer(asTheyAre),
 
   /** The message that gets the emoji chosen next. */
   _pendingReactionTarget: null as ChatMessage | null,

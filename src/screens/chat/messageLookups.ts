@@ -11,3 +11,9 @@ export function withoutFolded(
   if (groupOfImage.size === 0) return messages;
   return messages.filter(({ _id }) => (groupOfImage.get(_id) ?? _id) === _id);
 }
+
+/** What has become of messages that were listed before: some may be gone. */
+export function asTheyAre(listed: readonly ChatMessage[], messages: readonly ChatMessage[]): readonly ChatMessage[] {
+  const ids = new Set(listed.map(({ _id }) => _id));
+  return messages.filter(({ _id }) => ids.has(_id));
+}

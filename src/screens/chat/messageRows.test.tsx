@@ -21,10 +21,11 @@ test('an answer stands under what it answers, and leads there', async () => {
   const listed = (): string[] => chat.screen.state.focusedMessages!.map(({ _id }) => _id);
   expect([listed()[0], listed().at(-1)]).toEqual(['m30', 'm10']);
 
-  await chat.change({ contactMessages: [text(59), ...contactMessages] });
+  await chat.change({ contactMessages: [text(59), ...contactMessages.filter(({ _id }) => _id !== 'm30')] });
+  expect(chat.text()).not.toContain('Text 30');
   await chat.press('Show earlier messages');
   await chat.press('Show later messages');
-  expect([listed()[0], listed().at(-1), listed().length]).toEqual(['m40', 'm1', 40]);
+  expect([listed()[0], listed().at(-1), listed().length]).toEqual(['m40', 'm1', 39]);
 });
 
 test('an answer to what a search hides stands alone', async () => {

@@ -61,12 +61,11 @@ export const scrolling = chatOperations({
 
   /** The conversation may have gone on since: the window is found by its messages, not by their places. */
   _widenFocus(later: number, earlier: number): void {
-    const { focusedMessages } = this.state;
-    const ids = focusedMessages?.map(({ _id }) => _id) ?? [];
-    const first = this.renderMessages.findIndex(({ _id }) => _id === ids[0]);
-    const last = this.renderMessages.findIndex(({ _id }) => _id === ids.at(-1));
-    if (first < 0 || last < 0) return;
-    this.setState({ focusedMessages: this.renderMessages.slice(Math.max(0, first - later), last + 1 + earlier) });
+    const messages = this.renderMessages;
+    const listed = this._asTheyAre(this.state.focusedMessages ?? [], messages);
+    if (listed.length === 0) return;
+    const [first, last] = [messages.indexOf(listed[0]!), messages.indexOf(listed.at(-1)!)];
+    this.setState({ focusedMessages: messages.slice(Math.max(0, first - later), last + 1 + earlier) });
   },
 });
 
