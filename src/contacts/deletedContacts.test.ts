@@ -60,7 +60,7 @@ test('a contact deleted for good leaves nothing but its tombstone', async () => 
   await nuvra.hardDeleteContacts([BOB, OWN]);
   expect(await values('select msg_id from messages')).toEqual(['3']);
   expect(await phone.files.exists(folder)).toBe(false);
-  expect(await phone.keyValue.get(`deletedHere.conversations.${OWN}`)).toContain(BOB);
+  expect(await phone.keyValue.get(`deletedHere.${OWN}:conversations`)).toContain(BOB);
   expect(nuvra.lookupContact(BOB)).toBeNull();
   expect(nuvra.state).toMatchObject({ graveyardCount: 1, graveyardContacts: [{ id: 'b', deleted: true }] });
 

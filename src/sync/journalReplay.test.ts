@@ -114,12 +114,12 @@ test('what was deleted on this phone does not come back, until a complete sync h
   const phone = await openReceiver();
   const entries = journal(['secret'], ['hello'], ['to carol', { sender: OWN, receiver: 'Carol@alpha.test' }]);
   const { keyValue } = phone.phone;
-  await keyValue.set(`deletedHere.messages.${OWN}`, JSON.stringify([['e0', start]]));
-  await keyValue.set(`deletedHere.conversations.${OWN}`, JSON.stringify([['carol@alpha.test', start + 2000]]));
+  await keyValue.set(`deletedHere.${OWN}:messages`, JSON.stringify([['e0', start]]));
+  await keyValue.set(`deletedHere.${OWN}:conversations`, JSON.stringify([['carol@alpha.test', start + 2000]]));
   await catchUp(phone, entries);
   expect(await stored(phone)).toEqual(['hello']);
   expect(phone.nuvra.lookupContact('carol@alpha.test')).toBeNull();
-  expect(await keyValue.get(`deletedHere.messages.${OWN}`)).toBe('[]');
+  expect(await keyValue.get(`deletedHere.${OWN}:messages`)).toBe('[]');
 });
 
 test('nobody but the user removes conversations, and peers take back only what they wrote', async () => {

@@ -27,7 +27,7 @@ test('what was noted before a sync began is forgotten after it', async () => {
 });
 
 test('a damaged list stops neither a sync nor the next note', async () => {
-  await phone.keyValue.set('deletedHere.messages.alice@a.test', '[["half');
+  await phone.keyValue.set('deletedHere.alice@a.test:messages', '[["half');
   await deletedMessages.note('alice@a.test', ['1'], 5);
   expect([...(await deletedMessages.load('alice@a.test'))]).toEqual([['1', 5]]);
 });

@@ -12,7 +12,7 @@ export class RemovalNotes {
   /** One change after another, or two at the same time would lose one. */
   private settled: Promise<unknown> = Promise.resolve();
 
-  constructor(private readonly prefix: string) {}
+  constructor(private readonly keyFor: (account: string) => string) {}
 
   load(account: string): Promise<RemovalTimes> {
     return this.inTurn(() => this.read(account));
@@ -35,13 +35,13 @@ export class RemovalNotes {
     return this.inTurn(async () => {
       const times = await this.read(account);
       change(times);
-      await jsonStore.set(this.prefix + account, [...times]);
+      await jsonStore.set(this.keyFor(account), [...times]);
     });
   }
 
   private async read(account: string): Promise<Map<string, number>> {
     try {
-      return new Map(await jsonStore.get<[string, number][]>(this.prefix + account));
+      return new Map(await jsonStore.get<[string, number][]>(this.keyFor(account)));
     } catch (error) {
       timestampedLog('[journal] removal notes are unreadable:', error);
       return new Map();
@@ -56,8 +56,8 @@ export class RemovalNotes {
 }
 
 /** Messages deleted on this phone alone or not yet at the server, by id. */
-export const deletedMessages = new RemovalNotes('deletedHere.messages.');
+export const deletedMessages = new RemovalNotes((account) => `deletedHere.${account}:messages`);
 /** Conversations deleted on this phone, by address in lower case: whatever is not newer stays away. */
-export const deletedConversations = new RemovalNotes('deletedHere.conversations.');
+export const deletedConversations = new RemovalNotes((account) => `deletedHere.${account}:conversations`);
 /** The last removal of each conversation on any device, by address in lower case: an earlier one is old news. */
-export const removedConversations = new RemovalNotes('conversationRemoved.');
+export const removedConversations = new RemovalNotes((account) => `conversationRemoved.${account}`);
