@@ -20,6 +20,7 @@ export const messageRows = chatOperations({
       dayLines: orderBy === 'size' || dateYear ? 'none' : searchString ? 'jumps' : 'names',
       today: new Date().toDateString(),
       peer: selectedContact,
+      canReply: !this._chatIsReadOnly(),
       replyTargetId: replyingTo?._id ?? null,
       focusedMessageId,
       fullSize,
@@ -39,8 +40,10 @@ export const messageRows = chatOperations({
   },
 
   shouldUpdateMessage(before: ChatRow, now: ChatRow): boolean {
-    const hasOtherDay = before.dayLines !== now.dayLines || before.today !== now.today;
-    return hasOtherDay || !bubblePropsAreEqual(bubbleFacts(before), bubbleFacts(now));
+    const around = ['dayLines', 'today', 'canReply'] as const;
+    return (
+      around.some((name) => before[name] !== now[name]) || !bubblePropsAreEqual(bubbleFacts(before), bubbleFacts(now))
+    );
   },
 
   renderDay(row: ChatRow): ReactNode {
@@ -55,8 +58,7 @@ export const messageRows = chatOperations({
   },
 
   renderMessage(row: ChatRow): ReactNode {
-    const { currentMessage: message } = row;
-    return message.system ? this.renderSystemMessage(row) : this.renderMessageRow(this.renderBubble(row), message);
+    return row.currentMessage.system ? this.renderSystemMessage(row) : this.renderMessageRow(row);
   },
 
   renderSystemMessage({ currentMessage: message, palette }: ChatRow): ReactNode {
@@ -84,9 +86,10 @@ export const messageRows = chatOperations({
     );
   },
 
-  /** A swipe answers the message, where anything can be written. */
-  renderMessageRow(bubble: ReactNode, message: ChatMessage): ReactNode {
-    if (message.metadata.preview || this._chatIsReadOnly()) return bubble;
+  renderMessageRow(row: ChatRow): ReactNode {
+    const { canReply, currentMessage: message } = row;
+    const bubble = this.renderBubble(row);
+    if (!canReply || message.metadata.preview) return bubble;
     return (
       <SwipeReplyRow onReply={() => this.replyMessage(message)} onHaptic={() => phone.sounds.vibrate(10)}>
         {bubble}

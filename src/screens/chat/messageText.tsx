@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react';
-import { Text } from 'react-native-paper';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { bodyKind, sharesLastLine } from './bubbles/bodyKind';
 import type { BubbleColors } from './bubbles/bubbleColors';
@@ -19,7 +18,7 @@ export const messageText = chatOperations({
     const caption = captionOf(message, mediaLabels);
     switch (bodyKind(message)) {
       case 'place':
-        return <Text style={{ color: colors.text }}>Shared location</Text>;
+        return <CustomMessageText text="Shared location" colors={colors} />;
       case 'file':
         return this._renderFile(row, caption, colors);
       case 'html':
@@ -67,7 +66,7 @@ export const messageText = chatOperations({
 });
 
 /** What somebody has called it, or its own text. Files that wait to be sent also say how large they are. */
-export function captionOf({ _id, metadata, text }: ChatMessage, labels: ReadonlyMap<string, string>): string {
+function captionOf({ _id, metadata, text }: ChatMessage, labels: ReadonlyMap<string, string>): string {
   const caption = metadata.label || labels.get(_id) || text || '';
   return metadata.preview && metadata.filesize ? `${caption} of ${formatFileSize(metadata.filesize)}` : caption;
 }

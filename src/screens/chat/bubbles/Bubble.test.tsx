@@ -22,6 +22,7 @@ const row: ChatRow = {
   dayLines: 'names',
   today: '',
   peer: null,
+  canReply: true,
   replyTargetId: null,
   focusedMessageId: null,
   fullSize: false,

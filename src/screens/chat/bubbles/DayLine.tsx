@@ -40,7 +40,7 @@ export function DayLine({ onJump, row }: DayLineProps): ReactElement | null {
   );
 }
 
-export function nearbyDay(date: Date, today: string): string | null {
+function nearbyDay(date: Date, today: string): string | null {
   if (date.toDateString() === today) return 'Today';
   const next = new Date(date.getFullYear(), date.getMonth(), date.getDate() + 1);
   return next.toDateString() === today ? 'Yesterday' : null;

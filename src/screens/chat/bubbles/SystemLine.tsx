@@ -28,7 +28,7 @@ export function SystemLine({ isDark, message, onCall }: SystemLineProps): ReactE
 }
 
 /** The link is the first "call", or the whole text. */
-export function aroundCall(text: string): [before: string, link: string, after: string] {
+function aroundCall(text: string): [before: string, link: string, after: string] {
   const place = text.search(/call/i);
   if (place < 0) return ['', text, ''];
   const end = place + 'call'.length;

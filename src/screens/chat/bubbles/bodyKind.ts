@@ -11,7 +11,7 @@ export function bodyKind(message: ChatMessage): BodyKind {
 }
 
 /** By its first letter, as screens decide it too. */
-export const isRightToLeft = (text: string): boolean =>
+const isRightToLeft = (text: string): boolean =>
   /^[^\p{L}]*[\p{Script=Hebrew}\p{Script=Arabic}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}]/u.test(text);
 
 /** Whether the time may stand in the last line of the text, which ends at the right. */

@@ -14,7 +14,7 @@ export interface CustomMessageTextProps {
 
 /** A text, with its links and hashtags. */
 export const CustomMessageText = ({ colors, endSpace = 0, text }: CustomMessageTextProps): ReactElement => (
-  <Text style={[styles.text, isFewEmoji(text) && styles.emoji, { color: colors.text }]}>
+  <Text style={[styles.text, fewEmoji.test(text) && styles.emoji, { color: colors.text }]}>
     {textRuns(text).map((run, place) => {
       if (run.kind === 'plain') return run.text;
       if (run.kind === 'link') return <Link key={place} text={run.text} address={run.text} color={colors.link} />;
@@ -29,7 +29,6 @@ export const CustomMessageText = ({ colors, endSpace = 0, text }: CustomMessageT
 );
 
 /** Up to three, and nothing else: they may speak louder than words. */
-export const isFewEmoji = (text: string): boolean => fewEmoji.test(text);
 const fewEmoji =
   /^(?:(?:\p{RI}{2}|\p{Extended_Pictographic})(?:\p{Emoji_Modifier}|\uFE0F|\u200D\p{Extended_Pictographic})*\s*){1,3}$/u;
 

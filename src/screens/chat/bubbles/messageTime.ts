@@ -16,7 +16,7 @@ export function timeLine(row: ChatRow): string {
 }
 
 /** "3:07 PM" */
-export function clockTime(date: Date): string {
+function clockTime(date: Date): string {
   const hours = date.getHours();
   return `${hours % 12 || 12}:${String(date.getMinutes()).padStart(2, '0')} ${hours < 12 ? 'AM' : 'PM'}`;
 }
