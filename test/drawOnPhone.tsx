@@ -42,7 +42,10 @@ export async function drawOnPhone(screen: ReactNode, phone = memoryPhone('alice'
   const root = createRoot(document.body.appendChild(document.createElement('div')));
   const draw = (next: ReactNode): Promise<void> =>
     settle(() => root.render(<PaperProvider settings={paperSettings}>{next}</PaperProvider>));
-  const find = (name: string): HTMLElement | null => document.querySelector(`[aria-label=${JSON.stringify(name)}]`);
+  const find = (name: string): HTMLElement | null =>
+    [...document.querySelectorAll<HTMLElement>('[aria-label]')].find(
+      (one) => one.getAttribute('aria-label') === name,
+    ) ?? null;
   const get = (name: string): HTMLElement => {
     const found = find(name);
     if (!found) throw new Error(`Nothing here is called "${name}": ${document.body.textContent}`);
@@ -59,7 +62,7 @@ export async function drawOnPhone(screen: ReactNode, phone = memoryPhone('alice'
     type: (field, text) =>
       settle(() => {
         const input = get(field);
-        Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(input, text);
+        Object.getOwnPropertyDescriptor(Object.getPrototypeOf(input), 'value')!.set!.call(input, text);
         input.dispatchEvent(new Event('input', { bubbles: true }));
       }),
     waitFor: (text) =>

@@ -3,6 +3,7 @@ import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { useWindowSize } from '../../../core/ui/screen';
 import { composerColors } from '../composing/composerColors';
+import { useArrowKeys } from './arrowKeys';
 import { emojiCategories } from './emojis';
 
 export interface EmojiPickerProps {
@@ -20,15 +21,17 @@ export const EmojiPicker = memo(function EmojiPicker({ height, onSelect, visible
   const [activeCategory, setActiveCategory] = useState('smileys');
   const { emojis, key } = emojiCategories.find((category) => category.key === activeCategory) ?? emojiCategories[0];
   const columns = emojiColumns(size.width);
+  const keyStop = useArrowKeys(columns);
   if (!visible) return null;
   const { bar } = composerColors();
   return (
     <View style={{ height: height ?? Math.min(280, 0.4 * size.height), backgroundColor: bar }}>
       <Tabs active={key} onSelect={setActiveCategory} />
       <ScrollView key={key} contentContainerStyle={[styles.grid, { width: columns * CELL }]}>
-        {emojis.map((emoji) => (
+        {emojis.map((emoji, place) => (
           <Pressable
             key={emoji}
+            {...keyStop(place)}
             role="button"
             aria-label={emoji}
             onPress={() => onSelect(emoji)}

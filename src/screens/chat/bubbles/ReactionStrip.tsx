@@ -2,6 +2,7 @@ import type { ReactElement } from 'react';
 import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../../core/ui/Icon';
+import { useArrowKeys } from './arrowKeys';
 import type { MenuColors } from './menuColors';
 
 interface ReactionStripProps {
@@ -12,32 +13,36 @@ interface ReactionStripProps {
   onPickerOpen(): void;
 }
 
-export const ReactionStrip = ({ colors, onPickerOpen, onReact, reactions }: ReactionStripProps): ReactElement => (
-  <View style={[styles.strip, { backgroundColor: colors.surface }]}>
-    <ScrollView horizontal showsHorizontalScrollIndicator={false} contentContainerStyle={styles.reactions}>
-      {reactions.map((emoji) => (
-        <Pressable
-          key={emoji}
-          role="button"
-          aria-label={`React with ${emoji}`}
-          onPress={() => onReact(emoji)}
-          style={({ pressed }) => [styles.reaction, pressed && styles.pressed]}
-        >
-          <Text style={styles.emoji}>{emoji}</Text>
-        </Pressable>
-      ))}
-    </ScrollView>
-    <View style={[styles.divider, { backgroundColor: colors.divider }]} />
-    <Pressable
-      role="button"
-      aria-label="Pick another emoji"
-      onPress={onPickerOpen}
-      style={({ pressed }) => [styles.reaction, pressed && styles.pressed]}
-    >
-      <Icon name="plus" size={24} color={colors.subtle} />
-    </Pressable>
-  </View>
-);
+export function ReactionStrip({ colors, onPickerOpen, onReact, reactions }: ReactionStripProps): ReactElement {
+  const keyStop = useArrowKeys();
+  return (
+    <View style={[styles.strip, { backgroundColor: colors.surface }]}>
+      <ScrollView horizontal showsHorizontalScrollIndicator={false} contentContainerStyle={styles.reactions}>
+        {reactions.map((emoji, place) => (
+          <Pressable
+            key={emoji}
+            {...keyStop(place)}
+            role="button"
+            aria-label={`React with ${emoji}`}
+            onPress={() => onReact(emoji)}
+            style={({ pressed }) => [styles.reaction, pressed && styles.pressed]}
+          >
+            <Text style={styles.emoji}>{emoji}</Text>
+          </Pressable>
+        ))}
+      </ScrollView>
+      <View style={[styles.divider, { backgroundColor: colors.divider }]} />
+      <Pressable
+        role="button"
+        aria-label="Pick another emoji"
+        onPress={onPickerOpen}
+        style={({ pressed }) => [styles.reaction, pressed && styles.pressed]}
+      >
+        <Icon name="plus" size={24} color={colors.subtle} />
+      </Pressable>
+    </View>
+  );
+}
 
 const styles = StyleSheet.create({
   strip: {

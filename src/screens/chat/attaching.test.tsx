@@ -1,0 +1,123 @@
+import { afterEach, expect, type Mock, test, vi } from 'vitest';
+import type { GivenFile } from '../../../phone/questions';
+import { type DrawnChat, drawChat, person, text } from '../../../test/chatOnPhone';
+import type { ChatMessage } from '../../foundation/chatMessage';
+import type { Asset } from '../../platform/pickers';
+import { phone } from '../../platform/phone';
+import type { ChatBoxProps } from './ChatBoxProps';
+
+let chat: DrawnChat;
+afterEach(() => chat.leave());
+
+const photos: GivenFile[] = ['one.jpg', 'two.jpg'].map((name) => ({
+  name,
+  type: 'image/jpeg',
+  content: new Uint8Array(3),
+}));
+
+const file2ChatMessage: ChatBoxProps['file2ChatMessage'] = async (item, address = '') => {
+  const { fileName: filename, preview, uri: path } = item as Asset & { preview: boolean };
+  const metadata = { transfer_id: filename, filename, path, preview, receiver: { uri: address } };
+  return { ...text(2), _id: filename, key: filename, text: 'Photo', image: path, metadata };
+};
+
+/** What leaves, in the order in which it is handed over: captions by their words, files by their names. */
+function outbox(isKept: (message: ChatMessage) => boolean = () => true): Pick<ChatBoxProps, 'sendMessage'> & {
+  sent: string[];
+} {
+  const sent: string[] = [];
+  return {
+    sent,
+    async sendMessage(address, message) {
+      const { filename, fullSize, messageId, value } = message.metadata;
+      sent.push(
+        filename ? `${filename} to ${address}${fullSize ? ' in full size' : ''}` : `${messageId}: ${String(value)}`,
+      );
+      return isKept(message);
+    },
+  };
+}
+
+type Home = Record<'contactStartShare' | 'contactStopShare' | 'postSystemNotification', Mock>;
+const home = (): Home => ({ contactStartShare: vi.fn(), contactStopShare: vi.fn(), postSystemNotification: vi.fn() });
+
+async function pick(files: GivenFile[] | null): Promise<void> {
+  const { answer, whenAsked } = chat.phone.controls;
+  await chat.press('Attach photos or videos');
+  expect(chat.text()).toContain('Processing content...');
+  await chat.settle(async () => answer(await whenAsked('library'), files));
+  await expect.poll(() => chat.settle(() => undefined).then(() => chat.screen.state.gettingSharedAsset)).toBe(false);
+}
+
+test('picked photos wait for a caption, and leave with it in the order in which they were picked', async () => {
+  const { sendMessage, sent } = outbox();
+  const owner = home();
+  chat = await drawChat({ contactMessages: [text(1)], file2ChatMessage, sendMessage, ...owner });
+  await pick(photos);
+  expect(chat.text()).toMatch(/one\.jpg.*two\.jpg/);
+  expect(chat.text()).not.toContain('Text 1');
+  expect(owner.contactStopShare).not.toHaveBeenCalled();
+
+  await chat.press('Full size (2 images)');
+  await chat.type('Message', ' At the sea ');
+  await chat.press('Send');
+  expect(sent).toEqual([
+    'one.jpg: At the sea',
+    'one.jpg to bob@alpha.test in full size',
+    'two.jpg: At the sea',
+    'two.jpg to bob@alpha.test in full size',
+  ]);
+  expect(chat.text()).toContain('Text 1');
+  expect(chat.screen.state).toMatchObject({ text: '', sharingMessages: [], placeholder: 'Type a message...' });
+  expect(owner.contactStopShare).toHaveBeenCalled();
+});
+
+test('a photo that the phone could not keep goes on waiting, and the user hears of it', async () => {
+  const { sendMessage } = outbox(({ metadata }) => metadata.filename !== 'one.jpg');
+  const owner = home();
+  chat = await drawChat({ file2ChatMessage, sendMessage, ...owner });
+  await pick(photos);
+  await chat.press('Send');
+  expect(chat.screen.state.sharingMessages.map(({ _id }) => _id)).toEqual(['one.jpg']);
+  expect(owner.postSystemNotification).toHaveBeenCalledWith('The file could not be sent');
+});
+
+test('what is thrown away leaves nothing behind', async () => {
+  const owner = home();
+  chat = await drawChat({ contactMessages: [text(1)], file2ChatMessage, ...owner });
+  await pick(photos);
+  const paths = chat.screen.state.sharingAssets.map(({ uri }) => uri);
+  await chat.press('Discard files');
+  expect(chat.text()).toContain('Text 1');
+  expect(owner.contactStopShare).toHaveBeenCalled();
+  await expect.poll(() => Promise.all(paths.map(phone.files.exists))).toEqual([false, false]);
+});
+
+/** All the ways in which nothing comes of it. */
+test.each<[string, Partial<ChatBoxProps>, (chat: DrawnChat) => Promise<void>]>([
+  ['the library is closed', {}, () => pick(null)],
+  ['a photo can not be read', { file2ChatMessage: () => Promise.reject(new Error('Broken')) }, () => pick(photos)],
+  [
+    'the camera may not be used',
+    { requestCameraPermission: async () => false },
+    ({ press }) => press('Take a photo or video'),
+  ],
+  [
+    'somebody else is written to by now',
+    { file2ChatMessage },
+    async ({ change, press, phone, settle }) => {
+      await press('Attach photos or videos');
+      const question = await phone.controls.whenAsked('library');
+      await change({ selectedContact: person('carol') });
+      await settle(() => phone.controls.answer(question, photos));
+    },
+  ],
+])('when %s, the conversation is back at once', async (_, props, happen) => {
+  const owner = home();
+  chat = await drawChat({ contactMessages: [text(1)], ...owner, ...props });
+  await happen(chat);
+  await expect.poll(() => owner.contactStopShare.mock.calls.length).toBe(1);
+  await chat.settle(() => undefined);
+  expect(chat.screen.state).toMatchObject({ gettingSharedAsset: false, sharingMessages: [] });
+  expect(chat.text()).toContain('Text 1');
+});

@@ -1,0 +1,108 @@
+import type { Locator } from 'playwright';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type LocalServer, startServer } from '../../server';
+import { addressOf, keysOf, PASSWORD } from '../kit/people';
+import { openPhone, type PhoneInBrowser } from './openPhone';
+
+const names = ['alice', 'bob'] as const;
+
+let server: LocalServer;
+beforeEach(async () => {
+  server = await startServer();
+  for (const name of names) {
+    const { escrow: escrowedKey, public: publicKey } = keysOf(name);
+    await server.controls.seedAccount({ address: addressOf(name), password: PASSWORD, publicKey, escrowedKey });
+  }
+});
+afterEach(() => server.stop());
+
+interface Writer extends PhoneInBrowser {
+  write(text: string): Promise<void>;
+  /** The texts of the open chat, from top to bottom, as their bubbles show them. */
+  bubbles(): Promise<string[]>;
+  bubble(text: string): Locator;
+  button(name: string): Locator;
+}
+
+async function signIn(name: (typeof names)[number], peer: string): Promise<Writer> {
+  const phone = await openPhone(name, { server, width: 390, height: 844 });
+  const { app, controls } = phone;
+  const button = (label: string): Locator => app.getByRole('button', { name: label, exact: true });
+  const field = app.getByRole('textbox', { name: 'Message' });
+  await controls.setPermission('contacts', 'blocked');
+  await app.getByLabel('SIP address').fill(name);
+  await app.getByLabel('Password', { exact: true }).fill(PASSWORD);
+  await button('Sign In').click();
+  await app.getByRole('searchbox').fill(peer);
+  await button('Chat').click();
+  await field.waitFor();
+  const all = app.getByRole('group', { name: /message/i });
+  return {
+    ...phone,
+    button,
+    bubble: (text) => all.filter({ hasText: text }),
+    bubbles: () => all.allInnerTexts(),
+    async write(text) {
+      await field.fill(text);
+      await field.press('Enter');
+    },
+  };
+}
+
+const talk = (): Promise<[Writer, Writer]> => Promise.all([signIn('alice', 'bob'), signIn('bob', 'alice')]);
+
+test('a message is answered by a swipe, and both see what the answer is about', async () => {
+  const [alice, bob] = await talk();
+  await alice.write('Lunch at 12?');
+  const question = (await bob.bubble('Lunch at 12?').boundingBox())!;
+  const swipe = async (points: number): Promise<void> => {
+    const [x, y] = [question.x + 20, question.y + 20];
+    await bob.page.mouse.move(x, y);
+    await bob.page.mouse.down();
+    await bob.page.mouse.move(x + points, y, { steps: 10 });
+    await bob.page.mouse.up();
+  };
+  await swipe(50);
+  expect(await bob.button('Cancel reply').count()).toBe(0);
+  await swipe(60);
+  await bob.button('Cancel reply').waitFor();
+
+  await bob.controls.connect('none');
+  await bob.write('Yes');
+  await expect.poll(() => bob.bubble('Yes').innerText()).toContain('🕓');
+  await bob.controls.connect('wifi');
+  await expect.poll(() => bob.bubble('Yes').innerText(), { timeout: 20_000 }).toContain('✓✓');
+  expect(await alice.bubble('Yes').innerText()).toMatch(/^Lunch at 12\?\s+Yes/);
+});
+
+test('a message is held, and gets a reaction', async () => {
+  const [alice, bob] = await talk();
+  await alice.write('Lunch at 12?');
+  await bob.bubble('Lunch at 12?').click({ delay: 700 });
+  await bob.button('React with 👍').click();
+  await expect.poll(() => alice.bubble('👍').innerText()).toMatch(/^Lunch at 12\?\s+👍/);
+});
+
+test("an edited text takes the old one's place on both phones, and goes from both when it is deleted", async () => {
+  const [alice, bob] = await talk();
+  await bob.write('Hi');
+  await alice.bubble('Hi').waitFor();
+  await alice.write('Helo');
+  await bob.bubble('Helo').waitFor();
+
+  await alice.bubble('Helo').click({ button: 'right' });
+  await alice.button('More actions').click();
+  await alice.button('Edit').click();
+  const dialog = alice.app.getByRole('dialog');
+  await dialog.getByRole('textbox').fill('Hello');
+  await alice.button('Save').click();
+  for (const { bubbles } of [alice, bob])
+    await expect.poll(bubbles).toEqual([expect.stringMatching(/^Hi/), expect.stringMatching(/^Hello/)]);
+
+  await alice.bubble('Hello').click();
+  await alice.button('More actions').click();
+  await alice.button('Delete').click();
+  expect(await alice.app.getByRole('switch', { name: 'Also delete those sent for Bob' }).isChecked()).toBe(true);
+  await alice.button('Delete message').click();
+  for (const { bubbles } of [alice, bob]) await expect.poll(bubbles).toEqual([expect.stringMatching(/^Hi/)]);
+});
