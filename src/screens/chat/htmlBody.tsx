@@ -1,7 +1,9 @@
-import { type ReactElement, useMemo } from 'react';
+import { type ReactElement, useContext, useMemo } from 'react';
 import { Modal, Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { Icon } from '../../core/ui/Icon';
+import { useBackButton } from '../../core/ui/screen';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { beautySize } from '../../foundation/fileSizes';
 import type { BubbleColors } from './bubbles/bubbleColors';
@@ -60,9 +62,11 @@ const onPaper: BubbleColors = {
 /** The whole of a message that is too long for its bubble. */
 export function FullScreenHtml({ message, onClose }: FullScreenHtmlProps): ReactElement {
   const blocks = useMemo(() => htmlLayout(message.html ?? ''), [message]);
+  const insets = useContext(SafeAreaInsetsContext);
+  useBackButton(true, onClose);
   return (
     <Modal animationType="slide" onRequestClose={onClose}>
-      <View style={styles.page}>
+      <View style={[styles.page, { paddingTop: insets?.top, paddingBottom: insets?.bottom }]}>
         <Pressable role="button" aria-label="Close" hitSlop={12} onPress={onClose} style={styles.close}>
           <Icon name="close" size={28} color="#444444" />
         </Pressable>

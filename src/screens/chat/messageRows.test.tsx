@@ -92,3 +92,16 @@ test('a file is fetched and stopped from its bubble', async () => {
     [metadata, true, true],
   ]);
 });
+
+test('a long HTML message fills the screen until the back button is pressed', async () => {
+  const setFullScreen = vi.fn();
+  const html = `<p>Dear Bob</p>${'<p>and so on</p>'.repeat(500)}<p>Yours, Alice</p>`;
+  chat = await drawChat({ contactMessages: [text(1, { html, contentType: 'text/html' })], setFullScreen });
+  expect(chat.text()).toContain('Dear Bob');
+  expect(chat.text()).not.toContain('Yours, Alice');
+  await chat.press('Full screen');
+  expect(chat.text()).toContain('Yours, Alice');
+  await chat.settle(() => chat.phone.controls.pressBack());
+  expect(setFullScreen.mock.calls).toEqual([[true], [false]]);
+  await expect.poll(() => chat.text()).not.toContain('Yours, Alice');
+});
