@@ -114,7 +114,7 @@ class Column {
   }
 
   private cellOf(cell: SafeElement, around: Around): HtmlCell {
-    const columns = Math.min(MAX_COLUMNS, Number.parseInt(cell.attributes['colspan'] ?? '', 10) || 1);
+    const columns = Math.max(1, Math.min(Number.parseInt(cell.attributes['colspan'] ?? '', 10) || 1, MAX_COLUMNS));
     return { columns, blocks: this.apart(cell.children, inside(cell, around)) };
   }
 

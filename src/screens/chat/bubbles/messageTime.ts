@@ -21,7 +21,7 @@ function clockTime(date: Date): string {
   return `${hours % 12 || 12}:${String(date.getMinutes()).padStart(2, '0')} ${hours < 12 ? 'AM' : 'PM'}`;
 }
 
-/** How often somebody who shares his way has told where he is. */
+/** How often those who share their way have told where they are. */
 function positionCount({ currentMessage: { _id, contentType, metadata }, locationData }: ChatRow): string {
   if (contentType !== LOCATION || metadata['one_shot']) return '';
   return `↻ ${Math.max(1, positionsIn(locationData[_id]).length)}`;
