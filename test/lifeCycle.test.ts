@@ -1,35 +1,41 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Contact } from '../src/contacts/contact';
 import type { Phone } from '../src/platform/phone';
 import type { OutgoingJournalEntry } from '../src/sync/fields';
+import { addressOf, openTown } from './kit';
 import { memoryPhone, startRun } from './memoryPhone';
-import { type OpenApp, openApp } from './openApp';
+import { openApp } from './openApp';
 
 const contact = (name: string): Contact =>
   ({ id: name, uri: `${name}@alpha.test`, uris: [], unread: [], publicKey: 'known' }) as unknown as Contact;
 
-let app: OpenApp;
-afterEach(() => {
-  vi.useRealTimers();
-  app.close();
-});
+const start: typeof openApp = async (...phone) => {
+  const app = await openApp(...phone);
+  onTestFinished(app.close);
+  return app;
+};
+afterEach(() => void vi.useRealTimers());
 
-test('coming back to an open chat marks it as read', async () => {
-  const alice = memoryPhone('alice');
-  app = await openApp(alice);
-  await expect.poll(() => app.nuvra.state.appState).toBe('active');
-  app.nuvra.setState({ selectedContact: contact('bob'), fullScreen: true });
-  const read = vi.spyOn(app.nuvra, 'confirmRead');
-  alice.controls.home();
-  await expect.poll(() => app.nuvra.state).toMatchObject({ appState: 'background', fullScreen: false });
-  expect(read).not.toHaveBeenCalled();
-  alice.controls.openApp();
-  expect(read).toHaveBeenCalledWith('bob@alpha.test', 'app_foreground');
+test('a message that comes to the open chat while the app is away is read once the user is back', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  const bob = addressOf('bob');
+  const unread = (): number | undefined => alice.nuvra.lookupContact(bob)?.unread.length;
+  alice.nuvra.selectChatContact(bob);
+  alice.nuvra.setFullScreen(true);
+  await expect.poll(() => alice.nuvra.state).toMatchObject({ appState: 'active', fullScreen: true });
+  alice.phone.home();
+  await expect.poll(() => alice.nuvra.state).toMatchObject({ appState: 'background', fullScreen: false });
+  const message = { sender: bob, receiver: alice.address, contentType: 'text/plain', content: 'Are you there?' };
+  await town.server.controls.injectMessage(message);
+  await expect.poll(unread).toBe(1);
+  alice.phone.openApp();
+  await expect.poll(unread).toBe(0);
 });
 
 test('a peer who points at the shared screen hears whether anybody looks at it', async () => {
   const alice = memoryPhone('alice', { os: 'ios' });
-  app = await openApp(alice);
+  const app = await start(alice);
   await expect.poll(() => app.nuvra.state.appState).toBe('active');
   const sendMessage = vi.fn();
   app.nuvra.setState({ currentCall: { id: 'one', _nuvraScreenShare: true, sendMessage } as never });
@@ -40,7 +46,7 @@ test('a peer who points at the shared screen hears whether anybody looks at it',
 });
 
 test('a chat that is opened loads its messages; its contact, read again, leaves it as it is', async () => {
-  app = await openApp(memoryPhone('alice'));
+  const app = await start(memoryPhone('alice'));
   const load = vi.spyOn(app.nuvra, 'getMessages');
   app.nuvra.selectContact(contact('bob'));
   await expect.poll(() => load.mock.calls.map(([who]) => (who as Contact).id)).toEqual(['bob']);
@@ -52,7 +58,7 @@ test('a chat that is opened loads its messages; its contact, read again, leaves 
 });
 
 test('another server address connects and signs in anew, except while the phone is wiped', async () => {
-  app = await openApp(memoryPhone('alice'));
+  const app = await start(memoryPhone('alice'));
   const connect = vi.spyOn(app.nuvra, 'connectToNuvraServer');
   const register = vi.spyOn(app.nuvra, 'handleRegistration');
   app.nuvra.setState({
@@ -69,7 +75,7 @@ test('another server address connects and signs in anew, except while the phone 
 });
 
 test('a change that one reaction fails on still reaches the others', async () => {
-  app = await openApp(memoryPhone('alice'));
+  const app = await start(memoryPhone('alice'));
   vi.spyOn(app.nuvra, 'buildContactIndex').mockImplementation(() => {
     throw new Error('broken');
   });
@@ -84,7 +90,7 @@ test('a tapped message shows its chat from the first drawing on, and never cover
     const NuvraBridge = { ...phone.modules.NuvraBridge!, consumeLaunchMessageUri: () => 'message/bob@alpha.test' };
     return { ...phone, modules: { ...phone.modules, NuvraBridge } };
   };
-  app = await openApp(memoryPhone('alice'), tapped);
+  const app = await start(memoryPhone('alice'), tapped);
   expect(app.nuvra.state.chatOpenUri).toBe('bob@alpha.test');
   app.nuvra.setState({ chatOpenLoading: true });
   await vi.advanceTimersByTimeAsync(20_000);
@@ -92,7 +98,7 @@ test('a tapped message shows its chat from the first drawing on, and never cover
 });
 
 test('the log is trimmed with every fortieth beat', async () => {
-  app = await openApp(memoryPhone('alice'));
+  const app = await start(memoryPhone('alice'));
   const trim = vi.spyOn(app.nuvra, 'trimLogs');
   app.nuvra.heartbeats = 38;
   app.nuvra.heartbeat();
@@ -119,7 +125,7 @@ test('what waits for the journal since the last run is kept beside what is new',
   });
   let open = (): void => undefined;
   const opened = new Promise<void>((ready) => (open = ready));
-  app = await openApp(alice, slowly);
+  const app = await start(alice, slowly);
   app.nuvra.outgoingJournalEntries = { new: entry('new') };
   open();
   await expect.poll(() => Object.keys(app.nuvra.outgoingJournalEntries)).toEqual(['old', 'new']);

@@ -35,8 +35,7 @@ export const foreground = operations({
     const isIos = phone.device.os === 'ios';
     this._orphanReconcileDoneThisForeground = false;
     this._iosBadgeSyncedThisForeground = false;
-    // On the next turn the new state is in force, and the badge is set for this foreground.
-    if (isIos) this.owned.after(0, () => this.updateTotalUnread());
+    void this._lookAtNews();
     this._detectOrientation(phone.window.size());
     if (!inCall) void this._reportUnreadDrift();
     tellNative('setAppActive', () => NuvraBridge?.setAppActive(true));
@@ -50,7 +49,13 @@ export const foreground = operations({
     if (isIos || !selectedContact) return;
     tellActiveChat(selectedContact.uri);
     this._nativeResetUnread(selectedContact.uri);
-    void this.confirmRead(selectedContact.uri, 'app_foreground');
+  },
+
+  /** Once the new state is in force: until then, nobody seems to be looking. */
+  async _lookAtNews(): Promise<void> {
+    await this._changeState({});
+    if (phone.device.os === 'ios') this.updateTotalUnread();
+    this._confirmOpenChat('app_foreground');
   },
 
   _leaveFront(state: AppState, wasActive: boolean): void {

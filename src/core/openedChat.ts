@@ -25,11 +25,12 @@ export const openedChat = operations({
     this.contactMessageIndex = {};
     this.setState({ contactMessages: [], messageZoomFactor: 1, totalMessageExceeded: false });
     this.owned.after(LOAD_AFTER_MS, () => {
+      const { selectedContact } = this.state;
+      if (selectedContact?.uri !== contact.uri) return; // closed again, or another one has followed
       tellActiveChat(contact.uri);
       this._nativeResetUnread(contact.uri);
       this.messagesConfirmedRead.clear();
-      const { selectedContact } = this.state;
-      if (selectedContact) void this.getMessages(selectedContact, { origin: 'selectedContact changed' });
+      void this.getMessages(selectedContact, { origin: 'selectedContact changed' });
     });
     this._logOpenedChat(contact);
   },
