@@ -28,6 +28,7 @@ async function phoneOfBobAndAlice(town: Town): Promise<Handset> {
     await phone.nuvra.ExecuteQuery('insert into contacts_groups (account, group_id) values (?, ?)', [account, 'group']);
     await keyValue.set(`keyArchive:${account}:0123456789ABCDEF`, 'a key');
     await keyValue.set(`conversationRemoveFloor.${account}`, '1');
+    await phone.nuvra._writeAppStateNamespace(account, 'location', { shares: ['bob'] });
     await files.makeFolder(`${files.documents}/${account}`);
     await files.writeText(`${files.documents}/${account}/photo`, 'a photo');
   }
@@ -41,6 +42,7 @@ async function tracesOf(account: string, { nuvra, platform: { files, keyValue } 
     const { rows } = await nuvra.ExecuteQuery(`select 1 from ${table} where account = ?`, [account]);
     if (rows.length > 0) traces.push(table);
   }
+  if (Object.keys(await nuvra._readAppState(account)).length > 0) traces.push('app state');
   const names = (await files.list(files.documents)).map(({ name }) => name);
   return [...traces, ...names.filter((name) => name.includes(account))];
 }

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { addressOf, type Handset, type Name, openTown, PASSWORD } from './kit';
+import { addressOf, befriend, type Handset, type Name, openTown, PASSWORD } from './kit';
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -75,4 +75,19 @@ test('an account that was left on its way in does not come back', async () => {
     defaultDomain: 'alpha.test',
     registrationState: 'registered',
   });
+});
+
+test('who signs in next finds neither the open chat nor the favourites of the one before', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  phone.nuvra.toggleFavorite(await befriend(phone, 'bob'));
+  const bob = addressOf('bob');
+  phone.nuvra.selectChatContact(bob);
+  const open = (): object => {
+    const { favoriteUris, selectedContact } = phone.nuvra.state;
+    return { chat: selectedContact?.uri, favoriteUris };
+  };
+  await expect.poll(open).toEqual({ chat: bob, favoriteUris: [bob] });
+  await switchTo(phone, 'carol');
+  expect(open()).toEqual({ favoriteUris: [] });
 });

@@ -43,6 +43,7 @@ export const deletion = operations({
     this._endSession();
     this._stopRegistrationWatch();
     this._resetRegistrationRetry(reason);
+    this._stopSharingPlaces();
     this._signOffFromServer();
   },
 
@@ -56,8 +57,9 @@ export const deletion = operations({
       phone.keyValue.removeMany((await phone.keyValue.keys()).filter(isStoredFor(account))),
     );
     await attempt('files', () => phone.files.remove(`${phone.files.documents}/${pathSegment(account)}`));
+    this._appStates.forget(account);
     this._accountLoads += 1; // what is being read still holds the account
-    this.setState((state) => ({ ...withoutAccount(account, state), displayName: '', email: '' }));
+    this.setState((state) => withoutAccount(account, state));
   },
 
   async _forgetJournalEntries(account: string): Promise<void> {

@@ -1,3 +1,4 @@
+import { listsOf } from '../contacts/loadRules';
 import { operations } from '../core/operations';
 import { setLogAccount, timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
@@ -7,18 +8,21 @@ export const loggingOut = operations({
   logout({ skipRoute = false }: { skipRoute?: boolean } = {}): void {
     const { accountId } = this.state;
     this._snapshotLogoutState('logout()');
-    try {
-      this._locationEngine?.stopAllSharesForLogout();
-    } catch (error) {
-      timestampedLog('[location] shares not stopped:', error);
-    }
-    void this._wipeLocationStateForLogout(accountId || null);
+    this._stopSharingPlaces();
     this.resetState();
     if (accountId) void this.saveSqlAccount(accountId, 0);
     setLogAccount();
     if (!skipRoute) this.changeRoute('/login', 'user logout');
     this._signOffFromServer();
-    this.setState({ displayName: '', email: '' });
+  },
+
+  _stopSharingPlaces(): void {
+    try {
+      this._locationEngine?.stopAllSharesForLogout();
+    } catch (error) {
+      timestampedLog('[location] shares not stopped:', error);
+    }
+    void this._wipeLocationStateForLogout(this.state.accountId || null);
   },
 
   /** The server stops bringing calls and messages to this phone. */
@@ -35,6 +39,7 @@ export const loggingOut = operations({
     this.pushTokenSent = false;
     this.callKeeper?.setAvailable(false);
     this.contactIndex.clear();
+    this.contactMessageIndex = {};
     this.cdu_counter = 1;
     this._abForgetAccount();
     this._forgetKeys();
@@ -49,6 +54,9 @@ export const loggingOut = operations({
       loading: null,
       accountId: '',
       password: '',
+      displayName: '',
+      email: '',
+      organization: '',
       contactsLoaded: false,
       registrationState: null,
       accountVerified: false,
@@ -67,6 +75,10 @@ export const loggingOut = operations({
       syncPercentage: 100,
       storageUpToDateBanner: false,
       allContacts: [],
+      ...listsOf([]),
+      selectedContact: null,
+      contactMessages: [],
+      storageUsage: [],
       purgeMessages: [],
       updateContacts: {},
       accountInfo: null,

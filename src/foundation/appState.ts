@@ -95,6 +95,12 @@ export class AppStates {
     }
   }
 
+  /** For an account that leaves this phone: what was kept for it must not come back with it. */
+  forget(account: string): void {
+    phone.timers.cancel(this.timers.get(account));
+    for (const records of [this.timers, this.known, this.waiting]) records.delete(account);
+  }
+
   /** Before the database closes. */
   async persistAll(): Promise<void> {
     await Promise.all([...this.timers.keys()].map((account) => this.persistNow(account)));
