@@ -104,11 +104,13 @@ test('whoever has just signed up is signed in, and the first of their own contac
   await expect.poll(() => phone.nuvra.lookupContact(id)).toMatchObject({ name: 'Erin', email });
 });
 
-test('after a lost connection the account registers by itself', async () => {
+test('however long the network was gone, the account is back as soon as it is', async () => {
   const town = await openTown();
   const alice = await town.signIn('alice');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   alice.loseNetwork();
-  await expect.poll(() => alice.nuvra.state.registrationState).toBe('failed');
+  await vi.advanceTimersByTimeAsync(40_000); // by now the tries are half a minute apart
+  expect(alice.nuvra.state.registrationState).toBe('failed');
   alice.regainNetwork();
   await alice.registered();
 });
