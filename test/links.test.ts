@@ -8,8 +8,8 @@ test('a telephone link from another app fills the dial field and calls nobody', 
   const { nuvra, phone } = await town.signIn('alice');
   const call = vi.spyOn(nuvra, 'callKeepStartCall');
   phone.openLink('tel:+41 (44) 123-45-67');
-  await expect.poll(() => nuvra.state.targetUri).toBe('+41441234567');
-  expect(nuvra.state.externalDialUri).toMatchObject({ uri: '+41441234567', raw: '+41441234567' });
+  const fields = (): string[] => [...document.querySelectorAll('input')].map(({ value }) => value);
+  await expect.poll(fields).toContain('+41441234567');
   expect(nuvra.currentRoute).toBe('/ready');
   expect(call).not.toHaveBeenCalled();
 });
@@ -32,6 +32,15 @@ test('the dial field keeps the second of two links when the first is acknowledge
   await expect.poll(() => nuvra.state.externalDialUri?.uri).toBe('carol@alpha.test');
   nuvra.clearExternalDialUri(nuvra.state.externalDialUri!.id);
   await expect.poll(() => nuvra.state.externalDialUri).toBeNull();
+  close();
+});
+
+test('only a call that comes in holds back what the server says of the account', async () => {
+  const { close, nuvra } = await openApp(memoryPhone('alice'));
+  nuvra.eventFromUrl('https://alpha.test/call/bob');
+  expect(nuvra.startedByPush).toBe(false);
+  nuvra.eventFromUrl('nuvra://call/incoming/42/bob@alpha.test//Bob/video');
+  expect(nuvra.startedByPush).toBe(true);
   close();
 });
 

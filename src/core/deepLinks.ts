@@ -39,7 +39,8 @@ export const deepLinks = operations({
       case 'unknown':
         return timestampedLog('[app] Error: Invalid external URL event', event.name);
       default:
-        this.startedByPush = true;
+        // Until it ends. A call that goes out would never say so.
+        if (event.kind === 'call in' || event.kind === 'conference in') this.startedByPush = true;
         if (event.kind !== 'call in') this.backToForeground();
         timestampedLog(`${event.kind.startsWith('call') ? '' : 'Conference '}[call] from external URL:`, link);
         this._followCallLink(event);
