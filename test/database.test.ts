@@ -82,3 +82,10 @@ test.each([
   expect(forgetCursor).toHaveBeenCalledExactlyOnceWith(null, true, null, true);
   close();
 });
+
+test('a phone that cannot open its database says so', async () => {
+  const open = (): Promise<never> => Promise.reject(new Error('disk I/O error'));
+  const { close } = await openApp(alice, (phone) => ({ ...phone, databases: { open } }));
+  await expect.poll(() => document.body.textContent).toContain('The data on this phone cannot be openeddisk I/O error');
+  close();
+});

@@ -38,8 +38,9 @@ const store = operations({
       this.db = db;
       this._appStates.database = db;
     } catch (error) {
-      console.log('SQL database error:', (error as Error).message);
-      return;
+      // Nobody can be signed in, so the screen would stay empty.
+      this._showInfo('The data on this phone cannot be opened', (error as Error).message);
+      return console.log('SQL database error:', (error as Error).message);
     }
     void this.purgeExpiredMessages();
     void this._backfillMessageCategories();
