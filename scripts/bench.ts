@@ -1,6 +1,7 @@
 // Measures on generated accounts of two sizes: what matters is how a figure grows, more than the figure.
 import { contactRows } from './bench/contacts';
 import { conversationRows } from './bench/conversations';
+import { measureHouse } from './bench/house';
 
 export interface BenchRow {
   name: string;
@@ -26,7 +27,10 @@ async function median(measure: () => Promise<number>): Promise<number> {
 
 const cells = (...texts: string[]): string => texts.map((text, column) => text.padEnd(column ? 16 : 46)).join('');
 
+await measureHouse((name, figure) => console.info(cells(name, figure)));
+
 for (const { of, rows, sizes } of tables) {
+  console.info();
   console.info(cells('', ...sizes.map((size) => `${size.toLocaleString('en')} ${of}`), 'ten times more'));
   for (const { measure, name, unit = ' ms' } of rows) {
     const [few, many] = [await median(() => measure(sizes[0])), await median(() => measure(sizes[1]))];

@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process';
+import { spawnSync } from 'node:child_process';
 import { accessSync, constants, existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { chromium } from 'playwright';
@@ -14,19 +14,26 @@ function isExecutable(path: string): boolean {
   }
 }
 
-/** A Chromium from the PATH, or one that Playwright has or fetches. */
+const onPath = (): string | undefined =>
+  (process.env['PATH'] ?? '')
+    .split(delimiter)
+    .flatMap((folder) => names.map((name) => join(folder, name)))
+    .find(isExecutable);
+
+const canRun = (command: string, ...given: string[]): boolean =>
+  spawnSync(command, given, { stdio: 'ignore', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }).status ===
+  0;
+
+/** A Chromium from the PATH, or one that Playwright or the system's package manager fetches. */
 export function findBrowser(): string {
-  const folders = (process.env['PATH'] ?? '').split(delimiter);
-  const onPath = names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isExecutable);
-  if (onPath) return onPath;
   const fetched = chromium.executablePath();
-  if (!existsSync(fetched)) {
-    console.log('Fetching Chromium for the tests (once)...');
-    try {
-      execFileSync('npx', ['playwright', 'install', 'chromium'], { stdio: 'ignore' });
-    } catch {
-      throw new Error('No Chromium on the PATH, and none could be fetched: install one, for instance "chromium".');
-    }
-  }
-  return fetched;
+  const found = onPath() ?? (existsSync(fetched) ? fetched : undefined);
+  if (found) return found;
+  console.log('Fetching Chromium for the tests (once)...');
+  if (canRun('npx', 'playwright', 'install', 'chromium')) return fetched;
+  if (process.getuid?.() === 0 && canRun('apt-get', 'update')) canRun('apt-get', 'install', '-y', 'chromium');
+  const installed = onPath();
+  if (!installed)
+    throw new Error('No Chromium on the PATH, and none could be fetched: install one, for instance "chromium".');
+  return installed;
 }

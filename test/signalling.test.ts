@@ -163,3 +163,22 @@ test('a message that was under way when the network went fails, and can be sent 
   await send(alice, BOB, 'hello', 'm1');
   await expect.poll(() => bob.heard.slice(2)).toEqual(['in m1: hello']);
 });
+
+test('two accounts sign in side by side on one connection', async () => {
+  const connection = createConnection({ server: server.wsServer });
+  connections.push(connection);
+  const accounts = await Promise.all(
+    [ALICE, BOB].map(
+      (account) =>
+        new Promise<Account>((added) =>
+          connection.addAccount({ account, password: 'secret', deviceId: 'phone', deviceName: '' }, (_error, one) =>
+            added(one!),
+          ),
+        ),
+    ),
+  );
+  for (const account of accounts) account.register();
+  await expect
+    .poll(() => accounts.map(({ registrationState }) => registrationState))
+    .toEqual(['registered', 'registered']);
+});

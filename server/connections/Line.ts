@@ -9,7 +9,7 @@ const MAX_UNREAD_BYTES = 64 * 1024 * 1024;
 export class Line {
   readonly devices = new Map<string, Device>();
   /** The challenge that the next login has to answer. */
-  nonce: string | null = null;
+  readonly nonces = new Map<string, string>();
   /** False while a sign of life is awaited. */
   alive = true;
   private unheard = new Map<string, () => void>();

@@ -31,8 +31,9 @@ export const registering = (rooms: {
     if (!given.login) {
       const wish = rooms.disturbances.registrations.take((one) => (one.account ?? given.account) === given.account);
       if (wish) return refuse(wish.reason);
-      line.nonce = randomBytes(16).toString('hex');
-      return { nonce: line.nonce };
+      const nonce = randomBytes(16).toString('hex');
+      line.nonces.set(given.account, nonce);
+      return { nonce };
     }
     const account = rooms.accounts.find(given.account);
     if (!account || !provesPassword(given.login, account, line)) throw new Refused('904 Wrong account or password');
@@ -73,8 +74,8 @@ function refuse(reason: string | undefined): typeof noAnswer {
 type Login = NonNullable<Arguments['account-register']['login']>;
 
 function provesPassword({ nonce, client_nonce, response }: Login, account: Account, line: Line): boolean {
-  const asked = line.nonce;
-  line.nonce = null;
+  const asked = line.nonces.get(account.address);
+  line.nonces.delete(account.address);
   const proof = { account: account.address, passwordHash: account.password_hash, nonce, clientNonce: client_nonce };
   return nonce === asked && isSameProof(response, loginResponse(md5, proof));
 }

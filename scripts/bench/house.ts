@@ -1,0 +1,113 @@
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { extname, join } from 'node:path';
+import { gzipSync } from 'node:zlib';
+import { chromium, type Frame } from 'playwright';
+import { build, preview } from 'vite';
+import { startServer } from '../../server';
+import { createConnection } from '../../src/nuvrartc';
+import type { Account } from '../../src/nuvrartc/types';
+import type { Phone } from '../../src/platform/phone';
+import { usePhone } from '../../src/platform/phone';
+import { memoryPhone, startRun } from '../../test/memoryPhone';
+import { deploymentFor, servesDeployment } from '../deployment';
+import { findBrowser } from '../findBrowser';
+
+const NOWHERE = { url: 'http://127.0.0.1:9', wsServer: 'ws://127.0.0.1:9/ws' };
+const MESSAGES = 5000;
+
+type Print = (name: string, figure: string) => void;
+
+/** What everything else stands on: the build, the phone's database in a real browser, and the server. */
+export async function measureHouse(print: Print): Promise<void> {
+  const folder = await mkdtemp(join(tmpdir(), 'nuvra-bench-'));
+  try {
+    const dist = join(folder, 'dist');
+    await build({ build: { outDir: dist }, logLevel: 'silent' });
+    await measureBuild(dist, print);
+    await measureDatabase(dist, join(folder, 'profile'), print);
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+  print('messages through the server, two clients', `${await messagesPerSecond()}/s`);
+}
+
+async function measureBuild(dist: string, print: Print): Promise<void> {
+  const files = (await readdir(dist, { recursive: true })).filter((name) => /^\.(js|css|wasm)$/.test(extname(name)));
+  const contents = await Promise.all(files.map((name) => readFile(join(dist, name))));
+  const kilobytes = (sizes: number[]): string => `${Math.round(sizes.reduce((sum, size) => sum + size, 0) / 1000)} kB`;
+  print('production build', kilobytes(contents.map((content) => content.length)));
+  print('production build, compressed', kilobytes(contents.map((content) => gzipSync(content).length)));
+}
+
+async function measureDatabase(dist: string, profile: string, print: Print): Promise<void> {
+  const page = await preview({
+    build: { outDir: dist },
+    preview: { host: '127.0.0.1', port: 0 },
+    plugins: [servesDeployment(deploymentFor(NOWHERE))],
+    logLevel: 'silent',
+  });
+  const browser = await chromium.launchPersistentContext(profile, { executablePath: findBrowser() });
+  try {
+    const tab = browser.pages()[0]!;
+    await tab.goto(`${page.resolvedUrls!.local[0]}?phone=bench`);
+    await tab.waitForFunction(() => window.phone?.controls.view().appState === 'active');
+    const app = tab.frames().find((frame) => frame.url().includes('/app.html'))!;
+    print('statements one by one, in the browser', `${await statementsPerSecond(app, 2000, false)}/s`);
+    print('statements in one batch, in the browser', `${await statementsPerSecond(app, 50_000, true)}/s`);
+  } finally {
+    await browser.close();
+    await page.close();
+  }
+}
+
+async function statementsPerSecond(app: Frame, count: number, inOneBatch: boolean): Promise<number> {
+  const facilities = await app.evaluateHandle(() => window.facilities!);
+  return facilities.evaluate(
+    async (phone: Phone, given) => {
+      const db = await phone.databases.open('bench.db');
+      const run = (statements: string[]): Promise<void> =>
+        new Promise((done, failed) =>
+          db.transaction((tx) => statements.forEach((text) => tx.executeSql(text)), failed, done),
+        );
+      await run(['create table if not exists numbers (number integer)']);
+      const insert = 'insert into numbers values (1)';
+      const began = performance.now();
+      if (given.inOneBatch) await run(Array.from({ length: given.count }, () => insert));
+      else for (let index = 0; index < given.count; index += 1) await run([insert]);
+      return Math.round(given.count / ((performance.now() - began) / 1000));
+    },
+    { count, inOneBatch },
+  );
+}
+
+async function messagesPerSecond(): Promise<number> {
+  usePhone(startRun(memoryPhone('bench')).phone);
+  const people = ['alice@alpha.test', 'bob@alpha.test'] as const;
+  const server = await startServer({ accounts: Object.fromEntries(people.map((address) => [address, 'Secret1x'])) });
+  const connection = createConnection({ server: server.wsServer });
+  const [alice, bob] = await Promise.all(people.map((account) => signIn(connection, account)));
+  const began = performance.now();
+  await new Promise<void>((allCame) => {
+    let came = 0;
+    bob!.on('incomingMessage', () => {
+      came += 1;
+      if (came === MESSAGES) allCame();
+    });
+    for (let index = 0; index < MESSAGES; index += 1) alice!.sendMessage(people[1], 'hello '.repeat(20), 'text/plain');
+  });
+  const seconds = (performance.now() - began) / 1000;
+  connection.close();
+  await server.stop();
+  return Math.round(MESSAGES / seconds);
+}
+
+function signIn(connection: ReturnType<typeof createConnection>, account: string): Promise<Account> {
+  return new Promise((registered, failed) =>
+    connection.addAccount({ account, password: 'Secret1x', deviceId: account, deviceName: account }, (error, added) => {
+      if (!added) return failed(error);
+      added.on('registrationStateChanged', (_old, state) => state === 'registered' && registered(added));
+      added.register();
+    }),
+  );
+}
