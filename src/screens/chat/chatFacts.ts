@@ -5,6 +5,8 @@ import { isReadOnly, isTelephone } from './chatModes';
 import { chatOperations } from './chatOperations';
 import { selectedId } from './datePills';
 
+const nothing: readonly ChatMessage[] = [];
+
 /** What follows from the properties and the state. */
 export const chatFacts = chatOperations({
   /** Files are listed by their size. */
@@ -26,7 +28,9 @@ export const chatFacts = chatOperations({
   /** The loaded conversation, newest first. Empty while another part of it is on its way. */
   get renderMessages(): readonly ChatMessage[] {
     const { justSent, messagesLoading } = this.state;
-    return messagesLoading ? [] : this._conversation(this.props.contactMessages, justSent, this.props.locationData);
+    return messagesLoading
+      ? nothing
+      : this._conversation(this.props.contactMessages, justSent, this.props.locationData);
   },
 
   /** What the filters, the search and the order leave of it. */

@@ -24,8 +24,8 @@ export const scrolling = chatOperations({
   },
 
   scrollToBottom(): void {
-    this.exitFocusMode();
-    this.chatListRef.current?.scrollToNewest();
+    // The newest message is there once the whole list is back.
+    this.setState({ focusedMessages: null, focusedMessageId: null }, () => this.chatListRef.current?.scrollToNewest());
   },
 
   scrollToTop(): void {

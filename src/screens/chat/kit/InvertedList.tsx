@@ -1,5 +1,5 @@
 import { Component, createRef, type ReactNode, startTransition } from 'react';
-import { type HostInstance, ScrollView, StyleSheet, View } from 'react-native';
+import { type HostInstance, ScrollView, StyleSheet, View, type ViewStyle } from 'react-native';
 import { RowHeights, type Span } from './rowHeights';
 
 export interface InvertedListProps<Item> {
@@ -48,9 +48,12 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
   private readonly rows = createRef<View>();
   private readonly heights = new RowHeights();
   private items: readonly Item[] = [];
-  /** The keys of the rows that are on the page, the lowest first. */
+  /** The rows on the page, the lowest first, and its place: the state is ahead of them while others are being drawn. */
   private drawn: readonly string[] = [];
+  private first = 0;
   private inView: readonly Item[] = [];
+  /** The last step of a way through rows that are still to be drawn. */
+  private lastStep: (() => void) | null = null;
 
   scrollToBottom(): void {
     this.glideTo(() => 0);
@@ -66,7 +69,7 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
   }
 
   override componentDidMount(): void {
-    this.measure();
+    this.noteDrawn();
     this.follow();
   }
 
@@ -80,9 +83,9 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
   }
 
   override componentDidUpdate({ items }: InvertedListProps<Item>, _: Span, { distance, rows }: Place): void {
-    this.measure();
+    this.noteDrawn();
     const hasNewest = items[0] !== this.items[0];
-    if (distance > NEAR_BOTTOM) this.keep(rows, items !== this.items);
+    if (distance > NEAR_BOTTOM && !this.lastStep) this.keep(rows, items !== this.items);
     else if (distance > 0 && hasNewest) this.scrollToBottom();
     this.follow();
   }
@@ -140,11 +143,15 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
     return [...(this.rows.current!.children as unknown as HostInstance[])].reverse();
   }
 
-  private measure(): void {
+  private noteDrawn(): void {
     const { first, end } = this.span;
+    this.first = first;
     this.drawn = this.heights.keys.slice(first, end);
+  }
+
+  private measure(): void {
     this.heights.measured(
-      first,
+      this.first,
       this.nodes().map((node) => node.getBoundingClientRect().height),
     );
   }
@@ -152,30 +159,32 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
   /** Between which heights of the rows the user looks. */
   private view(): { from: number; to: number } {
     const frame = this.frame.getBoundingClientRect();
-    const bottom = this.rows.current!.getBoundingClientRect().bottom + this.heights.below(this.span.first);
+    const bottom = this.rows.current!.getBoundingClientRect().bottom + this.heights.below(this.first);
     return { from: bottom - frame.bottom, to: bottom - frame.top };
   }
 
   /** Draws the rows around those in view. */
-  private follow(then?: () => void): void {
+  private follow(): void {
     this.measure();
     const { from, to } = this.view();
     const screen = to - from;
     if (screen <= 0) return; // not laid out
     const around = (screens: number): Span => this.heights.between(from - screens * screen, to + screens * screen);
     if (this.hasDrawn(around(LEAST_MARGIN))) {
-      then?.();
+      const { lastStep } = this;
+      this.lastStep = null;
+      lastStep?.();
       this.report(this.heights.seen(from, to, SEEN_SHARE));
       return;
     }
-    const draw = (): void => this.setState(around(MARGIN), then);
+    const draw = (): void => this.setState(around(MARGIN));
     // A gap can't wait. Rows that nobody sees yet are drawn in between, so that the list goes on gliding.
     if (this.hasDrawn(around(0))) startTransition(draw);
     else draw();
   }
 
   private hasDrawn({ first, end }: Span): boolean {
-    return first >= this.span.first && end <= this.span.end;
+    return first >= this.first && end <= this.first + this.drawn.length;
   }
 
   private report({ first, end }: Span): void {
@@ -201,7 +210,8 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
     if (place < 0) return;
     // First to where it is supposed to be.
     this.scrollBy(this.frame.getBoundingClientRect().top + this.view().to - this.heights.below(place + 1) - top, false);
-    this.follow(() => this.put(key, top, false));
+    this.lastStep = () => this.put(key, top, false);
+    this.follow();
   }
 
   /** A long way is jumped over, but for the last screen. */
@@ -209,7 +219,8 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
     const { clientHeight, scrollTop } = this.frame;
     const way = edge(this.frame) - scrollTop;
     if (Math.abs(way) > 2 * clientHeight) this.scrollBy(way - Math.sign(way) * clientHeight, false);
-    this.follow(() => this.scrollBy(edge(this.frame) - this.frame.scrollTop, true));
+    this.lastStep = () => this.scrollBy(edge(this.frame) - this.frame.scrollTop, true);
+    this.follow();
   }
 
   private scrollBy(way: number, animated: boolean): void {
@@ -217,4 +228,7 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
   }
 }
 
-const styles = StyleSheet.create({ scroller: { flex: 1, flexDirection: 'column-reverse' } });
+/** Some browsers also try to keep what is seen in its place, and take the empty space for it. */
+const keptByUs = { overflowAnchor: 'none' } as ViewStyle;
+
+const styles = StyleSheet.create({ scroller: { flex: 1, flexDirection: 'column-reverse', ...keptByUs } });
