@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Contact } from '../src/contacts/contact';
 import { rowsOf } from '../src/foundation/database';
 import { addressOf, befriend, type Handset, openTown, say } from './kit';
 import { OWN, offlineAccount } from './offlineAccount';
+import { openReceiver } from './receiver';
 
 const ALICE = addressOf('alice');
 const BOB = addressOf('bob');
@@ -40,18 +41,39 @@ test('a message deleted for everybody goes on every phone, a long one whole, and
 });
 
 test('nobody takes back what somebody else wrote', async () => {
-  const { insert, nuvra } = await offlineAccount();
-  await insert('messages', {
-    msg_id: 'a',
-    from_uri: BOB,
-    to_uri: OWN,
-    content_type: 'text/plain',
-    direction: 'incoming',
-  });
+  const { hear, nuvra } = await openReceiver();
+  await hear('hello', { id: 'a' });
   await nuvra.removeMessage({ id: 'a', sender: { uri: 'mallory@alpha.test' }, receiver: OWN });
   expect(await texts({ nuvra })).toEqual(['a']);
   await nuvra.removeMessage({ id: 'a', sender: { uri: BOB }, receiver: OWN });
   expect(await texts({ nuvra })).toEqual([]);
+});
+
+test('a message that is taken back while it is still being opened does not stay', async () => {
+  const { hear, nuvra, phone } = await openReceiver();
+  let open = (_text: string): void => undefined;
+  vi.spyOn(phone.pgp, 'decrypt').mockReturnValue(new Promise((opened) => (open = opened)));
+  const heard = hear('-----BEGIN PGP MESSAGE-----\n-----END PGP MESSAGE-----', { id: 'a' });
+  const removed = nuvra.removeMessage({ id: 'a', sender: { uri: BOB }, receiver: OWN });
+  open('hello');
+  await Promise.all([heard, removed]);
+  expect(await texts({ nuvra })).toEqual([]);
+});
+
+test('the server hears with whom each message was exchanged, whatever address the contact has now', async () => {
+  const { insert, message, nuvra } = await offlineAccount();
+  await insert('contacts', { contact_id: 'b', uri: BOB, uris: 'robert@beta.test' });
+  await nuvra.loadNuvraContacts('test', true);
+  await expect.poll(() => nuvra.lookupContact('robert@beta.test')).not.toBeNull();
+  const received = { direction: 'incoming', timestamp: '"2026-01-01T00:00:00.000Z"' };
+  await message('a', BOB, received);
+  await message('b', 'robert@beta.test', received);
+  await nuvra.deleteMessages(BOB, true, { selectedContact: nuvra.lookupContact(BOB), incoming: true });
+  const told = Object.values(nuvra.outgoingJournalEntries).map(({ data, id }) => [id, data.uri]);
+  expect(told).toEqual([
+    ['a', BOB],
+    ['b', 'robert@beta.test'],
+  ]);
 });
 
 test('"this day" ends at midnight where the user is, and at this conversation', async () => {
@@ -69,15 +91,18 @@ test('"this day" ends at midnight where the user is, and at this conversation', 
   expect(await texts({ nuvra })).toEqual(['earlier', 'somebody else', 'next day']);
 });
 
-test('a conversation removed elsewhere keeps what came later, and an old removal changes nothing', async () => {
+test.each([
+  ['an address', BOB, BOB],
+  ['a telephone number', '+31201234567@alpha.test', '+31201234567'],
+])('a conversation with %s, removed elsewhere, keeps what came later', async (_, address, stored) => {
   const { message, nuvra, values } = await offlineAccount();
   await nuvra.loadNuvraContacts('test');
-  await nuvra.saveNuvraContact(BOB, nuvra.newContact(BOB), 'addContact');
-  await message('old', BOB, { unix_timestamp: 100 });
-  await message('new', BOB, { unix_timestamp: 200 });
-  await nuvra.removeConversation(BOB, 150_000);
+  await nuvra.saveNuvraContact(address, nuvra.newContact(address), 'addContact');
+  await message('old', stored, { unix_timestamp: 100 });
+  await message('new', stored, { unix_timestamp: 200 });
+  await nuvra.removeConversation(address, 150_000);
   expect(await texts({ nuvra })).toEqual(['old', 'new']);
-  await nuvra.removeConversation(BOB, 200_000);
+  await nuvra.removeConversation(address, 200_000);
   expect(await texts({ nuvra })).toEqual([]);
   expect(await values('select count(*) from messages')).toEqual([2]);
 });
@@ -90,7 +115,7 @@ test('a bulk delete empties a chat of its texts once, and the list shows what is
   await nuvra.saveNuvraContact(BOB, contact, 'addContact');
   const text = { from_uri: BOB, to_uri: OWN, content_type: 'text/plain', category: 'text', direction: 'incoming' };
   await insert('messages', { ...text, msg_id: '1', content: 'one', unix_timestamp: 100 });
-  await insert('messages', { ...text, msg_id: '2', content: 'two', unix_timestamp: 200 });
+  await insert('messages', { ...text, msg_id: '2', content: 'two '.repeat(2000), unix_timestamp: 200 });
   const request = {
     bulk_delete_id: 'b1',
     device_id: 'another phone',
@@ -101,6 +126,9 @@ test('a bulk delete empties a chat of its texts once, and the list shows what is
   expect(await texts({ nuvra })).toEqual(['1']);
   expect(nuvra.lookupContact(BOB)).toMatchObject({ unread: [], lastMessage: 'one', lastMessageId: '1' });
   expect(await nuvra.applyMessagesBulkDelete(JSON.stringify(request), 'journal')).toBeNull();
+  // The server brings the long text once more, in its parts: none of them may come back.
+  const { deletedMessages } = await import('../src/sync/removalNotes'); // as the app has it
+  expect((await deletedMessages.load(OWN)).size).toBe(3);
 });
 
 test('a part of the history goes by direction and time; files on the phone stay', async () => {

@@ -2,7 +2,6 @@ import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import type { Row } from '../platform/database';
-import { deletedMessages } from '../sync/removalNotes';
 import {
   buildDelete,
   buildRelatedSelect,
@@ -46,7 +45,7 @@ export const bulkDeletes = operations({
       timestampedLog('[message] bulk delete', source, describe(payload.criteria), selection.size, 'messages');
       if (selection.size === 0) return null;
       const ids = [...selection.keys()];
-      await deletedMessages.note(account, ids);
+      await this._noteDeleted(account, ids);
       for (const some of chunks(ids)) await this.ExecuteQuery(...buildDelete(account, some));
       if (payload.files) await this._deleteFilesOf(account, selection);
       return { ids: new Set(ids), contacts: await this._refreshAfterBulkDelete(selection, new Set(ids)) };

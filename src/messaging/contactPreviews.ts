@@ -1,4 +1,3 @@
-import { exchangedWith } from '../contacts/conversationRows';
 import type { Contact } from '../contacts/contact';
 import { operations } from '../core/operations';
 import { parseChatMetadata } from '../foundation/chatMetadata';
@@ -6,6 +5,8 @@ import type { ChatMessage } from '../foundation/chatMessage';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import type { Row } from '../platform/database';
+import { newestBetween, VISIBLE } from '../sync/conversationQuery';
+import { newestFirst } from '../sync/messageRules';
 import { rowDate } from './messageRows';
 
 export interface ContactChange {
@@ -16,6 +17,8 @@ export interface ContactChange {
 
 /** How far back the list looks for something readable to show. */
 const ROWS_TO_TRY = 20;
+const COLUMNS = 'msg_id, content, content_type, metadata, direction, timestamp, unix_timestamp';
+const TEXTS = { text: `content_type in ('text/plain', 'text/html') and ${VISIBLE}`, values: [] };
 
 /** What the contact list says of messages that are gone. */
 export const contactPreviews = operations({
@@ -36,17 +39,15 @@ export const contactPreviews = operations({
 
   /** The newest text that can be read; both null without one. */
   async _lastTextMessageFor(contact: Contact): Promise<Omit<ContactChange, 'unread'>> {
-    const exchanged = exchangedWith(this.state.accountId, this.getAllContactUris(contact));
+    const conversation = { account: this.state.accountId, addresses: this.getAllContactUris(contact) };
+    const { text, values } = newestBetween(conversation, COLUMNS, TEXTS, ROWS_TO_TRY);
     try {
-      const result = await this.ExecuteQuery(
-        `select msg_id, content, content_type, metadata, direction, timestamp, unix_timestamp from messages
-         where ${exchanged.text} and content_type in ('text/plain', 'text/html') and ifnull(deleted, 0) = 0
-         order by unix_timestamp desc limit ${ROWS_TO_TRY}`,
-        exchanged.values,
-      );
-      const readable = rowsOf(result).find(({ content }) => content && !String(content).startsWith('-----BEGIN PGP'));
-      const lastMessage = readable ? this.buildLastMessage(asMessage(readable), String(readable['content'])) : null;
-      return { lastMessage, lastMessageId: lastMessage === null ? null : String(readable!['msg_id']) };
+      const texts = rowsOf(await this.ExecuteQuery(text, values))
+        .map(asMessage)
+        .sort(newestFirst);
+      const readable = texts.find((message) => message.text && !message.text.startsWith('-----BEGIN PGP'));
+      const lastMessage = readable ? this.buildLastMessage(readable) : null;
+      return { lastMessage, lastMessageId: lastMessage === null ? null : readable!._id };
     } catch (error) {
       timestampedLog('[message] no preview for', contact.uri, (error as Error).message);
       return { lastMessage: null, lastMessageId: null };
@@ -62,7 +63,7 @@ const previewOf = ({ lastMessage = null, lastMessageId = null }: Contact): Omit<
 const asMessage = (row: Row): ChatMessage => ({
   _id: String(row['msg_id']),
   key: String(row['msg_id']),
-  text: String(row['content']),
+  text: String(row['content'] ?? ''),
   contentType: String(row['content_type']),
   createdAt: rowDate(row),
   direction: row['direction'] === 'incoming' ? 'incoming' : 'outgoing',

@@ -38,7 +38,7 @@ export const deletingHistory = operations({
       for (const one of addresses)
         if (!isAnonymous(one) && !this._abRules.isConferenceUri(one)) this.addJournal(one, 'removeConversation');
     const files = await this.ExecuteQuery(
-      `select msg_id from messages where ${exchanged.text} and content_type = '${FILE}' and pending = 1`,
+      `select msg_id from messages where ${exchanged.text} and content_type = '${FILE}'`,
       exchanged.values,
     );
     for (const { msg_id } of rowsOf(files)) this._stopTransfers(String(msg_id));

@@ -5,6 +5,7 @@ import { timestampedLog } from '../foundation/log';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
 import type { Row } from '../platform/database';
 import { deletedMessages } from '../sync/removalNotes';
+import { rowPeer } from '../transfer/bulkDeleteCodec';
 import { LOCATION } from './contentTypes';
 import { partsToSend } from './longTexts';
 import { canonicalPeerUri } from './peerAddresses';
@@ -41,10 +42,9 @@ export const deletingMessages = operations({
     const { accountId: account } = this.state;
     const unique = [...new Set(ids)];
     try {
-      const known = await this._loadServerIds(account, unique);
-      await deletedMessages.note(account, known);
+      const peers = await this._noteDeleted(account, unique);
       if (!this._isSignedIn(account)) return false;
-      if (remote) for (const id of known) this.addJournal(id, 'removeMessage', { uri: address });
+      if (remote) for (const [id, peer] of peers) this.addJournal(id, 'removeMessage', { uri: peer || address });
       for (const id of unique) this.deleteFilesForMessage(id, address); // reads the row before it goes
       const list = JSON.stringify(unique);
       const { rowsAffected } = await this.ExecuteQuery(
@@ -61,16 +61,20 @@ export const deletingMessages = operations({
     }
   },
 
-  /** A long text went to the server in parts with ids of their own. */
-  async _loadServerIds(account: string, ids: string[]): Promise<string[]> {
-    const rows = rowsOf(
-      await this.ExecuteQuery(
-        `select msg_id, content, content_type from messages
-         where account = ? and msg_id ${AMONG} and content_type in ('text/plain', 'text/html')`,
-        [account, JSON.stringify(ids)],
-      ),
+  /**
+   * No synchronisation brings them back. Answers under which ids the server knows them, for a long text went there in
+   * parts, and with whom each was exchanged.
+   */
+  async _noteDeleted(account: string, ids: string[]): Promise<Map<string, string>> {
+    const result = await this.ExecuteQuery(
+      `select msg_id, direction, from_uri, to_uri, content_type, iif(content_type like 'text/%', content, '') as content
+       from messages where account = ? and msg_id ${AMONG}`,
+      [account, JSON.stringify(ids)],
     );
-    return [...new Set([...ids, ...rows.flatMap(partIds)])];
+    const peers = new Map(ids.map((id) => [id, '']));
+    for (const row of rowsOf(result)) for (const id of partIds(row)) peers.set(id, rowPeer(row));
+    await deletedMessages.note(account, [...peers.keys()]);
+    return peers;
   },
 
   /** From this message to the end of its day, as the user's clock has it. */
@@ -126,6 +130,6 @@ export const deletingMessages = operations({
 
 /** What nobody has opened yet came as it is, in one part. */
 function partIds({ content, content_type, msg_id }: Row): string[] {
-  if (typeof content !== 'string' || isPgpEncryptedBody(content)) return [];
-  return partsToSend(String(msg_id), content, String(content_type)).map(({ id }) => id);
+  const text = isPgpEncryptedBody(content) ? '' : String(content ?? '');
+  return partsToSend(String(msg_id), text, String(content_type)).map(({ id }) => id);
 }

@@ -5,6 +5,7 @@ import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import { removedConversations } from '../sync/removalNotes';
+import { canonicalPeerUri } from './peerAddresses';
 
 /** What was removed elsewhere: by a peer, or on another device of the user. */
 export const serverRemovals = operations({
@@ -14,9 +15,12 @@ export const serverRemovals = operations({
   ): Promise<void> {
     const isOwn = this._isOwnAddress(sender.uri);
     const peer = address ?? (isOwn ? receiver : sender.uri);
-    if (!isOwn && !(await this._wasWrittenBy(sender.uri, id))) return;
-    this.stopSharesRepliesTo(id);
-    await this.deleteMessage(id, peer, false, false, 'peer:removeMessage');
+    // The message itself may still be on its way into the conversation.
+    await this._inTurn(peer, async () => {
+      if (!isOwn && !(await this._wasWrittenBy(sender.uri, id))) return;
+      this.stopSharesRepliesTo(id);
+      await this.deleteMessage(id, peer, false, false, 'peer:removeMessage');
+    });
   },
 
   /** The time is that of the removal; whatever came later stays. */
@@ -25,18 +29,15 @@ export const serverRemovals = operations({
     const key = address?.toLowerCase();
     if (!key || this._isOwnAddress(address) || this._removingConversations.has(key)) return;
     this._removingConversations.add(key);
-    try {
-      const time = actionTime === null || actionTime === '' ? Number.NaN : new Date(actionTime).getTime();
-      await removedConversations.note(account, [key], Number.isNaN(time) ? Date.now() : time);
-      const until = Number.isNaN(time) ? undefined : time;
+    const time = actionTime === null || actionTime === '' ? Number.NaN : new Date(actionTime).getTime();
+    const until = Number.isNaN(time) ? undefined : time;
+    await this._inTurn(address, async () => {
+      await removedConversations.note(account, [key], until ?? Date.now());
       const contacts = this.lookupContacts(address);
       for (const contact of contacts) await this._removeConversationOf(contact, address, until);
       if (contacts.length === 0) await this._removeStrangersMessages(account, address, until);
-    } catch (error) {
-      timestampedLog('[trash] conversation with', address, 'not removed:', (error as Error).message);
-    } finally {
-      this._removingConversations.delete(key);
-    }
+    });
+    this._removingConversations.delete(key);
   },
 
   async _removeConversationOf(contact: Contact, address: string, until?: number): Promise<void> {
@@ -48,7 +49,7 @@ export const serverRemovals = operations({
       await this._finalizeContactTombstone(contact, 'conversation-remove');
       return;
     }
-    await this._setMessagesDeletedForUri(address, 1, until);
+    await this._setMessagesDeletedForUri(canonicalPeerUri(address), 1, until);
     if (!isOnServer) await this._markStoragePurged(contact);
     await this._forgetHidden(contact);
   },
@@ -76,7 +77,7 @@ export const serverRemovals = operations({
   },
 
   async _removeStrangersMessages(account: string, address: string, until?: number): Promise<void> {
-    const exchanged = exchangedWith(account, [address], { ignoringCase: true });
+    const exchanged = exchangedWith(account, [canonicalPeerUri(address)], { ignoringCase: true });
     await this.ExecuteQuery(`delete from messages where ${exchanged.text} and ifnull(unix_timestamp, 0) <= ?`, [
       ...exchanged.values,
       until === undefined ? Number.MAX_SAFE_INTEGER : Math.floor(until / 1000),
