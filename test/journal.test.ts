@@ -1,10 +1,7 @@
 import { expect, test } from 'vitest';
-import type { Contact } from '../src/contacts/contact';
-import type { ChatMessage } from '../src/foundation/chatMessage';
 import { rowsOf } from '../src/foundation/database';
 import type { Row } from '../src/platform/database';
-import { addressOf, type Handset, type Name, openTown, PASSWORD } from './kit';
-import { keysOf } from './kit/people';
+import { addressOf, befriend, type Handset, type Name, openTown, PASSWORD, say } from './kit';
 
 const ALICE = addressOf('alice');
 const BOB = addressOf('bob');
@@ -16,30 +13,12 @@ const rows = async ({ nuvra }: Handset): Promise<Row[]> =>
          and ifnull(deleted, 0) = 0 order by timestamp`,
     ),
   );
-const texts = async (handset: Handset): Promise<unknown[]> => (await rows(handset)).map(({ content }) => content);
+const texts = async (handset: Handset): Promise<string[]> =>
+  (await rows(handset)).map(({ content }) => String(content));
 const unread = ({ nuvra }: Handset, address: string): string[] => nuvra.lookupContact(address)?.unread ?? [];
 
-/** So that they write sealed. */
-async function befriend({ nuvra }: Handset, name: Name): Promise<void> {
-  const contact = nuvra.newContact(addressOf(name), name) as Contact;
-  contact.publicKey = keysOf(name).public;
-  await nuvra.saveNuvraContact(contact.uri, contact, 'addContact');
-  await expect.poll(() => nuvra.lookupContact(contact.uri)?.publicKey).toBeTruthy();
-}
-
-async function write({ nuvra }: Handset, to: Name, text: string, id = text): Promise<void> {
-  const message: ChatMessage = {
-    _id: id,
-    key: id,
-    text,
-    createdAt: new Date(),
-    direction: 'outgoing',
-    contentType: 'text/plain',
-    metadata: {},
-    user: {},
-  };
-  await nuvra.sendMessage(addressOf(to), message);
-}
+const write = (handset: Handset, to: Name, text: string, id = text): Promise<boolean> =>
+  say(handset, addressOf(to), text, id);
 
 async function goOffline(handset: Handset): Promise<void> {
   handset.loseNetwork();

@@ -1,10 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { pgpEngine } from '../phone/run/pgpEngine';
-import type { Contact } from '../src/contacts/contact';
-import type { ChatMessage } from '../src/foundation/chatMessage';
 import { rowsOf } from '../src/foundation/database';
 import type { Row } from '../src/platform/database';
-import { addressOf, type Handset, type Name, openTown } from './kit';
+import { addressOf, befriend, type Handset, openTown, say } from './kit';
 import { keysOf } from './kit/people';
 
 const ALICE = addressOf('alice');
@@ -16,28 +14,6 @@ const rows = async ({ nuvra }: Handset, from = ''): Promise<Row[]> =>
 const rowOf = async (handset: Handset, id: string): Promise<Row | undefined> =>
   (await rows(handset)).find((row) => row['msg_id'] === id);
 const unread = ({ nuvra }: Handset, address: string): string[] | undefined => nuvra.lookupContact(address)?.unread;
-
-async function befriend({ nuvra }: Handset, name: Name): Promise<void> {
-  const contact = nuvra.newContact(addressOf(name), name) as Contact;
-  contact.publicKey = keysOf(name).public;
-  await nuvra.saveNuvraContact(contact.uri, contact, 'addContact');
-  await expect.poll(() => nuvra.lookupContact(contact.uri)?.publicKey).toBeTruthy();
-}
-
-function say({ nuvra }: Handset, address: string, text: string, id: string): Promise<boolean> {
-  const contentType = 'text/plain';
-  const message: ChatMessage = {
-    _id: id,
-    key: id,
-    text,
-    createdAt: new Date(),
-    direction: 'outgoing',
-    contentType,
-    metadata: {},
-    user: {},
-  };
-  return nuvra.sendMessage(address, message, contentType);
-}
 
 test('a message counts as unread until it is read, and its sender sees that', async () => {
   const town = await openTown();
@@ -85,6 +61,34 @@ test('a long text whose parts overtake each other is one message', async () => {
   await expect.poll(() => unread(bob, ALICE)).toEqual(['long']);
   expect((await rows(bob, ALICE)).map(({ content }) => content)).toEqual([text]);
   await expect.poll(() => rowOf(alice, 'long')).toMatchObject({ state: 'delivered' });
+});
+
+test('texts of three people arrive once and in order, though the app is killed all the time', async () => {
+  const town = await openTown();
+  const bob = await town.signIn('bob');
+  const senders = [ALICE, addressOf('carol'), MALLORY];
+  const texts = Array.from({ length: 60 }, (_, index) => `text ${index}`);
+  const start = Date.now();
+  for (const [index, content] of texts.entries()) {
+    const message = {
+      receiver: BOB,
+      contentType: 'text/plain',
+      content,
+      timestamp: new Date(start + index).toISOString(),
+    };
+    for (const sender of senders) await town.server.controls.injectMessage({ ...message, sender });
+    if (index % 20 !== 9) continue;
+    bob.kill();
+    await bob.open();
+    if (index === 29) await bob.registered();
+  }
+  for (const sender of senders) {
+    const received = async (): Promise<unknown[]> =>
+      (await bob.nuvra.getMessages(sender, { dateFrom: 1 })).map(({ text }) => text).toReversed();
+    await expect.poll(received).toEqual(texts);
+    expect(unread(bob, sender)).toHaveLength(60);
+  }
+  await expect.poll(() => bob.phone.view().badge).toBe(180);
 });
 
 test('whatever mallory sends, only a chat with mallory comes of it', async () => {

@@ -1,13 +1,11 @@
 import { expect, test } from 'vitest';
 import { pgpEngine } from '../phone/run/pgpEngine';
 import { RawClient } from '../server/testing/RawClient';
-import type { Contact } from '../src/contacts/contact';
 import type { Nuvra } from '../src/core/Nuvra';
-import type { ChatMessage } from '../src/foundation/chatMessage';
 import { rowsOf } from '../src/foundation/database';
 import { parseChunkMarker } from '../src/messaging/textChunks';
 import type { Row } from '../src/platform/database';
-import { addressOf, type Handset, openTown, PASSWORD, type Town } from './kit';
+import { addressOf, befriend, type Handset, openTown, PASSWORD, say, type Town } from './kit';
 import { keysOf } from './kit/people';
 
 const BOB = addressOf('bob');
@@ -30,26 +28,6 @@ async function heard(bob: RawClient, count: number): Promise<string[]> {
   );
 }
 
-async function knowBob({ nuvra }: Handset): Promise<void> {
-  const bob = nuvra.newContact(BOB, 'Bob') as Contact;
-  bob.publicKey = keysOf('bob').public;
-  await nuvra.saveNuvraContact(BOB, bob, 'addContact');
-  await expect.poll(() => nuvra.lookupContact(BOB)?.publicKey).toBeTruthy();
-}
-
-function write(text: string, id: string = crypto.randomUUID()): ChatMessage {
-  return {
-    _id: id,
-    key: id,
-    text,
-    createdAt: new Date(),
-    direction: 'outgoing',
-    contentType: 'text/plain',
-    metadata: {},
-    user: {},
-  };
-}
-
 /** The server has seen something of the message, and maybe kept quiet. */
 async function reached({ server }: Town, id: string): Promise<void> {
   await expect.poll(async () => JSON.stringify(await server.controls.relayLog())).toContain(`"${id}"`);
@@ -66,17 +44,14 @@ const noteIsSent = ({ nuvra }: Handset): Promise<void> =>
 const waiting = async ({ nuvra }: Handset): Promise<unknown[]> =>
   rowsOf(await nuvra.ExecuteQuery('select msg_id from messages where pending = 1')).map((row) => row['msg_id']);
 
-const say = ({ nuvra }: Handset, text: string, id?: string): Promise<boolean> =>
-  nuvra.sendMessage(BOB, write(text, id));
-
 test('texts arrive sealed, in the order in which they were written', async () => {
   const town = await openTown();
   const bob = await listener(town);
   const alice = await town.signIn('alice');
-  await knowBob(alice);
+  await befriend(alice, 'bob');
   // Sealing the long one takes longer.
   const texts = ['x'.repeat(4000), 'two', 'three'];
-  await Promise.all(texts.map((text) => say(alice, text)));
+  await Promise.all(texts.map((text) => say(alice, BOB, text)));
   expect(await heard(bob, 3)).toEqual(texts.map((text) => `🔒${text}`));
 });
 
@@ -84,10 +59,10 @@ test('what was written without a network leaves once, in order, after the app wa
   const town = await openTown();
   const bob = await listener(town);
   const alice = await town.signIn('alice');
-  await knowBob(alice);
+  await befriend(alice, 'bob');
   alice.loseNetwork();
   await expect.poll(() => alice.nuvra.canSend()).toBe(false);
-  for (const text of ['one', 'two', 'three']) expect(await say(alice, text)).toBe(true);
+  for (const text of ['one', 'two', 'three']) expect(await say(alice, BOB, text)).toBe(true);
   alice.kill();
   await alice.open();
   alice.regainNetwork();
@@ -100,36 +75,65 @@ test('a text that the server did not answer is sent again, and arrives once', as
   const town = await openTown();
   const bob = await listener(town);
   const alice = await town.signIn('alice');
-  await knowBob(alice);
+  await befriend(alice, 'bob');
   await noteIsSent(alice);
   await town.server.controls.disturbMessages({ contentType: 'text/plain', on: 'sending', what: 'drop', times: 1 });
-  await say(alice, 'first', 'm1');
+  await say(alice, BOB, 'first', 'm1');
   await reached(town, 'm1');
   await town.server.controls.cutSockets(alice.address);
   await expect.poll(() => alice.nuvra.canSend()).toBe(false);
   await alice.registered();
-  await say(alice, 'second');
+  await say(alice, BOB, 'second');
   expect(await heard(bob, 2)).toEqual(['🔒first', '🔒second']);
 });
+
+/** Of seven parts. */
+const LONG = Array.from({ length: 2500 }, (_, line) => `line ${line}`).join('\n');
+
+async function heardLong(bob: RawClient): Promise<string> {
+  const parts = (await heard(bob, 7)).map((part) => parseChunkMarker(part.replace('🔒', ''))!);
+  expect(new Set(parts.map(({ gid }) => gid)).size).toBe(1);
+  return parts
+    .sort((one, other) => one.idx - other.idx)
+    .map(({ body }) => body)
+    .join('');
+}
 
 test('a long text that is cut off in the middle arrives whole, each part once', async () => {
   const town = await openTown();
   const bob = await listener(town);
   const alice = await town.signIn('alice');
-  await knowBob(alice);
-  const text = Array.from({ length: 2500 }, (_, line) => `line ${line}`).join('\n');
+  await befriend(alice, 'bob');
   await noteIsSent(alice);
   await town.server.controls.disturbMessages({ contentType: 'text/plain', on: 'sending', what: 'drop', times: 2 });
-  await say(alice, text, 'the-long-one');
+  await say(alice, BOB, LONG, 'the-long-one');
   await bob.hears('incoming-message', 5);
   expect(await waiting(alice)).toEqual(['the-long-one']);
   await town.server.controls.cutSockets(alice.address);
   await expect.poll(() => alice.nuvra.canSend()).toBe(false);
   await alice.registered();
-  const parts = (await heard(bob, 7)).map((part) => parseChunkMarker(part.replace('🔒', ''))!);
-  parts.sort((one, other) => one.idx - other.idx);
-  expect(parts.map(({ body }) => body).join('')).toBe(text);
-  expect(new Set(parts.map(({ gid }) => gid)).size).toBe(1);
+  expect(await heardLong(bob)).toBe(LONG);
+  await expect.poll(() => waiting(alice)).toEqual([]);
+});
+
+test('a long text goes on after the app was killed, though its beginning was delivered meanwhile', async () => {
+  const town = await openTown();
+  const bob = await listener(town);
+  const alice = await town.signIn('alice');
+  await befriend(alice, 'bob');
+  await noteIsSent(alice);
+  const { calmDown, disturbMessages } = town.server.controls;
+  await disturbMessages({ contentType: 'text/plain', on: 'sending', what: { delayMs: 0 }, times: 1 });
+  await disturbMessages({ contentType: 'text/plain', on: 'sending', what: 'drop' });
+  await say(alice, BOB, LONG, 'the-long-one');
+  const [first] = await bob.hears('incoming-message');
+  alice.kill();
+  const { message_id, timestamp } = first!.message;
+  const receipt = { account: BOB, receiver: alice.address, message_id, timestamp, state: 'delivered' } as const;
+  await bob.ask('account-send-disposition-notification', receipt);
+  await calmDown();
+  await alice.open();
+  expect(await heardLong(bob)).toBe(LONG);
   await expect.poll(() => waiting(alice)).toEqual([]);
 });
 
@@ -137,9 +141,9 @@ test('a long text is one message for both sides, under one id', async () => {
   const town = await openTown();
   const alice = await town.signIn('alice');
   const bob = await town.signIn('bob');
-  await knowBob(alice);
+  await befriend(alice, 'bob');
   const text = 'So much to say. '.repeat(700);
-  await say(alice, text, 'the-long-one');
+  await say(alice, BOB, text, 'the-long-one');
   await expect.poll(() => rowOf(bob.nuvra, 'the-long-one')).toMatchObject({ content: text, direction: 'incoming' });
   await expect
     .poll(() => rowOf(alice.nuvra, 'the-long-one'))
@@ -150,23 +154,23 @@ test('a long text is one message for both sides, under one id', async () => {
 
 test('a text to somebody who does not exist fails, and stays failed', async () => {
   const town = await openTown();
-  const { nuvra } = await town.signIn('alice');
-  const message = write('anybody there?');
-  await nuvra.sendMessage('nobody@alpha.test', message);
-  await expect.poll(() => rowOf(nuvra, message._id)).toMatchObject({ state: 'failed', pending: 0, received: 0 });
+  const alice = await town.signIn('alice');
+  const { nuvra } = alice;
+  await say(alice, 'nobody@alpha.test', 'anybody there?', 'm');
+  await expect.poll(() => rowOf(nuvra, 'm')).toMatchObject({ state: 'failed', pending: 0, received: 0 });
   await nuvra.sendPendingMessages();
-  expect(await nuvra.updateMessageState(message._id, 'displayed', null, 'test')).toBe(true);
-  expect(await nuvra.updateMessageState(message._id, 'failed', null, 'test')).toBe('stale');
+  expect(await nuvra.updateMessageState('m', 'displayed', null, 'test')).toBe(true);
+  expect(await nuvra.updateMessageState('m', 'failed', null, 'test')).toBe('stale');
 });
 
 test('thirty texts arrive once and in order, though the app is killed and the line cut all the time', async () => {
   const town = await openTown();
   const bob = await listener(town);
   const alice = await town.signIn('alice');
-  await knowBob(alice);
+  await befriend(alice, 'bob');
   const texts = Array.from({ length: 30 }, (_, index) => `text ${index}`);
   for (const [index, text] of texts.entries()) {
-    expect(await say(alice, text)).toBe(true);
+    expect(await say(alice, BOB, text)).toBe(true);
     if (index % 7 === 3) {
       alice.kill();
       await alice.open();

@@ -6,7 +6,11 @@ import { encodeChunkMarker, parseChunkMarker } from './textChunks';
 afterEach(() => void vi.useRealTimers());
 
 /** Bob's pieces "a", "b", "c" and so on arrive; answers what is handed on. */
-async function receive(): Promise<{ piece(idx: number, total?: number, sender?: string): void; whole: string[] }> {
+async function receive(): Promise<{
+  piece(idx: number, total?: number, sender?: string): void;
+  signOut(): void;
+  whole: string[];
+}> {
   const { nuvra } = await offlineAccount();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const whole: string[] = [];
@@ -16,7 +20,7 @@ async function receive(): Promise<{ piece(idx: number, total?: number, sender?: 
     const message = { id: `m${idx}`, sender: { uri: sender }, dispositionNotification: [] } as unknown as Message;
     nuvra._bufferChunk('_chunkBuffers', message, marker, ({ id }, text) => whole.push(`${id} ${text}`));
   };
-  return { piece, whole };
+  return { piece, signOut: nuvra._endSession, whole };
 }
 
 test('pieces are joined in their order, under the message of the first', async () => {
@@ -43,4 +47,12 @@ test('a text is shown with its gaps 30 seconds after its latest piece, however m
   expect(whole).toEqual([]);
   vi.advanceTimersByTime(1);
   expect(whole).toEqual(['m0 ac']);
+});
+
+test('whoever signs in next does not get the rest of somebody else’s text', async () => {
+  const { piece, signOut, whole } = await receive();
+  piece(0);
+  signOut();
+  vi.advanceTimersByTime(30_000);
+  expect(whole).toEqual([]);
 });

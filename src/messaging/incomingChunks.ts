@@ -44,6 +44,6 @@ export const incomingChunks = operations({
     };
     if (text.parts.size === text.total) return finish();
     texts.set(key, text);
-    text.stopWaiting = this.owned.after(WAIT_FOR_NEXT_PIECE_MS, finish);
+    text.stopWaiting = this._session.after(WAIT_FOR_NEXT_PIECE_MS, finish); // another account must not get it
   },
 });

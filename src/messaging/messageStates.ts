@@ -5,6 +5,14 @@ import type { MessageState, StateReport } from '../nuvrartc/types';
 import type { Value } from '../platform/database';
 import { wholeReport } from './longTexts';
 import { messageStateColumns, messageStateLaterStates, type ShownState, shownFlags } from './messageStateRules';
+import { CHUNK_THRESHOLD_BYTES } from './textChunks';
+
+/**
+ * Of a long text that an earlier run of the app was sending, the server may have only the first part. What is reported of
+ * that says nothing about the others: all of them go once more.
+ */
+const HALF_SENT = `pending = 1 and content_type in ('text/plain', 'text/html')
+  and length(cast(content as blob)) > ${CHUNK_THRESHOLD_BYTES}`;
 
 /** What the server and the peer report about a message, in its row and in the open chat. */
 export const messageStates = operations({
@@ -35,8 +43,9 @@ export const messageStates = operations({
         report.id,
         metadata ? { ...changes, metadata: JSON.stringify(metadata) } : changes,
         tooLate,
+        this._textsUnderway.has(report.id) ? 'true' : `(${HALF_SENT}) is not true`,
       );
-      if (tooLate.length > 0 && changed === 0) return 'stale';
+      if (changed === 0) return tooLate.length > 0 ? 'stale' : true;
     } catch (error) {
       timestampedLog(`[message] ${id}: the state "${state}" was not stored:`, (error as Error).message);
       return false;
@@ -68,11 +77,16 @@ export const messageStates = operations({
    * Answers how many rows changed: none when the message is in one of the states in `unless`. Two accounts of one phone
    * can write to each other, and then both have the message.
    */
-  async _changeMessageRow(id: string, changes: Record<string, Value>, unless: MessageState[] = []): Promise<number> {
+  async _changeMessageRow(
+    id: string,
+    changes: Record<string, Value>,
+    unless: MessageState[] = [],
+    where = 'true',
+  ): Promise<number> {
     const assignments = Object.keys(changes).map((column) => `${column} = ?`);
     const { rowsAffected } = await this.ExecuteQuery(
       `update messages set ${assignments.join(', ')} where account = ? and msg_id = ?
-       and ifnull(state, '') not in (${unless.map(() => '?').join(', ')})`,
+       and ifnull(state, '') not in (${unless.map(() => '?').join(', ')}) and ${where}`,
       [...Object.values(changes), this.state.accountId, id, ...unless],
     );
     return rowsAffected;

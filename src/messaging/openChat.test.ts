@@ -11,10 +11,9 @@ afterEach(() => void vi.useRealTimers());
 async function openChatWith(address: string): Promise<OfflineAccount> {
   const account = await offlineAccount();
   const { nuvra } = account;
-  const before = nuvra.state.contactMessages;
+  const loaded = vi.spyOn(nuvra, 'getMessages');
   nuvra.setState({ selectedContact: nuvra.newContact(address, 'Bob'), contactsLoaded: true });
-  // A loaded chat has a list of its own, even an empty one.
-  await expect.poll(() => nuvra.state.contactMessages).not.toBe(before);
+  await expect.poll(() => loaded).toHaveResolved();
   return account;
 }
 
@@ -55,6 +54,7 @@ test('a sent text is one bubble, however long it is, and its marks never go back
   await expect.poll(() => shown(chat)).toEqual(['x'.repeat(9000)]);
   expect(nuvra.state.contactMessages[0]).toMatchObject({ pending: true, sent: false });
 
+  nuvra._textsUnderway.set('long', 'sent'); // else it is still to leave
   for (const state of ['accepted', 'delivered', 'displayed', 'delivered', 'failed', 'displayed'] as const) {
     nuvra.messageStateChanged('long', state, {});
   }

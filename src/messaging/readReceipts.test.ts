@@ -68,7 +68,7 @@ test('a contact without receipts hears nothing', async () => {
   expect(receipts).toEqual([]);
 });
 
-test('what could not be told offline is told later', async () => {
+test('what could not be told offline, or was lost on the way, is told later', async () => {
   const { hear, nuvra, receipts, values } = await openReceiver();
   const online = vi.spyOn(nuvra, 'canSend').mockReturnValue(false);
   await hear('hello', { id: 'm1' });
@@ -76,7 +76,11 @@ test('what could not be told offline is told later', async () => {
   await nuvra.confirmRead(BOB, 'initial_load');
   await expect.poll(() => values('select received from messages order by msg_id')).toEqual([0, 2]);
   online.mockReturnValue(true);
+  const sending = vi.spyOn(nuvra.state.account!, 'sendDispositionNotification');
+  sending.mockImplementationOnce((_address, _id, _time, _state, done) => done?.(new Error('No answer')));
   await nuvra.confirmRead(BOB, 'ready');
+  expect(receipts).toEqual([]);
+  await nuvra.confirmRead(BOB, 'registered');
   await expect.poll(() => values('select received from messages order by msg_id')).toEqual([2, 2]);
   expect(receipts).toEqual([`displayed m1 to ${BOB}`]);
 });

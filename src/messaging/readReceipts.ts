@@ -58,9 +58,14 @@ export const readReceipts = operations({
   markAudioMessageDisplayed({ _id, metadata, contentType, createdAt, user }: ChatMessage): void {
     const id = metadata?.transfer_id ?? _id;
     if (!metadata || !id || this.messagesConfirmedRead.has(id)) return;
-    this.messagesConfirmedRead.add(id);
     const sender = { uri: metadata.sender?.uri ?? user._id ?? '' };
     const timestamp = metadata.timestamp ?? createdAt;
-    void this.sendDispositionNotification({ id, sender, timestamp, metadata, contentType }, 'displayed', true);
+    void this._tellOnce({ id, sender, timestamp, metadata, contentType }, 'displayed');
+  },
+
+  /** Once, as long as the chat is open. What was lost on the way is told the next time. */
+  async _tellOnce(receipt: Receipt, state: Disposition): Promise<void> {
+    this.messagesConfirmedRead.add(receipt.id);
+    if (!(await this.sendDispositionNotification(receipt, state, true))) this.messagesConfirmedRead.delete(receipt.id);
   },
 });

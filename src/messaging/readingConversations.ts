@@ -56,7 +56,6 @@ export const readingConversations = operations({
     const asked = String(row['disposition_notification'] ?? '');
     const saveOnly = asked !== '' && !asked.split(',').includes('display');
     if (this.messagesConfirmedRead.has(id) || isSound(row) || !(saveOnly || this.canSend())) return false;
-    this.messagesConfirmedRead.add(id);
     const receipt = {
       id,
       sender: { uri: String(row['from_uri']) },
@@ -66,7 +65,7 @@ export const readingConversations = operations({
       saveOnly,
     };
     const state = row['encrypted'] === FAILED_TO_DECRYPT ? 'error' : 'displayed';
-    void this.sendDispositionNotification(receipt, state, true);
+    void this._tellOnce(receipt, state);
     return true;
   },
 

@@ -12,7 +12,12 @@ export async function befriend({ nuvra }: Handset, name: Name): Promise<Contact>
   return contact;
 }
 
-export function say({ nuvra }: Handset, address: string, text: string, id: string): Promise<boolean> {
+export function say(
+  { nuvra }: Handset,
+  address: string,
+  text: string,
+  id: string = crypto.randomUUID(),
+): Promise<boolean> {
   return nuvra.sendMessage(address, {
     _id: id,
     key: id,
