@@ -19,7 +19,8 @@ export interface ContactTagsProps {
 
 /** The groups of a contact. */
 export function ContactTags({ change, edit, existingGroups, isEditing, tags }: ContactTagsProps): ReactElement {
-  const { textSecondary } = useModalColors();
+  const { isDark, textSecondary } = useModalColors();
+  const green = isDark ? '#66BB6A' : '#2E7D32';
   const groups = tags.filter((tag) => isGroup(tag, tags));
   return (
     <View style={styles.part}>
@@ -39,7 +40,7 @@ export function ContactTags({ change, edit, existingGroups, isEditing, tags }: C
         </View>
         <IconButton
           icon={isEditing ? 'check' : 'pencil'}
-          iconColor={isEditing ? '#2E7D32' : textSecondary}
+          iconColor={isEditing ? green : textSecondary}
           size={20}
           accessibilityLabel={isEditing ? 'Done editing tags' : 'Edit tags'}
           style={styles.button}

@@ -26,7 +26,7 @@ export interface PublicKeyFaceProps {
 /** Shows a public key as it is handed on. */
 export function PublicKeyFace({ close, deletePublicKey, publicKey, uri }: PublicKeyFaceProps): ReactElement {
   const [isArmed, setArmed] = useState(false);
-  const { divider, textSecondary } = useModalColors();
+  const { divider, isDark, textSecondary } = useModalColors();
 
   function copy(): void {
     copyToClipboard(publicKey);
@@ -62,7 +62,7 @@ export function PublicKeyFace({ close, deletePublicKey, publicKey, uri }: Public
       <Text numberOfLines={1} style={styles.address}>
         {uri}
       </Text>
-      <View style={[styles.box, { borderColor: divider }]}>
+      <View style={[styles.box, { borderColor: isDark ? textSecondary : divider }]}>
         <ScrollView>
           <ScrollView horizontal>
             <Text selectable style={[styles.key, fixedWidthFont()]}>
