@@ -11,7 +11,7 @@ beforeEach(async () => {
 });
 afterEach(() => server.stop());
 
-/** Alice's phone, on which she has written with bob for years: "Number 1" is the oldest text, and some are long. */
+/** Bob has written to alice for weeks. "Number 1" is his oldest text, some are long, and the newest answers another. */
 async function openLongChat(): Promise<PhoneInBrowser> {
   const phone = await openPhone('alice', { server, width: 390, height: 844 });
   const { app, inApp, reload } = phone;
@@ -34,6 +34,14 @@ async function openLongChat(): Promise<PhoneInBrowser> {
          '"' || strftime('%Y-%m-%dT%H:%M:%fZ', 1700000000 + n * 600, 'unixepoch') || '"', 1700000000 + n * 600
        from numbers`,
       [count],
+    );
+    const reply = { messageId: `stored${count}`, metadataId: 'r', action: 'reply', value: `stored${count - 91}` };
+    await database.executeSql(
+      `insert into messages (account, msg_id, related_msg_id, from_uri, to_uri, direction, content_type, content,
+         timestamp, unix_timestamp)
+       values ('alice@alpha.test', 'r', ?, 'bob@alpha.test', 'alice@alpha.test', 'incoming',
+         'application/nuvra-message-metadata', ?, '"2023-12-01T00:00:00Z"', 1701388800)`,
+      [reply.messageId, JSON.stringify(reply)],
     );
   }, MESSAGES);
   await reload();
@@ -65,6 +73,13 @@ test('a long chat grows at both ends while what is read stays in its place, and 
   await button('Load earlier messages').click();
   await expect.poll(() => uppermost.innerText()).not.toBe(oldest);
   expect(await placeOf(oldest)).toEqual(place);
+
+  await button('Newest message').click();
+  const answered = `Number ${MESSAGES - 91}`;
+  await button(`Answers: ${answered}`).click();
+  await app.getByText(answered, { exact: true }).waitFor();
+  await button('Newest message').click();
+  await button('Newest message').waitFor({ state: 'hidden' });
 
   await button('Search messages').click();
   await app.getByRole('radio', { name: '2023 (3.0k)' }).click();
