@@ -78,7 +78,13 @@ test('a message is answered by a swipe, and both see what the answer is about', 
 test('a message is held, and gets a reaction', async () => {
   const [alice, bob] = await talk();
   await alice.write('Lunch at 12?');
-  await bob.bubble('Lunch at 12?').click({ delay: 700 });
+  const question = (await bob.bubble('Lunch at 12?').boundingBox())!;
+  const finger = await bob.page.context().newCDPSession(bob.page);
+  const touch = (type: 'touchStart' | 'touchEnd', touchPoints: { x: number; y: number }[]): Promise<unknown> =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints });
+  await touch('touchStart', [{ x: question.x + 20, y: question.y + 20 }]);
+  await bob.button('React with 👍').waitFor();
+  await touch('touchEnd', []);
   await bob.button('React with 👍').click();
   await expect.poll(() => alice.bubble('👍').innerText()).toMatch(/^Lunch at 12\?\s+👍/);
 });

@@ -1,10 +1,11 @@
-import { type ReactElement, useRef, useState } from 'react';
+import { type ReactElement, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { IconButton } from 'react-native-paper';
 import { DialogButton } from '../../core/ui/DialogButton';
 import { DialogCard } from '../../core/ui/DialogCard';
 import { DialogWindow } from '../../core/ui/DialogWindow';
 import { Field, type FieldHandle } from '../../core/ui/Field';
+import { useBelongings } from '../../core/ui/screen';
 import type { ChatMessage } from '../../foundation/chatMessage';
 
 export interface EditMessageModalProps {
@@ -15,6 +16,10 @@ export interface EditMessageModalProps {
   mediaLabels: ReadonlyMap<string, string>;
   sendEditedMessage(message: ChatMessage, text: string): unknown;
 }
+
+/** The dialog has faded in by then. */
+const FOCUS_AFTER_MS = 250;
+const FORCED_FOR_MS = 80;
 
 /** Changes what a text says, or the caption of a file. */
 export const EditMessageModal = ({ message, show, ...others }: EditMessageModalProps): ReactElement => (
@@ -27,7 +32,16 @@ type FormProps = Omit<EditMessageModalProps, 'show' | 'message'> & { message: Ch
 
 function Form({ close, mediaLabels, message, sendEditedMessage }: FormProps): ReactElement {
   const [changedText, changeText] = useState(mediaLabels.get(message._id) ?? message.text ?? '');
+  const [selection, select] = useState<{ start: number; end: number }>();
   const field = useRef<FieldHandle>(null);
+  const owned = useBelongings();
+  const focusEnd = useEffectEvent(() => {
+    if (!field.current || field.current.isFocused()) return; // the user was faster
+    field.current.focus();
+    select({ start: changedText.length, end: changedText.length });
+    owned.after(FORCED_FOR_MS, () => select(undefined));
+  });
+  useEffect(() => void owned.after(FOCUS_AFTER_MS, () => focusEnd()), [owned]);
   const isCaption = !!(message.image || message.video);
   const clearText = (): void => {
     changeText('');
@@ -52,9 +66,9 @@ function Form({ close, mediaLabels, message, sendEditedMessage }: FormProps): Re
           ref={field}
           label={isCaption ? 'Caption' : 'Message'}
           multiline
-          autoFocus
           value={changedText}
           onChangeText={changeText}
+          {...(selection && { selection })}
           style={styles.field}
         />
         {changedText ? (

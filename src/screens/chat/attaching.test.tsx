@@ -93,6 +93,14 @@ test('what is thrown away leaves nothing behind', async () => {
   await expect.poll(() => Promise.all(paths.map(phone.files.exists))).toEqual([false, false]);
 });
 
+test('a chat that is left while photos wait gives the home screen its buttons back', async () => {
+  const owner = home();
+  chat = await drawChat({ file2ChatMessage, ...owner });
+  await pick(photos);
+  await chat.leave();
+  expect(owner.contactStopShare).toHaveBeenCalled();
+});
+
 /** All the ways in which nothing comes of it. */
 test.each<[string, Partial<ChatBoxProps>, (chat: DrawnChat) => Promise<void>]>([
   ['the library is closed', {}, () => pick(null)],

@@ -90,10 +90,11 @@ export const attaching = chatOperations({
     this._isSharing = true;
     const [caption, now] = [text.trim(), new Date()];
     const left: ChatMessage[] = [];
-    for (const message of sharingMessages.toReversed()) {
+    for (const [place, message] of sharingMessages.toReversed().entries()) {
       const { receiver, transfer_id: messageId } = message.metadata as FileTransferMetadata;
+      const createdAt = new Date(now.getTime() + place); // they keep their order, below what was said meanwhile
       if (caption) this._say({ messageId, action: 'label', value: caption }, now, receiver.uri);
-      if (!(await this.uploadFile(message))) left.unshift(message);
+      if (!(await this.uploadFile({ ...message, createdAt }))) left.unshift(message);
     }
     this._isSharing = false;
     if (left.length > 0) this.props.postSystemNotification(NOT_SENT);

@@ -87,7 +87,7 @@ export const sending = chatOperations({
     const { receiver, sender } = message.metadata;
     const address = (message.direction === 'outgoing' ? receiver : sender)?.uri;
     if (!address) return console.log('Message uri not found', id);
-    if (message.rotation !== degrees)
+    if ((message.rotation ?? 0) !== degrees)
       this._say({ messageId: id, action: 'rotation', value: degrees }, new Date(), address);
   },
 });

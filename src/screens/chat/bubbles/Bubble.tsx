@@ -8,8 +8,8 @@ import { type BubbleColors, bubbleColors } from './bubbleColors';
 import { bubbleFacts, bubblePropsAreEqual } from './bubbleFacts';
 import type { ChatRow } from './chatRow';
 import { FailureMarks } from './FailureMarks';
+import { pressAndHold } from './pressAndHold';
 import { ReplyPreview } from './ReplyPreview';
-import { rightClick } from './rightClick';
 import { TimeLine } from './TimeLine';
 
 export interface BubbleProps extends ChatRow {
@@ -42,8 +42,7 @@ export class Bubble extends Component<BubbleProps> {
           role="group"
           aria-label={isMine ? 'Your message' : `Message from ${message.user.name}`}
           onPress={() => onPress(message)}
-          onLongPress={() => onLongPress(message)}
-          {...rightClick(() => onLongPress(message))}
+          {...pressAndHold(() => onLongPress(message))}
           style={[
             styles.bubble,
             { backgroundColor: colors.ground, maxWidth: widest() },

@@ -28,12 +28,16 @@ export interface MessageContextMenuProps {
   isDark?: boolean;
 }
 
-/** What can be done with a message, around the message itself. */
-export const MessageContextMenu = ({ message, visible, ...menu }: MessageContextMenuProps): ReactElement => (
-  <Modal transparent animationType="fade" visible={visible && message !== null} onRequestClose={menu.onDismiss}>
-    {message ? <Menu key={message._id} message={message} {...menu} /> : null}
-  </Modal>
-);
+/**
+ * What can be done with a message, around the message itself. It fades in, but goes at once: what was chosen begins, and
+ * may want the keyboard.
+ */
+export const MessageContextMenu = ({ message, visible, ...menu }: MessageContextMenuProps): ReactElement | null =>
+  visible && message ? (
+    <Modal transparent animationType="fade" onRequestClose={menu.onDismiss}>
+      <Menu key={message._id} message={message} {...menu} />
+    </Modal>
+  ) : null;
 
 const GAP = 10;
 const ENTRY = 46;

@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react';
 import { Pressable, StyleSheet } from 'react-native';
 import { Icon } from '../../../core/ui/Icon';
-import { rightClick } from '../bubbles/rightClick';
+import { pressAndHold } from '../bubbles/pressAndHold';
 
 export interface ToolbarButtonProps {
   icon: string | null;
@@ -19,7 +19,7 @@ export const ToolbarButton = ({ color, hint, icon, label, onHold, onPress }: Too
     aria-label={label}
     accessibilityHint={hint}
     onPress={onPress}
-    {...(onHold && { onLongPress: onHold, ...rightClick(onHold) })}
+    {...(onHold && pressAndHold(onHold))}
     style={({ pressed }) => [styles.button, pressed && styles.pressed]}
   >
     {icon ? <Icon name={icon} size={24} color={color} /> : null}
