@@ -60,6 +60,16 @@ test('a wrong password is told and not tried again; the right one signs in', asy
   await alice.registered();
 });
 
+test('who has changed the password on another phone is told at home why nothing comes any more', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  alice.kill();
+  await town.server.controls.seedAccount({ address: alice.address, password: 'Better2x' });
+  await alice.open();
+  await expect.poll(() => alice.nuvra.state.navbarSystemMessage).toBe('Sign In failed: Wrong account or password');
+  expect(alice.nuvra.currentRoute).toBe('/ready');
+});
+
 test('a look at another server does not stand in the way of signing in at the own one', async () => {
   const town = await openTown();
   const alice = await town.newPhone('alice');

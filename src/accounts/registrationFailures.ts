@@ -18,15 +18,16 @@ export const registrationFailures = operations({
     this._resetRegistrationRetry('terminal failure');
   },
 
-  /** On the sign-in screen, and wherever the user has switched accounts. */
   showRegisterFailure(reason: string | number): void {
     const text = String(reason);
+    const msg = `Sign In failed: ${text}`;
+    const isWrongLogin = text.includes('Wrong');
+    // The status stands on the sign-in screen alone. At home, what passes by itself needs no words.
     if (this._switchInProgress) {
       this._endSwitch();
       const body = (typeof reason === 'string' && reason) || 'Sign in failed';
       this._notificationCenter?.postSystemNotification('Account switch failed', { body });
-    }
-    const isWrongLogin = text.includes('Wrong');
+    } else if (isWrongLogin && this.currentRoute !== '/login') this.postSystemNotification(msg);
     if (isWrongLogin) {
       this.signIn = false;
       this._dropAccount();
@@ -35,7 +36,7 @@ export const registrationFailures = operations({
     this.setState({
       registrationState: isWrongLogin ? null : 'failed',
       registerErrorCode: codeIn(text),
-      status: { msg: `Sign In failed: ${text}`, level: 'danger' },
+      status: { msg, level: 'danger' },
     });
     this.updateLoading(null, 'show_register_failure');
     // A known account never falls back to the sign-in form because of a failure.
