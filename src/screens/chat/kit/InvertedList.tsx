@@ -101,6 +101,7 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
         style={styles.scroller}
         scrollEventThrottle={1}
         keyboardShouldPersistTaps="handled"
+        onLayout={this.scrolled}
         onScroll={this.scrolled}
         onTouchMove={onDrag}
       >
