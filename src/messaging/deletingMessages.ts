@@ -10,7 +10,11 @@ import { LOCATION } from './contentTypes';
 import { partsToSend } from './longTexts';
 import { canonicalPeerUri } from './peerAddresses';
 
-const AMONG = 'in (select value from json_each(?))';
+/** Messages, and what refers to them. Asked for both at once, the database would read every message of the account. */
+const WITH_RELATED = `rowid in (
+  select rowid from messages where account = ?1 and msg_id in (select value from json_each(?2))
+  union all
+  select rowid from messages where account = ?1 and related_msg_id in (select value from json_each(?2)))`;
 
 /** Deleting single messages, here and, when the user wants it, everywhere. */
 export const deletingMessages = operations({
@@ -46,11 +50,10 @@ export const deletingMessages = operations({
       if (!this._isSignedIn(account)) return false;
       if (remote) for (const [id, peer] of peers) this.addJournal(id, 'removeMessage', { uri: peer || address });
       for (const id of unique) this.deleteFilesForMessage(id, address); // reads the row before it goes
-      const list = JSON.stringify(unique);
-      const { rowsAffected } = await this.ExecuteQuery(
-        `delete from messages where account = ? and (msg_id ${AMONG} or related_msg_id ${AMONG})`,
-        [account, list, list],
-      );
+      const { rowsAffected } = await this.ExecuteQuery(`delete from messages where ${WITH_RELATED}`, [
+        account,
+        JSON.stringify(unique),
+      ]);
       timestampedLog('[message] deleted', rowsAffected, 'rows for', unique.length, 'messages:', reason ?? 'no reason');
       this._removeContactMessages(unique);
       await this._forgetInContacts([address], new Set(unique));
@@ -68,7 +71,7 @@ export const deletingMessages = operations({
   async _noteDeleted(account: string, ids: string[]): Promise<Map<string, string>> {
     const result = await this.ExecuteQuery(
       `select msg_id, direction, from_uri, to_uri, content_type, iif(content_type like 'text/%', content, '') as content
-       from messages where account = ? and msg_id ${AMONG}`,
+       from messages where account = ? and msg_id in (select value from json_each(?))`,
       [account, JSON.stringify(ids)],
     );
     const peers = new Map(ids.map((id) => [id, '']));
@@ -104,10 +107,10 @@ export const deletingMessages = operations({
   /** Removed on another device. The row stays, hidden, and is not shown again with its conversation. */
   async deleteMessageSync(id: string, address: string): Promise<void> {
     if (!id) return;
-    const { rowsAffected } = await this.ExecuteQuery(
-      'update messages set deleted = 2 where account = ? and (msg_id = ? or related_msg_id = ?)',
-      [this.state.accountId, id, id],
-    );
+    const { rowsAffected } = await this.ExecuteQuery(`update messages set deleted = 2 where ${WITH_RELATED}`, [
+      this.state.accountId,
+      JSON.stringify([id]),
+    ]);
     if (rowsAffected > 0) this.deleteRenderMessage(id, address);
   },
 

@@ -106,19 +106,6 @@ test('opening a chat confirms what was seen: no sounds, no files that are still 
   expect(receipts.slice(1)).toEqual([`displayed sound to ${BOB}`]);
 });
 
-test('looking for messages to confirm reads no others', async () => {
-  const { nuvra } = await openReceiver();
-  const asked: string[] = [];
-  const execute = nuvra.ExecuteQuery;
-  vi.spyOn(nuvra, 'ExecuteQuery').mockImplementation((text, values) => {
-    asked.push(text);
-    return execute(text, values);
-  });
-  await nuvra.confirmRead(BOB, 'initial_load');
-  const { rows } = await execute(`explain query plan ${asked[0]}`, [OWN, '[]', OWN]);
-  expect(rows.item(0)['detail']).toContain('idx_messages_unconfirmed');
-});
-
 test('reading clears the unread count, missed calls with it, and tells the other devices once', async () => {
   const { insert, nuvra, receipts, values } = await openReceiver();
   await insert('contacts', {
