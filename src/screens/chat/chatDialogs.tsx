@@ -5,6 +5,7 @@ import { MessageContextMenu } from './bubbles/MessageContextMenu';
 import { chatOperations } from './chatOperations';
 import { DeleteMessageModal } from './DeleteMessageModal';
 import { EditMessageModal } from './EditMessageModal';
+import { QUICK_REACTIONS } from './quickReactions';
 
 export const chatDialogs = chatOperations({
   /** The message menu and the dialogs that it leads to. */
@@ -33,7 +34,7 @@ export const chatDialogs = chatOperations({
   },
 
   _renderMessageMenu(): ReactNode {
-    const { messageMenu: menu, recentReactions } = this.state;
+    const { messageMenu: menu } = this.state;
     return (
       <MessageContextMenu
         visible={menu !== null}
@@ -42,7 +43,7 @@ export const chatDialogs = chatOperations({
         reactable={menu?.reactable ?? false}
         previewImage={menu?.previewImage ?? null}
         failed={menu?.failed ?? false}
-        reactions={recentReactions}
+        reactions={QUICK_REACTIONS}
         isDark={darkMode.isDark()}
         onSelect={this.onMessageMenuSelect}
         onDismiss={this.closeMessageMenu}

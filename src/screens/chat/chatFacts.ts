@@ -1,7 +1,7 @@
 import { isAnonymous } from '../../foundation/addresses';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { MessageNotes } from '../../messaging/metadataLookups';
-import { isReadOnly, isTelephone } from './chatModes';
+import { isReadOnly } from './chatModes';
 import { chatOperations } from './chatOperations';
 import { selectedId } from './datePills';
 
@@ -18,11 +18,10 @@ export const chatFacts = chatOperations({
     return isAnonymous(this.props.selectedContact?.uri);
   },
 
-  /** A blocked contact is not read, and neither is a chat while a picture fills the screen or people are picked. */
+  /** A blocked contact is not read, and neither is a chat while people are picked. */
   get showChat(): boolean {
     const { inviteContacts, selectedContact } = this.props;
-    if (!selectedContact || inviteContacts || this.state.expandedImage) return false;
-    return !selectedContact.tags.includes('blocked');
+    return selectedContact !== null && !inviteContacts && !selectedContact.tags.includes('blocked');
   },
 
   /** The loaded conversation, newest first. Empty while another part of it is on its way. */
@@ -60,10 +59,6 @@ export const chatFacts = chatOperations({
 
   _chatIsReadOnly(): boolean {
     return isReadOnly(this.props);
-  },
-
-  _selectedContactIsTel(): boolean {
-    return isTelephone(this.props.selectedContact?.uri ?? '');
   },
 
   isMessageEditable(message: ChatMessage): boolean {

@@ -7,7 +7,7 @@ import type { ChatBoxProps } from './ChatBoxProps';
 export const lacksPrivateKey = (keys: AccountKeys | null): boolean => keys !== null && !keys.private;
 
 /** "+31201234567" or "0201234567" before the domain. */
-export const isTelephone = (address: string): boolean => /^[+0]\d+$/.test(userPart(address));
+const isTelephone = (address: string): boolean => /^[+0]\d+$/.test(userPart(address));
 
 type Writing = Pick<ChatBoxProps, 'chat' | 'keys' | 'searchMessages' | 'selectedContact'>;
 

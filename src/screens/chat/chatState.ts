@@ -1,7 +1,6 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { ChatBoxProps } from './ChatBoxProps';
 import { type DayCount, NO_PERIOD, type Period } from './datePills';
-import { QUICK_REACTIONS } from './quickReactions';
 
 export interface MessageMenu {
   message: ChatMessage;
@@ -62,7 +61,6 @@ export interface ComposingState {
   sharingMessages: readonly ChatMessage[];
   gettingSharedAsset: boolean;
   fullSize: boolean;
-  keyboardVisible: boolean;
   /** How much of the window the keyboard covers. */
   keyboardOverlap: number;
 }
@@ -70,7 +68,6 @@ export interface ComposingState {
 export interface MenuState {
   messageMenu: MessageMenu | null;
   actionSheetDisplayed: boolean;
-  recentReactions: readonly string[];
   emojiPickerVisible: boolean;
   /** The one being edited. */
   message: ChatMessage | null;
@@ -82,7 +79,6 @@ export interface MenuState {
 
 /** Tables are keyed by message id. */
 export interface BubbleState {
-  expandedImage: ChatMessage | null;
   fullScreenHtml: ChatMessage | null;
   /** Pictures sent in a burst: each one's first, and the first one's whole burst, oldest first. */
   groupOfImage: ReadonlyMap<string, string>;
@@ -126,12 +122,10 @@ export const firstChatState = (props: ChatBoxProps): ChatState => ({
   ...firstComposing,
   gettingSharedAsset: props.gettingSharedAsset ?? false,
   fullSize: false,
-  keyboardVisible: false,
   keyboardOverlap: 0,
 
   messageMenu: null,
   actionSheetDisplayed: false,
-  recentReactions: QUICK_REACTIONS,
   emojiPickerVisible: false,
   message: null,
   showEditMessageModal: false,
@@ -139,7 +133,6 @@ export const firstChatState = (props: ChatBoxProps): ChatState => ({
   messagesToDelete: nothing,
   canDeleteRemote: false,
 
-  expandedImage: null,
   fullScreenHtml: null,
   groupOfImage: noTable,
   imageGroups: noTable,

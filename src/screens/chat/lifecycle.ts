@@ -26,11 +26,11 @@ export const lifecycle = chatOperations({
 
   _keyboardDidShow({ height, top }: KeyboardFrame): void {
     const covered = Math.round(phone.window.size().height - top);
-    this.setState({ keyboardVisible: true, keyboardOverlap: Math.min(Math.max(0, covered), Math.round(height)) });
+    this.setState({ keyboardOverlap: Math.min(Math.max(0, covered), Math.round(height)) });
   },
 
   _keyboardDidHide(): void {
-    this.setState({ keyboardVisible: false, keyboardOverlap: 0 });
+    this.setState({ keyboardOverlap: 0 });
     this.textInputRef.current?.blur();
   },
 });
