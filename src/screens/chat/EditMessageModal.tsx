@@ -7,6 +7,7 @@ import { DialogWindow } from '../../core/ui/DialogWindow';
 import { Field, type FieldHandle } from '../../core/ui/Field';
 import { useBelongings } from '../../core/ui/screen';
 import type { ChatMessage } from '../../foundation/chatMessage';
+import { plainText } from './plainText';
 
 export interface EditMessageModalProps {
   show: boolean;
@@ -31,7 +32,7 @@ export const EditMessageModal = ({ message, show, ...others }: EditMessageModalP
 type FormProps = Omit<EditMessageModalProps, 'show' | 'message'> & { message: ChatMessage };
 
 function Form({ close, mediaLabels, message, sendEditedMessage }: FormProps): ReactElement {
-  const [changedText, changeText] = useState(mediaLabels.get(message._id) ?? message.text ?? '');
+  const [changedText, changeText] = useState(mediaLabels.get(message._id) ?? plainText(message));
   const [selection, select] = useState<{ start: number; end: number }>();
   const field = useRef<FieldHandle>(null);
   const owned = useBelongings();

@@ -5,7 +5,7 @@ import { FILE } from '../../messaging/contentTypes';
 import { phone } from '../../platform/phone';
 import type { Asset, MediaAnswer, MediaOptions } from '../../platform/pickers';
 import { chatOperations } from './chatOperations';
-import { firstComposing } from './chatState';
+import { type ChatState, firstComposing } from './chatState';
 import * as documentPicker from './documentPickerCompat';
 
 const media: MediaOptions = { mediaType: 'mixed', maxWidth: 4000, maxHeight: 4000 };
@@ -13,7 +13,10 @@ const media: MediaOptions = { mediaType: 'mixed', maxWidth: 4000, maxHeight: 400
 /** A picker that never answers must not keep the chat covered. */
 const PICKING_MS = 45_000;
 
+const CAPTION_PLACEHOLDER = 'Add a note, or just click Send...';
 const NOT_SENT = 'The file could not be sent';
+
+type PickedFiles = Pick<ChatState, 'sharingAssets' | 'sharingMessages'>;
 
 /** Pictures and videos are picked, wait in the conversation's place for a word about them, and leave or are thrown away. */
 export const attaching = chatOperations({
@@ -36,21 +39,21 @@ export const attaching = chatOperations({
     this.owned.add(contactStopShare); // a chat that is left shares nothing any more
     this.setState({ gettingSharedAsset: true });
     const stopWaiting = this.owned.after(PICKING_MS, () => this.setState({ gettingSharedAsset: false }));
-    let sharingMessages: ChatMessage[] = [];
-    let sharingAssets: Asset[] = [];
-    try {
-      const { assets = [], errorCode, errorMessage } = await ask();
-      if (errorCode) throw new Error(errorMessage ?? errorCode);
-      sharingAssets = assets;
-      sharingMessages = await this.assetSharingCallback(assets, selectedContact!.uri);
-    } catch (error) {
-      console.log('Picker error:', (error as Error).message);
-    }
+    const picked = await this._pickedFiles(ask, selectedContact!.uri).catch((error: Error) =>
+      console.log('Picker error:', error.message),
+    );
     stopWaiting();
     this.setState({ gettingSharedAsset: false });
-    if (sharingMessages.length === 0 || visit !== this.state.visit) return contactStopShare();
-    const placeholder = 'Add a note, or just click Send...';
-    this.setState({ sharingAssets, sharingMessages, fullSize: false, placeholder }, this.scrollToBottom);
+    if (!picked || visit !== this.state.visit) return contactStopShare();
+    this.setState({ ...picked, fullSize: false, placeholder: CAPTION_PLACEHOLDER }, this.scrollToBottom);
+  },
+
+  /** Null when there are none. */
+  async _pickedFiles(ask: () => Promise<MediaAnswer>, address: string): Promise<PickedFiles | null> {
+    const { assets: sharingAssets = [], errorCode, errorMessage } = await ask();
+    if (errorCode) throw new Error(errorMessage ?? errorCode);
+    const sharingMessages = await this.assetSharingCallback(sharingAssets, address);
+    return sharingMessages.length > 0 ? { sharingAssets, sharingMessages } : null;
   },
 
   /** What the conversation shows of picked files while they wait: like all it shows, the last comes first. */

@@ -1,6 +1,14 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { html2text } from '../../foundation/html';
+import { decodeReferences } from '../../foundation/htmlReferences';
 
-/** What a message says, without its markup. */
-export const plainText = ({ contentType, html, text }: Pick<ChatMessage, 'contentType' | 'html' | 'text'>): string =>
-  html || contentType === 'text/html' ? html2text(html || (text ?? '')) : (text ?? '');
+const beginsLine = /<(?:br|p|div|li|tr|h\d|blockquote|pre)\b/gi;
+const beginsCell = /<t[dh]\b/gi;
+
+/** What a message says, line by line, without its markup. */
+export function plainText({ contentType, html, text }: Pick<ChatMessage, 'contentType' | 'html' | 'text'>): string {
+  if (!html && contentType !== 'text/html') return text ?? '';
+  const source = (html || (text ?? '')).replace(/\s+/g, ' ');
+  const lines = html2text(source.replace(beginsLine, '\n$&').replace(beginsCell, ' $&')).split('\n');
+  return decodeReferences(lines.map((line) => line.trim()).join('\n')).trim();
+}

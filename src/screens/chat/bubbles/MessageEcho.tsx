@@ -1,16 +1,16 @@
-import { type ReactElement, useCallback, useMemo, useState } from 'react';
-import { Image, StyleSheet, View } from 'react-native';
+import { type ReactElement, useMemo } from 'react';
+import { StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../../core/ui/Icon';
 import type { ChatMessage } from '../../../foundation/chatMessage';
 import { LOCATION } from '../../../messaging/contentTypes';
-import { usePictureUrl } from '../../contacts/pictureUrl';
 import { isRichHtml } from '../htmlBody';
 import { placeOf } from '../placeActions';
 import { plainText } from '../plainText';
 import type { BubbleColors } from './bubbleColors';
 import { HtmlView } from './HtmlView';
 import { htmlLayout } from './htmlLayout';
+import { MessagePicture } from './MessagePicture';
 
 const LETTERS = 400;
 
@@ -23,15 +23,13 @@ interface MessageEchoProps {
 
 /** The pressed message again, so that nobody answers or deletes the wrong one. */
 export function MessageEcho({ isDark, message, previewImage }: MessageEchoProps): ReactElement | null {
-  const colors = echoColors(message, isDark);
   const picture = message.image || previewImage;
-  const text = <EchoText message={message} colors={colors} />;
-  return picture ? (
-    <Picture key={picture} source={picture} isVideo={!message.image}>
-      {text}
-    </Picture>
-  ) : (
-    text
+  if (!picture) return <EchoText message={message} colors={echoColors(message, isDark)} />;
+  return (
+    <View style={styles.frame}>
+      <MessagePicture source={picture} style={styles.picture} />
+      {message.image ? null : <Icon name="play-circle" size={48} color="rgba(255,255,255,0.9)" />}
+    </View>
   );
 }
 
@@ -59,28 +57,6 @@ function echoText(message: ChatMessage): string {
   return message.html ? plainText(message).replace(/\s+/g, ' ').trim().slice(0, LETTERS) : (message.text ?? '').trim();
 }
 
-interface PictureProps {
-  source: string;
-  isVideo: boolean;
-  /** Instead of a picture that isn't there. */
-  children: ReactElement;
-}
-
-function Picture({ children, isVideo, source }: PictureProps): ReactElement {
-  const [isMissing, setMissing] = useState(false);
-  const url = usePictureUrl(
-    source,
-    useCallback(() => setMissing(true), []),
-  );
-  if (isMissing) return children;
-  return (
-    <View style={styles.picture}>
-      {url ? <Image source={{ uri: url }} onError={() => setMissing(true)} style={styles.fill} /> : null}
-      {isVideo ? <Icon name="play-circle" size={48} color="rgba(255,255,255,0.9)" /> : null}
-    </View>
-  );
-}
-
 function echoColors({ direction }: ChatMessage, isDark: boolean): BubbleColors {
   const isMine = direction === 'outgoing';
   const text = isMine ? '#ffffff' : isDark ? '#e8eaed' : '#1b1b1b';
@@ -99,7 +75,7 @@ const styles = StyleSheet.create({
     overflow: 'hidden',
   },
   text: { fontSize: 15, lineHeight: 20, letterSpacing: 0, textAlign: 'auto', writingDirection: 'auto' },
-  picture: {
+  frame: {
     width: 240,
     height: 240,
     flexShrink: 1,
@@ -109,5 +85,5 @@ const styles = StyleSheet.create({
     overflow: 'hidden',
     backgroundColor: 'rgba(128,128,128,0.3)',
   },
-  fill: { ...StyleSheet.absoluteFill },
+  picture: { ...StyleSheet.absoluteFill },
 });

@@ -2,7 +2,7 @@ import type { ReactElement } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import type { ChatMessage } from '../../../foundation/chatMessage';
-import { html2text } from '../../../foundation/html';
+import { plainText } from '../plainText';
 import type { BubbleColors } from './bubbleColors';
 
 export interface ReplyPreviewProps {
@@ -13,7 +13,7 @@ export interface ReplyPreviewProps {
 
 /** The message that a bubble answers. A tap leads to it. */
 export function ReplyPreview({ colors, message, onPress }: ReplyPreviewProps): ReactElement {
-  const text = quotedText(message);
+  const text = plainText(message);
   return (
     <Pressable
       role="button"
@@ -29,14 +29,6 @@ export function ReplyPreview({ colors, message, onPress }: ReplyPreviewProps): R
       </View>
     </Pressable>
   );
-}
-
-function quotedText({ contentType, text }: ChatMessage): string {
-  if (contentType !== 'text/html') return text ?? '';
-  const lines = /<(?:br|p|div|li|t[dhr]|h\d|blockquote|pre)\b/gi;
-  return html2text((text ?? '').replace(lines, ' $&'))
-    .replace(/\s+/g, ' ')
-    .trim();
 }
 
 const styles = StyleSheet.create({

@@ -1,10 +1,10 @@
-import { type ReactElement, useCallback, useState } from 'react';
-import { Image, Pressable, StyleSheet, View } from 'react-native';
+import type { ReactElement } from 'react';
+import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../../core/ui/Icon';
 import type { ChatMessage } from '../../../foundation/chatMessage';
 import { LOCATION } from '../../../messaging/contentTypes';
-import { usePictureUrl } from '../../contacts/pictureUrl';
+import { MessagePicture } from '../bubbles/MessagePicture';
 import { plainText } from '../plainText';
 import { composerColors } from './composerColors';
 
@@ -38,7 +38,7 @@ export function AnsweredMessage({ message, onClose }: AnsweredMessageProps): Rea
 
 function Content({ message }: { message: ChatMessage }): ReactElement {
   const { text } = composerColors();
-  if (message.image) return <Picture source={message.image} />;
+  if (message.image) return <MessagePicture source={message.image} style={styles.picture} />;
   if (message.contentType !== LOCATION)
     return (
       <Text numberOfLines={2} style={[styles.text, { color: text }]}>
@@ -51,15 +51,6 @@ function Content({ message }: { message: ChatMessage }): ReactElement {
       <Text style={[styles.text, { color: text }]}>Map</Text>
     </View>
   );
-}
-
-function Picture({ source }: { source: string }): ReactElement {
-  const [isMissing, setMissing] = useState(false);
-  const url = usePictureUrl(
-    source,
-    useCallback(() => setMissing(true), []),
-  );
-  return isMissing || !url ? <Icon name="image" size={40} /> : <Image source={{ uri: url }} style={styles.picture} />;
 }
 
 const styles = StyleSheet.create({
