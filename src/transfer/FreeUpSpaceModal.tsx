@@ -1,6 +1,7 @@
 import { type ReactElement, useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { ActivityIndicator, Text } from 'react-native-paper';
+import { Choices } from '../core/ui/Choices';
 import { DialogButton } from '../core/ui/DialogButton';
 import { DialogCard } from '../core/ui/DialogCard';
 import { DialogWindow } from '../core/ui/DialogWindow';
@@ -8,7 +9,6 @@ import { useModalColors } from '../core/ui/paperTheme';
 import { PlatformToggle } from '../core/ui/PlatformToggle';
 import type { FileKind } from '../foundation/fileKinds';
 import { beautySize } from '../foundation/fileSizes';
-import { Choices } from './Choices';
 import { ContactChoice } from './ContactChoice';
 import { periods } from './periods';
 import {

@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { Choices } from '../core/ui/Choices';
 import { PlatformToggle } from '../core/ui/PlatformToggle';
-import { Choices } from './Choices';
 import { type PickedMessages, periods } from './periods';
 
 const ages = [

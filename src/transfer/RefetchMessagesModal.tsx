@@ -2,10 +2,10 @@ import { type ReactElement, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { Text } from 'react-native-paper';
 import type { Contact } from '../contacts/contact';
+import { Choices } from '../core/ui/Choices';
 import { DialogButton } from '../core/ui/DialogButton';
 import { DialogCard } from '../core/ui/DialogCard';
 import { DialogWindow } from '../core/ui/DialogWindow';
-import { Choices } from './Choices';
 import { periods } from './periods';
 
 export interface RefetchMessagesModalProps {

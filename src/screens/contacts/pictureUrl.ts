@@ -4,10 +4,11 @@ import { phone } from '../../platform/phone';
 /** By file. Asked for once: a row that scrolls back into view has its picture at once. */
 const known = new Map<string, string>();
 
+const isUrl = (source: string): boolean => /^(https?|data|blob|content):/i.test(source);
+
 /** The address under which a view can load a picture; null until it is known. */
 export function usePictureUrl(source: string, failed: (error: Error) => void): string | null {
-  const isFile = source.startsWith('file:');
-  const [url, setUrl] = useState(isFile ? (known.get(source) ?? null) : source);
+  const [url, setUrl] = useState(isUrl(source) ? source : (known.get(source) ?? null));
   useEffect(() => {
     if (url) return;
     let isWanted = true;
