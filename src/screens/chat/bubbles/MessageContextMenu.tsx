@@ -191,6 +191,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: GAP,
     paddingHorizontal: 12,
+    overflow: 'hidden',
     pointerEvents: 'box-none',
   },
   row: { flexDirection: 'row', flexShrink: 0, maxWidth: '100%', paddingHorizontal: 4, borderRadius: 16 },
