@@ -7,6 +7,7 @@ import type { Contact } from './contact';
 import { contactAddress, nameFromAddress } from './contactAddress';
 import { storedFields } from './contactRow';
 import { without } from './contactTags';
+import { noteStored } from './recordVersions';
 
 export interface NewContactOptions {
   /** Who asks, for the log. */
@@ -54,6 +55,7 @@ export const contactRecords = operations({
     if (options.sqlItem) this._fillFromRow(contact, options.sqlItem);
     const usable = this.sanitizeContact(typed, contact);
     if (!usable) console.log('[contacts] nobody can be reached at', typed, options.src ?? '');
+    else if (options.sqlItem) noteStored(usable);
     return usable;
   },
 

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { type OfflineAccount, OWN, offlineAccount } from '../../test/offlineAccount';
 
 const BOB = 'bob@alpha.test';
@@ -38,6 +38,13 @@ test('a deleted contact comes back with its conversation, but not with messages 
   await expect
     .poll(() => audit(account))
     .toEqual([`SOFT-DELETE uri=${BOB} reason=deleted-folder`, `REVIVE uri=${BOB} reason=revive`]);
+});
+
+test('a contact that the phone cannot delete stays in the list', async () => {
+  const { nuvra } = await withBob();
+  vi.spyOn(nuvra, 'ExecuteQuery').mockRejectedValue(new Error('disk I/O error'));
+  await nuvra.softDeleteContacts([BOB]);
+  expect(nuvra.lookupContact(BOB)?.deletedTimestamp).toBeNull();
 });
 
 test('who writes after the deletion comes back, and who wrote before it does not', async () => {

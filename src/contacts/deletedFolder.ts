@@ -14,21 +14,21 @@ export const deletedFolder = operations({
   async softDeleteContacts(addresses: string[]): Promise<void> {
     if (addresses.length === 0) return;
     const time = new Date().toISOString();
-    const others: string[] = [];
+    const deleted: string[] = [];
     const ids = new Set<string>();
     for (const address of addresses) {
       const contact = this.lookupContact(address);
       if (isSameAddress(contact?.uri ?? address, this.state.accountId)) continue;
-      others.push(address);
-      if (contact) ids.add(contact.id);
       try {
         await this._markAsDeleted(address, contact, time);
+        deleted.push(address);
+        if (contact) ids.add(contact.id);
         await this._setMessagesDeletedForUri(address, 1);
       } catch (error) {
         timestampedLog('[trash]', address, 'not deleted:', error);
       }
     }
-    await this._changeState((state) => inDeletedFolder(state, ids, others, time));
+    await this._changeState((state) => inDeletedFolder(state, ids, deleted, time));
     await this._deleteOnServer(this.state.allContacts.filter(({ id }) => ids.has(id)));
   },
 

@@ -1,7 +1,6 @@
 import type { UriRules } from '../foundation/uriRules';
 import { ContactIndex } from './contactIndex';
 import type { DeletionBurst } from './deletionBurst';
-import { RecordVersions } from './recordVersions';
 import { Turns } from './turns';
 
 export const contactsFields = () => ({
@@ -13,7 +12,6 @@ export const contactsFields = () => ({
   _abBulkMode: false,
   /** By address. */
   _contactTurns: new Turns(),
-  _recordVersions: new RecordVersions(),
   /** Address → id of contacts whose tag is to be saved. */
   _autoAnswerRepairs: new Map<string, string>(),
   _stopAutoAnswerRepairs: (): void => undefined,

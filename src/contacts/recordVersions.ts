@@ -1,38 +1,45 @@
 import type { Contact } from './contact';
 
+type Fields = Record<string, unknown>;
+
+/** What a record said when it was read or last stored. Copies of the record take it along. */
+const STORED = Symbol('stored');
+type Versioned = Contact & { [STORED]?: Fields };
+
+/** To be called with what the row says, or is about to say. */
+export function noteStored(contact: Contact): void {
+  const copy: Fields = {};
+  for (const field of Object.keys(contact) as (keyof Contact)[]) {
+    const value = contact[field];
+    copy[field] = Array.isArray(value) ? [...value] : value;
+  }
+  (contact as Versioned)[STORED] = copy;
+}
+
 /**
- * Every save puts a new record into the list, and old ones stay in hands: a call keeps its contact while messages come
- * in. Whoever saves such an old record wants to store what they changed, and not what was true when they got it.
+ * The record to store: the latest one, with what is new about the given one. Every save puts a new record into the list,
+ * and old ones stay in hands: a call keeps its contact while messages come in. Whoever saves such an old record wants to
+ * store what they changed, and not what was true when they got it.
  */
-export class RecordVersions {
-  private readonly saved = new WeakMap<Contact, Contact>();
-
-  /** Remembers the record as it is stored now. */
-  note(contact: Contact): void {
-    const copies = Object.entries(contact).map(([field, value]) => [field, Array.isArray(value) ? [...value] : value]);
-    this.saved.set(contact, Object.fromEntries(copies) as Contact);
-  }
-
-  /** The record to store: the latest one, with what is new about the given one. */
-  latest(contact: Contact, known: Contact | undefined): Contact {
-    const before = this.saved.get(contact);
-    if (!known || !before || known === contact) return contact;
-    return Object.assign(known, changes(before, contact, known));
-  }
+export function latestRecord(given: Contact, known: Contact | undefined): Contact {
+  const before = (given as Versioned)[STORED];
+  return known && before && known !== given ? Object.assign(known, merged(before, given, known)) : given;
 }
 
-function changes(before: Contact, after: Contact, known: Contact): Partial<Contact> {
-  const changed: Record<string, unknown> = {};
-  for (const field of Object.keys(after) as (keyof Contact)[]) {
-    const [was, is, now] = [before[field], after[field], known[field]];
-    if (Array.isArray(was) && Array.isArray(is) && Array.isArray(now)) changed[field] = changedList(was, is, now);
-    else if (was !== is) changed[field] = is;
+/** The present value, with what has changed from one to the other. */
+function merged(before: unknown, after: unknown, present: unknown): unknown {
+  if (before === after) return present;
+  if (Array.isArray(before) && Array.isArray(after) && Array.isArray(present)) {
+    const kept = present.filter((item) => after.includes(item) || !before.includes(item));
+    return [...new Set([...kept, ...after.filter((item) => !before.includes(item))])];
   }
-  return changed;
+  if (isRecord(before) && isRecord(after) && isRecord(present)) {
+    const keys = Object.keys({ ...present, ...after }).filter((key) => key in after || !(key in before));
+    return Object.fromEntries(keys.map((key) => [key, merged(before[key], after[key], present[key])]));
+  }
+  return after;
 }
 
-/** Adds what was added, and removes what was removed. */
-function changedList(before: readonly string[], after: readonly string[], known: readonly string[]): string[] {
-  const kept = known.filter((item) => after.includes(item) || !before.includes(item));
-  return [...new Set([...kept, ...after.filter((item) => !before.includes(item))])];
+function isRecord(value: unknown): value is Fields {
+  return typeof value === 'object' && value !== null && !Array.isArray(value) && !(value instanceof Date);
 }

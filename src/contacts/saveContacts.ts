@@ -1,10 +1,12 @@
 import { operations } from '../core/operations';
+import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
-import type { Transaction, Value } from '../platform/database';
+import type { Row, Transaction, Value } from '../platform/database';
 import { phone } from '../platform/phone';
 import type { Contact } from './contact';
-import { contactValues, INSERT_CONTACT, storedFields, UPDATE_CONTACT } from './contactRow';
+import { contactValues, INSERT_CONTACT, isTombstone, storedFields, UPDATE_CONTACT } from './contactRow';
 import { storedTags } from './contactTags';
+import { latestRecord, noteStored } from './recordVersions';
 import { isReplicated, isSynchronisation, ownName, takeOver, withAddress, withSaved } from './saveRules';
 
 const LOOK_AGAIN_MS = 50;
@@ -32,48 +34,55 @@ export const savingContacts = operations({
   },
 
   async _storeContact(given: Contact, account: string, origin: string | null): Promise<boolean> {
-    const contact = this._recordVersions.latest(given, this.contactIndex.get(given.id));
+    const contact = latestRecord(given, this.contactIndex.get(given.id));
     this.updateDisplayNameInNativeMap(contact.uri, contact.name);
-    await this._matchStoredContact(contact, account, origin);
+    const row = await this._matchStoredContact(contact, account, origin);
+    if (row && isTombstone(row)) {
+      timestampedLog('[contacts] not saved, removed for good:', contact.uri, origin);
+      return false;
+    }
     contact.tags = storedTags(contact.tags);
     this.updateBypassDndInNativeMap(contact.uri, contact.tags);
     this.setState(({ selectedContact }) => (selectedContact?.id === contact.id ? { selectedContact: contact } : null));
     this._tellNativeUnread(contact, origin);
-    const { rowsAffected } = await this.ExecuteQuery(INSERT_CONTACT, this._contactValues(contact, account));
+    noteStored(contact);
+    const isNew = row === null && (await this._insertContact(contact, account));
     if (account !== this.state.accountId) return false;
-    if (rowsAffected > 0) {
-      await this._contactStored(contact, origin, true);
-    } else if (await this._isTombstoneId(contact.id)) {
-      timestampedLog('[contacts] not saved, removed for good:', contact.uri, origin);
-      return false;
-    } else {
-      await this.updateNuvraContact(contact, origin);
-    }
+    if (isNew) await this._contactStored(contact, origin, true);
+    else await this.updateNuvraContact(contact, origin);
+    if (row) this._leaveFormerAddress(String(row['uri']).toLowerCase(), contact.uri);
     return true;
   },
 
   /**
    * A record that isn't stored yet becomes the one that is, under the same address, and doesn't lose what it didn't know
-   * of it.
+   * of it. Answers the contact's row; null when it has none.
    */
-  async _matchStoredContact(contact: Contact, account: string, origin: string | null): Promise<void> {
-    const { rows } = await this.ExecuteQuery(
-      `select * from contacts where rowid in (
-          select rowid from contacts where account = ?1 and contact_id = ?2
-          union all select rowid from contacts where account = ?1 and uri = ?3 collate nocase
-        ) order by contact_id = ?2 desc, ifnull(deleted, 0) limit 1`,
-      [account, contact.id, contact.uri],
+  async _matchStoredContact(contact: Contact, account: string, origin: string | null): Promise<Row | null> {
+    const [row] = rowsOf(
+      await this.ExecuteQuery(
+        `select * from contacts where rowid in (
+            select rowid from contacts where account = ?1 and contact_id = ?2
+            union all select rowid from contacts where account = ?1 and uri = ?3 collate nocase
+          ) order by contact_id = ?2 desc, ifnull(deleted, 0) limit 1`,
+        [account, contact.id, contact.uri],
+      ),
     );
-    const row = rows.length > 0 ? rows.item(0) : {};
-    const id = row['contact_id'];
-    if (id && id !== contact.id && origin !== 'addressbook-migrate') {
-      takeOver(contact, { ...storedFields(row), id: String(id), name: String(row['name'] ?? '') });
+    if (row && row['contact_id'] !== contact.id && origin !== 'addressbook-migrate') {
+      takeOver(contact, { ...storedFields(row), id: String(row['contact_id']), name: String(row['name'] ?? '') });
     }
     if (origin === 'deletePublicKey') contact.publicKey = '';
     else if (!contact.publicKey?.trim()) {
       const known = this.contactIndex.get(contact.uri)?.publicKey;
-      contact.publicKey = known?.trim() ? known : String(row['public_key'] ?? '');
+      contact.publicKey = known?.trim() ? known : String(row?.['public_key'] ?? '');
     }
+    return row?.['contact_id'] === contact.id ? row : null;
+  },
+
+  /** False when somebody else has just inserted it. */
+  async _insertContact(contact: Contact, account: string): Promise<boolean> {
+    const { rowsAffected } = await this.ExecuteQuery(INSERT_CONTACT, this._contactValues(contact, account));
+    return rowsAffected > 0;
   },
 
   /** Changes the row of a contact that is stored already. */
@@ -98,7 +107,12 @@ export const savingContacts = operations({
       this.updateBlocked(contact.uri, contact.tags.includes('blocked'));
     }
     await this._changeState(({ allContacts }) => ({ allContacts: withSaved(allContacts, contact, isNew) }));
-    this._recordVersions.note(contact);
+  },
+
+  _leaveFormerAddress(former: string, address: string): void {
+    if (former === address) return;
+    this.updateFavorite(former, false);
+    this.updateBlocked(former, false);
   },
 
   _followOwnContact(contact: Contact): void {

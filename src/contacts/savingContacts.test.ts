@@ -43,16 +43,18 @@ test('a record made without knowing the stored contact takes nothing away from i
 test('a call that ends takes back nothing that came in while it ran', async () => {
   const account = await accountWith({ contact_id: 'b', uri: BOB, tags: 'messages', unread_messages: '0' });
   const { nuvra } = account;
-  const callContact = nuvra.lookupContact(BOB)!;
+  const callContact = { ...nuvra.lookupContact(BOB)! };
+  await nuvra.loadNuvraContacts('merge', true);
   for (const id of ['1', '2', '3']) {
     const sender = nuvra.lookupContact(BOB)!;
-    Object.assign(sender, { unread: [...sender.unread, id], lastMessageId: id });
+    Object.assign(sender, { unread: [...sender.unread, id], lastMessageId: id, localProperties: { autoanswer: true } });
     await nuvra.saveNuvraContact(BOB, sender, 'saveIncomingMessage');
   }
-  Object.assign(callContact, { tags: ['calls', 'messages'], unread: ['1'], lastCallId: 'c' });
+  const localProperties = { ...callContact.localProperties, zrtp: 'secret' };
+  Object.assign(callContact, { tags: ['calls', 'messages'], unread: ['1'], lastCallId: 'c', localProperties });
   await nuvra.saveNuvraContact(BOB, callContact, 'calls');
   const bob = { tags: ['messages', 'calls'], unread: ['1', '2', '3'], lastMessageId: '3', lastCallId: 'c' };
-  expect(nuvra.lookupContact(BOB)).toMatchObject(bob);
+  expect(nuvra.lookupContact(BOB)).toMatchObject({ ...bob, localProperties: { autoanswer: true, zrtp: 'secret' } });
   expect(await account.values('select unread_messages from contacts')).toEqual(['1,2,3']);
 });
 

@@ -61,12 +61,19 @@ test('an address that nobody can have is refused aloud', async () => {
 });
 
 test('an edited contact keeps what the form does not show, and moves to its new address', async () => {
-  const account = await withBob({ unread_messages: '1', local_properties: '{"encryptionMode":"zrtp","zrtp":{"a":1}}' });
+  const local_properties = '{"encryptionMode":"zrtp","zrtp":{"a":1}}';
+  const account = await withBob({ unread_messages: '1', tags: 'favorite', local_properties });
   const { bob, nuvra } = account;
   vi.spyOn(nuvra, 'sendMessage').mockResolvedValue(true);
   await account.insert('contacts', { contact_id: 'tomb', uri: 'bobby@alpha.test', deleted: 1 });
   const localProperties = { autoanswer: true, encryptionMode: null };
-  const form = { uri: 'bobby', uris: ['bobby'], displayName: 'Bobby', tags: ['autoanswer'], localProperties };
+  const form = {
+    uri: 'bobby',
+    uris: ['bobby'],
+    displayName: 'Bobby',
+    tags: ['favorite', 'autoanswer'],
+    localProperties,
+  };
   const opened = { ...bob(), unread: [] }; // the message came while the form was open
   await nuvra.saveContactByUser(form, opened);
   await nuvra.saveContactByUser(form, nuvra.lookupContact('bobby@alpha.test'));
@@ -74,8 +81,18 @@ test('an edited contact keeps what the form does not show, and moves to its new 
   await expect
     .poll(() => nuvra.state.allContacts)
     .toMatchObject([{ id: 'b', uri: 'bobby@alpha.test', name: 'Bobby', unread: ['1'] }]);
+  expect(nuvra.state.favoriteUris).toEqual(['bobby@alpha.test']);
   expect(nuvra.state.allContacts[0]?.localProperties).toEqual({ autoanswer: true, zrtp: { a: 1 } });
   expect(await account.values(`select uri from contacts where contact_id = 'b'`)).toEqual(['bobby@alpha.test']);
+});
+
+test('a message that comes while a form is being stored stays, and so does what the form says', async () => {
+  const { bob, nuvra, values } = await withBob();
+  const edited = nuvra.saveContactByUser({ uri: BOB, displayName: 'Bobby' }, bob());
+  const sender = Object.assign(bob(), { unread: ['1'] });
+  await Promise.all([edited, nuvra.saveNuvraContact(BOB, sender, 'saveIncomingMessage')]);
+  expect(await values(`select name || ' ' || unread_messages from contacts`)).toEqual(['Bobby 1']);
+  expect(bob()).toMatchObject({ name: 'Bobby', unread: ['1'] });
 });
 
 test('a call that is missed while the form is open keeps its mark', async () => {

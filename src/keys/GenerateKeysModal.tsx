@@ -1,7 +1,8 @@
 import type { ReactElement } from 'react';
+import { ConfirmedButton } from '../core/ui/ConfirmedButton';
 import { Dialog } from '../core/ui/Dialog';
 import { DialogButton } from '../core/ui/DialogButton';
-import { ConfirmedButton, Explanation } from './dialogParts';
+import { Explanation } from './dialogParts';
 
 export interface GenerateKeysModalProps {
   show: boolean;

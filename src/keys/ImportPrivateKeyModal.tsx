@@ -1,10 +1,11 @@
 import { type ReactElement, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { ConfirmedButton } from '../core/ui/ConfirmedButton';
 import { DialogButton } from '../core/ui/DialogButton';
 import { DialogCard } from '../core/ui/DialogCard';
 import { DialogWindow } from '../core/ui/DialogWindow';
 import { Separator } from '../core/ui/Separator';
-import { CodeField, ConfirmedButton, Explanation, Outcome } from './dialogParts';
+import { CodeField, Explanation, Outcome } from './dialogParts';
 import type { KeyStatus } from './state';
 
 export interface ImportFormProps {

@@ -1,7 +1,6 @@
 import { type ReactElement, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { Text, TextInput } from 'react-native-paper';
-import { DialogButton, type DialogButtonProps } from '../core/ui/DialogButton';
 import { Field, type FieldProps } from '../core/ui/Field';
 import { useModalColors } from '../core/ui/paperTheme';
 
@@ -42,21 +41,6 @@ export function CodeField(
       }
     />
   );
-}
-
-interface ConfirmedButtonProps extends Pick<DialogButtonProps, 'icon' | 'mode' | 'disabled'> {
-  /** What it says before each tap. Only the last tap counts. */
-  labels: string[];
-  onConfirm(): void;
-}
-
-export function ConfirmedButton({ labels, onConfirm, ...button }: ConfirmedButtonProps): ReactElement {
-  const [taps, setTaps] = useState(0);
-  const tap = (): void => {
-    if (taps + 1 < labels.length) setTaps(taps + 1);
-    else onConfirm();
-  };
-  return <DialogButton {...button} destructive={taps > 0} label={labels[taps]!} onPress={tap} />;
 }
 
 const styles = StyleSheet.create({

@@ -57,7 +57,12 @@ export const keyTransfer = operations({
       void this.sendPublicKey(this.state.accountId, true);
       return;
     }
-    this.setState({ privateKey: text, showImportPrivateKeyModal: true });
+    this.setState({
+      privateKey: text,
+      showImportPrivateKeyModal: true,
+      privateKeyImportStatus: '',
+      privateKeyImportSuccess: false,
+    });
   },
 
   /** Imports the offered pair. Without a code it is taken to be sealed with the account password. */
@@ -65,17 +70,25 @@ export const keyTransfer = operations({
     const { accountId, password, privateKey } = this.state;
     const offered = readSealedKeys(privateKey ?? '');
     const keys = offered && (await openSealedKeys(offered, code || password));
-    if (!this._isSignedIn(accountId)) return;
-    if (!keys) return this.setState({ privateKeyImportStatus: 'Incorrect code' });
+    // Closed while the key is being opened, nothing is imported.
+    if (!this._isSignedIn(accountId) || this.state.privateKey !== privateKey) return;
+    if (!keys) return this._tellImport('Incorrect code');
     const isStored = await this._adoptKeys(keys, 'imported');
     if (!this._isSignedIn(accountId)) return;
-    if (!isStored) return this.setState({ privateKeyImportStatus: 'The private key could not be stored' });
-    this.setState({ privateKeyImportSuccess: true, privateKeyImportStatus: 'Private key imported' });
+    if (!isStored) return this._tellImport('The private key could not be stored');
+    this._tellImport('Private key imported', true);
     try {
       await this._sendToOwnPhones('text/pgp-public-key-imported', 'Private key imported on another device');
     } catch (error) {
       timestampedLog('[keys] the other devices do not know of the import:', (error as Error).message);
     }
+  },
+
+  /** Only whoever still looks at the dialog: it opens the next time without old news. */
+  _tellImport(privateKeyImportStatus: string, privateKeyImportSuccess = false): void {
+    this.setState(({ showImportPrivateKeyModal }) =>
+      showImportPrivateKeyModal ? { privateKeyImportStatus, privateKeyImportSuccess } : null,
+    );
   },
 
   async restorePrivateKey(keys: AccountKeys): Promise<void> {
