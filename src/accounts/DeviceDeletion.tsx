@@ -1,9 +1,9 @@
 import type { ReactElement } from 'react';
 import { BackControl } from '../core/ui/BackControl';
+import { ConfirmedButton } from '../core/ui/ConfirmedButton';
 import { DialogButton } from '../core/ui/DialogButton';
 import { DialogCard } from '../core/ui/DialogCard';
 import { Bold, Bullets, Statement, Warning } from './DeletionTexts';
-import { TwoTapButton } from './TwoTapButton';
 
 export interface DeviceDeletionProps {
   accountId: string;
@@ -21,7 +21,12 @@ export const DeviceDeletion = ({ accountId, width, back, cancel, confirm }: Devi
     buttons={
       <>
         <DialogButton mode="outlined" label="Cancel" onPress={cancel} />
-        <TwoTapButton icon="delete" label="Delete from device" confirmLabel="Confirm delete" onConfirm={confirm} />
+        <ConfirmedButton
+          destructive
+          icon="delete"
+          labels={['Delete from device', 'Confirm delete']}
+          onConfirm={confirm}
+        />
       </>
     }
   >

@@ -1,13 +1,13 @@
 import { type ReactElement, useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { ActivityIndicator, Text } from 'react-native-paper';
+import { ConfirmedButton } from '../core/ui/ConfirmedButton';
 import { useModalColors } from '../core/ui/paperTheme';
 import { phone } from '../platform/phone';
 import { describeWindow, hoursRemaining } from './deletionWindow';
 import { failureText } from './failureText';
 import { RequestId } from './RequestId';
 import type { DeleteRequest } from './serverConfiguration';
-import { TwoTapButton } from './TwoTapButton';
 
 export interface PendingDeletionProps {
   request: DeleteRequest;
@@ -48,12 +48,12 @@ export function PendingDeletion({ request, accountId, abort }: PendingDeletionPr
         {isAborting ? (
           <ActivityIndicator size="small" />
         ) : (
-          <TwoTapButton
+          <ConfirmedButton
             compact
-            startsOutlined
+            destructive
+            mode="outlined"
             icon="close-circle"
-            label="Abort request"
-            confirmLabel="Confirm abort"
+            labels={['Abort request', 'Confirm abort']}
             onConfirm={() => void abortRequest()}
           />
         )}

@@ -2,12 +2,12 @@ import { type ReactElement, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { ActivityIndicator, Text } from 'react-native-paper';
 import { BackControl } from '../core/ui/BackControl';
+import { ConfirmedButton } from '../core/ui/ConfirmedButton';
 import { DialogButton } from '../core/ui/DialogButton';
 import { DialogCard } from '../core/ui/DialogCard';
 import { Bold, Bullets, Statement, Warning } from './DeletionTexts';
 import { failureText } from './failureText';
 import { RequestId } from './RequestId';
-import { TwoTapButton } from './TwoTapButton';
 
 const title = 'Delete account on server';
 
@@ -57,10 +57,10 @@ export function ServerDeletion(props: ServerDeletionProps): ReactElement {
           {isSending ? (
             <Progress text="Sending…" />
           ) : (
-            <TwoTapButton
+            <ConfirmedButton
+              destructive
               icon="email-arrow-right"
-              label="Request deletion"
-              confirmLabel="Confirm request"
+              labels={['Request deletion', 'Confirm request']}
               onConfirm={() => void send()}
             />
           )}
