@@ -1,10 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { Contact } from '../src/contacts/contact';
 import type { ChatMessage } from '../src/foundation/chatMessage';
 import { rowsOf } from '../src/foundation/database';
 import type { FileTransferMetadata } from '../src/foundation/fileTransferMetadata';
-import { addressOf, type Handset, type Name, openTown } from './kit';
-import { keysOf } from './kit/people';
+import { addressOf, befriend, type Handset, type Name, openTown } from './kit';
 
 const BOB = addressOf('bob');
 const CAROL = addressOf('carol');
@@ -14,14 +12,6 @@ const PICTURE = Uint8Array.from(
 );
 
 afterEach(() => vi.restoreAllMocks());
-
-async function befriend({ nuvra }: Handset, name: Name): Promise<Contact> {
-  const contact = nuvra.newContact(addressOf(name), name) as Contact;
-  contact.publicKey = keysOf(name).public;
-  await nuvra.saveNuvraContact(contact.uri, contact, 'addContact');
-  await expect.poll(() => nuvra.lookupContact(contact.uri)?.publicKey).toBeTruthy();
-  return contact;
-}
 
 async function openChat(handset: Handset, name: Name): Promise<void> {
   await befriend(handset, name);

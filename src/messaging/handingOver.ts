@@ -3,8 +3,7 @@ import { timestampedLog } from '../foundation/log';
 import { splitLocationEnvelope } from '../location/locationEnvelope';
 import { NoAnswer } from '../nuvrartc';
 import type { ConnectionState, SendOptions } from '../nuvrartc/types';
-
-const LOCATION = 'application/nuvra-location-sharing';
+import { LOCATION } from './contentTypes';
 
 /** Gives single messages to the server. */
 export const handingOver = operations({

@@ -1,10 +1,9 @@
-import { serverRemovals } from './serverRemovals';
-import { deletingMessages } from './deletingMessages';
-import { deletingHistory } from './deletingHistory';
-import { contactPreviews } from './contactPreviews';
 import { bulkDeletes } from './bulkDelete';
 import { callSignals } from './callSignals';
 import { chatSounds } from './chatSounds';
+import { contactPreviews } from './contactPreviews';
+import { deletingHistory } from './deletingHistory';
+import { deletingMessages } from './deletingMessages';
 import { handingOver } from './handingOver';
 import { incomingChunks } from './incomingChunks';
 import { journalContacts } from './journalContacts';
@@ -12,8 +11,8 @@ import { journalCursor } from './journalCursor';
 import { messageMetadata } from './messageMetadata';
 import { messageRows } from './messageRows';
 import { messageStates } from './messageStates';
-import { openChat } from './openChat';
 import { openingBodies } from './openBodies';
+import { openChat } from './openChat';
 import { outgoingRows } from './outgoingRows';
 import { ownDeviceMessages } from './ownDeviceMessages';
 import { peerAddresses } from './peerAddresses';
@@ -23,6 +22,7 @@ import { readReceipts } from './readReceipts';
 import { receivingMessages } from './receiveMessages';
 import { resending } from './resend';
 import { sendingMessages } from './sendMessage';
+import { serverRemovals } from './serverRemovals';
 import { stagedFiles } from './stagedFiles';
 import { storingIncoming } from './storeIncoming';
 import { storingOwnCopies } from './storeOwnCopies';
@@ -31,8 +31,12 @@ import { unreadTotals } from './unreadTotals';
 import { waitingTexts } from './waitingTexts';
 
 export const messagingOperations = [
+  bulkDeletes,
   callSignals,
   chatSounds,
+  contactPreviews,
+  deletingHistory,
+  deletingMessages,
   handingOver,
   incomingChunks,
   journalContacts,
@@ -51,15 +55,11 @@ export const messagingOperations = [
   receivingMessages,
   resending,
   sendingMessages,
+  serverRemovals,
   stagedFiles,
   storingIncoming,
   storingOwnCopies,
   systemMessages,
   unreadTotals,
   waitingTexts,
-  bulkDeletes,
-  contactPreviews,
-  deletingHistory,
-  deletingMessages,
-  serverRemovals,
 ] as const;

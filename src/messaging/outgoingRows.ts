@@ -1,9 +1,8 @@
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
+import { LOCATION, METADATA } from './contentTypes';
 import { rowTimes } from './messageRows';
 
-const LOCATION = 'application/nuvra-location-sharing';
-const METADATA = 'application/nuvra-message-metadata';
 const ARMOUR = '-----BEGIN PGP MESSAGE-----';
 const LOCATION_KEPT_SECONDS = 30 * 24 * 60 * 60;
 

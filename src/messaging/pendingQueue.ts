@@ -5,11 +5,10 @@ import { parseChatMetadata } from '../foundation/chatMetadata';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
 import type { Row } from '../platform/database';
+import { FILE, LOCATION } from './contentTypes';
 import { rowDate } from './messageRows';
 import { canonicalPeerUri } from './peerAddresses';
 
-const LOCATION = 'application/nuvra-location-sharing';
-const FILE = 'application/nuvra-file-transfer';
 const CONTACTS_WITHIN_MS = 10_000;
 
 /** What could not leave goes out now: after each registration, and when the connection comes that it waited for. */

@@ -7,6 +7,7 @@ import { isAudio } from '../foundation/fileKinds';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
 import type { Row } from '../platform/database';
+import { FILE, LOCATION } from './contentTypes';
 import { rowDate } from './messageRows';
 import { canonicalPeerUri } from './peerAddresses';
 
@@ -19,7 +20,7 @@ const UNCONFIRMED = `
   where account = ? and from_uri in (select value from json_each(?)) and to_uri = ?
     and received < 2 and direction = 'incoming' and system is null and ifnull(deleted, 0) = 0
     and ifnull(related_action, '') not in ('location_update', 'meeting_update')
-    and (encrypted <> 1 or (content_type = 'application/nuvra-location-sharing' and related_action is not null))`;
+    and (encrypted <> 1 or (content_type = '${LOCATION}' and related_action is not null))`;
 
 /** What happens when the user has a conversation before the eyes, here or on another device. */
 export const readingConversations = operations({
@@ -108,7 +109,7 @@ export const readingConversations = operations({
 
 /** A voice message counts as seen once it was played. */
 function isSound({ content_type, metadata }: Row): boolean {
-  if (content_type !== 'application/nuvra-file-transfer') return false;
+  if (content_type !== FILE) return false;
   try {
     const file = JSON.parse(String(metadata)) as Partial<FileTransferMetadata>;
     return isAudio(file.filename, file.filetype);

@@ -1,6 +1,7 @@
 import { isSameAddress } from '../contacts/conversationRows';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import type { Disposition, When } from '../nuvrartc/types';
+import { FILE, METADATA } from './contentTypes';
 import { canonicalPeerUri } from './peerAddresses';
 
 /** What a receipt is about: a message as it came, or what its row says of it. */
@@ -23,9 +24,6 @@ export interface Receipt {
  */
 export type ReceiptProgress = 0 | 1 | 2;
 export const receivedAfter = (state: Disposition): ReceiptProgress => (state === 'delivered' ? 1 : 2);
-
-const METADATA = 'application/nuvra-message-metadata';
-const FILE = 'application/nuvra-file-transfer';
 
 /** For a receipt that must not go out: what the row says then, and whether also unasked. Null: it goes out. */
 export function withheld(

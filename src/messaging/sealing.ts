@@ -1,8 +1,8 @@
 import type { AccountKeys } from '../keys/state';
+import { METADATA } from './contentTypes';
 
 /** Keys travel in the open: whoever lacks one could not open it. */
 const PUBLIC_KEY = 'text/pgp-public-key';
-const METADATA = 'application/nuvra-message-metadata';
 
 interface Circumstances {
   contentType: string;

@@ -1,9 +1,6 @@
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
-
-const LOCATION = 'application/nuvra-location-sharing';
-const METADATA = 'application/nuvra-message-metadata';
-const FILE = 'application/nuvra-file-transfer';
+import { FILE, LOCATION, METADATA } from './contentTypes';
 
 /** Records that other devices hear and this one forgets. */
 const unstoredActions = new Set<unknown>(['consumed', 'autoanswer']);

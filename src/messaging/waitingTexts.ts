@@ -4,6 +4,7 @@ import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
+import { FILE, LOCATION } from './contentTypes';
 import { followParts, partsToSend, type TextPart } from './longTexts';
 import { rowDate } from './messageRows';
 import { canonicalPeerUri } from './peerAddresses';
@@ -59,7 +60,7 @@ export const waitingTexts = operations({
     const result = await this.ExecuteQuery(
       `select msg_id, to_uri from messages
        where account = ? and from_uri = ? and pending = 1 and ifnull(deleted, 0) = 0 and msg_id <> '' and to_uri <> ''
-         and content_type not in ('application/nuvra-file-transfer', 'application/nuvra-location-sharing')
+         and content_type not in ('${FILE}', '${LOCATION}')
        order by rowid`,
       [accountId, canonicalPeerUri(accountId)],
     );
