@@ -66,7 +66,8 @@ test('a long chat grows at both ends while what is read stays in its place, and 
   await app.getByText('Are you there?').waitFor({ state: 'attached' });
   expect(await placeOf(reading)).toEqual(reads);
 
-  await button('Load earlier messages').scrollIntoViewIfNeeded();
+  await button('Oldest message').click();
+  await button('Load earlier messages').hover();
   const uppermost = app.getByText(/^Number \d+$/).first();
   const oldest = await uppermost.innerText();
   const place = await placeOf(oldest);
