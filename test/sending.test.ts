@@ -71,7 +71,22 @@ test('what was written without a network leaves once, in order, after the app wa
   await expect.poll(() => waiting(alice)).toEqual([]);
 });
 
-test('a text that the server did not answer is sent again, and arrives once', async () => {
+test.each<[string, (alice: Handset, town: Town) => Promise<void>]>([
+  [
+    'the line is cut',
+    async ({ address, nuvra }, { server }) => {
+      await server.controls.cutSockets(address);
+      await expect.poll(() => nuvra.canSend()).toBe(false);
+    },
+  ],
+  [
+    'its writer signs out and in',
+    async ({ address, nuvra }) => {
+      nuvra.logout();
+      await nuvra.handleSignIn(address, PASSWORD);
+    },
+  ],
+])('a text that the server did not answer arrives once, though %s', async (_, interrupt) => {
   const town = await openTown();
   const bob = await listener(town);
   const alice = await town.signIn('alice');
@@ -80,8 +95,7 @@ test('a text that the server did not answer is sent again, and arrives once', as
   await town.server.controls.disturbMessages({ contentType: 'text/plain', on: 'sending', what: 'drop', times: 1 });
   await say(alice, BOB, 'first', 'm1');
   await reached(town, 'm1');
-  await town.server.controls.cutSockets(alice.address);
-  await expect.poll(() => alice.nuvra.canSend()).toBe(false);
+  await interrupt(alice, town);
   await alice.registered();
   await say(alice, BOB, 'second');
   expect(await heard(bob, 2)).toEqual(['🔒first', '🔒second']);

@@ -44,6 +44,7 @@ export const loggingOut = operations({
     this._abForgetAccount();
     this._forgetKeys();
     this._forgetSynchronisation();
+    this._forgetTextsUnderway();
     this._answerOpenQuestions();
     this._serverChoices += 1; // a server that is still looked for was to be this account's
     this._accountInfoFetchedThisSession = false;

@@ -136,6 +136,12 @@ export const waitingTexts = operations({
     return rows.length > 0 ? String(rows.item(0)['public_key']) : null;
   },
 
+  /** After a sign-out nobody hears what became of them: they leave anew with the next sign-in. */
+  _forgetTextsUnderway(): void {
+    this._newTexts.clear();
+    this._textsUnderway.clear();
+  },
+
   /** An answer alone does not end it: what became of the text is still to be reported, or else it is sent again. */
   _textAnswered(id: string, taken: boolean): void {
     const text = this._chunkPartToVisible.get(id)?.id ?? id;
