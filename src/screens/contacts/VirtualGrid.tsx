@@ -1,4 +1,4 @@
-import { type ReactElement, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactElement, type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { type NativeScrollEvent, type NativeSyntheticEvent, ScrollView, StyleSheet, View } from 'react-native';
 import { Icon } from '../../core/ui/Icon';
 import { getModalColors } from '../../core/ui/paperTheme';
@@ -21,6 +21,7 @@ export interface VirtualGridProps<Item> {
   bottomSpace: number;
   /** What the items are about. Each topic keeps its place, and a new one begins at the top. */
   topic: string;
+  /** How many items lie above the view, by topic. */
   places: Map<string, number>;
   /** As wide as a column. */
   renderItem(item: Item): ReactNode;
@@ -31,22 +32,20 @@ export interface VirtualGridProps<Item> {
 export function VirtualGrid<Item>(props: VirtualGridProps<Item>): ReactElement {
   const { bottomSpace, columns, items, lineHeight, places, renderItem, topic } = props;
   const { height } = useWindowSize();
-  const offset = (): number => Math.max(0, places.get(topic) ?? 0);
-  const here = (): { topic: string; passed: number } => ({
-    topic,
-    passed: STEP * Math.floor(offset() / lineHeight / STEP),
-  });
+  const above = (): number => (places.get(topic) ?? 0) / columns;
+  const here = (): { topic: string; passed: number } => ({ topic, passed: STEP * Math.floor(above() / STEP) });
   const [{ passed, topic: shown }, setView] = useState(here);
   if (shown !== topic) setView(here());
   const list = useRef<ScrollView>(null);
-  useLayoutEffect(() => list.current?.scrollTo({ y: places.get(topic) ?? 0, animated: false }), [places, topic]);
-  const pull = usePullDown(() => offset() === 0, props.onPullDown);
+  const goBack = useEffectEvent(() => list.current?.scrollTo({ y: above() * lineHeight, animated: false }));
+  useLayoutEffect(() => goBack(), [topic]);
+  const pull = usePullDown(() => above() === 0, props.onPullDown);
 
   const lines = Math.ceil(items.length / columns);
   const first = Math.max(0, Math.min(passed, lines) - AHEAD);
   const end = Math.min(lines, passed + Math.ceil(height / lineHeight) + STEP + AHEAD);
   const scrolled = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>): void => {
-    places.set(topic, nativeEvent.contentOffset.y);
+    places.set(topic, (Math.max(0, nativeEvent.contentOffset.y) / lineHeight) * columns);
     if (here().passed !== passed) setView(here());
   };
   return (
