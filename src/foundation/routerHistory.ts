@@ -1,16 +1,12 @@
 import type { Subscription } from '../platform/subscription';
 
-/** Where the user has been in this run of the app, newest last. Nothing of it is stored. */
+/** Where the user is in this run of the app. */
 class RouterHistory {
-  private readonly entries = ['/'];
+  path = '/';
   private readonly listeners = new Set<() => void>();
 
-  get path(): string {
-    return this.entries.at(-1)!;
-  }
-
   push(path: string): void {
-    this.entries.push(path);
+    this.path = path;
     for (const moved of this.listeners) moved();
   }
 
