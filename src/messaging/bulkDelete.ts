@@ -78,6 +78,7 @@ export const bulkDeletes = operations({
 
   async _deleteFilesOf(account: string, selection: Selection): Promise<void> {
     for (const [id, row] of selection) {
+      this._stopTransfers(id);
       const transfer = fileTransferOf(row);
       if (transfer) await this._removeTransferFiles(account, { ...transfer, transfer_id: id }).catch(() => undefined);
     }
