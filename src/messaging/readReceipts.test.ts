@@ -106,6 +106,22 @@ test('opening a chat confirms what was seen: no sounds, no files that are still 
   expect(receipts.slice(1)).toEqual([`displayed sound to ${BOB}`]);
 });
 
+test('thousands of unread messages are confirmed little by little, the newest first', async () => {
+  const { nuvra, receipts, values } = await openReceiver();
+  await nuvra.ExecuteQuery(
+    `with recursive numbers (n) as (select 1 union all select n + 1 from numbers where n < 1000)
+     insert into messages (account, msg_id, from_uri, to_uri, direction, content_type, content, received)
+     select ?1, 'm' || n, ?2, ?1, 'incoming', 'text/plain', 'hello', 1 from numbers`,
+    [OWN, BOB],
+  );
+  await nuvra.confirmRead(BOB, 'initial_load');
+  expect(receipts[0]).toBe(`displayed m1000 to ${BOB}`);
+  expect(receipts.length).toBeLessThan(200);
+  await expect.poll(() => values('select count(*) from messages where received < 2')).toEqual([0]);
+  expect(new Set(receipts).size).toBe(1000);
+  expect(receipts).toHaveLength(1000);
+});
+
 test('reading clears the unread count, missed calls with it, and tells the other devices once', async () => {
   const { insert, nuvra, receipts, values } = await openReceiver();
   await insert('contacts', {

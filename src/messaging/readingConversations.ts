@@ -13,14 +13,18 @@ import { canonicalPeerUri } from './peerAddresses';
 
 const FAILED_TO_DECRYPT = 3;
 
-/** Files that still have to be decrypted were not seen yet. */
+/** Receipts under way to one sender. Who was away for long has thousands to send, and other work comes in between. */
+const TOLD_AT_ONCE = 50;
+
+/** The newest first. Files that still have to be decrypted were not seen yet. */
 const UNCONFIRMED = `
-  select msg_id, from_uri, content_type, metadata, encrypted, disposition_notification, timestamp, unix_timestamp
+  select rowid, msg_id, from_uri, content_type, metadata, encrypted, disposition_notification, timestamp, unix_timestamp
   from messages
-  where account = ? and from_uri in (select value from json_each(?)) and to_uri = ?
+  where account = ? and from_uri = ? and to_uri = ? and rowid < ?
     and received < 2 and direction = 'incoming' and system is null and ifnull(deleted, 0) = 0
     and ifnull(related_action, '') not in ('location_update', 'meeting_update')
-    and (encrypted <> 1 or (content_type = '${LOCATION}' and related_action is not null))`;
+    and (encrypted <> 1 or (content_type = '${LOCATION}' and related_action is not null))
+  order by rowid desc limit ${TOLD_AT_ONCE}`;
 
 /** What happens when the user has a conversation before the eyes, here or on another device. */
 export const readingConversations = operations({
@@ -39,24 +43,38 @@ export const readingConversations = operations({
 
   /** Answers whether there was anything to confirm. What can't go out now waits for the next time. */
   async _confirmMessages(address: string): Promise<boolean> {
-    const { accountId, selectedContact } = this.state;
+    const { selectedContact } = this.state;
     const addresses =
       selectedContact && this._isOpenChat(address) ? this.getAllContactUris(selectedContact) : [address];
-    const senders = JSON.stringify([...new Set(addresses.map(canonicalPeerUri))]);
+    const senders = new Set(addresses.map(canonicalPeerUri));
+    const confirmed = await Promise.all([...senders].map((sender) => this._confirmFrom(sender)));
+    return confirmed.includes(true);
+  },
+
+  /** Answers for the newest messages. Older ones follow by themselves, each batch once the one before it was told. */
+  async _confirmFrom(sender: string, before = Number.MAX_SAFE_INTEGER): Promise<boolean> {
+    const { accountId } = this.state;
     try {
-      const result = await this.ExecuteQuery(UNCONFIRMED, [accountId, senders, canonicalPeerUri(accountId)]);
-      return rowsOf(result).filter(this._confirmMessage).length > 0;
+      const result = await this.ExecuteQuery(UNCONFIRMED, [accountId, sender, canonicalPeerUri(accountId), before]);
+      const rows = rowsOf(result);
+      const told = rows.map(this._confirmMessage).filter((telling) => telling !== null);
+      if (rows.length === TOLD_AT_ONCE)
+        void Promise.all(told).then(() => {
+          if (this._isSignedIn(accountId)) void this._confirmFrom(sender, Number(rows.at(-1)!['rowid']));
+        });
+      return told.length > 0;
     } catch (error) {
       timestampedLog('[message] unread messages could not be read:', (error as Error).message);
       return false;
     }
   },
 
-  _confirmMessage(row: Row): boolean {
+  /** Null when there is nothing to tell now. */
+  _confirmMessage(row: Row): Promise<void> | null {
     const id = String(row['msg_id']);
     const asked = String(row['disposition_notification'] ?? '');
     const saveOnly = asked !== '' && !asked.split(',').includes('display');
-    if (this.messagesConfirmedRead.has(id) || isSound(row) || !(saveOnly || this.canSend())) return false;
+    if (this.messagesConfirmedRead.has(id) || isSound(row) || !(saveOnly || this.canSend())) return null;
     const receipt = {
       id,
       sender: { uri: String(row['from_uri']) },
@@ -65,9 +83,7 @@ export const readingConversations = operations({
       metadata: row['metadata'],
       saveOnly,
     };
-    const state = row['encrypted'] === FAILED_TO_DECRYPT ? 'error' : 'displayed';
-    void this._tellOnce(receipt, state);
-    return true;
+    return this._tellOnce(receipt, row['encrypted'] === FAILED_TO_DECRYPT ? 'error' : 'displayed');
   },
 
   /** The user has read it on another device, which told the sender. */
