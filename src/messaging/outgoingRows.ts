@@ -30,12 +30,13 @@ export const outgoingRows = operations({
         ? textOrNull(message.metadata['action'])
         : null;
     const expires = isLocation || message.metadata['locationAnnouncement'] === true;
+    const content = message.html ?? message.text ?? null; // beside HTML, the text is only how it reads
     if (contentType !== METADATA) void this.saveOutgoingChatUri(address, message);
     const outcome = await this._insertMessageRow({
       account: accountId,
       msg_id: message._id,
       ...rowTimes(message.createdAt),
-      content: message.text ?? null,
+      content,
       content_type: contentType,
       metadata: metadataText,
       from_uri: accountId,
@@ -46,7 +47,7 @@ export const outgoingRows = operations({
       related_msg_id: action === null ? null : textOrNull(message.metadata.messageId),
       related_action: action,
       expire: expires ? Math.floor(Date.now() / 1000) + LOCATION_KEPT_SECONDS : 0,
-      category: this._classifyMessageCategory(contentType, metadataText, action, message.text),
+      category: this._classifyMessageCategory(contentType, metadataText, action, content),
     });
     return outcome !== 'failed';
   },

@@ -76,11 +76,14 @@ test('a failed file is sent again as a new one, and only then is the old one del
   expect(seen).toEqual(['Cannot resend: the file is no longer available on this device']);
 });
 
-test('a failed text is sent again under a new id', async () => {
+test.each([
+  ['text/plain', null, '1 < 2'],
+  ['text/html', '<b>1 &lt; 2</b>', '<b>1 &lt; 2</b>'],
+])('a failed message in %s is sent again under a new id, as it was', async (contentType, html, content) => {
   const account = await offlineAccount();
   const seen = await follow(account);
-  const failed = picked('', 'hello', { contentType: 'text/plain', metadata: {}, failed: true });
+  const failed = picked('', '1 < 2', { contentType, html, metadata: {}, failed: true });
   await account.nuvra.reSendMessage(failed, BOB);
   expect(seen).toEqual(['delete t1']);
-  expect(await account.values(`select content from messages where pending = 1 and msg_id <> 't1'`)).toEqual(['hello']);
+  expect(await account.values(`select content from messages where pending = 1 and msg_id <> 't1'`)).toEqual([content]);
 });
