@@ -70,6 +70,9 @@ export const storedKeys = operations({
     }));
     this._maybeTriggerPushPermissionAfterKeys('savePrivateKey');
     void this._giveOwnContactKey('PGP key generated');
+    const { selectedContact } = this.state;
+    // What the open chat could not read before.
+    if (selectedContact) void this.getMessages(selectedContact, { origin: 'new-key' });
   },
 
   /** The own contact shows the account's own key. */
