@@ -17,14 +17,16 @@ const GROUPS = creation('contacts_groups', {
 export async function createTables(db: SqlDatabase): Promise<void> {
   const creations = [VERSIONS, ...TABLES.map((table) => creation(table.name, table)), GROUPS];
   await Promise.all(creations.map((text) => logFailure('SQL table creation error:', db.execute(text))));
-  for (const table of TABLES) {
-    await logFailure('upgradeSQLTables error:', upgradeTable(db, table));
-    await Promise.all(
-      Object.entries(table.indexes ?? {}).map(([name, on]) =>
-        logFailure('SQL idx creation error:', db.execute(`create index if not exists ${name} on ${table.name} ${on}`)),
-      ),
-    );
-  }
+  await Promise.all(TABLES.map((table) => bringUpToDate(db, table)));
+}
+
+async function bringUpToDate(db: SqlDatabase, table: Table): Promise<void> {
+  await logFailure('upgradeSQLTables error:', upgradeTable(db, table));
+  await Promise.all(
+    Object.entries(table.indexes ?? {}).map(([name, on]) =>
+      logFailure('SQL idx creation error:', db.execute(`create index if not exists ${name} on ${table.name} ${on}`)),
+    ),
+  );
 }
 
 /** Never fails: a column that is there already is what the caller wants. */
@@ -57,9 +59,9 @@ async function upgradeTable(db: SqlDatabase, table: Table): Promise<void> {
 async function addMissingColumns(db: SqlDatabase, { name, columns }: Table): Promise<void> {
   const found = rowsOf(await db.execute('select name from pragma_table_info(?)', [name]));
   const present = new Set(found.map((row) => row['name']));
+  const missing = Object.entries(columns).filter(([column]) => !present.has(column));
   // Rows that are there already have no value for it yet.
-  for (const [column, type] of Object.entries(columns))
-    if (!present.has(column)) await ensureColumn(db, name, column, type.replace(/ not null$/, ''));
+  await Promise.all(missing.map(([column, type]) => ensureColumn(db, name, column, type.replace(/ not null$/, ''))));
 }
 
 /** Together with its mark: an interrupted step leaves no trace, a finished one never runs again. */
