@@ -37,7 +37,11 @@ export function VirtualGrid<Item>(props: VirtualGridProps<Item>): ReactElement {
   const [{ passed, topic: shown }, setView] = useState(here);
   if (shown !== topic) setView(here());
   const list = useRef<ScrollView>(null);
-  const goBack = useEffectEvent(() => list.current?.scrollTo({ y: above() * lineHeight, animated: false }));
+  const offset = useRef(0);
+  const goBack = useEffectEvent(() => {
+    const y = above() * lineHeight;
+    if (y !== offset.current) list.current?.scrollTo({ y, animated: false });
+  });
   useLayoutEffect(() => goBack(), [topic]);
   const pull = usePullDown(() => above() === 0, props.onPullDown);
 
@@ -45,7 +49,8 @@ export function VirtualGrid<Item>(props: VirtualGridProps<Item>): ReactElement {
   const first = Math.max(0, Math.min(passed, lines) - AHEAD);
   const end = Math.min(lines, passed + Math.ceil(height / lineHeight) + STEP + AHEAD);
   const scrolled = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>): void => {
-    places.set(topic, (Math.max(0, nativeEvent.contentOffset.y) / lineHeight) * columns);
+    offset.current = Math.max(0, nativeEvent.contentOffset.y);
+    places.set(topic, (offset.current / lineHeight) * columns);
     if (here().passed !== passed) setView(here());
   };
   return (

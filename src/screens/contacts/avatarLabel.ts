@@ -17,12 +17,10 @@ function isPersonsName(name: string, address: string): boolean {
 
 function initials(text: string): string {
   const [first = '', second = ''] = text.trim().split(/\s+/);
-  return second ? beginning(first, 1) + beginning(second, 1) : beginning(first, 2);
+  const initial = firstCharacter(first);
+  return initial + firstCharacter(second || first.slice(initial.length));
 }
 
-/** Counted as people see them: an emoji is one character. */
+/** As people see it: an emoji is one character. */
+const firstCharacter = (text: string): string => characters.segment(text).containing(0)?.segment ?? '';
 const characters = new Intl.Segmenter();
-const beginning = (word: string, count: number): string =>
-  Array.from(characters.segment(word), ({ segment }) => segment)
-    .slice(0, count)
-    .join('');
