@@ -4,6 +4,9 @@ import { timestampedLog } from '../foundation/log';
 import type { Row } from '../platform/database';
 import { splitUris } from './addressForms';
 
+/** A few milliseconds of logging at a time. */
+const ROWS_IN_ONE_GO = 50;
+
 /** For whoever has to find out from a log why a contact looks as it does. */
 export const contactDump = operations({
   async _abDumpContactStore(label = 'startup'): Promise<void> {
@@ -15,7 +18,10 @@ export const contactDump = operations({
       const query = 'select * from contacts where account = ? order by uri collate nocase';
       const rows = rowsOf(await this.ExecuteQuery(query, [accountId]));
       timestampedLog('[ab] [dump]', rows.length, 'contacts of', accountId, label);
-      for (const row of rows) timestampedLog('[ab] [dump]', dumpLine(row, this._abNameIsEcho));
+      for (const [index, row] of rows.entries()) {
+        if (index % ROWS_IN_ONE_GO === 0) await this._yieldToEventLoop();
+        timestampedLog('[ab] [dump]', dumpLine(row, this._abNameIsEcho));
+      }
     } catch (error) {
       timestampedLog('[ab] [dump] failed:', error);
     }
