@@ -67,10 +67,10 @@ test.each([
   ['nested paragraphs', '<b><p>'.repeat(30_000)],
   ['dashes', 'a-'.repeat(100_000)],
 ])('200 KB of %s are read at once', (_, hostile) => {
-  const start = performance.now();
+  const start = process.cpuUsage();
   cleanHtml(hostile);
   html2text(hostile);
   containsUrl(hostile, hostile);
   expect(JSON.stringify(safeHtml(hostile)).length).toBeLessThan(10_000_000);
-  expect(performance.now() - start).toBeLessThan(1000);
+  expect(process.cpuUsage(start).user).toBeLessThan(1_000_000); // microseconds of work, however busy the machine is
 });

@@ -46,7 +46,7 @@ test.each([
 ])('%s calls %s', (link, id) => expect(parseNuvraCallUrl(link)).toBe(id));
 
 test('a call link that is all slashes is read at once', () => {
-  const start = performance.now();
+  const start = process.cpuUsage();
   expect(parseNuvraCallUrl(`https://alpha.test/call/${'/'.repeat(200_000)}x`)).toMatch(/x$/);
-  expect(performance.now() - start).toBeLessThan(500);
+  expect(process.cpuUsage(start).user).toBeLessThan(500_000); // microseconds of work, however busy the machine is
 });

@@ -58,7 +58,7 @@ test.each([
   ['searches for no number', '/maps/search/?query='.repeat(10_000)],
   ['short links', 'https://x/maps/'.repeat(14_000)],
 ])('200 KB of %s are read at once', (_, hostile) => {
-  const start = performance.now();
+  const start = process.cpuUsage();
   expect(extractLocationLink(hostile)).toBeNull();
-  expect(performance.now() - start).toBeLessThan(500);
+  expect(process.cpuUsage(start).user).toBeLessThan(500_000); // microseconds of work, however busy the machine is
 });

@@ -12,10 +12,10 @@ test('a log shows who wrote to whom, but not who they are', () => {
 });
 
 test('a long log without addresses is read once', () => {
-  const start = performance.now();
+  const start = process.cpuUsage();
   anonymizeEmails('a.'.repeat(500_000));
   anonymizeEmails('a@a.'.repeat(250_000));
-  expect(performance.now() - start).toBeLessThan(1000);
+  expect(process.cpuUsage(start).user).toBeLessThan(1_000_000); // microseconds of work, however busy the machine is
 });
 
 test.each([
