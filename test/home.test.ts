@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Contact } from '../src/contacts/contact';
-import { openTown } from './kit';
+import { openTown, say } from './kit';
 
 const named = (name: string): HTMLElement | undefined =>
   [...document.querySelectorAll<HTMLElement>('button, [role="menuitem"]')].findLast(
@@ -13,6 +13,12 @@ async function press(...names: string[]): Promise<void> {
     await expect.poll(() => named(name), { message: `"${name}" can be pressed` }).toBeDefined();
     named(name)!.click();
   }
+}
+async function type(field: string, text: string): Promise<void> {
+  const find = (): HTMLInputElement | null => document.querySelector(`input[placeholder="${field}"]`);
+  await expect.poll(find).not.toBeNull();
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(find(), text);
+  find()!.dispatchEvent(new Event('input', { bubbles: true }));
 }
 const reads = async (text: string): Promise<void> => {
   await expect.poll(() => document.body.textContent).toContain(text);
@@ -69,6 +75,28 @@ test('the menu of a chat is about its contact', async () => {
   await press('Menu', 'Delete contact...');
   await expect.poll(() => named('Back')).toBeUndefined();
   expect(nuvra.state.allContacts.find((contact) => contact.id === id)?.deletedTimestamp).toBeTruthy();
+});
+
+test('when the search in a chat is closed, nothing of the chat stays hidden', async () => {
+  const alice = await (await openTown()).signIn('alice');
+  await alice.nuvra.createChatContact('bob');
+  await expect.poll(() => alice.nuvra.state.selectedContact).not.toBeNull();
+  for (const text of ['Lunch at 12?', 'With soup']) {
+    await say(alice, 'bob@alpha.test', text);
+    await reads(text);
+  }
+  const narrow = {
+    words: () => type('Search messages', 'lunch'),
+    'only pinned': () => press('Pinned'),
+    'only links': () => press('Links'),
+  };
+  for (const [how, begin] of Object.entries(narrow)) {
+    await press('Search messages');
+    await begin();
+    await expect.poll(() => document.body.textContent, how).not.toContain('With soup');
+    await press('Close search');
+    await reads('With soup');
+  }
 });
 
 test('the bell keeps callers away, and says so', async () => {

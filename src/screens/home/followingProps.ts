@@ -52,11 +52,17 @@ export const followingProps = homeOperations({
     const { filterHistoryFunc, keyboardVisible, searchContacts, searchMessages, selectedContact } = this.props;
     if (selectedContact && !isSameContact(before.selectedContact, selectedContact))
       this.setState({ targetUri: selectedContact.uri });
-    if (before.searchMessages && !searchMessages) this.setState({ messagesCategoryFilter: null });
+    if (before.searchMessages && !searchMessages) this._showWholeConversation();
     if (!before.keyboardVisible && keyboardVisible && this.state.showAbDialpad) this.setState({ showAbDialpad: false });
     if (before.searchContacts || !searchContacts) return;
     this.setState({ messagesCategoryFilter: null, historyPeriodFilter: null });
     filterHistoryFunc(null);
+  },
+
+  /** What has narrowed it went away with the search, and couldn't be taken back any more. */
+  _showWholeConversation(): void {
+    this.clearMessageCategoryFilter();
+    if (this.props.pinned) this.props.togglePinned();
   },
 
   /** What the home screen offers, the bar above it doesn't offer again. */
