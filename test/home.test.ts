@@ -93,7 +93,7 @@ test('when the search in a chat is closed, nothing of the chat stays hidden', as
   for (const [how, begin] of Object.entries(narrow)) {
     await press('Search messages');
     await begin();
-    await expect.poll(() => document.body.textContent, how).not.toContain('With soup');
+    await expect.poll(() => document.body.textContent, { message: how }).not.toContain('With soup');
     await press('Close search');
     await reads('With soup');
   }

@@ -143,9 +143,11 @@ test.each<[string, Partial<MessageRow>, boolean, string]>([
   ['outgoing, still on its way', { direction: 'outgoing', received: null }, false, 'Hello'],
   ['not decrypted', { encrypted: 3, content: '-----BEGIN PGP MESSAGE-----' }, true, ' - decryption failed'],
   ['decrypted later', { encrypted: 1, content: '-----BEGIN PGP MESSAGE-----' }, false, ''],
-])('a message that is %s', async (_, columns, failed, text) =>
-  expect(await sql2ChatMessage(row(columns))).toMatchObject({ failed, text }),
-);
+])('a message that is %s', async (_, columns, failed, text) => {
+  expect(await sql2ChatMessage(row(columns))).toMatchObject({ failed, text });
+  const html = await sql2ChatMessage(row({ ...columns, content_type: 'text/html' }));
+  expect(html?.html).not.toContain('PGP');
+});
 
 test.each<[string, Record<string, unknown>, Record<string, unknown>]>([
   [

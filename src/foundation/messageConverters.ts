@@ -130,7 +130,7 @@ export async function sql2ChatMessage(
     position: metadata.position ?? 0,
     metadata,
     contentType: row.content_type,
-    html: row.content_type === 'text/html' ? cleanHtml(stored) : null,
+    html: row.content_type === 'text/html' ? cleanHtml(text) : null,
     createdAt: validDate(row.timestamp?.replaceAll('"', '')) ?? new Date(row.unix_timestamp * 1000),
     sent: row.sent === 1,
     received: row.received === 1,

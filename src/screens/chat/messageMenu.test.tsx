@@ -75,6 +75,14 @@ test('the menu opens on a text, does what is chosen, and forgets that it was unf
   expect(chat.screen.state).toMatchObject({ messageMenu: null, actionSheetDisplayed: false });
 });
 
+test('HTML that is only a picture can be deleted like any message', async () => {
+  const picture = { ...text(1), contentType: 'text/html', text: '', html: '<img src="https://example.org/a.png">' };
+  chat = await drawChat({ contactMessages: [picture] });
+  await chat.settle(() => chat.screen.onLongMessagePress(picture));
+  await chat.press('More actions');
+  expect(chat.find('Delete')).not.toBeNull();
+});
+
 test('what failed can be sent again or deleted at once, and takes no reactions', async () => {
   chat = await drawChat({ contactMessages: [{ ...text(2), failed: true }] });
   await chat.press('Your message');

@@ -13,7 +13,7 @@ export const messageMenu = chatOperations({
   onLongMessagePress(message: ChatMessage): void {
     phone.keyboard.dismiss();
     const { filename, preview } = message.metadata;
-    if (preview || (!message.text && !filename)) return;
+    if (preview || (!message.text && !message.html && !filename)) return;
     const choices = menuChoices(this._menuFacts(message));
     const labels = choices.map(({ label }) => label);
     this.openMessageMenu(message, labels, (option) => void menuActions[choices[option]!.action](this, message));

@@ -18,6 +18,14 @@ const messages = [
 const captions = new Map([['m4', 'The lunch menu']]);
 const everything: Wanted = { category: null, orderBy: 'timestamp', sortOrder: 'desc', searchString: '', period: null };
 
+test('a search reads HTML as people do', () => {
+  const html = '<div>Caf&eacute;</div>';
+  const letter = text(1, { contentType: 'text/html', text: html, html });
+  const find = (searchString: string) => wantedMessages([letter], captions, { ...everything, searchString });
+  expect(find('café')).toEqual([letter]);
+  expect(find('div')).toEqual([]);
+});
+
 test.each<[string, Partial<Wanted>, number[]]>([
   ['nothing', {}, [7, 6, 5, 4, 3, 2, 1]],
   ['one letter, which is no search', { searchString: 'l' }, [7, 6, 5, 4, 3, 2, 1]],

@@ -3,6 +3,7 @@ import { containsUrl } from '../../foundation/html';
 import { LOCATION } from '../../messaging/contentTypes';
 import type { MessageCategory, OrderBy, SortOrder } from './ChatBoxProps';
 import { rangeOf } from './datePills';
+import { plainText } from './plainText';
 
 export interface Wanted {
   category: MessageCategory | null;
@@ -71,5 +72,5 @@ function isWithin(period: string): Test {
 
 const speaksOf =
   (words: string, captions: ReadonlyMap<string, string>): Test =>
-  ({ _id, text }) =>
-    [text, captions.get(_id)].some((said) => said?.toLowerCase().includes(words));
+  (message) =>
+    [plainText(message), captions.get(message._id)].some((said) => said?.toLowerCase().includes(words));
