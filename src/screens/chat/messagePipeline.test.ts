@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { text } from '../../../test/chatOnPhone';
+import type { ChatMessage } from '../../foundation/chatMessage';
 import { LOCATION } from '../../messaging/contentTypes';
 import { type Wanted, wantedMessages } from './messagePipeline';
 
@@ -21,7 +22,8 @@ const everything: Wanted = { category: null, orderBy: 'timestamp', sortOrder: 'd
 test('a search reads HTML as people do', () => {
   const html = '<div>Caf&eacute;</div>';
   const letter = text(1, { contentType: 'text/html', text: html, html });
-  const find = (searchString: string) => wantedMessages([letter], captions, { ...everything, searchString });
+  const find = (searchString: string): readonly ChatMessage[] =>
+    wantedMessages([letter], captions, { ...everything, searchString });
   expect(find('café')).toEqual([letter]);
   expect(find('div')).toEqual([]);
 });

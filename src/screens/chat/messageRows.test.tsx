@@ -28,6 +28,14 @@ test('an answer stands under what it answers, and leads there', async () => {
   expect([listed()[0], listed().at(-1), listed().length]).toEqual(['m40', 'm1', 39]);
 });
 
+test('who has gone to an answered message still sees what comes in, and what an edited text became', async () => {
+  chat = await drawChat({ contactMessages: texts(3, 1), ...answers('m3', 'm1') });
+  await chat.press('Answers: Text 1');
+  await chat.change({ contactMessages: [text(4), text(3), text(2), text(1, { _id: 'm1b', text: 'Edited' }), text(1)] });
+  await chat.change({ contactMessages: [text(4), text(3), text(2), text(1, { _id: 'm1b', text: 'Edited' })] });
+  expect(chat.text()).toMatch(/Edited.*Text 2.*Text 3.*Text 4/s);
+});
+
 test('an answer to what a search hides stands alone', async () => {
   const contactMessages = [text(2, { text: 'Yes, lunch' }), text(1)];
   chat = await drawChat({ contactMessages, ...answers('m2', 'm1'), searchString: 'lunch' });

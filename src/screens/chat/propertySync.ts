@@ -43,6 +43,7 @@ export const propertySync = chatOperations({
     const { contactMessages } = this.props;
     if (contactMessages === before) return;
     this._endLoadingEarlier();
+    this._followFocus(before);
     if (contactMessages.length > 0 && (isOther || before.length === 0)) this._firstMessagesCame();
   },
 
