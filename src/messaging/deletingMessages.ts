@@ -48,7 +48,10 @@ export const deletingMessages = operations({
     try {
       const peers = await this._noteDeleted(account, unique);
       if (!this._isSignedIn(account)) return false;
-      if (remote) for (const [id, peer] of peers) this.addJournal(id, 'removeMessage', { uri: peer || address });
+      if (remote) {
+        const subjects = [...peers].map(([id, peer]) => ({ id, data: { uri: peer || address } }));
+        this._addToJournal('removeMessage', subjects);
+      }
       for (const id of unique) this.deleteFilesForMessage(id, address); // reads the row before it goes
       const { rowsAffected } = await this.ExecuteQuery(`delete from messages where ${WITH_RELATED}`, [
         account,

@@ -47,9 +47,12 @@ export function rowsBetween(conversation: Conversation, columns: string, where: 
   return eachPair(conversation, where, (rows) => `select ${columns} ${rows}`);
 }
 
-/** The conversation's newest rows, newest first, without looking at the others. */
+/**
+ * The conversation's newest rows, newest first, without looking at the others. The columns must hold those of the order,
+ * which is the one in which messages are shown: else one would be missing at the edge of a page.
+ */
 export function newestBetween(conversation: Conversation, columns: string, where: Condition, limit: number): Condition {
-  const newest = `order by unix_timestamp desc limit ${limit}`;
+  const newest = `order by unix_timestamp desc, timestamp desc, msg_id desc limit ${limit}`;
   const { text, values } = eachPair(
     conversation,
     where,

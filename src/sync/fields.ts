@@ -41,6 +41,7 @@ export const syncFields = () => ({
   _journalCarriers: new Map<string, Account>(),
   _journalEntriesChanged: false,
   _storingJournalEntries: false,
+  _cancelJournalTidying: null as (() => void) | null,
   _storageBannerShown: false,
   _storageBannerTimeoutId: null as number | null,
 });

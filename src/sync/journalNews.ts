@@ -3,6 +3,7 @@ import { operations } from '../core/operations';
 import { chunkArray } from '../foundation/chunkArray';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
+import { rowDate } from '../messaging/messageRows';
 import type { Receipt } from '../messaging/receiptRules';
 import type { Outcome } from '../messaging/storeIncoming';
 import type { JournalMessage } from './journalMessages';
@@ -33,7 +34,6 @@ export interface News {
 /** The user's hand on the screen comes between. */
 const TOLD_AT_ONCE = 50;
 
-const seconds = (date: Date): number => Math.floor(date.getTime() / 1000);
 const newestOf = (news: readonly News[]): News =>
   news.reduce((one, next) => (next.timestamp < one.timestamp ? one : next));
 
@@ -97,7 +97,7 @@ export const journalNews = operations({
     const told = [...byPeer.values()].flatMap((messages) =>
       messages[0]!.contacts().map((contact) => ({ contact, messages })),
     );
-    const lastSeen = await this._secondsOf(told.map(({ contact }) => contact.lastMessageId));
+    const lastSeen = await this._datesOf(told.map(({ contact }) => contact.lastMessageId));
     if (!this._isSignedIn(account)) return;
     for (const { contact, messages } of told) addNews(contact, messages, lastSeen);
     const contacts = [...new Set(told.map(({ contact }) => contact))];
@@ -112,12 +112,13 @@ export const journalNews = operations({
     await this._reviveDeletedContactForActivity(peer, time, 'message (journal)', { skipTombstone: true });
   },
 
-  async _secondsOf(ids: (string | null | undefined)[]): Promise<Map<string, number>> {
+  async _datesOf(ids: (string | null | undefined)[]): Promise<Map<string, Date>> {
     const result = await this.ExecuteQuery(
-      'select msg_id, unix_timestamp from messages where account = ? and msg_id in (select value from json_each(?))',
+      `select msg_id, timestamp, unix_timestamp from messages
+       where account = ? and msg_id in (select value from json_each(?))`,
       [this.state.accountId, JSON.stringify(ids.filter(Boolean))],
     );
-    return new Map(rowsOf(result).map((row) => [String(row['msg_id']), Number(row['unix_timestamp'])]));
+    return new Map(rowsOf(result).map((row) => [String(row['msg_id']), rowDate(row)]));
   },
 
   async _saveFromJournal(account: string, contact: Contact): Promise<void> {
@@ -127,7 +128,7 @@ export const journalNews = operations({
 });
 
 /** A message may be older than what has come live, or than a call. */
-function addNews(contact: Contact, messages: News[], lastSeen: ReadonlyMap<string, number>): void {
+function addNews(contact: Contact, messages: News[], lastSeen: ReadonlyMap<string, Date>): void {
   const newest = newestOf(messages);
   const {
     direction,
@@ -137,10 +138,10 @@ function addNews(contact: Contact, messages: News[], lastSeen: ReadonlyMap<strin
     timestamp,
     ...lasting
   } = newest.changes(contact);
-  const time = seconds(newest.timestamp);
-  if (time >= seconds(contact.timestamp))
+  const isLastMessage = newest.timestamp >= (lastSeen.get(contact.lastMessageId ?? '') ?? new Date(0));
+  if (isLastMessage) Object.assign(contact, { lastMessage, lastMessageId });
+  if (isLastMessage && newest.timestamp >= contact.timestamp)
     Object.assign(contact, { direction, lastCallDuration, timestamp: timestamp ?? contact.timestamp });
-  if (time >= (lastSeen.get(contact.lastMessageId ?? '') ?? 0)) Object.assign(contact, { lastMessage, lastMessageId });
   const unread = messages.filter(({ isUnread }) => isUnread).map(({ id }) => id);
   Object.assign(contact, lasting, { unread: [...new Set([...contact.unread, ...unread])] });
 }

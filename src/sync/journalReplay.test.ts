@@ -64,6 +64,15 @@ test('both sides of a conversation arrive, and whoever is new gets a contact', a
   await expect.poll(() => phone.nuvra.state).toMatchObject(inStep);
 });
 
+test('the contact list shows the last of several messages of one second, over whichever road they came', async () => {
+  const phone = await openReceiver();
+  await phone.hear('second', { id: 'e1', at: start + 900 });
+  await catchUp(phone, journal(['first', { at: start + 100 }], ['second', { at: start + 900 }]));
+  expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'second' });
+  await catchUp(phone, journal(['third', { id: 'e3', at: start + 950 }]));
+  expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'third' });
+});
+
 test('what comes again changes nothing', async () => {
   const phone = await openReceiver();
   const entries = journal(

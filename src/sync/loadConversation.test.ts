@@ -50,10 +50,13 @@ test('a chat shows what was exchanged with every address of its contact, newest 
 test('messages of one second keep the order in which they were written', async () => {
   const { contact, nuvra, text } = await chatWithBob();
   const written = (ms: string): Record<string, Value> => ({ timestamp: `"2026-01-01T00:00:00.${ms}Z"` });
-  await text('first', 1_767_225_600, { ...written('100'), msg_id: 'z' });
   await text('second', 1_767_225_600, { ...written('200'), msg_id: 'a' });
+  await text('first', 1_767_225_600, { ...written('100'), msg_id: 'z' });
   await nuvra.getMessages(contact);
   expect(shown(nuvra)).toEqual(['second', 'first']);
+  await nuvra._changeState({ messageLimit: 1 });
+  await nuvra.getMessages(contact);
+  expect(shown(nuvra)).toEqual(['second']);
 });
 
 test('a long conversation comes in pages, and says when there are no more', async () => {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { OWN } from '../../test/offlineAccount';
 import { openReceiver, type Receiver } from '../../test/receiver';
 import type { Nuvra } from '../core/Nuvra';
@@ -99,4 +99,18 @@ test('that a chat was read is said once, after catching up, and only while it is
   nuvra.replayJournal();
   expect(take(asked)).toEqual([`read ${BOB}`]);
   expect(Object.values(nuvra.outgoingJournalEntries)).toHaveLength(1);
+});
+
+test('thousands of messages are deleted everywhere without writing the list for each', async () => {
+  const { asked, nuvra, phone } = await openServer();
+  const written = vi.spyOn(phone.phone.keyValue, 'set');
+  const ids = Array.from({ length: 2000 }, (_, index) => `m${index}`);
+  await nuvra.deleteFiles(BOB, ids, true);
+  expect(Object.keys(asked)).toHaveLength(2000);
+  for (const done of Object.values(asked)) {
+    done(null);
+    await Promise.resolve(); // each answer comes by itself
+  }
+  await expect.poll(() => phone.phone.keyValue.get('outgoingJournalEntries')).toBe('{}');
+  expect(written.mock.calls.filter(([key]) => key === 'outgoingJournalEntries').length).toBeLessThan(5);
 });

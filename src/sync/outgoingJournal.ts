@@ -10,18 +10,38 @@ import { removedConversations } from './removalNotes';
 
 export type JournalAction = 'readConversation' | 'removeConversation' | 'removeMessage';
 
+/** Answers come in bursts, and each time the whole list is written. */
+const TIDY_AFTER_MS = 300;
+
 /** What the user did to conversations here reaches the server, and from there the other devices, also when it was done offline. */
 export const outgoingJournal = operations({
   /** `id`: a message, or the address of a conversation. */
   addJournal(id: string, action: JournalAction, data: OutgoingJournalEntry['data'] = {}): void {
+    this._addToJournal(action, [{ id, data }]);
+  },
+
+  /** Thousands at once are stored and sent together. */
+  _addToJournal(action: JournalAction, subjects: readonly Pick<OutgoingJournalEntry, 'id' | 'data'>[]): void {
     const { accountId } = this.state;
-    if (!id || !accountId) return;
-    const entry = { id, action, data, ts: new Date().toISOString(), account: accountId };
-    if (action === 'readConversation') this._forgetReadMarks(id);
-    this.outgoingJournalEntries[phone.crypto.uuid()] = entry;
+    const named = subjects.filter(({ id }) => id);
+    if (named.length === 0 || !accountId) return;
+    const now = new Date();
+    if (action === 'readConversation') for (const { id } of named) this._forgetReadMarks(id);
+    for (const { data, id } of named)
+      this.outgoingJournalEntries[phone.crypto.uuid()] = {
+        id,
+        action,
+        data,
+        ts: now.toISOString(),
+        account: accountId,
+      };
     void this._storeJournalEntries();
     if (action === 'removeConversation')
-      void removedConversations.note(accountId, [id.toLowerCase()], Date.parse(entry.ts));
+      void removedConversations.note(
+        accountId,
+        named.map(({ id }) => id.toLowerCase()),
+        now.getTime(),
+      );
     // Reading a chat sends nothing that waits.
     if (action === 'readConversation') this._sendJournalEntries();
     else this.replayJournal();
@@ -69,7 +89,11 @@ export const outgoingJournal = operations({
 
   _forgetJournalEntry(key: string): void {
     delete this.outgoingJournalEntries[key];
-    void this._storeJournalEntries();
+    // Should the app end before that, the server only hears of it once more.
+    this._cancelJournalTidying ??= this.owned.after(TIDY_AFTER_MS, () => {
+      this._cancelJournalTidying = null;
+      void this._storeJournalEntries();
+    });
   },
 
   /** One writing at a time. A change meanwhile makes it write once more. */
