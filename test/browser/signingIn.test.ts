@@ -1,7 +1,7 @@
 import type { FrameLocator } from 'playwright';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type LocalServer, startServer } from '../../server';
-import { openPhone } from './openPhone';
+import { openPhone, type PhoneInBrowser } from './openPhone';
 
 const PASSWORD = 'Secret1x';
 
@@ -10,6 +10,9 @@ beforeEach(async () => {
   server = await startServer({ accounts: { 'alice@alpha.test': PASSWORD, 'bob@alpha.test': PASSWORD } });
 });
 afterEach(() => server.stop());
+
+/** In a window that shows nothing but the app, in its own size. */
+const openApp = (): Promise<PhoneInBrowser> => openPhone('alice', { server, width: 390, height: 844 });
 
 async function signIn(app: FrameLocator, name: string): Promise<void> {
   await app.getByLabel('SIP address').fill(name);
@@ -29,7 +32,7 @@ async function choose(app: FrameLocator, ...entries: string[]): Promise<void> {
 }
 
 test('who signs in with the form is at home, and after a reload without the form', async () => {
-  const { app, reload } = await openPhone('alice', { server });
+  const { app, reload } = await openApp();
   await signIn(app, 'alice');
   await reload();
   await isAtHome(app, 'alice');
@@ -37,7 +40,7 @@ test('who signs in with the form is at home, and after a reload without the form
 });
 
 test('another server can be looked at before one signs in at the own one', async () => {
-  const { app } = await openPhone('alice', { server });
+  const { app } = await openApp();
   await app.getByRole('link', { name: 'Choose another Nuvra server?' }).click();
   const domain = app.getByRole('textbox', { name: 'Nuvra server' });
   await domain.fill('nowhere.test');
@@ -51,7 +54,7 @@ test('another server can be looked at before one signs in at the own one', async
 });
 
 test('a new user chooses a name that is free, and is at home', async () => {
-  const { app } = await openPhone('alice', { server });
+  const { app } = await openApp();
   await app.getByRole('button', { name: 'Sign Up' }).click();
   const form = app.getByRole('dialog');
   const name = form.getByLabel('Username');
@@ -68,7 +71,7 @@ test('a new user chooses a name that is free, and is at home', async () => {
 });
 
 test('two accounts take turns on one phone, each with its own look', async () => {
-  const { app, reload } = await openPhone('alice', { server });
+  const { app, reload } = await openApp();
   const theme = async (): Promise<string[]> => {
     await choose(app, 'Settings...', 'Preferences...');
     const chosen = await app
@@ -99,7 +102,7 @@ test('two accounts take turns on one phone, each with its own look', async () =>
 });
 
 test('a telephone link in another app brings the number into the dial field', async () => {
-  const { app, controls } = await openPhone('alice', { server });
+  const { app, controls } = await openApp();
   await signIn(app, 'alice');
   await controls.home();
   await controls.openLink('tel:+41 (44) 123-45-67');
