@@ -124,3 +124,18 @@ test('two records of one person become one when the user agrees', async () => {
   expect([...new Set([uri, ...uris])].sort()).toEqual(both);
   await expect.poll(() => find('Stop selecting')).toBeNull();
 });
+
+test('a room has a tab from the moment it is added, and the tab shows it', async () => {
+  const { alice } = await atHome();
+  const { nuvra } = alice;
+  await nuvra.saveContactByUser({ uri: 'garden@conference.alpha.test', displayName: 'Garden' });
+  await press('Conference');
+  const listed = (): string[] =>
+    [...document.querySelectorAll('[role="button"]')].map(({ ariaLabel }) => ariaLabel ?? '');
+  await expect.poll(listed).not.toContain('bob, bob@alpha.test');
+  expect(listed()).toContain('Garden, Conference');
+  // Whatever is stored meanwhile, the user stays where he is.
+  await nuvra.saveContactByUser({ uri: 'dave@alpha.test', displayName: 'Dave' });
+  await expect.poll(() => nuvra.state.allContacts.some(({ name }) => name === 'Dave')).toBe(true);
+  expect(find('Conference')!.ariaSelected).toBe('true');
+});

@@ -6,7 +6,7 @@ import { Icon } from '../core/ui/Icon';
 import { Pill } from '../core/ui/Pill';
 import type { PreferencesProps } from './PreferencesProps';
 import { themeModes } from './preferenceRules';
-import { Explanation, Section } from './Section';
+import { Explanation, Heading, Section } from './Section';
 
 /** What most people look for. */
 export function BasicPreferences(props: PreferencesProps): ReactElement {
@@ -66,6 +66,7 @@ export function BasicPreferences(props: PreferencesProps): ReactElement {
 
 const BubbleColors = ({ choose, chosen }: { chosen: string; choose(id: string): void }): ReactElement => (
   <>
+    <Heading>Night bubble color</Heading>
     <Explanation>Background of received messages in the Night theme.</Explanation>
     <View role="radiogroup" aria-label="Night bubble color" style={styles.row}>
       {NIGHT_BUBBLE_COLORS.map(({ color, id, label }) => (

@@ -8,7 +8,13 @@ afterEach(() => screen.leave());
 
 const dialog = (change: Partial<PreferencesModalProps>): React.ReactNode => (
   <PreferencesModal
-    {...({ show: true, close: vi.fn(), encryptionMode: 'sdes', telReplaceLeadingZero: '', ...change } as PreferencesModalProps)}
+    {...({
+      show: true,
+      close: vi.fn(),
+      encryptionMode: 'sdes',
+      telReplaceLeadingZero: '',
+      ...change,
+    } as PreferencesModalProps)}
   />
 );
 const chosen = (): string[] =>

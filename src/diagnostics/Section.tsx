@@ -8,11 +8,15 @@ import { Separator } from '../core/ui/Separator';
 export const Section = ({ children, title }: { title: string; children: ReactNode }): ReactElement => (
   <View style={styles.section}>
     <Separator />
-    <Text role="heading" style={styles.title}>
-      {title}
-    </Text>
+    <Heading>{title}</Heading>
     {children}
   </View>
+);
+
+export const Heading = ({ children }: { children: string }): ReactElement => (
+  <Text role="heading" style={styles.title}>
+    {children}
+  </Text>
 );
 
 export function Explanation({ children }: { children: string }): ReactElement {

@@ -18,7 +18,7 @@ export const followingProps = homeOperations({
     const { allContacts, gotoDeletedSignal, graveyardCount, historyFilter, inviteContacts, selectedContact } =
       this.props;
     const { contactsFilter } = this.state;
-    const { hasDeleted, tags } = contactFacts(allContacts);
+    const { categories, hasDeleted } = contactFacts(allContacts);
     const steps = planPropsReconcile({
       hasPrevSelectedContact: before.selectedContact !== null,
       hasNextSelectedContact: selectedContact !== null,
@@ -39,7 +39,7 @@ export const followingProps = homeOperations({
       nextFavoriteUrisLen: this.props.favoriteUris.length,
       nextHasDeletedContacts: hasDeleted,
       nextGraveyardCount: graveyardCount,
-      nextStateFilterTagPresent: contactsFilter !== null && tags.has(contactsFilter),
+      nextStateFilterTagPresent: contactsFilter !== null && categories.has(contactsFilter),
       stateContactsFilter: contactsFilter,
       nextChatEnabled: selectedContact !== null && !chatDisabledForUri(selectedContact.uri),
       navItemsLength: navigationItems(this.view).length,

@@ -3,7 +3,8 @@ import type { Contact } from '../../contacts/contact';
 import { navigationItems } from './homeCategories';
 import type { HomeView } from './readyBoxState';
 
-const contact = (tags: string[] = [], change: Partial<Contact> = {}): Contact => ({ tags, ...change }) as Contact;
+const contact = (tags: string[] = [], change: Partial<Contact> = {}): Contact =>
+  ({ uri: 'ann@home.test', tags, ...change }) as Contact;
 const deleted = contact([], { deletedTimestamp: '2026-01-01T00:00:00Z' });
 
 const items = (change: Partial<HomeView>): ReturnType<typeof navigationItems> =>
@@ -25,12 +26,12 @@ test('only tabs that lead somewhere are offered', () => {
   expect(titles({})).toEqual(['All', 'Calls', 'Test']);
   expect(
     titles({
-      allContacts: [contact(['chat']), contact(['tel']), deleted],
+      allContacts: [contact(['chat']), contact(['tel']), contact([], { uri: 'garden@conference.home.test' }), deleted],
       blockedUris: ['mallory@home.test'],
       missedCalls: ['bob@home.test'],
-      navigationItems: { today: true, recent: true, conference: true },
+      navigationItems: { today: true, recent: true, conference: false },
     }),
-  ).toEqual(['All 2', 'Recent', 'Messages', 'Calls', 'Tel', 'Missed', 'Blocked', 'Conference', 'Test', 'Deleted']);
+  ).toEqual(['All 3', 'Recent', 'Messages', 'Calls', 'Tel', 'Missed', 'Blocked', 'Conference', 'Test', 'Deleted']);
 });
 
 test('nobody is invited to a test number or a room', () => {

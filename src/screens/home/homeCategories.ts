@@ -1,6 +1,7 @@
 import type { Contact } from '../../contacts/contact';
 import { lastAnswer } from '../../foundation/lastAnswer';
 import type { MessageCategory } from '../chat/ChatBoxProps';
+import { isConferenceUri } from './contactPredicates';
 import type { HomeView } from './readyBoxState';
 
 /** A tab of the contact list, or a filter of the open chat. */
@@ -59,17 +60,27 @@ interface ContactFacts {
   /** Contacts that aren't in the Deleted folder. */
   live: number;
   hasDeleted: boolean;
-  tags: ReadonlySet<string>;
+  /** Under which tabs somebody is found. */
+  categories: ReadonlySet<string>;
   /** As the user wrote them, in order. */
   groups: readonly string[];
 }
 
+/** A room is known by its address, and a chat has messages. */
+const categoriesOf = ({ tags, uri }: Contact): string[] => [
+  ...tags,
+  ...(isConferenceUri(uri) ? ['conference'] : []),
+  ...(tags.includes('chat') ? ['messages'] : []),
+];
+
 /** Read once for each new list: thousands of contacts are no matter while somebody types. */
 export const contactFacts = lastAnswer((contacts: readonly Contact[]): ContactFacts => {
-  const tags = new Set(contacts.flatMap((contact) => contact.tags));
-  const groups = new Set([...tags].map((tag) => tag.trim()).filter((tag) => tag && !ownTags.has(tag.toLowerCase())));
+  const categories = new Set(contacts.flatMap(categoriesOf));
+  const groups = new Set(
+    [...categories].map((tag) => tag.trim()).filter((tag) => tag && !ownTags.has(tag.toLowerCase())),
+  );
   const deleted = contacts.filter(isDeletedContact).length;
-  return { live: contacts.length - deleted, hasDeleted: deleted > 0, tags, groups: [...groups].sort() };
+  return { live: contacts.length - deleted, hasDeleted: deleted > 0, categories, groups: [...groups].sort() };
 });
 
 export const isDeletedMode = (contactsFilter: string | null): boolean =>
@@ -102,15 +113,15 @@ type MakeTab = (key: string, title: string, icon: string) => NavigationItem;
 
 function tabsWithContacts(view: HomeView, tab: MakeTab): NavigationItem[] {
   const { inviteContacts, navigationItems: has, shareToContacts } = view;
-  const { groups, tags } = contactFacts(view.allContacts);
-  const hasRooms = has.conference || Object.keys(view.myInvitedParties).length > 0;
+  const { categories, groups } = contactFacts(view.allContacts);
+  const hasRooms = categories.has('conference') || Object.keys(view.myInvitedParties).length > 0;
   const offered: [boolean, NavigationItem][] = [
     [has.recent, { ...tab('recent', 'Recent', 'history'), selected: view.historyPeriodFilter === 'recent' }],
-    [tags.has('messages') || tags.has('chat'), tab('messages', 'Messages', 'message-text')],
+    [categories.has('messages'), tab('messages', 'Messages', 'message-text')],
     [true, tab('calls', 'Calls', 'phone')],
     [view.favoriteUris.length > 0, tab('favorite', 'Favorites', 'star')],
     [view.hasAutoAnswerContacts, tab('autoanswer', 'Auto answer', 'account-heart')],
-    [tags.has('tel'), tab('tel', 'Tel', 'dialpad')],
+    [categories.has('tel'), tab('tel', 'Tel', 'dialpad')],
     [view.missedCalls.length > 0, tab('missed', 'Missed', 'phone-missed')],
     [view.blockedUris.length > 0, tab('blocked', 'Blocked', 'block-helper')],
     [hasRooms && !inviteContacts, tab('conference', 'Conference', 'account-group')],

@@ -23,7 +23,7 @@ export interface PropsReconcileInput {
   nextFavoriteUrisLen: number;
   nextHasDeletedContacts: boolean;
   nextGraveyardCount: number;
-  /** Some contact carries the current filter as a tag. */
+  /** Somebody is found under the current filter. */
   nextStateFilterTagPresent: boolean;
   stateContactsFilter: string | null;
   /** Whether one can write to the selected contact. */
@@ -36,8 +36,8 @@ type Rule = (input: PropsReconcileInput) => PlanStep[];
 
 const when = (condition: boolean, ...steps: PlanStep[]): PlanStep[] => (condition ? steps : []);
 
-/** These show something without a contact that is tagged like them. */
-const untaggedFilters = new Set(['calls', 'recent', 'missed', 'autoanswer', 'graveyard', 'all']);
+/** Their tabs are there without a contact that is tagged like them. */
+const untaggedFilters = new Set(['calls', 'recent', 'missed', 'autoanswer', 'graveyard', 'all', 'test']);
 
 const movedToDeleted: Rule = ({ prevGotoDeletedSignal, nextGotoDeletedSignal }) =>
   when(nextGotoDeletedSignal !== prevGotoDeletedSignal, set({ contactsFilter: null, chat: false }));
