@@ -4,7 +4,7 @@ import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
-import { removedConversations } from '../sync/removalNotes';
+import { deletedConversations, removedConversations } from '../sync/removalNotes';
 import { canonicalPeerUri } from './peerAddresses';
 
 /** What was removed elsewhere: by a peer, or on another device of the user. */
@@ -78,6 +78,7 @@ export const serverRemovals = operations({
 
   async _removeStrangersMessages(account: string, address: string, until?: number): Promise<void> {
     const exchanged = exchangedWith(account, [canonicalPeerUri(address)], { ignoringCase: true });
+    await deletedConversations.note(account, [address.toLowerCase()], until); // the next sync brings them once more
     await this.ExecuteQuery(`delete from messages where ${exchanged.text} and ifnull(unix_timestamp, 0) <= ?`, [
       ...exchanged.values,
       until === undefined ? Number.MAX_SAFE_INTEGER : Math.floor(until / 1000),

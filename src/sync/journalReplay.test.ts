@@ -131,6 +131,16 @@ test('what was deleted on this phone does not come back, until a complete sync h
   expect(await keyValue.get(`deletedHere.${OWN}:messages`)).toBe('[]');
 });
 
+test('what was removed with somebody who is no contact does not come back', async () => {
+  const phone = await openReceiver();
+  const { message, nuvra } = phone;
+  nuvra._conversationRemoveFloor = 0;
+  await message('e0', BOB, { content: 'hello', unix_timestamp: start / 1000 });
+  await nuvra.removeConversation(BOB, start + 1000);
+  await catchUp(phone, journal(['hello'], operation('conversation-remove', { contact: BOB }), ['again']));
+  expect(await stored(phone)).toEqual(['again']);
+});
+
 test('nobody but the user removes conversations, and peers take back only what they wrote', async () => {
   const phone = await openReceiver();
   const { nuvra } = phone;

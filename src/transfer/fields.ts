@@ -1,3 +1,4 @@
+import { Turns } from '../contacts/turns';
 import type { IncomingShare } from '../platform/pickers';
 import type { AudioPeaks } from './audioPeaks';
 
@@ -20,5 +21,6 @@ export const transferFields = () => ({
   /** Came before there was anybody to share it with. */
   _shareToOpen: null as IncomingShare | null,
   _isSharing: false,
+  _purgeTurns: new Turns(),
   _consumedSharedFileNames: new Set<string>(),
 });

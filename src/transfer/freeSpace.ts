@@ -6,7 +6,7 @@ import { rowDate } from '../messaging/messageRows';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
 import { chunks } from './bulkDeleteCodec';
-import { parsePurge } from './filesPurge';
+import { type FilesPurge, parsePurge } from './filesPurge';
 import {
   type FreedSpace,
   type FreeSpaceFilter,
@@ -83,12 +83,17 @@ export const freeingSpace = operations({
     const { accountId: account } = this.state;
     const purge = parsePurge(body);
     if (!purge || purge.deviceId === this.deviceId) return;
+    timestampedLog('[file] another device has freed', purge.ids.length, 'files:', origin, messageId);
+    await this._purgeTurns.take(account, () => this._followPurge(account, purge));
+  },
+
+  /** One after the other: each adds to what is known to be done, and comes again with the next sync. */
+  async _followPurge(account: string, { id: purgeId, ids }: FilesPurge): Promise<void> {
     const key = `appliedFilesPurges.${account}`;
     const applied = (await jsonStore.get<string[]>(key).catch(() => null)) ?? [];
-    if (applied.includes(purge.id)) return;
-    timestampedLog('[file]', purge.ids.length, 'files are freed as on another device:', origin, messageId);
-    for (const id of purge.ids) await this._purgeTransfer(account, id);
-    await jsonStore.set(key, [...applied, purge.id].slice(-PURGES_REMEMBERED));
+    if (applied.includes(purgeId)) return;
+    for (const id of ids) await this._purgeTransfer(account, id);
+    await jsonStore.set(key, [...applied, purgeId].slice(-PURGES_REMEMBERED));
   },
 });
 

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { OWN, offlineAccount } from '../../test/offlineAccount';
+
+const BOB = 'bob@alpha.test';
+
+test('files that other devices have freed at the same moment go once, and stay when they are fetched again', async () => {
+  const { message, nuvra, values } = await offlineAccount();
+  for (const id of ['one', 'two']) {
+    const parties = { sender: { uri: BOB }, receiver: { uri: OWN } };
+    const transfer = { transfer_id: id, filename: 'a.pdf', url: 'https://files.test/a.pdf', ...parties };
+    await message(id, BOB, { content_type: 'application/nuvra-file-transfer', metadata: JSON.stringify(transfer) });
+  }
+  const purge = (id: string): Promise<void> =>
+    nuvra.applyFilesPurge(JSON.stringify({ purge_id: `of ${id}`, device_id: 'tablet', ids: [id] }), 'journal', null);
+  const purged = (): Promise<unknown[]> =>
+    values(`select json_extract(metadata, '$.purged') from messages order by msg_id`);
+  await Promise.all([purge('one'), purge('two')]);
+  expect(await purged()).toEqual([1, 1]);
+  for (const id of ['one', 'two']) await nuvra.saveTransfer(OWN, id, { purged: false });
+  await Promise.all([purge('one'), purge('two')]);
+  expect(await purged()).toEqual([0, 0]);
+});
