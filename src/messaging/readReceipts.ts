@@ -5,6 +5,9 @@ import { timestampedLog } from '../foundation/log';
 import type { Disposition } from '../nuvrartc/types';
 import { type Receipt, type ReceiptProgress, receiptAddress, receivedAfter, withheld } from './receiptRules';
 
+/** Some receipts must not go out. What is owed goes out later. */
+type Telling = 'told' | 'withheld' | 'owed';
+
 /** Tells senders that their messages came, and that they were seen. */
 export const readReceipts = operations({
   /** Answers whether it went out. With `record` the message's row remembers the outcome; without one, it is still owed. */
@@ -13,8 +16,12 @@ export const readReceipts = operations({
     state: Disposition = 'displayed',
     record = false,
   ): Promise<boolean> {
+    return (await this._tell(receipt, state, record)) === 'told';
+  },
+
+  async _tell(receipt: Receipt, state: Disposition, record: boolean): Promise<Telling> {
     const { account, accountId, accountSetting } = this.state;
-    if (this._isOwnAddress(receipt.sender.uri)) return false;
+    if (this._isOwnAddress(receipt.sender.uri)) return 'withheld';
     const contact = this.lookupContact(receipt.sender.uri);
     const hold = withheld(receipt, state, {
       readReceipts: accountSetting['privacy']?.['readReceipts'] !== false,
@@ -22,23 +29,23 @@ export const readReceipts = operations({
     });
     if (hold) {
       if (record || hold.always) await this._recordReceipt(accountId, receipt.id, hold.received);
-      return false;
+      return 'withheld';
     }
     const address = receiptAddress(receipt);
     if (!address) {
       if (record) await this._recordReceipt(accountId, receipt.id, receivedAfter(state));
-      return false;
+      return 'withheld';
     }
-    if (!account || !this.canSend()) return false;
+    if (!account || !this.canSend()) return 'owed';
     const error = await new Promise<Error | null | undefined>((answered) => {
       account.sendDispositionNotification(address.peer, receipt.id, address.timestamp, state, answered);
     });
     if (error) {
       timestampedLog(`[message] ${receipt.id}: "${state}" did not go out:`, error.message);
-      return false;
+      return 'owed';
     }
     if (record) await this._recordReceipt(accountId, receipt.id, receivedAfter(state));
-    return true;
+    return 'told';
   },
 
   /** Receipts overtake each other, but a row never goes back. */
@@ -63,9 +70,11 @@ export const readReceipts = operations({
     void this._tellOnce({ id, sender, timestamp, metadata, contentType }, 'displayed');
   },
 
-  /** Once, as long as the chat is open. What was lost on the way is told the next time. */
-  async _tellOnce(receipt: Receipt, state: Disposition): Promise<void> {
+  /** Once, as long as the chat is open. False for what was lost on the way: it is told the next time. */
+  async _tellOnce(receipt: Receipt, state: Disposition): Promise<boolean> {
     this.messagesConfirmedRead.add(receipt.id);
-    if (!(await this.sendDispositionNotification(receipt, state, true))) this.messagesConfirmedRead.delete(receipt.id);
+    const isSettled = (await this._tell(receipt, state, true)) !== 'owed';
+    if (!isSettled) this.messagesConfirmedRead.delete(receipt.id);
+    return isSettled;
   },
 });

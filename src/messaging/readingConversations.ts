@@ -59,8 +59,9 @@ export const readingConversations = operations({
       const rows = rowsOf(result);
       const told = rows.map(this._confirmMessage).filter((telling) => telling !== null);
       if (rows.length === TOLD_AT_ONCE)
-        void Promise.all(told).then(() => {
-          if (this._isSignedIn(accountId)) void this._confirmFrom(sender, Number(rows.at(-1)!['rowid']));
+        void Promise.all(told).then((settled) => {
+          const isInVain = settled.length > 0 && !settled.includes(true);
+          if (!isInVain && this._isSignedIn(accountId)) void this._confirmFrom(sender, Number(rows.at(-1)!['rowid']));
         });
       return told.length > 0;
     } catch (error) {
@@ -70,7 +71,7 @@ export const readingConversations = operations({
   },
 
   /** Null when there is nothing to tell now. */
-  _confirmMessage(row: Row): Promise<void> | null {
+  _confirmMessage(row: Row): Promise<boolean> | null {
     const id = String(row['msg_id']);
     const asked = String(row['disposition_notification'] ?? '');
     const saveOnly = asked !== '' && !asked.split(',').includes('display');
