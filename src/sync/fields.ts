@@ -31,6 +31,8 @@ export const syncFields = () => ({
   _syncCursorHydratedFor: null as string | null,
   _pendingRegisteredSync: false,
   _pendingFirstJournalSync: null as JournalRequest | null,
+  /** The account whose first sync on this phone is not complete yet: a broken one goes on where it was. */
+  _neverInStep: null as string | null,
   /** The one that was asked for last. */
   _journalSync: null as JournalSync | null,
   /** Ends when the pages that came so far are kept and applied. */

@@ -73,6 +73,15 @@ test('the contact list shows the last of several messages of one second, over wh
   expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'third' });
 });
 
+test('what is due after the first sync is done once that is complete, though the connection broke on the way', async () => {
+  const phone = await openReceiver();
+  const due = vi.spyOn(phone.nuvra, 'afterFirstSync').mockResolvedValue();
+  phone.nuvra._beginSync(true, 0);
+  await phone.nuvra.syncConversations({ entries: journal(['one']), more: false, error: 'Connection lost' });
+  await catchUp(phone, journal(['one'], ['two']));
+  await expect.poll(() => due).toHaveBeenCalledOnce();
+});
+
 test('what comes again changes nothing', async () => {
   const phone = await openReceiver();
   const entries = journal(

@@ -10,8 +10,6 @@ import { deletedConversations, deletedMessages } from './removalNotes';
 export interface JournalSync {
   account: string;
   startedAt: number;
-  /** The account was never in step on this phone. */
-  isFirst: boolean;
   entriesFetched: number;
   /** What was read on other devices: most of a long history needs no receipts any more. */
   reads: JournalEntry[];
@@ -55,11 +53,11 @@ export const journalRequests = operations({
 
   _beginSync(isFirst: boolean, replacedDays: number): void {
     this._journalSync?.stopWaiting();
+    if (isFirst) this._neverInStep = this.state.accountId;
     this.syncStartTimestamp = new Date();
     this._journalSync = {
       account: this.state.accountId,
       startedAt: this.syncStartTimestamp.getTime(),
-      isFirst,
       replacedDays,
       entriesFetched: 0,
       reads: [],
@@ -129,6 +127,8 @@ export const journalRequests = operations({
     await Promise.all(
       [deletedMessages, deletedConversations].map((notes) => notes.dropBefore(sync.account, sync.startedAt)),
     );
-    if (sync.isFirst) this._session.after(FIRST_TASKS_AFTER_MS, () => void this.afterFirstSync());
+    if (this._neverInStep !== sync.account) return;
+    this._neverInStep = null;
+    this._session.after(FIRST_TASKS_AFTER_MS, () => void this.afterFirstSync());
   },
 });
