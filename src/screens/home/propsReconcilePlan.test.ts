@@ -87,6 +87,7 @@ test.each<[string, Partial<PropsReconcileInput>, string | null | undefined]>([
   ['family', { nextStateFilterTagPresent: true }, undefined],
   ['messages', {}, null],
   ['calls', {}, undefined],
+  ['test', {}, undefined],
   ['graveyard', {}, undefined],
 ])('the filter "%s" with %o becomes %s', (stateContactsFilter, facts, filter) => {
   expect(viewAfter({ stateContactsFilter, ...facts }).contactsFilter).toBe(filter);
