@@ -27,7 +27,7 @@ export const storedAccounts = operations({
 
     const active = stored.find(({ isActive, password }) => isActive && password);
     // Whoever signed in or out since the accounts were read has decided already.
-    if (session === this._session) this._followActiveAccount(active);
+    if (session === this._session) await this._followActiveAccount(active);
     await this._changeState(accountMaps(stored));
     if (!active || this.signOut) return;
     void this.loadNuvraContacts('loadAccounts');
@@ -44,22 +44,25 @@ export const storedAccounts = operations({
     return Promise.all(rowsOf(stored).map(readStoredAccount));
   },
 
-  _followActiveAccount(active: StoredAccount | undefined): void {
+  async _followActiveAccount(active: StoredAccount | undefined): Promise<void> {
     if (!active) {
       if (!this._switchInProgress) this.changeRoute('/login', 'start_up');
-    } else if (active.account !== this.state.accountId && !this.signOut) this._signInByItself(active);
+    } else if (active.account !== this.state.accountId && !this.signOut) await this._signInByItself(active);
   },
 
-  _signInByItself({ account, password }: StoredAccount): void {
+  async _signInByItself({ account, password }: StoredAccount): Promise<void> {
     setLogAccount(account);
-    this.changeRoute('/ready', 'start_up');
     const domain = domainOf(account);
     if (domain && !this._isServedHere(domain)) {
+      this.changeRoute('/ready', 'start_up');
       void this._signInElsewhere(domain, { accountId: account, password, accountVerified: true }, 'loadAccounts');
       return;
     }
     this.setState({ accountId: account, password, accountVerified: true });
-    void this._applyAccountSettings(account);
+    // Before the home screen, which would be drawn by day first and then again by night.
+    await this._applyAccountSettings(account);
+    if (!this._isSignedIn(account)) return;
+    this.changeRoute('/ready', 'start_up');
     this._session.after(REGISTER_AFTER_MS, () => this.handleRegistration(account, password, 'loadAccounts'));
   },
 
