@@ -63,8 +63,8 @@ test('a message that has expired is gone at the next start', async () => {
 });
 
 test.each([
-  [30, ['note', 'old', 'others', 'refused', 'room', 'unsent'], 1],
-  [400, ['note', 'others', 'refused', 'room', 'unsent'], 0],
+  [30, ['note', 'old', 'others', 'pinned', 'refused', 'room', 'unsent'], 1],
+  [400, ['note', 'others', 'pinned', 'refused', 'room', 'unsent'], 0],
 ])('fetching %i days again deletes what the server has, and nothing else', async (days, left, shown) => {
   const { nuvra, close } = await openApp(alice);
   await nuvra.ExecuteQuery(
@@ -74,8 +74,9 @@ test.each([
       ('${ALICE}', 'room', unixepoch(), 0, 0, 'bob'), ('bob@alpha.test', 'others', unixepoch(), 0, 0, null)`,
   );
   await nuvra.ExecuteQuery(
-    `insert into messages (account, msg_id, unix_timestamp, direction, pending, received) values
-      ('${ALICE}', 'sent', unixepoch(), 'outgoing', 0, null), ('${ALICE}', 'refused', unixepoch(), 'outgoing', 0, 0)`,
+    `insert into messages (account, msg_id, unix_timestamp, direction, received, pinned) values
+      ('${ALICE}', 'sent', unixepoch(), 'outgoing', null, 0), ('${ALICE}', 'refused', unixepoch(), 'outgoing', 0, 0),
+      ('${ALICE}', 'pinned', unixepoch(), 'incoming', 2, 1)`,
   );
   const forgetCursor = vi.spyOn(nuvra, 'saveLastSyncId').mockResolvedValue();
   nuvra.setState({ accountId: ALICE, contactMessages: [{ _id: 'new' } as never] });

@@ -66,8 +66,8 @@ const store = operations({
 
   /**
    * Deletes the account's messages of the last days, above a year all of them, and the journal's cursor: the server is
-   * asked for them again. What it doesn't have stays: messages that are unsent or that it refused, the app's own notes and
-   * the chat of rooms.
+   * asked for them again. What it doesn't know of stays: messages that are unsent or that it refused, pinned ones, the
+   * app's own notes and the chat of rooms.
    */
   async resetStorage(days: number): Promise<void> {
     console.log('Reset storage');
@@ -76,7 +76,7 @@ const store = operations({
     try {
       const { rowsAffected } = await this.ExecuteQuery(
         `delete from messages where account = ? and ifnull(unix_timestamp, 0) > ?
-          and pending is not 1 and system is not 1 and ifnull(sender, '') = ''
+          and pending is not 1 and system is not 1 and pinned is not 1 and ifnull(sender, '') = ''
           and not (direction is 'outgoing' and received is 0)`,
         [this.state.accountId, since],
       );
