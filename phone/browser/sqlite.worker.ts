@@ -1,14 +1,15 @@
+import type { SAHPoolUtil } from '@sqlite.org/sqlite-wasm';
 import { loadSqlite } from '../storage/loadSqlite';
 import { SqliteEngine, type Statement } from '../storage/sqliteEngine';
 import { serveCalls } from './workerCalls';
 
+/** A page that was closed in the middle of its work gives its files back a little later. */
+const FREED_WITHIN_MS = 20_000;
+const TRY_AGAIN_MS = 100;
+
 const phone = self.name; // each phone has a pool of its own, with two files for each database
 const sqlite = await loadSqlite();
-const pool = await sqlite.installOpfsSAHPoolVfs({
-  name: `pool-${phone}`,
-  directory: `phones/${phone}/sqlite`,
-  initialCapacity: 16,
-});
+const pool = await openPool();
 const engine = new SqliteEngine(sqlite, (name) => {
   const db = new pool.OpfsSAHPoolDb(`/${name}`);
   // In this order: without exclusive locking there is no write-ahead log here.
@@ -20,3 +21,21 @@ const engine = new SqliteEngine(sqlite, (name) => {
 const operations = { run: (database: string, statements: Statement[]) => engine.run(database, statements) };
 export type SqliteOperations = typeof operations;
 serveCalls(operations);
+
+async function openPool(since = Date.now()): Promise<SAHPoolUtil> {
+  const options = {
+    name: `pool-${phone}`,
+    directory: `phones/${phone}/sqlite`,
+    initialCapacity: 16,
+    preserveOnInitFailure: true, // otherwise the library deletes what it can't open
+    forceReinitIfPreviouslyFailed: true,
+  };
+  try {
+    return await sqlite.installOpfsSAHPoolVfs(options);
+  } catch (error) {
+    const isInUse = (error as Error).name === 'NoModificationAllowedError';
+    if (!isInUse || Date.now() - since > FREED_WITHIN_MS) throw error;
+    await new Promise((later) => setTimeout(later, TRY_AGAIN_MS));
+    return openPool(since);
+  }
+}

@@ -3,6 +3,25 @@ import { openPhone } from './openPhone';
 
 const ROWS_IN_A_BATCH = 10;
 
+/** As a page does that was closed in the middle of its work. Runs in another one; answers once it holds the files. */
+async function holdDatabaseFiles(phone: string): Promise<void> {
+  const hold = async (name: string): Promise<void> => {
+    type Handle = { close(): void };
+    type File = { createSyncAccessHandle(): Promise<Handle> };
+    let folder = await navigator.storage.getDirectory();
+    for (const part of ['phones', name, 'sqlite', '.opaque']) folder = await folder.getDirectoryHandle(part);
+    for await (const file of (folder as unknown as { values(): AsyncIterable<File> }).values()) {
+      let handle: Handle | null = null;
+      while (!handle) handle = await file.createSyncAccessHandle().catch(() => null);
+      setTimeout(() => handle.close(), 2000);
+    }
+    postMessage('held');
+  };
+  const script = new Blob([`(${String(hold)})(${JSON.stringify(phone)})`], { type: 'text/javascript' });
+  const worker = new Worker(URL.createObjectURL(script));
+  await new Promise((held) => Object.assign(worker, { onmessage: held }));
+}
+
 test('what the app stored is there after a reload, and after the page was killed while writing', async () => {
   const alice = await openPhone('alice');
   await alice.inApp(async ({ keyValue, files, databases }) => {
@@ -46,4 +65,20 @@ test('what the app stored is there after a reload, and after the page was killed
   expect(found).toMatchObject({ greeting: 'hello', letter: 'Dear Bob' });
   expect(found.batches.length).toBeGreaterThan(0);
   expect(new Set(found.batches)).toEqual(new Set([ROWS_IN_A_BATCH]));
+});
+
+test('a phone starts with all its data, though the page before has not quite let go of it', async () => {
+  const [alice, bob] = [await openPhone('alice'), await openPhone('bob')];
+  await alice.inApp(async ({ databases }) => {
+    const database = await databases.open('test.db');
+    await database.executeSql(`create table letters as select 'Dear Bob' as text`);
+  });
+  await alice.kill();
+  await bob.page.evaluate(holdDatabaseFiles, 'alice');
+  const again = await openPhone('alice');
+  const found = await again.inApp(async ({ databases }) => {
+    const database = await databases.open('test.db');
+    return (await database.executeSql('select text from letters')).rows.item(0);
+  });
+  expect(found).toEqual({ text: 'Dear Bob' });
 });
