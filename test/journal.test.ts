@@ -15,7 +15,7 @@ const rows = async ({ nuvra }: Handset): Promise<Row[]> =>
   );
 const texts = async (handset: Handset): Promise<string[]> =>
   (await rows(handset)).map(({ content }) => String(content));
-const unread = ({ nuvra }: Handset, address: string): string[] => nuvra.lookupContact(address)?.unread ?? [];
+const unread = ({ nuvra }: Handset, address: string): readonly string[] => nuvra.lookupContact(address)?.unread ?? [];
 
 const write = (handset: Handset, to: Name, text: string, id = text): Promise<boolean> =>
   say(handset, addressOf(to), text, id);

@@ -15,25 +15,28 @@ export interface LocalProperties {
   [key: string]: unknown;
 }
 
-/** One correspondent of the signed-in account: a person under all their addresses, a number, or a conference room. */
+/**
+ * One correspondent of the signed-in account: a person under all their addresses, a number, or a conference room. Many
+ * hold the same record, and change its fields; its lists are replaced, so that a change can be seen.
+ */
 export interface Contact {
   id: string;
   /** The linked contact in the server's address book, or empty. */
   remote_id?: string;
   uri: string;
-  uris: string[];
+  uris: readonly string[];
   name: string;
   organization: string;
   email: string;
   photo?: string | null;
   publicKey?: string | null;
   direction?: string;
-  tags: string[];
-  participants: string[];
+  tags: readonly string[];
+  participants: readonly string[];
   /** Ids of unread messages and of missed calls not yet seen. */
-  unread: string[];
+  unread: readonly string[];
   lastCallId?: string | null;
-  lastCallMedia: string[];
+  lastCallMedia: readonly string[];
   /** Seconds. */
   lastCallDuration?: number;
   lastCallTimestamp: Date | null;

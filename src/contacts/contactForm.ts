@@ -6,15 +6,15 @@ import { withTag } from './contactTags';
 export interface ContactForm {
   uri: string;
   /** All addresses of the contact. */
-  uris?: string[];
+  uris?: readonly string[];
   displayName?: string;
   /** When there is no `displayName`. */
   name?: string;
   organization?: string;
   email?: string;
-  tags?: string[];
+  tags?: readonly string[];
   /** What the form opened with: a mark that came or went since then is no change of the user's. */
-  tagsBefore?: string[];
+  tagsBefore?: readonly string[];
   /** The phone book's id of the entry that the contact is made from; either name. */
   recordID?: string;
   ab_id?: string;
@@ -63,7 +63,7 @@ export function filledIn(contact: Contact, form: ContactForm, context: FormConte
   };
 }
 
-function editedTags(stored: string[], { tags, tagsBefore }: ContactForm): string[] {
+function editedTags(stored: readonly string[], { tags, tagsBefore }: ContactForm): readonly string[] {
   if (!tags) return stored;
   const present = stored.map((tag) => tag.trim().toLowerCase());
   const before = tagsBefore ?? present;

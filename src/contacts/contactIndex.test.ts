@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import type { Contact } from './contact';
 import { ContactIndex } from './contactIndex';
 
-const person = (id: number, ...uris: string[]): Contact => ({ id: `id${id}`, uri: `${id}@a.test`, uris }) as Contact;
+const person = (id: number, ...uris: string[]): Contact =>
+  ({ id: `id${id}`, uri: `${id}@a.test`, uris }) as Partial<Contact> as Contact;
 /** Fewer addresses than contacts, so that many are shared. */
 const addresses = Array.from({ length: 12 }, (_, number) => `${number}@b.test`);
 

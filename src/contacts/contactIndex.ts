@@ -1,12 +1,7 @@
 import type { Contact } from './contact';
 
 /** A record, and the keys under which it was entered: it may have changed since. */
-interface Entry {
-  contact: Contact;
-  id: string;
-  uri: string;
-  uris: readonly string[];
-}
+type Entry = Pick<Contact, 'id' | 'uri' | 'uris'> & { contact: Contact };
 
 /** Finds contacts by id and by every address they have, without looking at the others. */
 export class ContactIndex {
@@ -36,7 +31,8 @@ export class ContactIndex {
     while (tail < shared - head && isUnchanged(entries.at(-1 - tail)!, contacts.at(-1 - tail)!)) tail += 1;
 
     const added = contacts.slice(head, contacts.length - tail).map(entryOf);
-    for (const entry of entries.slice(head, entries.length - tail)) this.leave(entry);
+    if (head + tail === 0) this.found.clear();
+    else for (const entry of entries.slice(head, entries.length - tail)) this.leave(entry);
     for (const entry of added) this.enter(entry, tail > 0 ? contacts : null);
     this.entries = [...entries.slice(0, head), ...added, ...entries.slice(entries.length - tail)];
     for (const address of this.expected.keys()) if (this.found.has(address)) this.forget(address);
@@ -61,9 +57,11 @@ export class ContactIndex {
   private enter(entry: Entry, order: readonly Contact[] | null): void {
     for (const key of keysOf(entry)) {
       const holders = this.found.get(key);
-      if (holders) holders.push(entry.contact);
-      else this.found.set(key, [entry.contact]);
-      if (holders && order) holders.sort((one, other) => order.indexOf(one) - order.indexOf(other));
+      if (!holders) this.found.set(key, [entry.contact]);
+      else if (!holders.includes(entry.contact)) {
+        holders.push(entry.contact);
+        if (order) holders.sort((one, other) => order.indexOf(one) - order.indexOf(other));
+      }
     }
   }
 
@@ -76,29 +74,19 @@ export class ContactIndex {
   }
 }
 
-const entryOf = (contact: Contact): Entry => ({
-  contact,
-  id: contact.id,
-  uri: contact.uri,
-  uris: [...contact.uris],
-});
+const entryOf = (contact: Contact): Entry => ({ contact, id: contact.id, uri: contact.uri, uris: contact.uris });
 
-function isUnchanged(entry: Entry, contact: Contact): boolean {
-  const { uris } = contact;
-  return (
-    entry.contact === contact &&
-    entry.id === contact.id &&
-    entry.uri === contact.uri &&
-    entry.uris.length === uris.length &&
-    entry.uris.every((address, index) => address === uris[index])
-  );
+function isUnchanged({ contact, id, uri, uris }: Entry, present: Contact): boolean {
+  return contact === present && id === present.id && uri === present.uri && uris === present.uris;
 }
 
-/** Further addresses are kept as they were given; they are found in lower case too. */
-function keysOf({ id, uri, uris }: Entry): Set<string> {
-  const keys = new Set([uri, id]);
+/** Further addresses are kept as they were given; they are found in lower case too. Some come twice. */
+function keysOf({ id, uri, uris }: Entry): string[] {
+  const keys = [id, uri];
   for (const address of uris) {
-    if (address) keys.add(address).add(address.toLowerCase());
+    const plain = address.toLowerCase();
+    if (address) keys.push(address);
+    if (plain !== address) keys.push(plain);
   }
   return keys;
 }

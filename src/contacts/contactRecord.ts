@@ -34,19 +34,31 @@ export const contactRecords = operations({
     const anonymous = normalizeAnonymousUri(typed) === ANONYMOUS_URI;
     const contact: Contact = {
       id: options.id || '',
+      remote_id: '',
       uri: typed,
       uris: [],
       name: name || options.name || (anonymous ? 'Anonymous caller' : nameFromAddress(typed)),
       organization: options.organization || '',
       email: '',
+      photo: null,
+      publicKey: null,
+      direction: '',
       tags: [],
       participants: [],
       unread: [],
+      lastCallId: null,
       lastCallMedia: [],
+      lastCallDuration: 0,
       lastCallTimestamp: null,
+      lastMessage: null,
+      lastMessageId: null,
       timestamp: new Date(),
       properties: {},
+      localProperties: {},
       conference: false,
+      deleted: false,
+      deletedTimestamp: null,
+      storagePurged: null,
       storage: 0,
       prettyStorage: null,
       messagesMetadata: {},
@@ -117,6 +129,6 @@ export const contactRecords = operations({
   },
 });
 
-function distinct(items: readonly string[] | undefined): string[] {
-  return [...new Set(items ?? [])];
+function distinct(items: readonly string[] = []): readonly string[] {
+  return items.length > 1 ? [...new Set(items)] : items;
 }

@@ -96,10 +96,8 @@ function text(value: Value | undefined): string {
 
 /** An empty column is an empty list, not a list with one empty text. */
 function items(value: Value | undefined): string[] {
-  return text(value)
-    .split(',')
-    .map((item) => item.trim())
-    .filter(Boolean);
+  const all = text(value);
+  return all ? all.split(',').flatMap((item) => item.trim() || []) : [];
 }
 
 function record(value: Value | undefined): Record<string, unknown> | null {

@@ -6,7 +6,7 @@ import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
 import type { Contact } from './contact';
 import { isTombstone } from './contactRow';
-import { hasTag } from './contactTags';
+import { hasTag, withTag } from './contactTags';
 import {
   collapseByAddress,
   collapseByServerId,
@@ -78,7 +78,7 @@ export const loadingContacts = operations({
   _completeLoaded(contact: Contact, row: Row, phoneBook: PhoneBook): boolean {
     const { email, name } = contact;
     const tagged = this._tagConversation(contact);
-    this._takeFromPhoneBook(contact, phoneBook);
+    if (this._abPhonebookRead) this._takeFromPhoneBook(contact, phoneBook);
     this._countUnread(contact);
     const photo = this._abPersistablePhoto(contact.photo);
     return tagged || contact.name !== name || contact.email !== email || photo !== String(row['photo'] ?? '');
@@ -87,7 +87,7 @@ export const loadingContacts = operations({
   _tagConversation(contact: Contact): boolean {
     const talked = Boolean(contact.lastMessageId || contact.publicKey);
     if (!talked || hasTag(contact, 'messages') || this._abRules.isConferenceUri(contact.uri)) return false;
-    contact.tags.push('messages');
+    contact.tags = withTag(contact.tags, 'messages');
     return true;
   },
 
@@ -103,10 +103,11 @@ export const loadingContacts = operations({
 
   /** A missed call counts until it was seen, and a message from a push before the real one is here. */
   _countUnread(contact: Contact): void {
-    if (!hasTag(contact, 'missed')) contact.unread = contact.unread.filter((id) => id !== contact.lastCallId);
+    const { lastCallId, unread } = contact;
+    if (lastCallId && !hasTag(contact, 'missed')) contact.unread = unread.filter((id) => id !== lastCallId);
     const pushed = this.state.incomingMessage[contact.uri];
     if (!pushed || contact.unread.includes(pushed._id)) return;
-    contact.unread.push(pushed._id);
+    contact.unread = [...contact.unread, pushed._id];
     contact.lastMessageId = pushed._id;
     contact.timestamp = pushed.createdAt;
   },

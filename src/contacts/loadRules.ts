@@ -16,7 +16,7 @@ export function listsOf(contacts: readonly Contact[]): ContactLists {
   const addresses = (tag: string): string[] => tagged(tag).map(({ uri }) => uri);
   const myInvitedParties: Record<string, string[]> = Object.create(null); // a room may be called "constructor"
   for (const { participants, uri } of contacts) {
-    if (participants.length > 0) myInvitedParties[uri.split('@', 1)[0]!] = participants;
+    if (participants.length > 0) myInvitedParties[uri.split('@', 1)[0]!] = [...participants];
   }
   return {
     favoriteUris: addresses('favorite'),

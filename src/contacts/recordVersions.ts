@@ -4,16 +4,11 @@ type Fields = Record<string, unknown>;
 
 /** What a record said when it was read or last stored. Copies of the record take it along. */
 const STORED = Symbol('stored');
-type Versioned = Contact & { [STORED]?: Fields };
+type Versioned = Contact & { [STORED]?: Contact | undefined };
 
 /** To be called with what the row says, or is about to say. */
-export function noteStored(contact: Contact): void {
-  const copy: Fields = {};
-  for (const field of Object.keys(contact) as (keyof Contact)[]) {
-    const value = contact[field];
-    copy[field] = Array.isArray(value) ? [...value] : value;
-  }
-  (contact as Versioned)[STORED] = copy;
+export function noteStored(contact: Versioned): void {
+  contact[STORED] = { ...contact, [STORED]: undefined } as Versioned;
 }
 
 /**
@@ -21,8 +16,8 @@ export function noteStored(contact: Contact): void {
  * and old ones stay in hands: a call keeps its contact while messages come in. Whoever saves such an old record wants to
  * store what they changed, and not what was true when they got it.
  */
-export function latestRecord(given: Contact, known: Contact | undefined): Contact {
-  const before = (given as Versioned)[STORED];
+export function latestRecord(given: Versioned, known: Contact | undefined): Contact {
+  const before = given[STORED];
   return known && before && known !== given ? Object.assign(known, merged(before, given, known)) : given;
 }
 

@@ -23,6 +23,6 @@ export const pendingPush = standIns({
   requestNotificationsPermission: resolves<() => Promise<void>>(),
   syncBypassDndToNative: answers<(contacts: unknown[]) => void>(),
   syncDisplayNamesToNative: answers<(contacts: unknown[]) => void>(),
-  updateBypassDndInNativeMap: answers<(address: string, tags: string[] | string) => void>(),
+  updateBypassDndInNativeMap: answers<(address: string, tags: readonly string[] | string) => void>(),
   updateDisplayNameInNativeMap: answers<(address: string, name: string) => void>(),
 });
