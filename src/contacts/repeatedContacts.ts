@@ -33,7 +33,9 @@ export const repeatedContacts = operations({
     if (!accountId) return;
     try {
       const query = `select contact_id, uri, remote_id, timestamp, deleted, deleted_timestamp, storage_purged
-        from contacts where account = ? and uri != '' order by rowid`;
+        from contacts where account = ?1 and uri collate nocase in (
+          select uri from contacts where account = ?1 and uri != '' group by uri collate nocase having count(*) > 1
+        ) order by rowid`;
       const ids = repeatedRows(rowsOf(await this.ExecuteQuery(query, [accountId])));
       if (ids.length === 0) return;
       timestampedLog('[contacts] rows that repeat an address:', ids.length);
