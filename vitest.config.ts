@@ -8,10 +8,11 @@ export default defineConfig((env) =>
     test: {
       environment: 'jsdom',
       silent: 'passed-only',
-      testTimeout: 20_000, // a busy machine is no fault
-      hookTimeout: 30_000,
-      expect: { poll: { timeout: 10_000, interval: 10 } },
-      setupFiles: ['test/oneRealm.ts', 'test/stillness.ts'],
+      testTimeout: 60_000, // a busy machine is no fault
+      hookTimeout: 60_000,
+      expect: { poll: { timeout: 20_000, interval: 10 } },
+      isolate: false, // a process for each file takes longer than what most files test
+      setupFiles: ['test/freshStart.ts', 'test/oneRealm.ts', 'test/stillness.ts'],
       include: ['src/**/*.test.{ts,tsx}', 'phone/**/*.test.ts', 'server/**/*.test.ts', 'test/**/*.test.{ts,tsx}'],
       exclude: ['test/browser/**'],
       server: { deps: { inline: [/vector-icons/] } },

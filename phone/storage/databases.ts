@@ -28,13 +28,15 @@ export class PhoneDatabases {
         const outcome = { failed: guarded(run, failed), done: guarded(run, done) };
         void next((send) => runTransaction(send, run.over, body, outcome));
       },
-      executeSql: async (text, values) =>
-        next(async (send) => {
+      async executeSql(text, values) {
+        const sent = await next(async (send) => {
           run.over.throwIfAborted();
-          const { answers, error } = await send([{ text, values }]);
-          if (error !== undefined) throw new Error(error);
-          return asResult(answers[0]!);
-        }),
+          return { answering: send([{ text, values }]) }; // the next in line need not wait for the answer
+        });
+        const { answers, error } = await sent.answering;
+        if (error !== undefined) throw new Error(error);
+        return asResult(answers[0]!);
+      },
       close: async () => void (isOpen = false),
     };
   }

@@ -33,15 +33,24 @@ export class SqliteEngine {
       return { answers };
     } catch (error) {
       // The next transaction may be on its way already, and must not begin inside this one.
-      if (statements[answers.length]?.text === 'commit') this.run(name, [{ text: 'rollback' }]);
+      if (statements.at(-1)?.text === 'commit') this.run(name, [{ text: 'rollback' }]);
       return { answers, error: (error as Error).message };
     }
   }
 
   private runOne(db: Sqlite, text: string, values: Value[] = []): Answer {
     const before = this.sqlite.capi.sqlite3_total_changes(db);
-    const rows: Row[] = [];
-    db.exec({ sql: text, ...(values.length ? { bind: values } : {}), rowMode: 'object', resultRows: rows as never });
+    const columnNames: string[] = [];
+    const resultRows: Value[][] = [];
+    db.exec({ sql: text, ...(values.length ? { bind: values } : {}), columnNames, resultRows: resultRows as never });
+    // As objects, the library would ask for each column's name again in each row.
+    const rows = resultRows.map((row) => named(row, columnNames));
     return { rows, rowsAffected: this.sqlite.capi.sqlite3_total_changes(db) === before ? 0 : db.changes() };
   }
+}
+
+function named(values: Value[], columns: string[]): Row {
+  const row: Row = {};
+  for (let place = 0; place < columns.length; place += 1) row[columns[place]!] = values[place]!;
+  return row;
 }

@@ -27,11 +27,17 @@ export async function runTransaction(
   outcome: Outcome,
 ): Promise<void> {
   if (over.aborted) return;
+  const finish = (last: Statement[]): void =>
+    void send([...last, { text: 'commit' }]).then(({ error }) =>
+      error === undefined ? outcome.done() : outcome.failed(new Error(error)),
+    );
   const steps: Step[] = [];
   const tx: Transaction = { executeSql: (text, values, ok, failed) => void steps.push({ text, values, ok, failed }) };
   try {
     body(tx);
     let opening = [{ text: 'begin' }];
+    // Nobody will add to it in between, so all of it goes at once.
+    if (!steps.some(({ ok, failed }) => ok || failed)) return finish([...opening, ...steps]);
     do {
       const batch = steps.splice(0);
       const { answers, error } = await send([...opening, ...batch.map(({ text, values }) => ({ text, values }))]);
@@ -48,7 +54,5 @@ export async function runTransaction(
     void send([{ text: 'rollback' }]).then(() => outcome.failed(error as Error));
     return;
   }
-  void send([{ text: 'commit' }]).then(({ error }) =>
-    error === undefined ? outcome.done() : outcome.failed(new Error(error)),
-  );
+  finish([]);
 }

@@ -74,7 +74,7 @@ async function statementsPerSecond(app: Frame, count: number, inOneBatch: boolea
       const insert = 'insert into numbers values (1)';
       const began = performance.now();
       if (given.inOneBatch) await run(Array.from({ length: given.count }, () => insert));
-      else for (let index = 0; index < given.count; index += 1) await run([insert]);
+      else for (let index = 0; index < given.count; index += 1) await db.executeSql(insert);
       return Math.round(given.count / ((performance.now() - began) / 1000));
     },
     { count, inOneBatch },

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, vi } from 'vitest';
+import { afterEach, beforeEach } from 'vitest';
 import { type LocalServer, type ServerOptions, startServer } from '..';
 import { RawClient } from './RawClient';
 
@@ -7,9 +7,6 @@ export const BOB = 'bob@alpha.test';
 export const MALLORY = 'mallory@alpha.test';
 export const DORA = 'dora@beta.test';
 const accounts = Object.fromEntries([ALICE, BOB, MALLORY, DORA].map((address) => [address, 'secret']));
-
-/** Real sockets and disks take their time on a busy machine. */
-vi.setConfig({ testTimeout: 30_000 });
 
 interface Town {
   server: LocalServer;

@@ -63,14 +63,15 @@ test('a thousand statements cost one commit', async () => {
 
 test('what could not be committed is not reported as stored', async () => {
   refused = 'commit';
-  await expect(insert(1, 'lost')).rejects.toThrow('disk I/O error');
+  const lost = await Promise.allSettled([insert(1, 'lost'), insert(2, 'lost')]);
+  expect(lost).toMatchObject(Array(2).fill({ reason: { message: 'disk I/O error' } }));
   refused = null;
   expect(await texts()).toEqual([]);
 });
 
 test('an empty statement is refused at once, and a silent database after a minute', async () => {
   vi.useFakeTimers();
-  const silent = new SqlDatabase({ transaction: () => undefined } as unknown as Database);
+  const silent = new SqlDatabase({ executeSql: () => new Promise(() => undefined) } as unknown as Database);
   await expect(silent.execute('')).rejects.toThrow('ExecuteQuery called with empty sql');
   const outcome = vi.fn<(error: Error) => void>();
   silent.execute('select 1').catch(outcome);

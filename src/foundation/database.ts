@@ -26,7 +26,7 @@ export function neverStarted(error: Error, text: string): Error {
   return error;
 }
 
-/** One transaction, in which a failed statement stops no other. What succeeded is reported after the commit. */
+/** A failed statement stops no other. What succeeded is reported after the commit. */
 function runEachForItself(handle: Database, statements: Statement[]): void {
   const unanswered = new Set(statements);
   const first = statements[0]!.text;
@@ -39,6 +39,15 @@ function runEachForItself(handle: Database, statements: Statement[]): void {
     timestampedLog(`[sql] QUERY TIMED OUT after 60s — no callback from the database driver: ${start(first)}`);
     fail(new Error('SQL query timed out after 60s'));
   });
+  /** By itself it takes the database one answer, and with a transaction around it two. */
+  const runAlone = async (statement: Statement): Promise<void> => {
+    try {
+      statement.result = await handle.executeSql(statement.text, statement.values);
+      committed();
+    } catch (error) {
+      fail(orElse(error as Error, 'SQL statement failed'));
+    }
+  };
   const issue = (tx: Transaction, statement: Statement): void =>
     tx.executeSql(
       statement.text,
@@ -60,6 +69,7 @@ function runEachForItself(handle: Database, statements: Statement[]): void {
     if (unanswered.size > 0) timestampedLog(`[sql] transaction failed: ${error?.message} :: ${start(first)}`);
     fail(orElse(error, 'SQL transaction failed'));
   };
+  if (statements.length === 1) return void runAlone(statements[0]!);
   try {
     handle.transaction((tx) => statements.forEach((statement) => issue(tx, statement)), failed, committed);
   } catch (error) {

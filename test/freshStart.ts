@@ -1,0 +1,5 @@
+import { vi } from 'vitest';
+
+// Files that share a process share neither modules nor what is left on the page.
+vi.resetModules();
+globalThis.document?.body.replaceChildren();
