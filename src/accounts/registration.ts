@@ -18,7 +18,7 @@ export const registration = operations({
     this._stopRegistrationWatch();
     this._dropAccount();
     if (this.state.accountVerified) this._watchRegistration();
-    connection.addAccount(this._accountOptions(account, password, displayName), (error, added) => {
+    connection.addAccount(this._accountOptions(account, password, displayName), (_error, added) => {
       if (added) void this._registerAccount(added);
       else this.showRegisterFailure(408);
     });
