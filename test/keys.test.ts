@@ -60,6 +60,18 @@ test('people who never had keys get them, and only they can read what they write
   expect((await escrowed()).join()).not.toContain('PRIVATE KEY BLOCK');
 });
 
+test('people of two domains give each other their keys before they write', async () => {
+  const town = await openTown();
+  const [alice, dora] = [await town.signIn('alice'), await town.signIn('dora')];
+  await alice.nuvra.saveContactByUser({ uri: dora.address, displayName: 'Dora' });
+  alice.nuvra.selectChatContact(dora.address);
+  await expect.poll(() => alice.nuvra.lookupContact(dora.address)?.publicKey).toBeTruthy();
+  await alice.nuvra.sendMessage(dora.address, write('hello'));
+  await expect.poll(() => values(dora, 'select content from messages')).toContain('hello');
+  const sent = await asked(town, 'account-send-message');
+  expect(sent.find(({ message_id }) => message_id === 'hello')!['content']).toMatch(/^-----BEGIN PGP MESSAGE-----/);
+});
+
 test('a key pair is copied to a new phone with a code, and nothing secret is logged', async () => {
   const town = await openTown();
   const alice = await town.signIn('alice');

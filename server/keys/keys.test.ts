@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, test } from 'vitest';
-import { ALICE, town } from '../testing/town';
+import { ALICE, DORA, town } from '../testing/town';
 
 const place = town();
 
@@ -42,12 +42,14 @@ test('the escrow keeps one key, and nobody overwrites what they have not seen', 
   expect(tablet.events).toHaveLength(2);
 });
 
-test('everybody finds the public key that an account sent to itself', async () => {
+test('who is of the same domain finds the public key that an account sent to itself', async () => {
   const [alice, bob] = [await place.signIn('alice'), await place.signIn('bob')];
   const lookUp = (address: string): Promise<object> => bob.ask('connection-lookup-public-key', { address });
   expect(await lookUp(ALICE)).toEqual({ public_key: null });
   await alice.say(ALICE, 'PUBLIC KEY', { content_type: 'text/pgp-public-key' });
   expect(await lookUp('Alice@Alpha.test')).toEqual({ public_key: 'PUBLIC KEY' });
+  const dora = await place.signIn(DORA);
+  expect(await dora.ask('connection-lookup-public-key', { address: ALICE })).toEqual({ public_key: null });
 
   await bob.say(ALICE, 'FORGED KEY', { content_type: 'text/pgp-public-key' });
   expect(await alice.ask('account-check-if-key-exists', { account: ALICE })).toEqual({ public_key: 'PUBLIC KEY' });

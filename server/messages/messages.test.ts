@@ -57,6 +57,16 @@ test.each([
   expect(phone.events.map((one) => one.event)).toEqual(['message-state-changed']);
 });
 
+test('a request to delete files is one only to the own devices', async () => {
+  const [phone, tablet, bob] = [await signIn('alice'), await signIn('alice', 'tablet'), await signIn('bob')];
+  const content_type = 'application/nuvra-api-files-purge';
+  for (const to of [ALICE, BOB]) await phone.say(to, '{}', { content_type });
+  const [relayed] = await tablet.hears('outgoing-message', 2);
+  const [received] = await bob.hears('incoming-message');
+  const types = [relayed, received].map((event) => event?.message.content_type);
+  expect(types).toEqual(['application/nuvra-files-purge', content_type]);
+});
+
 test('nobody can write for an account that is not registered on the same socket', async () => {
   const [mallory, bob] = [await signIn('mallory'), await signIn('bob')];
   await signIn('alice');

@@ -6,7 +6,7 @@ import type { Device } from '../connections/Switchboard';
 import type { Messages } from './Messages';
 import type { Post } from './Post';
 
-/** What one device asks of the server reaches the others under the name that they follow. */
+/** What one device asks of the server reaches the own others under the name that they follow. */
 const relayedAs = new Map([['application/nuvra-api-files-purge', 'application/nuvra-files-purge']]);
 
 export const sending = (
@@ -44,9 +44,10 @@ export const sending = (
 });
 
 function messageOf(given: Arguments['account-send-message'], device: Device): WireMessage {
+  const isToItself = given.receiver === device.account;
   return {
     message_id: given.message_id,
-    content_type: relayedAs.get(given.content_type) ?? given.content_type,
+    content_type: (isToItself && relayedAs.get(given.content_type)) || given.content_type,
     content: given.content,
     sender: { uri: device.account, display_name: device.displayName },
     receiver: given.receiver,
