@@ -1,5 +1,6 @@
 // Every check that a change must pass. The quick ones run side by side; `npm test -- rules` or `-- screens` runs a part.
 import { spawn } from 'node:child_process';
+import { runnerImport } from 'vite';
 
 const only = process.argv[2];
 
@@ -28,7 +29,17 @@ const checks = () =>
     run('format', 'biome format .'),
   ]);
 const rules = () => run('rules and scenarios', 'vitest run');
+const hasBrowser = async () => {
+  const { module } = await runnerImport('./scripts/findBrowser.ts');
+  try {
+    return Boolean(module.findBrowser());
+  } catch (error) {
+    console.log(`FAILED screens in Chromium: ${error.message}`);
+    return false;
+  }
+};
 const screens = async () =>
+  (await hasBrowser()) &&
   (await run('production build', 'vite build --logLevel warn')) &&
   (await run('screens in Chromium', 'vitest run --config vitest.browser.config.ts'));
 

@@ -13,7 +13,8 @@ const rows = async ({ nuvra }: Handset, from = ''): Promise<Row[]> =>
   rowsOf(await nuvra.ExecuteQuery('select * from messages where system is null and from_uri like ?', [`${from}%`]));
 const rowOf = async (handset: Handset, id: string): Promise<Row | undefined> =>
   (await rows(handset)).find((row) => row['msg_id'] === id);
-const unread = ({ nuvra }: Handset, address: string): readonly string[] | undefined => nuvra.lookupContact(address)?.unread;
+const unread = ({ nuvra }: Handset, address: string): readonly string[] | undefined =>
+  nuvra.lookupContact(address)?.unread;
 
 test('a message counts as unread until it is read, and its sender sees that', async () => {
   const town = await openTown();
