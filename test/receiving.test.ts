@@ -60,7 +60,7 @@ test('a long text whose parts overtake each other is one message', async () => {
   await town.server.controls.disturbMessages({ what: { delayMs: 30 }, times: 1 });
   await say(alice, BOB, text, 'long');
   await expect.poll(() => unread(bob, ALICE)).toEqual(['long']);
-  expect((await rows(bob, ALICE)).map(({ content }) => content)).toEqual([text]);
+  await expect.poll(async () => (await rows(bob, ALICE)).map(({ content }) => content)).toEqual([text]);
   await expect.poll(() => rowOf(alice, 'long')).toMatchObject({ state: 'delivered' });
 });
 

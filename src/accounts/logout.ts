@@ -40,6 +40,7 @@ export const loggingOut = operations({
     this.callKeeper?.setAvailable(false);
     this.contactIndex.clear();
     this.contactMessageIndex = {};
+    this.initialChatUri = null;
     this.cdu_counter = 1;
     this._abForgetAccount();
     this._forgetKeys();

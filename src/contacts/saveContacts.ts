@@ -87,12 +87,11 @@ export const savingContacts = operations({
 
   /** Changes the row of a contact that is stored already. */
   async updateNuvraContact(contact: Contact, origin: string | null = null): Promise<void> {
+    const { accountId } = this.state;
     try {
-      const { rowsAffected } = await this.ExecuteQuery(
-        UPDATE_CONTACT,
-        this._contactValues(contact, this.state.accountId),
-      );
-      if (rowsAffected > 0) await this._contactStored(contact, origin, false);
+      const { rowsAffected } = await this.ExecuteQuery(UPDATE_CONTACT, this._contactValues(contact, accountId));
+      // Another account may have signed in meanwhile, and has contacts of its own.
+      if (rowsAffected > 0 && this._isSignedIn(accountId)) await this._contactStored(contact, origin, false);
     } catch (error) {
       timestampedLog('[contacts] update failed:', contact.uri, origin, (error as Error).message);
     }
