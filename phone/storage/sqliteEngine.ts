@@ -1,12 +1,14 @@
 import type { Database as Sqlite, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
-import type { Row, Value } from '../../src/platform/database';
+import type { Value } from '../../src/platform/database';
 
 export interface Statement {
   text: string;
   values?: Value[] | undefined;
 }
 export interface Answer {
-  rows: Row[];
+  /** Their names travel once, and not with each row: that halves the time of a long answer. */
+  columns: string[];
+  rows: Value[][];
   rowsAffected: number;
 }
 /** The answers up to the first statement that failed, and why it did. */
@@ -40,17 +42,9 @@ export class SqliteEngine {
 
   private runOne(db: Sqlite, text: string, values: Value[] = []): Answer {
     const before = this.sqlite.capi.sqlite3_total_changes(db);
-    const columnNames: string[] = [];
-    const resultRows: Value[][] = [];
-    db.exec({ sql: text, ...(values.length ? { bind: values } : {}), columnNames, resultRows: resultRows as never });
-    // As objects, the library would ask for each column's name again in each row.
-    const rows = resultRows.map((row) => named(row, columnNames));
-    return { rows, rowsAffected: this.sqlite.capi.sqlite3_total_changes(db) === before ? 0 : db.changes() };
+    const columns: string[] = [];
+    const rows: Value[][] = [];
+    db.exec({ sql: text, ...(values.length ? { bind: values } : {}), columnNames: columns, resultRows: rows as never });
+    return { columns, rows, rowsAffected: this.sqlite.capi.sqlite3_total_changes(db) === before ? 0 : db.changes() };
   }
-}
-
-function named(values: Value[], columns: string[]): Row {
-  const row: Row = {};
-  for (let place = 0; place < columns.length; place += 1) row[columns[place]!] = values[place]!;
-  return row;
 }

@@ -1,4 +1,4 @@
-import type { Result, Transaction } from '../../src/platform/database';
+import type { Result, Row, Transaction, Value } from '../../src/platform/database';
 import type { Answer, Answers, Statement } from './sqliteEngine';
 
 /** Sends statements to one database. Answers come in the order of the calls, so nobody has to wait before sending more. */
@@ -14,10 +14,16 @@ export interface Outcome {
   done(): void;
 }
 
-export const asResult = ({ rows, rowsAffected }: Answer): Result => ({
+export const asResult = ({ columns, rows, rowsAffected }: Answer): Result => ({
   rowsAffected,
-  rows: { length: rows.length, item: (index) => rows[index]! },
+  rows: { length: rows.length, item: (index) => named(columns, rows[index]!) },
 });
+
+function named(columns: string[], values: Value[]): Row {
+  const row: Row = {};
+  for (let place = 0; place < columns.length; place += 1) row[columns[place]!] = values[place]!;
+  return row;
+}
 
 /** Resolves when the transaction's last statement has been sent, which is before its outcome is known. */
 export async function runTransaction(
