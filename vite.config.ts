@@ -18,7 +18,11 @@ export default defineConfig(({ mode }) => ({
     extensions,
   },
   worker: { format: 'es' },
-  build: { target: 'esnext', rolldownOptions: { input: ['index.html', 'app.html'] } }, // the phone and the app in it
+  build: {
+    target: 'esnext',
+    rolldownOptions: { input: ['index.html', 'app.html'] }, // the phone and the app in it
+    chunkSizeWarningLimit: 2000, // kB: every screen is there without a network too
+  },
   optimizeDeps: {
     rolldownOptions: { resolve: { extensions } }, // the dev pre-bundler does not read resolve.extensions
     exclude: ['@sqlite.org/sqlite-wasm'], // pre-bundled, it looks for its .wasm in the wrong folder

@@ -39,9 +39,7 @@ const hasBrowser = async () => {
   }
 };
 const screens = async () =>
-  (await hasBrowser()) &&
-  (await run('production build', 'vite build --logLevel warn')) &&
-  (await run('screens in Chromium', 'vitest run --config vitest.browser.config.ts'));
+  (await hasBrowser()) && (await run('screens in Chromium', 'vitest run --config vitest.browser.config.ts'));
 
 const parts = { checks, rules, screens };
 if (only && !(only in parts)) {

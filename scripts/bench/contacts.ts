@@ -9,6 +9,7 @@ const KEY_LENGTH = 3000;
 async function accountWith(contacts: number): Promise<Nuvra> {
   const nuvra = await openHeadless(contactOperations);
   nuvra.setState({ accountId: ACCOUNT });
+  await nuvra._migrateVideoconferenceRooms(); // once for each account, at its first start
   await nuvra.ExecuteQuery(
     `with recursive people (n) as (select 1 union all select n + 1 from people where n < ?1)
       insert into contacts (account, contact_id, uri, uris, name, tags, public_key, timestamp)

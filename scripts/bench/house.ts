@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os';
 import { extname, join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { chromium, type Frame } from 'playwright';
-import { build, preview } from 'vite';
 import { startServer } from '../../server';
 import { createConnection } from '../../src/nuvrartc';
 import type { Account } from '../../src/nuvrartc/types';
@@ -12,6 +11,7 @@ import { usePhone } from '../../src/platform/phone';
 import { memoryPhone, startRun } from '../../test/memoryPhone';
 import { deploymentFor, servesDeployment } from '../deployment';
 import { findBrowser } from '../findBrowser';
+import { type ServedBuild, serveBuild } from '../serveBuild';
 
 const NOWHERE = { url: 'http://127.0.0.1:9', wsServer: 'ws://127.0.0.1:9/ws' };
 const MESSAGES = 5000;
@@ -20,44 +20,37 @@ type Print = (name: string, figure: string) => void;
 
 /** What everything else stands on: the build, the phone's database in a real browser, and the server. */
 export async function measureHouse(print: Print): Promise<void> {
-  const folder = await mkdtemp(join(tmpdir(), 'nuvra-bench-'));
+  const page = await serveBuild([servesDeployment(deploymentFor(NOWHERE))]);
   try {
-    const dist = join(folder, 'dist');
-    await build({ build: { outDir: dist }, logLevel: 'silent' });
-    await measureBuild(dist, print);
-    await measureDatabase(dist, join(folder, 'profile'), print);
+    await measureBuild(page, print);
+    await measureDatabase(page, print);
   } finally {
-    await rm(folder, { recursive: true, force: true });
+    await page.close();
   }
   print('messages through the server, two clients', `${await messagesPerSecond()}/s`);
 }
 
-async function measureBuild(dist: string, print: Print): Promise<void> {
-  const files = (await readdir(dist, { recursive: true })).filter((name) => /^\.(js|css|wasm)$/.test(extname(name)));
-  const contents = await Promise.all(files.map((name) => readFile(join(dist, name))));
+async function measureBuild({ folder }: ServedBuild, print: Print): Promise<void> {
+  const files = (await readdir(folder, { recursive: true })).filter((name) => /^\.(js|css|wasm)$/.test(extname(name)));
+  const contents = await Promise.all(files.map((name) => readFile(join(folder, name))));
   const kilobytes = (sizes: number[]): string => `${Math.round(sizes.reduce((sum, size) => sum + size, 0) / 1000)} kB`;
   print('production build', kilobytes(contents.map((content) => content.length)));
   print('production build, compressed', kilobytes(contents.map((content) => gzipSync(content).length)));
 }
 
-async function measureDatabase(dist: string, profile: string, print: Print): Promise<void> {
-  const page = await preview({
-    build: { outDir: dist },
-    preview: { host: '127.0.0.1', port: 0 },
-    plugins: [servesDeployment(deploymentFor(NOWHERE))],
-    logLevel: 'silent',
-  });
+async function measureDatabase({ port }: ServedBuild, print: Print): Promise<void> {
+  const profile = await mkdtemp(join(tmpdir(), 'nuvra-bench-'));
   const browser = await chromium.launchPersistentContext(profile, { executablePath: findBrowser() });
   try {
     const tab = browser.pages()[0]!;
-    await tab.goto(`${page.resolvedUrls!.local[0]}?phone=bench`);
+    await tab.goto(`http://127.0.0.1:${port}/?phone=bench`);
     await tab.waitForFunction(() => window.phone?.controls.view().appState === 'active');
     const app = tab.frames().find((frame) => frame.url().includes('/app.html'))!;
     print('statements one by one, in the browser', `${await statementsPerSecond(app, 2000, false)}/s`);
     print('statements in one batch, in the browser', `${await statementsPerSecond(app, 50_000, true)}/s`);
   } finally {
     await browser.close();
-    await page.close();
+    await rm(profile, { recursive: true, force: true });
   }
 }
 

@@ -1,20 +1,7 @@
 import type { Locator } from 'playwright';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type LocalServer, startServer } from '../../server';
-import { addressOf, keysOf, PASSWORD } from '../kit/people';
-import { openPhone, type PhoneInBrowser } from './openPhone';
-
-const names = ['alice', 'bob'] as const;
-
-let server: LocalServer;
-beforeEach(async () => {
-  server = await startServer();
-  for (const name of names) {
-    const { escrow: escrowedKey, public: publicKey } = keysOf(name);
-    await server.controls.seedAccount({ address: addressOf(name), password: PASSWORD, publicKey, escrowedKey });
-  }
-});
-afterEach(() => server.stop());
+import { expect, test } from 'vitest';
+import type { PhoneInBrowser } from './openPhone';
+import { openTown } from './openTown';
 
 interface Writer extends PhoneInBrowser {
   write(text: string): Promise<void>;
@@ -24,15 +11,11 @@ interface Writer extends PhoneInBrowser {
   button(name: string): Locator;
 }
 
-async function signIn(name: (typeof names)[number], peer: string): Promise<Writer> {
-  const phone = await openPhone(name, { server, width: 390, height: 844 });
-  const { app, controls } = phone;
+/** On a phone where somebody is signed in. */
+async function openChat(phone: PhoneInBrowser, peer: string): Promise<Writer> {
+  const { app } = phone;
   const button = (label: string): Locator => app.getByRole('button', { name: label, exact: true });
   const field = app.getByRole('textbox', { name: 'Message' });
-  await controls.setPermission('contacts', 'blocked');
-  await app.getByLabel('SIP address').fill(name);
-  await app.getByLabel('Password', { exact: true }).fill(PASSWORD);
-  await button('Sign In').click();
   await app.getByRole('searchbox').fill(peer);
   await button('Chat').click();
   await field.waitFor();
@@ -49,7 +32,11 @@ async function signIn(name: (typeof names)[number], peer: string): Promise<Write
   };
 }
 
-const talk = (): Promise<[Writer, Writer]> => Promise.all([signIn('alice', 'bob'), signIn('bob', 'alice')]);
+async function talk(): Promise<[Writer, Writer]> {
+  const { signIn } = await openTown();
+  const [alice, bob] = await Promise.all([signIn('alice'), signIn('bob')]);
+  return Promise.all([openChat(alice, 'bob'), openChat(bob, 'alice')]);
+}
 
 test('a message is answered by a swipe, and both see what the answer is about', async () => {
   const [alice, bob] = await talk();

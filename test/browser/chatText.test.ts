@@ -1,27 +1,17 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type LocalServer, startServer } from '../../server';
-import { openPhone } from './openPhone';
+import { expect, test } from 'vitest';
+import { addressOf } from '../kit/people';
+import { openTown } from './openTown';
 
-const [ALICE, BOB] = ['alice@alpha.test', 'bob@alpha.test'];
-
-let server: LocalServer;
-beforeEach(async () => {
-  server = await startServer({ accounts: { [ALICE]: 'Secret1x' } });
-});
-afterEach(() => server.stop());
+const [ALICE, BOB] = [addressOf('alice'), addressOf('bob')];
 
 test('HTML from somebody else is read, and its links open outside; its scripts never run', async () => {
-  const { app, controls, page } = await openPhone('alice', { server, width: 390, height: 844 });
+  const { server, signIn } = await openTown();
+  const { app, controls, page } = await signIn('alice');
   const alerts: string[] = [];
   page.on('dialog', (dialog) => {
     alerts.push(dialog.message());
     void dialog.dismiss();
   });
-  await app.getByLabel('SIP address').fill('alice');
-  await app.getByLabel('Password', { exact: true }).fill('Secret1x');
-  await app.getByRole('button', { name: 'Sign In' }).click();
-  await app.getByText('Echo test').first().waitFor();
-
   const content = '<a href="https://example.org/a">site</a><script>alert(1)</script> Favourite color: blue';
   await server.controls.injectMessage({ sender: BOB, receiver: ALICE, contentType: 'text/html', content });
   await app.getByText('Favourite color: blue').first().click();

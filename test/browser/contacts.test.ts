@@ -1,29 +1,10 @@
-import type { FrameLocator } from 'playwright';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type LocalServer, startServer } from '../../server';
-import { openPhone } from './openPhone';
-
-let server: LocalServer;
-beforeEach(async () => {
-  server = await startServer({ accounts: { 'alice@alpha.test': 'Secret1x' } });
-});
-afterEach(() => server.stop());
-
-async function signIn(app: FrameLocator, password: string): Promise<void> {
-  await app.getByLabel('SIP address').fill('alice');
-  await app.getByLabel('Password', { exact: true }).fill(password);
-  await app.getByRole('button', { name: 'Sign In' }).click();
-}
-
-async function choose(app: FrameLocator, ...entries: string[]): Promise<void> {
-  await app.getByRole('button', { name: 'Menu', exact: true }).click();
-  for (const name of entries) await app.getByRole('menuitem', { name }).click();
-}
+import { expect, test } from 'vitest';
+import { PASSWORD } from '../kit/people';
+import { choose, isAtHome, signIn } from './atThePhone';
+import { openTown } from './openTown';
 
 test('a number is added as people write it, and found as they dial it at home', async () => {
-  const { app, controls } = await openPhone('alice', { server, width: 390, height: 844 });
-  await controls.setPermission('contacts', 'blocked');
-  await signIn(app, 'Secret1x');
+  const { app } = await (await openTown()).signIn('alice');
   await choose(app, 'Add contact...');
   const address = app.getByLabel('Enter SIP address');
   await address.fill('+31 (20) 765-43-21');
@@ -43,8 +24,8 @@ test('a number is added as people write it, and found as they dial it at home', 
 });
 
 test('after a new password, only that one signs in', async () => {
-  const { app } = await openPhone('alice', { server });
-  await signIn(app, 'Secret1x');
+  const town = await openTown();
+  const { app } = await town.signIn('alice');
   await choose(app, 'Settings...', 'My account...');
   await app.getByRole('button', { name: 'Change password' }).click();
   const password = app.getByLabel('New password');
@@ -56,9 +37,9 @@ test('after a new password, only that one signs in', async () => {
   await app.getByText('Password successfully changed').first().waitFor();
   await password.waitFor({ state: 'detached' });
 
-  const tablet = await openPhone('tablet', { server });
-  await signIn(tablet.app, 'Secret1x');
+  const tablet = await town.newPhone('tablet');
+  await signIn(tablet.app, 'alice', PASSWORD);
   await tablet.app.getByText('Wrong account or password').waitFor();
-  await signIn(tablet.app, 'Secret9');
-  await tablet.app.getByText('Echo test').first().waitFor();
+  await signIn(tablet.app, 'alice', 'Secret9');
+  await isAtHome(tablet.app, 'alice');
 });

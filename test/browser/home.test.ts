@@ -1,27 +1,8 @@
 import type { FrameLocator, Page } from 'playwright';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type LocalServer, startServer } from '../../server';
-import { openPhone, type PhoneInBrowser } from './openPhone';
-
-let server: LocalServer;
-beforeEach(async () => {
-  server = await startServer({ accounts: { 'alice@alpha.test': 'Secret1x', 'bob@alpha.test': 'Secret1x' } });
-});
-afterEach(() => server.stop());
-
-/** Nothing but the keyboard. */
-async function signIn(): Promise<PhoneInBrowser> {
-  const phone = await openPhone('alice', { server, width: 390, height: 844 });
-  const { app, controls, page } = phone;
-  await controls.setPermission('contacts', 'blocked');
-  await tabTo(page, app, /^SIP address$/);
-  await page.keyboard.type('alice');
-  await tabTo(page, app, /^Password$/);
-  await page.keyboard.type('Secret1x');
-  await page.keyboard.press('Enter');
-  await app.getByPlaceholder('Search contact...').waitFor();
-  return phone;
-}
+import { expect, test } from 'vitest';
+import { PASSWORD } from '../kit/people';
+import { isAtHome } from './atThePhone';
+import { openTown } from './openTown';
 
 async function tabTo(page: Page, app: FrameLocator, name: RegExp): Promise<void> {
   for (let presses = 0; presses < 40; presses += 1) {
@@ -33,7 +14,13 @@ async function tabTo(page: Page, app: FrameLocator, name: RegExp): Promise<void>
 }
 
 test('the whole way from signing in to an open chat needs only a keyboard', async () => {
-  const { app, page } = await signIn();
+  const { app, page } = await (await openTown()).newPhone('alice');
+  await tabTo(page, app, /^SIP address$/);
+  await page.keyboard.type('alice');
+  await tabTo(page, app, /^Password$/);
+  await page.keyboard.type(PASSWORD);
+  await page.keyboard.press('Enter');
+  await isAtHome(app, 'alice');
   await tabTo(page, app, /^Enter address$/);
   await page.keyboard.type('bob');
   await tabTo(page, app, /^bob\b/i);
@@ -43,7 +30,7 @@ test('the whole way from signing in to an open chat needs only a keyboard', asyn
 });
 
 test('a pasted telephone link becomes a number that can be called, and nothing else', async () => {
-  const { app } = await signIn();
+  const { app } = await (await openTown()).signIn('alice');
   const field = app.getByRole('searchbox');
   await field.fill('tel:%2b41 44-668 18 00');
   await expect.poll(() => field.inputValue()).toBe('+41446681800');
@@ -54,7 +41,7 @@ test('a pasted telephone link becomes a number that can be called, and nothing e
 });
 
 test('a number is dialled on the keypad, where a held 0 is a plus', async () => {
-  const { app } = await signIn();
+  const { app } = await (await openTown()).signIn('alice');
   const key = (name: string): ReturnType<FrameLocator['getByRole']> => app.getByRole('button', { name, exact: true });
   await key('Show dialpad').click();
   await key('0').click({ delay: 1100 });
@@ -67,7 +54,7 @@ test('a number is dialled on the keypad, where a held 0 is a plus', async () => 
 });
 
 test('whatever can be pressed has a role and a name', async () => {
-  const { app } = await signIn();
+  const { app } = await (await openTown()).signIn('alice');
   /** Those that lack one of the two. */
   const nameless = (): Promise<string[]> =>
     app.locator('button, a, input, [tabindex="0"]').evaluateAll((found) =>

@@ -1,24 +1,14 @@
 import type { Locator } from 'playwright';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type LocalServer, startServer } from '../../server';
-import { openPhone, type PhoneInBrowser } from './openPhone';
+import { expect, test } from 'vitest';
+import type { PhoneInBrowser } from './openPhone';
+import { type BrowserTown, openTown } from './openTown';
 
 const MESSAGES = 3000;
 
-let server: LocalServer;
-beforeEach(async () => {
-  server = await startServer({ accounts: { 'alice@alpha.test': 'Secret1x' } });
-});
-afterEach(() => server.stop());
-
 /** Bob has written to alice for weeks. "Number 1" is his oldest text, some are long, and the newest answers another. */
-async function openLongChat(): Promise<PhoneInBrowser> {
-  const phone = await openPhone('alice', { server, width: 390, height: 844 });
+async function openLongChat(town: BrowserTown): Promise<PhoneInBrowser> {
+  const phone = await town.signIn('alice');
   const { app, inApp, reload } = phone;
-  await app.getByLabel('SIP address').fill('alice');
-  await app.getByLabel('Password', { exact: true }).fill('Secret1x');
-  await app.getByRole('button', { name: 'Sign In' }).click();
-  await app.getByPlaceholder('Search contact...').waitFor();
   await inApp(async ({ databases }, count) => {
     const database = await databases.open('nuvra.db');
     await database.executeSql(
@@ -51,7 +41,8 @@ async function openLongChat(): Promise<PhoneInBrowser> {
 }
 
 test('a long chat grows at both ends while what is read stays in its place, and all of it can be reached', async () => {
-  const { app, page } = await openLongChat();
+  const town = await openTown();
+  const { app, page } = await openLongChat(town);
   const button = (name: string): Locator => app.getByRole('button', { name });
   const placeOf = (text: string): Promise<unknown> => app.getByText(text, { exact: true }).boundingBox();
   const scrollUp = async (): Promise<void> => {
@@ -62,7 +53,7 @@ test('a long chat grows at both ends while what is read stays in its place, and 
   await button('Newest message').waitFor();
   const [reading, reads] = [`Number ${MESSAGES - 11}`, await placeOf(`Number ${MESSAGES - 11}`)];
   const [sender, receiver] = ['bob@alpha.test', 'alice@alpha.test'];
-  await server.controls.injectMessage({ sender, receiver, contentType: 'text/plain', content: 'Are you there?' });
+  await town.server.controls.injectMessage({ sender, receiver, contentType: 'text/plain', content: 'Are you there?' });
   await app.getByText('Are you there?').waitFor({ state: 'attached' });
   expect(await placeOf(reading)).toEqual(reads);
 

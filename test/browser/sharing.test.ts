@@ -1,30 +1,9 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type LocalServer, startServer } from '../../server';
-import { addressOf, keysOf, type Name, PASSWORD } from '../kit/people';
-import { openPhone, type PhoneInBrowser } from './openPhone';
+import { expect, test } from 'vitest';
+import { addressOf } from '../kit/people';
+import type { PhoneInBrowser } from './openPhone';
+import { openTown } from './openTown';
 
 const [ALICE, BOB] = [addressOf('alice'), addressOf('bob')];
-
-let server: LocalServer;
-beforeEach(async () => {
-  server = await startServer();
-  for (const name of ['alice', 'bob'] as const) {
-    const { public: publicKey, escrow: escrowedKey } = keysOf(name);
-    await server.controls.seedAccount({ address: addressOf(name), password: PASSWORD, publicKey, escrowedKey });
-  }
-});
-afterEach(() => server.stop());
-
-async function signIn(name: Name): Promise<PhoneInBrowser> {
-  const phone = await openPhone(name, { server, width: 390, height: 844 });
-  const { app, controls } = phone;
-  await controls.setPermission('contacts', 'blocked');
-  await app.getByLabel('SIP address').fill(name);
-  await app.getByLabel('Password', { exact: true }).fill(PASSWORD);
-  await app.getByRole('button', { name: 'Sign In' }).click();
-  await app.getByText('Echo test').first().waitFor();
-  return phone;
-}
 
 /** From another app on the phone: as large as a camera makes it, and with the place where it was taken. */
 async function sharePhoto({ page }: PhoneInBrowser, name: string): Promise<void> {
@@ -40,7 +19,8 @@ async function sharePhoto({ page }: PhoneInBrowser, name: string): Promise<void>
 }
 
 test('a photo that is shared arrives small, sealed on its way, and does not tell where it was taken', async () => {
-  const [alice, bob] = [await signIn('alice'), await signIn('bob')];
+  const { server, signIn } = await openTown();
+  const [alice, bob] = await Promise.all([signIn('alice'), signIn('bob')]);
   for (const [sender, receiver] of [
     [BOB, ALICE],
     [ALICE, BOB],

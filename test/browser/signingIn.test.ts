@@ -1,46 +1,17 @@
-import type { FrameLocator } from 'playwright';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type LocalServer, startServer } from '../../server';
-import { openPhone, type PhoneInBrowser } from './openPhone';
-
-const PASSWORD = 'Secret1x';
-
-let server: LocalServer;
-beforeEach(async () => {
-  server = await startServer({ accounts: { 'alice@alpha.test': PASSWORD, 'bob@alpha.test': PASSWORD } });
-});
-afterEach(() => server.stop());
-
-/** In a window that shows nothing but the app, in its own size. */
-const openApp = (): Promise<PhoneInBrowser> => openPhone('alice', { server, width: 390, height: 844 });
-
-async function signIn(app: FrameLocator, name: string): Promise<void> {
-  await app.getByLabel('SIP address').fill(name);
-  await app.getByLabel('Password', { exact: true }).fill(PASSWORD);
-  await app.getByRole('button', { name: 'Sign In' }).click();
-  await isAtHome(app, name);
-}
-
-async function isAtHome(app: FrameLocator, name: string): Promise<void> {
-  await app.getByRole('heading', { name: new RegExp(`^${name}$`, 'i') }).waitFor();
-  await app.getByText('Echo test').first().waitFor();
-}
-
-async function choose(app: FrameLocator, ...entries: string[]): Promise<void> {
-  await app.getByRole('button', { name: 'Menu', exact: true }).click();
-  for (const name of entries) await app.getByRole('menuitem', { name }).click();
-}
+import { expect, test } from 'vitest';
+import { PASSWORD } from '../kit/people';
+import { choose, isAtHome, signIn } from './atThePhone';
+import { openTown } from './openTown';
 
 test('who signs in with the form is at home, and after a reload without the form', async () => {
-  const { app, reload } = await openApp();
-  await signIn(app, 'alice');
+  const { app, reload } = await (await openTown()).signIn('alice');
   await reload();
   await isAtHome(app, 'alice');
   expect(await app.getByText('Sign in to continue').count()).toBe(0);
 });
 
 test('another server can be looked at before one signs in at the own one', async () => {
-  const { app } = await openApp();
+  const { app } = await (await openTown()).newPhone('alice');
   await app.getByRole('link', { name: 'Choose another Nuvra server?' }).click();
   const domain = app.getByRole('textbox', { name: 'Nuvra server' });
   await domain.fill('nowhere.test');
@@ -50,11 +21,12 @@ test('another server can be looked at before one signs in at the own one', async
   await app.getByRole('button', { name: 'Check domain' }).click();
   await app.getByRole('button', { name: 'Use domain' }).waitFor();
   await app.getByRole('link', { name: 'Back to current Nuvra server' }).click();
-  await signIn(app, 'alice');
+  await signIn(app, 'alice', PASSWORD);
+  await isAtHome(app, 'alice');
 });
 
 test('a new user chooses a name that is free, and is at home', async () => {
-  const { app } = await openApp();
+  const { app } = await (await openTown()).newPhone('alice');
   await app.getByRole('button', { name: 'Sign Up' }).click();
   const form = app.getByRole('dialog');
   const name = form.getByLabel('Username');
@@ -71,7 +43,7 @@ test('a new user chooses a name that is free, and is at home', async () => {
 });
 
 test('two accounts take turns on one phone, each with its own look', async () => {
-  const { app, reload } = await openApp();
+  const { app, reload } = await (await openTown()).signIn('bob');
   const theme = async (): Promise<string[]> => {
     await choose(app, 'Settings...', 'Preferences...');
     const chosen = await app
@@ -80,10 +52,10 @@ test('two accounts take turns on one phone, each with its own look', async () =>
     await app.getByRole('button', { name: 'Close', exact: true }).last().click();
     return chosen;
   };
-  await signIn(app, 'bob');
   await choose(app, 'Sign out');
   await app.getByRole('button', { name: 'Sign out' }).click();
-  await signIn(app, 'alice');
+  await signIn(app, 'alice', PASSWORD);
+  await isAtHome(app, 'alice');
   await choose(app, 'Settings...', 'Preferences...');
   await app.getByRole('radio', { name: 'Night' }).click();
   await app.getByRole('radio', { name: 'Teal bubble color' }).click();
@@ -102,8 +74,7 @@ test('two accounts take turns on one phone, each with its own look', async () =>
 });
 
 test('a telephone link in another app brings the number into the dial field', async () => {
-  const { app, controls } = await openApp();
-  await signIn(app, 'alice');
+  const { app, controls } = await (await openTown()).signIn('alice');
   await controls.home();
   await controls.openLink('tel:+41 (44) 123-45-67');
   await expect.poll(() => app.getByRole('searchbox').inputValue()).toBe('+41441234567');

@@ -1,10 +1,11 @@
 import { expect, onTestFinished } from 'vitest';
 import type { PhoneOptions } from '../../phone/PhoneBody';
 import { deploymentFor } from '../../scripts/deployment';
-import { type LocalServer, startServer } from '../../server';
+import type { LocalServer } from '../../server';
 import { memoryPhone } from '../memoryPhone';
 import { Handset } from './Handset';
-import { addressOf, everybody, keysOf, type Name, PASSWORD } from './people';
+import { addressOf, keysOf, type Name, PASSWORD } from './people';
+import { serverWithPeople } from './serverWithPeople';
 
 export interface TownOptions {
   /** Who has never had a key pair: their first phone makes one, which takes seconds. */
@@ -24,19 +25,12 @@ export interface Town {
   signIn(name: Name, choice?: PhoneChoice & { isNew?: boolean }): Promise<Handset>;
 }
 
-/** The server, alice, bob, carol and mallory at alpha.test, and dora at beta.test. */
 export async function openTown({ withoutKeys = [] }: TownOptions = {}): Promise<Town> {
-  const server = await startServer();
+  const server = await serverWithPeople(withoutKeys);
   const handsets: Handset[] = [];
-  onTestFinished(async () => {
+  onTestFinished(() => {
     for (const handset of handsets) handset.close();
-    await server.stop();
   });
-  for (const name of everybody) {
-    const { public: publicKey, escrow: escrowedKey } = keysOf(name);
-    const keys = withoutKeys.includes(name) ? {} : { publicKey, escrowedKey };
-    await server.controls.seedAccount({ address: addressOf(name), password: PASSWORD, ...keys });
-  }
 
   async function newPhone(owner: Name, { phone = 'phone', ...options }: PhoneChoice = {}): Promise<Handset> {
     const defaultDomain = addressOf(owner).split('@')[1]!;

@@ -1,0 +1,33 @@
+import type { LocalServer } from '../../server';
+import { type Name, PASSWORD } from '../kit/people';
+import { serverWithPeople } from '../kit/serverWithPeople';
+import { isAtHome, signIn } from './atThePhone';
+import { openPhone, type PhoneInBrowser } from './openPhone';
+
+export interface BrowserTown {
+  readonly server: LocalServer;
+  /** With the app open, in a window that shows nothing else. Another name is another phone. */
+  newPhone(name: string): Promise<PhoneInBrowser>;
+  /** A new phone of theirs, which gets their keys from the server. */
+  signIn(name: Name): Promise<PhoneInBrowser>;
+}
+
+/** The people of the kit with the phones of a real browser. */
+export async function openTown(): Promise<BrowserTown> {
+  const server = await serverWithPeople();
+  async function newPhone(name: string): Promise<PhoneInBrowser> {
+    const phone = await openPhone(name, { server, width: 390, height: 844 });
+    await phone.controls.setPermission('contacts', 'blocked'); // else the phone asks for them first
+    return phone;
+  }
+  return {
+    server,
+    newPhone,
+    async signIn(name) {
+      const phone = await newPhone(name);
+      await signIn(phone.app, name, PASSWORD);
+      await isAtHome(phone.app, name);
+      return phone;
+    },
+  };
+}
