@@ -33,6 +33,8 @@ export interface OpenOptions {
   os?: 'android' | 'ios';
   width?: number;
   height?: number;
+  /** So many times faster the app's timers run. The clock and everything else keep their pace. */
+  timerSpeed?: number;
 }
 
 const NOWHERE = { url: 'http://127.0.0.1:9', wsServer: 'ws://127.0.0.1:9/ws' };
@@ -73,10 +75,11 @@ afterAll(async () => {
 
 /** A phone in a tab of its own, with the app in front. Within one test, each name keeps its storage. */
 export async function openPhone(name: string, options: OpenOptions = {}): Promise<PhoneInBrowser> {
-  const { server = NOWHERE, os = 'android', width = 1280, height = 900 } = options;
+  const { server = NOWHERE, os = 'android', width = 1280, height = 900, timerSpeed } = options;
   browser ??= startBrowser();
   const page = await (await browser).context.newPage();
   await page.setViewportSize({ width, height });
+  if (timerSpeed) await page.addInitScript(hurryTimers, timerSpeed);
   await page.route('**/deployment.json', (route) => route.fulfill({ json: deploymentFor(server) }));
   await page.goto(`http://test-${testNumber}.localhost:${inject('pagePort')}/?phone=${name}&os=${os}`);
   await appInFront(page);
@@ -93,6 +96,17 @@ export async function openPhone(name: string, options: OpenOptions = {}): Promis
       await appInFront(page);
     },
     kill: () => page.close(),
+  };
+}
+
+/** Runs in the page. The timers tick in a worker, which is told the delays. */
+function hurryTimers(speed: number): void {
+  const { postMessage } = Worker.prototype;
+  Worker.prototype.postMessage = function (this: Worker, ...[given, ...more]: unknown[]): void {
+    const order = Object(given) as { kind?: unknown; ms?: unknown };
+    const isTimer = typeof order.kind === 'string' && typeof order.ms === 'number';
+    const hurried = isTimer ? { ...order, ms: Number(order.ms) / speed } : given;
+    Reflect.apply(postMessage, this, [hurried, ...more]);
   };
 }
 

@@ -2,12 +2,12 @@ import type { LocalServer } from '../../server';
 import { type Name, PASSWORD } from '../kit/people';
 import { serverWithPeople } from '../kit/serverWithPeople';
 import { isAtHome, signIn } from './atThePhone';
-import { openPhone, type PhoneInBrowser } from './openPhone';
+import { openPhone, type OpenOptions, type PhoneInBrowser } from './openPhone';
 
 export interface BrowserTown {
   readonly server: LocalServer;
   /** With the app open, in a window that shows nothing else. Another name is another phone. */
-  newPhone(name: string): Promise<PhoneInBrowser>;
+  newPhone(name: string, options?: OpenOptions): Promise<PhoneInBrowser>;
   /** A new phone of theirs, which gets their keys from the server. */
   signIn(name: Name): Promise<PhoneInBrowser>;
 }
@@ -15,8 +15,8 @@ export interface BrowserTown {
 /** The people of the kit with the phones of a real browser. */
 export async function openTown(): Promise<BrowserTown> {
   const server = await serverWithPeople();
-  async function newPhone(name: string): Promise<PhoneInBrowser> {
-    const phone = await openPhone(name, { server, width: 390, height: 844 });
+  async function newPhone(name: string, options: OpenOptions = {}): Promise<PhoneInBrowser> {
+    const phone = await openPhone(name, { server, width: 390, height: 844, ...options });
     await phone.controls.setPermission('contacts', 'blocked'); // else the phone asks for them first
     return phone;
   }

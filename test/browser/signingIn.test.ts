@@ -1,13 +1,68 @@
-import { expect, test } from 'vitest';
-import { PASSWORD } from '../kit/people';
+import { expect, test, vi } from 'vitest';
+import type { LocalServer } from '../../server';
+import { getAccountInfo } from '../../src/accounts/accountApi';
+import { usePhone } from '../../src/platform/phone';
+import { addressOf, type Name, PASSWORD } from '../kit/people';
+import { memoryPhone, startRun } from '../memoryPhone';
 import { choose, isAtHome, signIn } from './atThePhone';
 import { openTown } from './openTown';
 
-test('who signs in with the form is at home, and after a reload without the form', async () => {
-  const { app, reload } = await (await openTown()).signIn('alice');
+/** As another phone of theirs would see it. */
+async function emailOnServer({ url }: LocalServer, name: Name): Promise<string | undefined> {
+  usePhone(startRun(memoryPhone('another')).phone);
+  vi.spyOn(console, 'log').mockReturnValue();
+  return (await getAccountInfo({ account: addressOf(name), password: PASSWORD, url: `${url}/settings` })).email;
+}
+
+test('who signs in once is at home after a reload, and the password is nowhere to be read', async () => {
+  const { app, inApp, reload } = await (await openTown()).newPhone('alice');
+  await signIn(app, 'alice', PASSWORD);
+  await app.getByText('Registered on server').waitFor();
+  await isAtHome(app, 'alice');
+  const stored = await inApp(async ({ databases }) => {
+    const { rows } = await (await databases.open('nuvra.db')).executeSql('select account, password from accounts');
+    return rows.item(0);
+  });
+  expect(stored['account']).toBe('alice@alpha.test');
+  expect(stored['password']).toBeTruthy();
+  expect(stored['password']).not.toContain(PASSWORD);
+
   await reload();
   await isAtHome(app, 'alice');
   expect(await app.getByText('Sign in to continue').count()).toBe(0);
+});
+
+test('a server that is overloaded is asked again after 2, 4 and 8 seconds, until it takes the account', async () => {
+  const { newPhone, server } = await openTown();
+  const { app, inApp } = await newPhone('alice', { timerSpeed: 10 });
+  await server.controls.disturbRegistrations({ reason: '503 Service Unavailable', times: 3 });
+  await signIn(app, 'alice', PASSWORD);
+  await app.getByText('Sign In failed: 503 Service Unavailable').waitFor();
+  await isAtHome(app, 'alice');
+  const log = await inApp(({ files }) => files.readText(`${files.documents}/logs.alice@alpha.test.txt`));
+  const waits = [...log.matchAll(/retry in (\d+)s \(failure \d, code 503\)/g)].map(([, seconds]) => Number(seconds));
+  expect(waits).toHaveLength(3);
+  // Up to a quarter more or less, so that not all phones come back at once.
+  for (const [turn, wait] of waits.entries()) expect(Math.abs(wait / 2 ** (turn + 1) - 1)).toBeLessThanOrEqual(0.25);
+  expect(log.slice(log.lastIndexOf('retry in'))).toContain('-> registered');
+});
+
+test('an e-mail address that is changed while the server is busy gets there after a reload', async () => {
+  const { newPhone, server } = await openTown();
+  const { app, reload } = await newPhone('alice', { timerSpeed: 20 });
+  await signIn(app, 'alice', PASSWORD);
+  await isAtHome(app, 'alice');
+  await server.controls.disturbHttp({ path: '/settings', what: { status: 503 } });
+  await choose(app, 'Settings...', 'My account...');
+  await app.getByRole('textbox', { name: 'Email' }).fill('alice@example.org');
+  await app.getByRole('button', { name: 'Save' }).click();
+  await app.getByRole('textbox', { name: 'Email' }).waitFor({ state: 'detached' });
+  await reload();
+  await isAtHome(app, 'alice');
+  await server.controls.calmDown();
+  expect(await emailOnServer(server, 'alice')).toBeUndefined();
+  const soon = { interval: 200, timeout: 20_000 };
+  await expect.poll(() => emailOnServer(server, 'alice'), soon).toBe('alice@example.org');
 });
 
 test('another server can be looked at before one signs in at the own one', async () => {
@@ -61,13 +116,15 @@ test('two accounts take turns on one phone, each with its own look', async () =>
   await app.getByRole('radio', { name: 'Teal bubble color' }).click();
   await app.getByRole('button', { name: 'Close', exact: true }).last().click();
 
-  await choose(app, 'Sign out');
-  await app.getByRole('button', { name: 'Switch to bob@alpha.test' }).click();
-  await isAtHome(app, 'bob');
-  expect(await theme()).toEqual(['System', 'Blue bubble color']);
-  await choose(app, 'Sign out');
-  await app.getByRole('button', { name: 'Switch to alice@alpha.test' }).click();
-  await isAtHome(app, 'alice');
+  for (let turn = 1; turn <= 3; turn += 1) {
+    await choose(app, 'Sign out');
+    await app.getByRole('button', { name: 'Switch to bob@alpha.test' }).click();
+    await isAtHome(app, 'bob');
+    expect(await theme()).toEqual(['System', 'Blue bubble color']);
+    await choose(app, 'Sign out');
+    await app.getByRole('button', { name: 'Switch to alice@alpha.test' }).click();
+    await isAtHome(app, 'alice');
+  }
   await reload();
   await isAtHome(app, 'alice');
   expect(await theme()).toEqual(['Night', 'Teal bubble color']);
