@@ -139,3 +139,64 @@ test('a copy on the server that an old password closes is renewed, or opened by 
   await tablet.nuvra._keyEscrowEnsure(ALICE);
   expect(await escrowed(town)).toBe(1);
 });
+
+test('a phone that was away when the key came to the server gets it on its return', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  await becomes(phone, { keyEscrowChecked: true });
+  await town.server.controls.deleteEscrowedKey(ALICE);
+  const tablet = await town.signIn('alice', { phone: 'tablet', isNew: true });
+  await becomes(tablet, { showImportPrivateKeyModal: true, privateKey: null });
+  tablet.loseNetwork();
+  await expect.poll(() => tablet.nuvra.canSend()).toBe(false);
+  await phone.reopen();
+  await expect.poll(() => escrowed(town)).toBe(1);
+  tablet.regainNetwork();
+  await has(tablet, 'alice');
+  await becomes(tablet, { showImportPrivateKeyModal: false });
+});
+
+test('who has not answered yet is offered the newest key', async () => {
+  const town = await openTown();
+  const [phone, tablet] = [await town.signIn('alice'), await town.signIn('alice', { phone: 'tablet' })];
+  for (const owner of ['mallory', 'bob'] as const) {
+    await tablet.nuvra.restorePrivateKey(keysOf(owner));
+    const offer = expect.stringContaining(keysOf(owner).public.trim());
+    await becomes(phone, { showImportPrivateKeyModal: true, privateKey: offer });
+  }
+});
+
+test('a key chosen without a network is not forgotten while another account has its turn', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  await becomes(phone, { keyEscrowChecked: true });
+  phone.loseNetwork();
+  await expect.poll(() => phone.nuvra.canSend()).toBe(false);
+  await phone.nuvra.restorePrivateKey(keysOf('mallory'));
+  for (const name of ['bob', 'alice'] as const) {
+    await phone.nuvra.switchAccount(addressOf(name), PASSWORD);
+    await expect.poll(() => phone.nuvra.state.accountId).toBe(addressOf(name));
+    phone.regainNetwork();
+    await phone.registered();
+    await becomes(phone, { keyEscrowChecked: true });
+  }
+  await becomes(phone, { keyStatus: { serverPublicKey: keysOf('mallory').public }, keyDifferentOnServer: false });
+  await expect.poll(() => escrowed(town)).toBe(1);
+});
+
+test('a new key is ready for the next phone before anybody hears of it', async () => {
+  const town = await openTown({ withoutKeys: ['alice'] });
+  const phone = await town.newPhone('alice');
+  const { pgp } = phone.platform;
+  vi.spyOn(pgp, 'generate').mockResolvedValue(keysOf('carol'));
+  const { encryptWithPassword } = pgp;
+  const publishedBefore: boolean[] = [];
+  vi.spyOn(pgp, 'encryptWithPassword').mockImplementation(async (...given) => {
+    const sealed = await encryptWithPassword(...given);
+    publishedBefore.push(JSON.stringify(await town.server.controls.relayLog()).includes('text/pgp-public-key'));
+    return sealed;
+  });
+  await phone.nuvra.handleSignIn(ALICE, PASSWORD);
+  await expect.poll(() => escrowed(town), { timeout: 15_000 }).toBe(1);
+  expect(publishedBefore).toEqual([false]);
+});

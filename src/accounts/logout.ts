@@ -92,6 +92,7 @@ export const loggingOut = operations({
   _forgetKeys(): void {
     this._keyStoreGet().setAccount(null);
     this._keysLoadedForAccount = null;
+    this.mustSendPublicKey = false;
     this._abRestoreFailedSig = null;
     this._abEscrowVerifiedSig = null;
   },

@@ -64,7 +64,8 @@ export const afterRegistration = operations({
   async _lookAfterKeys(account: string): Promise<void> {
     try {
       const store = this._keyStoreGet();
-      if (!store.known) await store.fetch('registered');
+      // While the phone was away, another one may have left there what this one lacks.
+      if (!store.known || !this.state.keys?.private) await store.fetch('registered');
       if (!store.known || !this._isSignedIn(account)) return;
       if (this._abHasServerData()) this._keyEscrowEnsure(account).catch(() => undefined);
       await this.generateKeysIfNecessary();

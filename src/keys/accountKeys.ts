@@ -3,6 +3,7 @@ import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import { sameKey } from './armour';
 import { decideOnKeys, type KeyDecision } from './keyDecision';
+import { type SealedKeys, sealKeys } from './sealedKeys';
 import type { AccountKeys } from './state';
 import type { KeySource } from './storedKeys';
 
@@ -52,7 +53,8 @@ export const accountKeys = operations({
 
   async _decideOnKeys(account: string): Promise<void> {
     // The user has decided already; the published key follows as soon as the server takes it.
-    if (this._keyChosenFor === account) return;
+    if (this._keyChosenFor === account) await this.sendPublicKey();
+    if (this._keyChosenFor === account || !this._isSignedIn(account)) return;
     const { addressBookServer, keys, keyStatus } = this.state;
     const decision = decideOnKeys({
       own: keyStatus.existsLocal ? keys!.public : null,
@@ -103,15 +105,17 @@ export const accountKeys = operations({
 
   /** With `force` the new pair takes the place of one that is there. */
   async generateKeys(force = false): Promise<void> {
-    const { accountId, keys } = this.state;
+    const { accountId, keys, password } = this.state;
     if (!this._areKeysRead(accountId) || this._generatingFor === accountId || (keys?.private && !force)) return;
     this._generatingFor = accountId;
     this.setState({ generatingKey: true });
     let isDone = false;
     try {
       const made = await phone.pgp.generate(accountId);
+      // In advance: whoever closes the app after the key is published must not leave the next phone without it.
+      const sealed = password ? await sealKeys(made, password).catch(() => undefined) : undefined;
       const isWanted = force || (await this._isWithoutKeys());
-      if (isWanted && this._areKeysRead(accountId)) isDone = await this._adoptKeys(made, 'generated');
+      if (isWanted && this._areKeysRead(accountId)) isDone = await this._adoptKeys(made, 'generated', sealed);
     } catch (error) {
       timestampedLog('[keys] no pair was made:', (error as Error).message);
     }
@@ -127,20 +131,20 @@ export const accountKeys = operations({
   },
 
   /** The common end of making, importing and restoring a pair. Answers whether it is the account's now. */
-  _adoptKeys(keys: AccountKeys, source: KeySource): Promise<boolean> {
+  _adoptKeys(keys: AccountKeys, source: KeySource, sealed?: SealedKeys): Promise<boolean> {
     return this._whileKeysWait(async () => {
       const isStored = await this.savePrivateKey(keys, source);
-      if (isStored) await this._announceKeys();
+      if (isStored) await this._announceKeys(sealed);
       return isStored;
     });
   },
 
   /** Published first: until then, other phones take the new escrow for an outdated one. */
-  async _announceKeys(): Promise<void> {
+  async _announceKeys(sealed?: SealedKeys): Promise<void> {
     const { accountId } = this.state;
     await this.sendPublicKey(accountId, true);
     if (this._isSignedIn(accountId))
-      void this._keyEscrowEnsure(accountId, { replaceEscrow: true }).catch(logEscrowFailure);
+      void this._keyEscrowEnsure(accountId, { replaceEscrow: true, sealed }).catch(logEscrowFailure);
   },
 
   /** The user keeps this phone's pair, though another one is published. */

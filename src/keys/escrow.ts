@@ -5,7 +5,7 @@ import { phone } from '../platform/phone';
 import { pgpKeyIds, sameKey } from './armour';
 import { type Escrow, KeyStore } from './KeyStore';
 import { keyTransport } from './keyTransport';
-import { openSealedKeys, sealKeys } from './sealedKeys';
+import { openSealedKeys, type SealedKeys, sealKeys } from './sealedKeys';
 import { serverAnswer } from './serverAnswer';
 
 const systems = { android: 'Android', ios: 'iOS' };
@@ -17,6 +17,8 @@ export interface EscrowOptions {
   replaceEscrow?: boolean;
   /** Instead of the signed-in one. */
   password?: string;
+  /** The phone's pair, closed with the password already. */
+  sealed?: SealedKeys | undefined;
 }
 
 /**
@@ -87,7 +89,8 @@ export const keyEscrow = operations({
     const isDue = await this._escrowNeedsWriting(account, password, options);
     const { keys } = this.state;
     if (!isDue || !keys?.private || !this._isSignedIn(account)) return true;
-    const sealed = await sealKeys(keys, password);
+    const isSealed = options.sealed && sameKey(options.sealed.public, keys.public);
+    const sealed = isSealed ? options.sealed! : await sealKeys(keys, password);
     if (!this._isSignedIn(account)) return true;
     const isStored = await this._keyStoreGet().store(sealed);
     if (isStored && this._isSignedIn(account)) this._abEscrowVerifiedSig = this._escrowSignature(password);

@@ -1,7 +1,7 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import { sameKey } from './armour';
-import { writeSealedKeys } from './sealedKeys';
+import { readSealedKeys, writeSealedKeys } from './sealedKeys';
 
 /** Each reconnection raises the same question, and the user may have closed it. */
 const ASK_AGAIN_AFTER_MS = 60 * 60 * 1000;
@@ -34,14 +34,15 @@ export const keyDialogs = operations({
     return !known || (!keys?.private && isUntried) || this._abImportDoneForAccount !== accountId;
   },
 
-  /** Offers what the server keeps, unless another device has sent something. */
+  /** Offers what the server keeps, unless another device has sent the same key, closed with a code. */
   showImportPrivateKeyModal(): void {
     const { keys: escrowed } = this._keyStoreGet().escrow;
     this.setState(({ keys, privateKey }) => {
-      const isNew = escrowed && !sameKey(escrowed.public, keys?.public ?? '');
+      const known = [keys?.public, readSealedKeys(privateKey ?? '')?.public];
+      const isNew = escrowed && !known.some((key) => sameKey(escrowed.public, key ?? ''));
       return {
         showImportPrivateKeyModal: true,
-        privateKey: privateKey || (isNew ? writeSealedKeys(escrowed) : null),
+        privateKey: isNew ? writeSealedKeys(escrowed) : privateKey,
       };
     });
   },
