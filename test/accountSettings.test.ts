@@ -25,6 +25,17 @@ test('settings outlive the app, although its start writes one of them while they
   expect(alice.nuvra.state.dark).toBe(true);
 });
 
+test('what somebody sets before the server has taken the new account is kept as well', async () => {
+  const town = await openTown();
+  const alice = await town.newPhone('alice');
+  await town.server.controls.disturbRegistrations({ reason: '503 Service Unavailable', times: 1 });
+  await alice.nuvra.handleSignIn(alice.address, PASSWORD);
+  await expect.poll(() => alice.nuvra.state.accountId).toBe(alice.address);
+  await alice.nuvra.setAccountSetting('device.themeMode', 'night');
+  await alice.registered();
+  await expect.poll(() => storedSettings(alice, 'alice')).toMatchObject({ device: { themeMode: 'night' } });
+});
+
 test('a setting changed in the moment in which another account takes over stays where it belongs', async () => {
   const town = await openTown();
   const phone = await town.signIn('alice');

@@ -77,10 +77,25 @@ test('a deleted account leaves nothing on the phone, and takes nothing of the ot
   expect(Object.keys(phone.nuvra.state.accountPasswords)).toEqual([BOB]);
 });
 
+test('nobody gets past an account that is still being deleted', async () => {
+  const town = await openTown();
+  const phone = await phoneOfBobAndAlice(town);
+  const ofBob = await tracesOf(BOB, phone);
+  const deleted = phone.nuvra.deleteAccount();
+  await phone.nuvra.switchAccount(BOB, PASSWORD);
+  await deleted;
+  expect(await tracesOf(ALICE, phone)).toEqual([]);
+  expect(await tracesOf(BOB, phone)).toEqual(ofBob);
+  await phone.shows('Sign in to continue');
+});
+
 test('a wiped phone keeps only the other accounts, and can be signed in again', async () => {
   const town = await openTown();
   const phone = await phoneOfBobAndAlice(town);
+  expect(await isReached(town, ALICE)).toBe(true);
+  await expect.poll(() => phone.phone.view().badge).toBe(1);
   await phone.nuvra.wipe_device();
+  expect(phone.phone.view().badge).toBe(0);
   expect(await tracesOf(ALICE, phone)).toEqual([]);
   expect(await phone.platform.keyValue.keys()).toEqual([]);
   await expect.poll(() => isReached(town, ALICE)).toBe(false);

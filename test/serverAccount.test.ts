@@ -73,6 +73,19 @@ test('an answer about one account is not taken for another that has signed in si
   expect(phone.nuvra.state.email).toBe(addressOf('bob'));
 });
 
+test('what the server says of an account is not taken in half, when it signs out meanwhile', async () => {
+  const { signIn } = await openTown();
+  const { address, nuvra } = await signIn('alice');
+  const history = vi.spyOn(nuvra, 'processServerCallHistory');
+  let settingsAreFree = (): void => undefined;
+  nuvra._settingsTurn = new Promise<void>((free) => (settingsAreFree = free));
+  const taken = nuvra._takeAccountInfo(address, { call_history: { placed: [], received: [] } });
+  nuvra.logout();
+  settingsAreFree();
+  await taken;
+  expect(history).not.toHaveBeenCalled();
+});
+
 test('a new password is in force on the server and here', async () => {
   const { server, signIn } = await openTown();
   const alice = await signIn('alice');

@@ -77,17 +77,18 @@ test('an account that was left on its way in does not come back', async () => {
   });
 });
 
-test('who signs in next finds neither the open chat nor the favourites of the one before', async () => {
+test('who signs in next finds neither the open chat, nor the favourites or the number of the one before', async () => {
   const town = await openTown();
   const phone = await town.signIn('alice');
   phone.nuvra.toggleFavorite(await befriend(phone, 'bob'));
   const bob = addressOf('bob');
   phone.nuvra.selectChatContact(bob);
   const open = (): object => {
-    const { favoriteUris, selectedContact } = phone.nuvra.state;
-    return { chat: selectedContact?.uri, favoriteUris };
+    const { favoriteUris, myPhoneNumber, selectedContact } = phone.nuvra.state;
+    return { chat: selectedContact?.uri, favoriteUris, myPhoneNumber };
   };
-  await expect.poll(open).toEqual({ chat: bob, favoriteUris: [bob] });
+  phone.nuvra.setMyAccountPhoneNumber('+31201234567');
+  await expect.poll(open).toEqual({ chat: bob, favoriteUris: [bob], myPhoneNumber: '+31201234567' });
   await switchTo(phone, 'carol');
-  expect(open()).toEqual({ favoriteUris: [] });
+  expect(open()).toEqual({ favoriteUris: [], myPhoneNumber: '' });
 });

@@ -34,7 +34,13 @@ export const deletion = operations({
     await this._deleteLogs(accountId);
     await this._sleep(FOLLOW_AFTER_WIPE_MS);
     this.wiping = false;
+    this._contactsChanged(); // nothing has followed the state meanwhile
     this.changeRoute('/login', 'user logout');
+  },
+
+  /** Until all of it is gone, the user can't go on to another account. */
+  get _isBeingDeleted(): boolean {
+    return this.signOut && this.state.accountId !== '';
   },
 
   /** Nothing may come in while the data goes. */
@@ -48,9 +54,9 @@ export const deletion = operations({
   },
 
   async _deleteAccountData(account: string): Promise<void> {
-    await this.deleteMessagesSQL();
-    await this.deleteContactsSQL();
-    await this.deleteAccountsSQL();
+    await this.deleteMessagesSQL(account);
+    await this.deleteContactsSQL(account);
+    await this.deleteAccountsSQL(account);
     await this.forgetStoredKeys(account);
     await attempt('unsent journal entries', () => this._forgetJournalEntries(account));
     await attempt('stored values', async () =>
@@ -68,27 +74,24 @@ export const deletion = operations({
     await jsonStore.set('outgoingJournalEntries', this.outgoingJournalEntries);
   },
 
-  async deleteMessagesSQL(): Promise<void> {
-    await this._deleteRows('messages');
+  async deleteMessagesSQL(account: string): Promise<void> {
+    await this._deleteRows('messages', account);
   },
 
-  async deleteContactsSQL(): Promise<void> {
+  async deleteContactsSQL(account: string): Promise<void> {
     this.setState({ allContacts: [] });
-    await this._deleteRows('contacts');
-    await this._deleteRows('contacts_groups');
+    await this._deleteRows('contacts', account);
+    await this._deleteRows('contacts_groups', account);
   },
 
-  async deleteAccountsSQL(): Promise<void> {
-    const { accountId } = this.state;
-    await this._deleteRows('accounts');
-    await this._abPurgeDumpDir(accountId);
+  async deleteAccountsSQL(account: string): Promise<void> {
+    await this._deleteRows('accounts', account);
+    await this._abPurgeDumpDir(account);
   },
 
-  async _deleteRows(table: 'accounts' | 'contacts' | 'contacts_groups' | 'messages'): Promise<void> {
+  async _deleteRows(table: 'accounts' | 'contacts' | 'contacts_groups' | 'messages', account: string): Promise<void> {
     await attempt(table, async () => {
-      const { rowsAffected } = await this.ExecuteQuery(`delete from ${table} where account = ?`, [
-        this.state.accountId,
-      ]);
+      const { rowsAffected } = await this.ExecuteQuery(`delete from ${table} where account = ?`, [account]);
       if (rowsAffected > 0) console.log('SQL deleted', rowsAffected, table);
     });
   },

@@ -6,6 +6,7 @@ import { phone } from '../platform/phone';
 export const loggingOut = operations({
   /** The account stays on the phone with its data and its password, and the connection stays open. */
   logout({ skipRoute = false }: { skipRoute?: boolean } = {}): void {
+    if (this._isBeingDeleted) return;
     const { accountId } = this.state;
     this._snapshotLogoutState('logout()');
     this._stopSharingPlaces();
@@ -59,6 +60,7 @@ export const loggingOut = operations({
       displayName: '',
       email: '',
       organization: '',
+      myPhoneNumber: '',
       contactsLoaded: false,
       registrationState: null,
       accountVerified: false,

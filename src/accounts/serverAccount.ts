@@ -67,7 +67,8 @@ export const serverAccount = operations({
     const settings = await this._changeSettings(account, (present) =>
       withServerAccount(present, info, pstnRules, Date.now()),
     );
-    if (settings && pendingKeys(settings).length > 0 && this._isSignedIn(account)) this._startReconciliationTimer();
+    if (!this._isSignedIn(account)) return;
+    if (settings && pendingKeys(settings).length > 0) this._startReconciliationTimer();
     await this._keepOwnEmail(account, email).catch((error: Error) => {
       console.log('The own contact keeps its e-mail address:', error.message);
     });

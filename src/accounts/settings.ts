@@ -92,6 +92,14 @@ export const settings = operations({
     }
   },
 
+  /** A new account has had no row until it was registered: what was set before goes there now. */
+  async _storeFirstSettings(account: string): Promise<void> {
+    await this._inSettingsTurn(async () => {
+      const isRead = account === this.state.accountId && account === this._accountSettingId;
+      if (isRead) await this._persistAccountSettings(account, this.state.accountSetting);
+    });
+  },
+
   async _persistAccountSettings(account: string, accountSetting: AccountSettings): Promise<void> {
     const text = JSON.stringify(accountSetting);
     try {

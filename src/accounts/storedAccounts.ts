@@ -74,7 +74,9 @@ export const storedAccounts = operations({
         this.ExecuteQuery('insert or ignore into accounts (account) values (?)', [account]),
         this.updateSqlAccount(account, active, password),
       ]);
-      if (added.rowsAffected > 0) await this.loadAccount();
+      if (added.rowsAffected === 0) return;
+      await this._storeFirstSettings(account);
+      await this.loadAccount();
     } catch (error) {
       console.log('SQL saveSqlAccount error:', (error as Error).message);
     }

@@ -9,7 +9,7 @@ const SWITCH_WITHIN_MS = 20_000;
 export const switching = operations({
   /** The user stays on the screen while another stored account takes the place of the present one. */
   async switchAccount(accountId: string, password: string): Promise<void> {
-    if (!accountId || !password) return;
+    if (!accountId || !password || this._isBeingDeleted) return;
     this._beginSwitch();
     const server = domainOf(accountId) || this.state.accounts[accountId];
     this.logout({ skipRoute: true });
