@@ -21,6 +21,8 @@ export const transferFields = () => ({
   /** Came before there was anybody to share it with. */
   _shareToOpen: null as IncomingShare | null,
   _isSharing: false,
+  /** What everybody has got already, should a share need a second try. */
+  _sharedWith: new Map<string, Set<object>>(),
   _purgeTurns: new Turns(),
   _consumedSharedFileNames: new Set<string>(),
 });

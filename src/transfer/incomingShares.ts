@@ -71,6 +71,7 @@ export const incomingShares = operations({
 
   _enterShareMode(sharedContent: SharedContent[]): void {
     if (sharedContent.length === 0) return;
+    this._sharedWith.clear();
     // On the home screen this would be the way out of share mode.
     if (this.currentRoute !== '/ready') this.changeRoute('/ready', 'back to home');
     this.setState({

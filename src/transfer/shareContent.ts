@@ -14,12 +14,18 @@ import { loadLocalCopy } from './transferPaths';
 const KEYS_WITHIN_MS = 1000;
 
 /** A text or a file on its way to somebody, or to several. */
-type Parcel = { text: string; contentType: string } | { file: PickedFile; fullSize?: boolean };
+type Content = { text: string; contentType: string } | { file: PickedFile; fullSize?: boolean };
+interface Parcel {
+  content: Content;
+  /** What was shared or forwarded, as the state has it. */
+  item: SharedContent | ChatMessage;
+}
 
 /** Share mode: the user picks who gets what was shared with the app, or forwarded. */
 export const sharingContent = operations({
   /** From the chat with `_source`, which comes back afterwards. */
   forwardMessages(messages: ChatMessage[], _source: string): void {
+    this._sharedWith.clear();
     this.setState(({ selectedContact }) => ({
       forwardContent: messages,
       sharedContent: [],
@@ -48,10 +54,16 @@ export const sharingContent = operations({
     this.postSystemNotification('Sharing failed, please try again');
   },
 
-  /** False when something stays behind. */
+  /** False when something stays behind. The next try goes on there. */
   async _sendParcels(address: string, parcels: Parcel[]): Promise<boolean> {
+    const sent = this._sharedWith.get(address) ?? new Set();
+    this._sharedWith.set(address, sent);
     try {
-      for (const parcel of parcels) if (!(await this._sendParcel(address, parcel))) return false;
+      for (const { content, item } of parcels) {
+        if (sent.has(item)) continue;
+        if (!(await this._sendParcel(address, content))) return false;
+        sent.add(item);
+      }
       return true;
     } catch (error) {
       timestampedLog('[file] was not shared with', address, (error as Error).message);
@@ -61,16 +73,15 @@ export const sharingContent = operations({
 
   async _pack(): Promise<Parcel[]> {
     const { forwardContent, resizeContent, sharedContent } = this.state;
-    const forwarded = await Promise.all(forwardContent.map((message) => this._packMessage(message)));
-    if (forwarded.includes(null)) this.postSystemNotification('Original file not available anymore');
-    return [
-      ...sharedContent.map((item) => packShared(item, !resizeContent)),
-      ...forwarded.filter((one) => one !== null),
-    ];
+    const shared = sharedContent.map((item) => ({ item, content: packShared(item, !resizeContent) }));
+    const packed = await Promise.all(forwardContent.map((message) => this._packMessage(message)));
+    if (packed.includes(null)) this.postSystemNotification('Original file not available anymore');
+    const forwarded = packed.flatMap((content, index) => (content ? [{ item: forwardContent[index]!, content }] : []));
+    return [...shared, ...forwarded];
   },
 
   /** Null for a file that is not here, or still sealed. */
-  async _packMessage({ contentType, html, image, metadata, text }: ChatMessage): Promise<Parcel | null> {
+  async _packMessage({ contentType, html, image, metadata, text }: ChatMessage): Promise<Content | null> {
     if (metadata.filename) {
       const { duration, filename, filetype: fileType, height, width } = metadata;
       const copy = await loadLocalCopy(this.state.accountId, metadata as FileTransferMetadata);
@@ -91,12 +102,12 @@ export const sharingContent = operations({
     if (strangers.length > 0) await this._sleep(KEYS_WITHIN_MS);
   },
 
-  async _sendParcel(address: string, parcel: Parcel): Promise<boolean> {
-    if ('text' in parcel) {
-      return this.sendMessage(address, textMessage(parcel.text, parcel.contentType), parcel.contentType);
+  async _sendParcel(address: string, content: Content): Promise<boolean> {
+    if ('text' in content) {
+      return this.sendMessage(address, textMessage(content.text, content.contentType), content.contentType);
     }
-    const message = await this.file2ChatMessage(parcel.file, address);
-    if (message && parcel.fullSize) message.metadata.fullSize = true;
+    const message = await this.file2ChatMessage(content.file, address);
+    if (message && content.fullSize) message.metadata.fullSize = true;
     return !!message && this.sendMessage(address, message, FILE);
   },
 
@@ -118,7 +129,7 @@ export const sharingContent = operations({
   },
 });
 
-const packShared = ({ fileName, mimeType, path, text }: SharedContent, fullSize: boolean): Parcel =>
+const packShared = ({ fileName, mimeType, path, text }: SharedContent, fullSize: boolean): Content =>
   path
     ? { file: { uri: path, ...(fileName && { fileName }), ...(mimeType && { fileType: mimeType }) }, fullSize }
     : { text: text ?? '', contentType: 'text/plain' };

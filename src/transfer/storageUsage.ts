@@ -37,6 +37,7 @@ export const storageUsage = operations({
   _bytesByContact([_total, ...usage]: RemotePartySize[]): Map<string, number> {
     const bytes = new Map<string, number>();
     for (const { remote_party, size } of usage) {
+      if (size === 0) continue; // an empty folder is left when the last file goes
       for (const { id } of this.lookupContacts(remote_party)) bytes.set(id, (bytes.get(id) ?? 0) + size);
     }
     return bytes;
@@ -58,6 +59,7 @@ export const storageUsage = operations({
   },
 
   updateStorageForContact(address: string, removedBytes = 0, addedBytes = 0): void {
+    if (removedBytes === addedBytes) return;
     const changed = (bytes: number): number => Math.max(0, bytes - removedBytes + addedBytes);
     const ids = new Set(this.lookupContacts(address).map(({ id }) => id));
     this.setState(({ allContacts, storageUsage: usage }) => ({

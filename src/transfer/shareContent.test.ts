@@ -1,0 +1,33 @@
+import { expect, test, vi } from 'vitest';
+import { openReceiver } from '../../test/receiver';
+
+const BOB = 'bob@alpha.test';
+const CAROL = 'carol@alpha.test';
+
+test('when only a part of a share goes out, the next try sends the rest and nothing twice', async () => {
+  const { nuvra } = await openReceiver();
+  const sent: string[] = [];
+  let isFull = true;
+  vi.spyOn(nuvra, '_askForKeysOf').mockResolvedValue(); // takes a second
+  vi.spyOn(nuvra, 'sendMessage').mockImplementation(async (address, { text }) => {
+    if (isFull && address === BOB && text === 'two') return false;
+    sent.push(`${text} to ${address}`);
+    return true;
+  });
+  const share = async (): Promise<string[]> => {
+    await nuvra.shareContent();
+    await nuvra._changeState({});
+    return sent.splice(0);
+  };
+  const items = ['one', 'two', 'three'].map((text) => ({ text }));
+  nuvra._enterShareMode(items);
+  await nuvra._changeState({ selectedContacts: [BOB, CAROL] });
+  expect(await share()).toEqual([`one to ${BOB}`, ...items.map(({ text }) => `${text} to ${CAROL}`)]);
+  isFull = false;
+  expect(await share()).toEqual([`two to ${BOB}`, `three to ${BOB}`]);
+
+  // The same once more is a new share.
+  nuvra._enterShareMode(items);
+  await nuvra._changeState({ selectedContacts: [BOB] });
+  expect(await share()).toHaveLength(3);
+});
