@@ -78,7 +78,7 @@ async function catchUp(stored: number, contents: string[]): Promise<{ perSecond:
     last = performance.now();
   }, 1);
   const start = performance.now();
-  nuvra._beginSync(false, 0);
+  nuvra._beginSync(false);
   const sync = nuvra._journalSync!;
   sync.stopWaiting(); // all pages are here
   await nuvra._syncConversations(sync);

@@ -67,18 +67,18 @@ const store = operations({
   /**
    * Deletes the account's messages of the last days, above a year all of them, and the journal's cursor: the server is
    * asked for them again. What it doesn't know of stays: messages that are unsent or that it refused, pinned ones, the
-   * app's own notes and the chat of rooms.
+   * app's own notes and the chat of rooms, and what was stored after `lastRow`.
    */
-  async resetStorage(days: number): Promise<void> {
+  async resetStorage(days: number, lastRow = Number.MAX_SAFE_INTEGER): Promise<void> {
     console.log('Reset storage');
     const everything = days > 365;
     const since = everything ? -1 : Math.floor(Date.now() / 1000 - days * DAY_SECONDS);
     try {
       const { rowsAffected } = await this.ExecuteQuery(
-        `delete from messages where account = ? and ifnull(unix_timestamp, 0) > ?
+        `delete from messages where account = ? and ifnull(unix_timestamp, 0) > ? and rowid <= ?
           and pending is not 1 and system is not 1 and pinned is not 1 and ifnull(sender, '') = ''
           and not (direction is 'outgoing' and received is 0)`,
-        [this.state.accountId, since],
+        [this.state.accountId, since, lastRow],
       );
       if (rowsAffected > 0) console.log(rowsAffected, 'messages deleted');
       if (everything) {

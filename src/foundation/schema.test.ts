@@ -189,6 +189,10 @@ test.each([
   ['what belongs to a message', `msg_id from messages where account = 'a' and related_msg_id = 'x'`],
   ['what waits to be sent', `* from messages where pending = 1 and from_uri = 'a'`],
   ['receipts that are owed', `* from messages where account = 'a' and direction = 'incoming' and received = 0`],
+  [
+    'what was said about messages and is still sealed',
+    `* from messages where account = 'a' and encrypted = 1 and content_type = 'application/nuvra-message-metadata'`,
+  ],
   ['what has expired', `* from messages where expire > 0 and expire < 5`],
 ])('%s is found without reading the rest', async (_, query) => {
   const db = (await startApp())!;

@@ -43,7 +43,7 @@ export function readIncoming(
   const file = contentType === FILE ? parseFileRecord(message, body, account) : null;
   const record = contentType === METADATA ? parseMetadataRecord(body) : null;
   if (contentType === FILE && !file?.url) return null;
-  if (contentType === METADATA && (!record || passing.has(record.action))) return null;
+  if (contentType === METADATA && !isPgpEncryptedBody(body) && (!record || passing.has(record.action))) return null;
   const metadata = file ? JSON.stringify(file) : (message.metadataString ?? '');
   return {
     id,
@@ -58,7 +58,7 @@ export function readIncoming(
     metadata,
     file,
     record,
-    isShown: !record && isMessageAllowed(contentType, body),
+    isShown: contentType !== METADATA && isMessageAllowed(contentType, body),
   };
 }
 

@@ -1,5 +1,6 @@
 import { isSameAddress } from '../contacts/conversationRows';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
+import { isPgpEncryptedBody } from '../foundation/messageBody';
 import type { JournalEntry, Message } from '../nuvrartc/types';
 import { FILE, METADATA } from './contentTypes';
 import { parseFileRecord } from './fileRecords';
@@ -16,7 +17,7 @@ export interface OwnCopy {
   direction: 'incoming' | 'outgoing';
 }
 
-/** `opened`: the readable body, when it isn't the one that came. Null for a file or a record that can't be read. */
+/** `opened`: the readable body, when it isn't the one that came. Null for a file or a record that can never be read. */
 export function readOwnCopy(message: Message | JournalEntry, opened: string | null, account: string): OwnCopy | null {
   const { contentType, metadataString, receiver, sender } = message;
   const body = opened ?? message.content;
@@ -25,7 +26,8 @@ export function readOwnCopy(message: Message | JournalEntry, opened: string | nu
       ? (parseFileRecord(message, body, account) ?? parseFileRecord(message, metadataString ?? '', account))
       : null;
   const record = contentType === METADATA ? parseMetadataRecord(body) : null;
-  if ((contentType === FILE && !file) || (contentType === METADATA && !record)) return null;
+  const isBroken = contentType === METADATA && !record && !isPgpEncryptedBody(body);
+  if (isBroken || (contentType === FILE && !file)) return null;
   const isRecording = !isSameAddress(sender.uri, account) && isSameAddress(receiver, account);
   return {
     message,

@@ -4,6 +4,7 @@ import { operations } from '../core/operations';
 import { unreadCounterTypes } from '../foundation/constants';
 import { timestampedLog } from '../foundation/log';
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
+import { METADATA } from './contentTypes';
 import type { IncomingMessage } from './incomingMessages';
 import { type NewMessageRow, rowTimes } from './messageRows';
 import type { ReceiptProgress } from './receiptRules';
@@ -147,7 +148,7 @@ export const storingIncoming = operations({
 });
 
 /** Nobody hears of metadata. Of a message its sender hears once it is safe here, if they asked. */
-function receivedAtFirst({ dispositionNotification, record }: IncomingMessage): ReceiptProgress {
-  if (record) return 2;
+function receivedAtFirst({ contentType, dispositionNotification }: IncomingMessage): ReceiptProgress {
+  if (contentType === METADATA) return 2;
   return dispositionNotification.includes('positive-delivery') ? 0 : 1;
 }

@@ -16,13 +16,13 @@ export interface Reader {
 /** Keeps every core busy, and a message that arrives meanwhile doesn't wait long. */
 export const DECRYPTED_AT_ONCE = 16;
 const SEALED = 1;
-const OPENED = 2;
-const FAILED = 3;
+export const OPENED = 2;
+export const FAILED = 3;
 
-const IS_SEALED = `account = ? and msg_id = ? and encrypted = ${SEALED}`;
+export const IS_SEALED = `account = ? and msg_id = ? and encrypted = ${SEALED}`;
 const KEEP_OPENED = `update messages
   set content_encrypted = content, content = ?, has_link = ?, encrypted = ${OPENED} where ${IS_SEALED}`;
-const KEEP_FAILED = `update messages set encrypted = ${FAILED} where ${IS_SEALED}`;
+export const KEEP_FAILED = `update messages set encrypted = ${FAILED} where ${IS_SEALED}`;
 
 /** What came before the account had its key on this phone is opened when its chat is. */
 export const storedTexts = operations({

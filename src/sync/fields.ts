@@ -13,10 +13,18 @@ export interface OutgoingJournalEntry {
   account: string;
 }
 
+/** Messages that make room for what the server has, once that begins to come. */
+export interface ReplacedMessages {
+  /** So many last ones. */
+  days: number;
+  /** What was stored later came live: the server does not send it again now. */
+  lastRow: number;
+}
+
 /** What a sync is asked for: what came after the last known entry, else since a date, and perhaps for one peer. */
 export type JournalRequest = [
   lastId?: string | null,
-  options?: { since?: Date | string | null; replacedDays?: number },
+  options?: { since?: Date | string | null; replaced?: ReplacedMessages },
   address?: string | null,
 ];
 

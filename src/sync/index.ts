@@ -13,6 +13,7 @@ import { journalRoads } from './journalRoads';
 import { loadingConversation } from './loadConversation';
 import { outgoingJournal } from './outgoingJournal';
 import { refetching } from './refetch';
+import { sealedNotes } from './sealedNotes';
 import { shownMessages } from './shownMessages';
 import { storedPieces } from './storedPieces';
 import { storedRowRepair } from './storedRowRepair';
@@ -33,6 +34,7 @@ export const syncOperations = [
   pins,
   readingPages,
   refetching,
+  sealedNotes,
   shownMessages,
   storedPieces,
   storedRowRepair,

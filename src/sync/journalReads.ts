@@ -1,6 +1,7 @@
 import type { Contact } from '../contacts/contact';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
+import { rowTimes } from '../messaging/messageRows';
 import { canonicalPeerUri } from '../messaging/peerAddresses';
 import type { JournalEntry } from '../nuvrartc/types';
 import { subjectOf } from './journalOperations';
@@ -12,6 +13,9 @@ interface Reading {
   /** Ids of what came after it, whatever its date says. */
   later: string[];
 }
+
+/** Of a message. What comes within the same second may be later than the reading. */
+const WRITTEN = `(unix_timestamp, ifnull(timestamp, ''))`;
 
 /** Conversations that the user has read on other devices. */
 export const journalReads = operations({
@@ -48,8 +52,8 @@ export const journalReads = operations({
     await this.ExecuteQuery(
       `update messages set received = 2
        where account = ? and from_uri in (select value from json_each(?)) and to_uri = ? and direction = 'incoming'
-         and received < 2 and unix_timestamp <= ? and msg_id not in (select value from json_each(?))`,
-      [account, JSON.stringify(senders), canonicalPeerUri(account), secondsOf(until), JSON.stringify(later)],
+         and received < 2 and ${WRITTEN} <= (?, ?) and msg_id not in (select value from json_each(?))`,
+      [account, JSON.stringify(senders), canonicalPeerUri(account), ...instant(until), JSON.stringify(later)],
     );
     const unread = contacts.filter((contact) => contact.unread.length > 0);
     for (const contact of unread) await this._keepUnread(account, contact, { until, later });
@@ -59,8 +63,8 @@ export const journalReads = operations({
   async _keepUnread(account: string, contact: Contact, { later, until }: Reading): Promise<void> {
     const result = await this.ExecuteQuery(
       `select msg_id from messages
-       where account = ? and msg_id in (select value from json_each(?)) and unix_timestamp > ?`,
-      [account, JSON.stringify(contact.unread), secondsOf(until)],
+       where account = ? and msg_id in (select value from json_each(?)) and ${WRITTEN} > (?, ?)`,
+      [account, JSON.stringify(contact.unread), ...instant(until)],
     );
     if (!this._isSignedIn(account)) return;
     const kept = new Set([...later, ...rowsOf(result).map((row) => String(row['msg_id']))]);
@@ -74,4 +78,7 @@ export const journalReads = operations({
   },
 });
 
-const secondsOf = (date: Date): number => Math.floor(date.getTime() / 1000);
+function instant(date: Date): [seconds: number, text: string] {
+  const { timestamp, unix_timestamp } = rowTimes(date);
+  return [unix_timestamp, timestamp];
+}

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { OWN } from '../../test/offlineAccount';
 import { libraryMessage, openReceiver, type Given, type Receiver } from '../../test/receiver';
-import type { JournalEntry } from '../nuvrartc/types';
+import type { Account, JournalEntry } from '../nuvrartc/types';
 
 const BOB = 'bob@alpha.test';
 const MALLORY = 'mallory@alpha.test';
@@ -31,7 +31,7 @@ const operation = (name: string, about: object, sender = OWN): [string, Given] =
 ];
 
 async function catchUp({ nuvra }: Receiver, entries: JournalEntry[]): Promise<void> {
-  nuvra._beginSync(false, 0);
+  nuvra._beginSync(false);
   await nuvra.syncConversations({ entries, more: false });
 }
 const stored = ({ values }: Receiver): Promise<unknown[]> =>
@@ -76,7 +76,7 @@ test('the contact list shows the last of several messages of one second, over wh
 test('what is due after the first sync is done once that is complete, though the connection broke on the way', async () => {
   const phone = await openReceiver();
   const due = vi.spyOn(phone.nuvra, 'afterFirstSync').mockResolvedValue();
-  phone.nuvra._beginSync(true, 0);
+  phone.nuvra._beginSync(true);
   await phone.nuvra.syncConversations({ entries: journal(['one']), more: false, error: 'Connection lost' });
   await catchUp(phone, journal(['one'], ['two']));
   await expect.poll(() => due).toHaveBeenCalledOnce();
@@ -112,6 +112,7 @@ test('an old message does not push aside what came live', async () => {
 test('what was read elsewhere is read here, and its senders hear nothing more', async () => {
   const phone = await openReceiver();
   await phone.hear('live', { id: 'live', at: start - 1000 });
+  await phone.hear('just after it', { id: 'soon', at: start + 1001 });
   phone.receipts.length = 0;
   await catchUp(
     phone,
@@ -123,8 +124,8 @@ test('what was read elsewhere is read here, and its senders hear nothing more', 
       operation('conversation-read', { contact: BOB }, MALLORY),
     ),
   );
-  expect(contact(phone, BOB)).toMatchObject({ unread: ['e2'] });
-  expect(await phone.values('select received from messages order by msg_id')).toEqual([2, 1, 2]);
+  expect(contact(phone, BOB)).toMatchObject({ unread: ['soon', 'e2'] });
+  expect(await phone.values('select received from messages order by msg_id')).toEqual([2, 1, 2, 1]);
   expect(phone.receipts).toEqual([`delivered e2 to ${BOB}`]);
 });
 
@@ -206,11 +207,69 @@ test('a long text whose pieces come in different pages is one message', async ()
   const marked = (index: number): string =>
     `\u2060\u2061\u200c\u200d${['\u200b', '\u200c'][index]}\u200d\u200c\u200b\u2061\u2060`;
   const [first, other, second] = journal([`${marked(0)}Hello `], ['other'], [`${marked(1)}Bob`]);
-  nuvra._beginSync(false, 0);
+  nuvra._beginSync(false);
   void nuvra.syncConversations({ entries: [first!, other!], more: true });
   await nuvra.syncConversations({ entries: [second!], more: false });
   expect(await stored(phone)).toEqual(['Hello Bob', 'other']);
   await catchUp(phone, [first!, other!, second!]);
   expect(await stored(phone)).toEqual(['Hello Bob', 'other']);
   expect(contact(phone, BOB)).toMatchObject({ unread: ['e1', 'e0'] });
+});
+
+test('what was said about messages before a new phone had its key is there once it has', async () => {
+  const phone = await openReceiver();
+  const { nuvra } = phone;
+  const keys = nuvra.state.keys!;
+  const note = (id: string, action: string, messageId: string, value: unknown, more: Given = {}): [string, Given] => [
+    `-----BEGIN PGP MESSAGE-----\n${JSON.stringify({ action, messageId, value })}\n-----END PGP MESSAGE-----`,
+    { id, contentType: METADATA, ...more },
+  ];
+  await nuvra._changeState({ keys: { public: '', private: '' }, keyEscrowChecked: true });
+  const own = { sender: OWN, receiver: BOB };
+  await catchUp(
+    phone,
+    journal(
+      ['a picture', { id: 'photo' }],
+      ['how nice', { id: 'answer', ...own }],
+      note('n1', 'label', 'photo', 'At the sea'),
+      note('n2', 'reply', 'answer', 'photo', own),
+      note('n3', 'location', 'old', {}),
+    ),
+  );
+  expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'how nice', unread: ['photo'] });
+  expect(phone.receipts).toEqual([`delivered photo to ${BOB}`]);
+  nuvra.selectChatContact(BOB);
+  const shown = (): unknown[] => nuvra.state.contactMessages.map(({ replyId, text }) => [text, replyId]);
+  await expect.poll(shown).toEqual([
+    ['how nice', undefined],
+    ['a picture', undefined],
+  ]);
+
+  vi.spyOn(phone.phone.pgp, 'decrypt').mockImplementation(async (armour) => armour.split('\n')[1]!);
+  await nuvra._useKeys(keys);
+  await expect.poll(shown).toEqual([
+    ['how nice', 'photo'],
+    ['At the sea', undefined],
+  ]);
+  const about = await phone.values(`select related_msg_id from messages where content_type = '${METADATA}'`);
+  expect(about).toEqual(['photo', 'answer']);
+});
+
+test('fetching messages again waits for a sync that begins in the same moment, and spares what comes live', async () => {
+  const phone = await openReceiver();
+  const { nuvra } = phone;
+  const asked = vi.fn();
+  await nuvra._changeState({ account: { ...nuvra.state.account!, syncConversations: asked } as unknown as Account });
+  await phone.hear('damaged', { id: 'e0', at: start });
+  const refetched = nuvra.refetchMessages(366);
+  nuvra._beginSync(false);
+  await phone.hear('live', { id: 'live', at: start + 5000 });
+  expect(asked).not.toHaveBeenCalled();
+  await nuvra.syncConversations({ entries: journal(['missed', { id: 'e1' }]), more: false });
+  await refetched;
+  expect(asked).toHaveBeenCalledExactlyOnceWith(null, { since: new Date(0) });
+
+  await phone.hear('also live', { id: 'also live', at: start + 6000 });
+  await nuvra.syncConversations({ entries: journal(['hello'], ['missed'], ['live', { id: 'live' }]), more: false });
+  expect(await stored(phone)).toEqual(['hello', 'missed', 'live', 'also live']);
 });

@@ -1,7 +1,7 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { JournalEntry, JournalPage } from '../nuvrartc/types';
-import type { JournalRequest } from './fields';
+import type { JournalRequest, ReplacedMessages } from './fields';
 import { CONVERSATION_READ } from './journalNotices';
 import { journalPages } from './journalPages';
 import { deletedConversations, deletedMessages } from './removalNotes';
@@ -13,8 +13,7 @@ export interface JournalSync {
   entriesFetched: number;
   /** What was read on other devices: most of a long history needs no receipts any more. */
   reads: JournalEntry[];
-  /** The messages of so many last days make room for what the server has, once that begins to come. */
-  replacedDays: number;
+  replaced: ReplacedMessages | null;
   /** Why it is not complete. */
   error?: string | undefined;
   stopWaiting(): void;
@@ -39,26 +38,26 @@ export const journalRequests = operations({
   requestSyncConversations(...request: JournalRequest): void {
     const { account, accountId, addressBookServer, lastSyncId, lastSyncTimestamp } = this.state;
     if (!account || this.signOut || this.syncRequested) return;
-    const [lastId = null, { replacedDays = 0, since = null } = {}] = request;
+    const [lastId = null, { replaced = null, since = null } = {}] = request;
     const isFirst = !lastId && !since && !lastSyncId && !lastSyncTimestamp;
     if (isFirst) this.setState({ firstSyncPending: true });
     if (isFirst && addressBookServer && this._abImportDoneForAccount !== accountId) {
       this._pendingFirstJournalSync = request;
       return;
     }
-    this._beginSync(isFirst, replacedDays);
+    this._beginSync(isFirst, replaced);
     const latest = lastSyncTimestamp ?? new Date(Date.now() - FIRST_SYNC_MS);
     account.syncConversations(lastId, { since: since ?? (lastId ? null : latest) });
   },
 
-  _beginSync(isFirst: boolean, replacedDays: number): void {
+  _beginSync(isFirst: boolean, replaced: ReplacedMessages | null = null): void {
     this._journalSync?.stopWaiting();
     if (isFirst) this._neverInStep = this.state.accountId;
     this.syncStartTimestamp = new Date();
     this._journalSync = {
       account: this.state.accountId,
       startedAt: this.syncStartTimestamp.getTime(),
-      replacedDays,
+      replaced,
       entriesFetched: 0,
       reads: [],
       stopWaiting: () => undefined,
@@ -104,8 +103,8 @@ export const journalRequests = operations({
 
   async _keepPage(sync: JournalSync, entries: JournalEntry[]): Promise<void> {
     await journalPages.store(sync.account, entries);
-    if (sync.replacedDays > 0) await this.resetStorage(sync.replacedDays);
-    sync.replacedDays = 0;
+    if (sync.replaced) await this.resetStorage(sync.replaced.days, sync.replaced.lastRow);
+    sync.replaced = null;
     const { id, time } = entries.at(-1)!;
     sync.entriesFetched += entries.length;
     sync.reads.push(...entries.filter(({ contentType }) => contentType === CONVERSATION_READ));

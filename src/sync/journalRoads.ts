@@ -3,7 +3,7 @@ import { operations } from '../core/operations';
 import { unreadCounterTypes } from '../foundation/constants';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
-import { LOCATION } from '../messaging/contentTypes';
+import { LOCATION, METADATA } from '../messaging/contentTypes';
 import { readIncoming } from '../messaging/incomingMessages';
 import type { NewMessageRow } from '../messaging/messageRows';
 import { type OwnCopy, readOwnCopy } from '../messaging/ownCopies';
@@ -70,7 +70,7 @@ export const journalRoads = operations({
       peer,
       timestamp: entry.timestamp,
       isOwn: true,
-      isMessage: !record,
+      isMessage: entry.contentType !== METADATA,
       isUnread: false,
       revives: false,
       receipt: null,

@@ -26,6 +26,7 @@ const refreshes = new Set([
   'conversation-remove',
   'restore-messages',
   'journal',
+  'opened-notes',
 ]);
 
 export const loadingConversation = operations({
@@ -71,6 +72,7 @@ export const loadingConversation = operations({
     if (this._isSignedIn(accountId) && this._isOpenChat(address) && this._isLatestLoad(address, filter)) {
       await this._showPage(address, filter, page, { contactMessages, messagesMetadata });
       void this._openShownTexts(address, page.sealed);
+      void this._openSealedNotes();
     }
     const metadata = metadataOf(page.records, accountId);
     return page.messages.map((message) => withMetadata(message, metadata)).sort(newestFirst);

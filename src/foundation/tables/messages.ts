@@ -62,6 +62,7 @@ export const messages: Table = {
     idx_messages_pending: '(account, from_uri) where pending = 1',
     idx_messages_unconfirmed: `(account, from_uri, to_uri) where received < 2 and direction = 'incoming'`,
     idx_messages_receipt_owed: `(account) where received = 0 and direction = 'incoming'`,
+    idx_messages_sealed_notes: `(account) where encrypted = 1 and content_type = 'application/nuvra-message-metadata'`,
     idx_messages_expire: '(expire) where expire > 0',
   },
   steps: {
