@@ -1,5 +1,5 @@
 import { type Folder, type FolderEntry, readBytes, type StoredFile } from '../storage/Folder';
-import { nameOf, parentOf } from '../storage/paths';
+import { isWithin, nameOf, parentOf } from '../storage/paths';
 import { serveCalls } from './workerCalls';
 
 // What the types of a page don't know of file handles.
@@ -18,9 +18,14 @@ const phone = self.name;
 let root = await navigator.storage.getDirectory();
 for (const name of ['phones', phone, 'files']) root = await root.getDirectoryHandle(name, { create: true });
 
+/** Each step into a folder costs the browser a millisecond or more, and nobody else changes these. */
+const known = new Map<string, FileSystemDirectoryHandle>();
+
 async function folderAt(path: string, create = false): Promise<FileSystemDirectoryHandle> {
-  let folder = root;
-  for (const name of path.split('/').filter(Boolean)) folder = await folder.getDirectoryHandle(name, { create });
+  const found = path === '/' ? root : known.get(path);
+  if (found) return found;
+  const folder = await (await folderAt(parentOf(path), create)).getDirectoryHandle(nameOf(path), { create });
+  known.set(path, folder);
   return folder;
 }
 const fileAt = async (path: string, create = false): Promise<WorkerFileHandle> =>
@@ -40,8 +45,9 @@ async function ifThere<Handle>(handle: Promise<Handle>): Promise<Handle | null> 
 
 const operations = {
   async kindOf(path) {
-    if (await ifThere(folderAt(path))) return 'folder';
-    return (await ifThere(fileAt(path))) ? 'file' : null;
+    if (known.has(path)) return 'folder';
+    if (await ifThere(fileAt(path))) return 'file';
+    return (await ifThere(folderAt(path))) ? 'folder' : null;
   },
   async read(path): Promise<StoredFile | null> {
     const handle = await ifThere(fileAt(path));
@@ -79,6 +85,7 @@ const operations = {
     await operations.remove(from);
   },
   async remove(path) {
+    for (const folder of known.keys()) if (isWithin(folder, path)) known.delete(folder);
     const parent = await ifThere(folderAt(parentOf(path)));
     if (parent) await ifThere(parent.removeEntry(nameOf(path), { recursive: true }));
   },

@@ -37,6 +37,24 @@ test('files on disk keep the rules that the app counts on', async () => {
   });
 });
 
+test('a folder that went and came again holds nothing of before', async () => {
+  const alice = await openPhone('alice');
+  const seen = await alice.inApp(async ({ files }) => {
+    const chats = `${files.documents}/chats`;
+    const namesIn = async (path: string): Promise<string[]> => (await files.list(path)).map(({ name }) => name);
+    await files.makeFolder(`${chats}/bob`);
+    await files.writeText(`${chats}/bob/photo`, 'old');
+    await files.move(chats, `${files.documents}/moved`);
+    const missing = await files.writeText(`${chats}/bob/photo`, 'new').catch((error: Error) => error.message);
+    await files.makeFolder(`${chats}/bob`);
+    const empty = await namesIn(`${chats}/bob`);
+    await files.writeText(`${chats}/bob/photo`, 'new');
+    const moved = await files.readText(`${files.documents}/moved/bob/photo`);
+    return { missing, empty, moved, photo: await files.readText(`${chats}/bob/photo`) };
+  });
+  expect(seen).toEqual({ missing: expect.stringContaining('No such file'), empty: [], moved: 'old', photo: 'new' });
+});
+
 test('a file that was being replaced when the page was killed is the old one or the new one', async () => {
   const SIZE = 3_000_000;
   const alice = await openPhone('alice');
