@@ -1,7 +1,8 @@
 import { stripTrunkZeroAfterCountryCode } from '../foundation/addresses';
+import { decoded } from '../foundation/links';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
-import { type CallEvent, decoded, type LinkEvent, readDialLink, readLink } from './linkRules';
+import { type CallEvent, type LinkEvent, readDialLink, readLink } from './linkRules';
 import { operations } from './operations';
 import { isCallRoute, type RouteChangeReason } from './routes/routes';
 
@@ -10,7 +11,7 @@ const REQUEST_LINK = '[request] deep-link (request scheme)';
 /** Links that other apps, notifications and the call screen hand to the app. */
 export const deepLinks = operations({
   eventFromUrl(link: string): void {
-    const url = decoded(link);
+    const url = decoded(link, decodeURI);
     if (this.dialFromExternalUrl(url)) return;
     try {
       const event = readLink(url, this.state, phone.crypto.uuid);

@@ -43,6 +43,10 @@ test.each<[string, LinkEvent | null]>([
   ['nuvra://boom', { kind: 'unknown', name: 'boom' }],
   ['https://web.test/call/bob', { kind: 'call out', callUUID: 'new', target: 'bob@alpha.test' }],
   ['https://web.test/call/bob@beta.test', { kind: 'call out', callUUID: 'new', target: 'bob@beta.test' }],
+  [
+    'https://web.test/call/bob%40beta.test?from=mail#top',
+    { kind: 'call out', callUUID: 'new', target: 'bob@beta.test' },
+  ],
   ['https://web.test/conference/tea', { kind: 'conference out', callUUID: 'new', room, target: room }],
   ['https://web.test/call', null],
 ])('%s', (link, event) => {

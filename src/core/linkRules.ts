@@ -1,5 +1,5 @@
 import { isConferenceUri, stripTelScheme } from '../foundation/addresses';
-import { parseNuvraConferenceUrl } from '../foundation/links';
+import { decoded, parseNuvraConferenceUrl } from '../foundation/links';
 
 export interface DialLink {
   scheme: string;
@@ -17,16 +17,7 @@ export function readDialLink(link: string): DialLink | null {
 
 function bareAddress(text: string): string {
   const [address = ''] = text.replace(/^\/\//, '').split(/[;?]/);
-  return decoded(address, decodeURIComponent).replace(/\s/g, '');
-}
-
-/** Other apps hand over links with stray percent signs: those are taken as they are. */
-export function decoded(text: string, decode: (text: string) => string = decodeURI): string {
-  try {
-    return decode(text);
-  } catch {
-    return text;
-  }
+  return decoded(address).replace(/\s/g, '');
 }
 
 export type Media = 'audio' | 'video';
@@ -93,8 +84,9 @@ function readAppLink(link: string, { defaultConferenceDomain }: LinkDomains): Li
 
 /** A user's call page or a conference room on the web. */
 function readWebLink(link: string, domains: LinkDomains, newId: () => string): LinkEvent | null {
-  const [, , , event, name] = link.split('/');
-  if (!event || !name) return null;
+  const [, , , event, person] = link.split(/[?#]/, 1)[0]!.split('/');
+  if (!event || !person) return null;
+  const name = decoded(person); // whoever passed the link on may have written its "@" as "%40"
   if (event !== 'call' && event !== 'conference') return { kind: 'unknown', name: event };
   const domain = event === 'call' ? domains.defaultDomain : domains.defaultConferenceDomain;
   const target = name.includes('@') ? name : `${name}@${domain}`;

@@ -32,10 +32,10 @@ export function parseNuvraCallUrl(text: unknown): string | null {
   return id ? decoded(id) : null;
 }
 
-/** The text without its percent escapes, or as it was when one is broken. */
-export function decoded(text: string): string {
+/** The text without its percent escapes, or as it was when one is broken: not every app writes them right. */
+export function decoded(text: string, decode: (text: string) => string = decodeURIComponent): string {
   try {
-    return decodeURIComponent(text);
+    return decode(text);
   } catch {
     return text;
   }
