@@ -83,6 +83,7 @@ test('nobody gets past an account that is still being deleted', async () => {
   const ofBob = await tracesOf(BOB, phone);
   const deleted = phone.nuvra.deleteAccount();
   await phone.nuvra.switchAccount(BOB, PASSWORD);
+  expect(phone.nuvra._switchInProgress).toBe(false);
   await deleted;
   expect(await tracesOf(ALICE, phone)).toEqual([]);
   expect(await tracesOf(BOB, phone)).toEqual(ofBob);

@@ -24,8 +24,6 @@ export const accountMaps = (latestFirst: StoredAccount[]): AccountMaps => ({
   ),
 });
 
-export const domainOf = (address: string): string => address.split('@')[1] ?? '';
-
 /** Servers don't tell "Alice" from "alice", but all that is stored for an account goes by one spelling. */
 export function storedForm(address: string, stored: string[]): string {
   const plain = address.toLowerCase();

@@ -35,11 +35,11 @@ export const accountRow = operations({
 
   async _takeAccountRow(account: string, row: Row): Promise<void> {
     const keys = {
-      public: textOf(row['public_key']),
+      public: storedText(row['public_key']),
       // A key that is there but can't be read must not count as none: another one would take its place.
-      private: await phone.secrets.reveal(textOf(row['private_key'])),
+      private: await phone.secrets.reveal(storedText(row['private_key'])),
     };
-    const lastSyncId = textOf(row['last_sync_id']) || null;
+    const lastSyncId = storedText(row['last_sync_id']) || null;
     const lastSyncTimestamp =
       dateIn(row['last_sync_timestamp']) ?? (lastSyncId ? await this._recoverSyncDate(account, lastSyncId) : null);
     if (!this._isSignedIn(account)) return;
@@ -50,7 +50,7 @@ export const accountRow = operations({
       timestampedLog('[account] [pgp] private keys loaded');
     }
     this._keysLoadedForAccount = account;
-    this._serverCallHistoryCache = textOf(row['server_call_history']) || null;
+    this._serverCallHistoryCache = storedText(row['server_call_history']) || null;
     const { keyStatus } = this.state;
     await this._changeState({
       keys,
@@ -107,10 +107,10 @@ export const accountRow = operations({
   },
 });
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+const storedText = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 /** Dates are stored as JSON, by some earlier versions as plain text. */
 function dateIn(value: unknown): Date | null {
-  const date = new Date(textOf(value).replace(/^"|"$/g, ''));
+  const date = new Date(storedText(value).replace(/^"|"$/g, ''));
   return Number.isNaN(date.getTime()) ? null : date;
 }

@@ -2,7 +2,6 @@ import { operations } from '../core/operations';
 import { USER_AGENT } from '../foundation/deviceTexts';
 import { timestampedLog } from '../foundation/log';
 import { objectSerial } from '../foundation/objectSerial';
-import { phone } from '../platform/phone';
 import { createConnection } from '../nuvrartc';
 import type { Account, Call, Connection, ConnectionState } from '../nuvrartc/types';
 
@@ -115,7 +114,7 @@ export const connecting = operations({
     timestampedLog('[wss] closeConnection:', reason);
     this._session.release();
     this._stopRegistrationWatch();
-    phone.timers.cancel(this._switchInProgressTimer);
+    this._endSwitch();
     this._leaveTestConnection();
     this._leaveServer(reason);
   },

@@ -18,8 +18,7 @@ export const accountsFields = () => ({
   _accountLoads: 0,
   /** Changes of the stored accounts, one after the other: a sign-out must not be overtaken by the sign-in before. */
   _accountsTurn: Promise.resolve(),
-  /** Another account takes the signed-in one's place, without the sign-in screen between them. */
-  _switchInProgress: false,
+  /** Runs while another account takes the signed-in one's place, without the sign-in screen between them. */
   _switchInProgressTimer: null as number | null,
   /** A verified account must be registered by then. */
   registrationFailureTimer: null as number | null,

@@ -42,7 +42,6 @@ export const loggingOut = operations({
     this.contactIndex.clear();
     this.contactMessageIndex = {};
     this.initialChatUri = null;
-    this.cdu_counter = 1;
     this._abForgetAccount();
     this._forgetKeys();
     this._forgetSynchronisation();

@@ -1,8 +1,9 @@
-const FIRST_RETRY_MS = 2000;
-const LONGEST_RETRY_MS = 120_000;
-
-/** The server would only say the same again. */
-const finalCodes = new Set(['401', '403', '404', '407', '603']);
+import {
+  REGISTRATION_FATAL_CODES,
+  REGISTRATION_RETRY_BASE_MS,
+  REGISTRATION_RETRY_MAX_EXPONENT,
+  REGISTRATION_RETRY_MAX_MS,
+} from '../foundation/constants';
 
 /** The first three digits that stand alone: the code that servers put into their reasons. */
 export const codeIn = (reason: string): string | null => /\b\d{3}\b/.exec(reason)?.[0] ?? null;
@@ -17,9 +18,11 @@ export interface RefusedRegistration {
 export function readRefusal(reason: string): RefusedRegistration {
   const code = codeIn(reason);
   if (reason.includes('904')) return { text: 'Wrong account or password', code, isFinal: true };
-  return { text: code === '408' ? 'Timeout' : reason, code, isFinal: code !== null && finalCodes.has(code) };
+  return { text: code === '408' ? 'Timeout' : reason, code, isFinal: REGISTRATION_FATAL_CODES.includes(Number(code)) };
 }
 
 /** Twice as long after each failure. Phones that a server has lost at one moment don't all come back at one moment. */
-export const retryDelay = (failuresBefore: number, random = Math.random()): number =>
-  Math.round(Math.min(FIRST_RETRY_MS * 2 ** Math.min(failuresBefore, 6), LONGEST_RETRY_MS) * (0.75 + random / 2));
+export function retryDelay(failuresBefore: number, random = Math.random()): number {
+  const doubled = REGISTRATION_RETRY_BASE_MS * 2 ** Math.min(failuresBefore, REGISTRATION_RETRY_MAX_EXPONENT);
+  return Math.round(Math.min(doubled, REGISTRATION_RETRY_MAX_MS) * (0.75 + random / 2));
+}

@@ -1,9 +1,6 @@
-export interface PstnRules {
-  /** Replaces a leading "+". */
-  replacePlus?: string;
-  /** The country code that replaces a national number's leading zero. */
-  replaceLeadingZero?: string;
-}
+import type { PstnRules } from '../foundation/phoneNumbers';
+
+export type { PstnRules };
 
 export interface TestNumber {
   uri: string;

@@ -1,9 +1,10 @@
 import { operations } from '../core/operations';
+import { domainOf } from '../foundation/addressParts';
 import { rowsOf } from '../foundation/database';
 import { setLogAccount } from '../foundation/log';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
-import { accountMaps, domainOf, type StoredAccount } from './accountMaps';
+import { accountMaps, type StoredAccount } from './accountMaps';
 
 /** Time for the home screen to show. */
 const REGISTER_AFTER_MS = 10;

@@ -1,6 +1,6 @@
 import { operations } from '../core/operations';
+import { domainOf } from '../foundation/addressParts';
 import { phone } from '../platform/phone';
-import { domainOf } from './accountMaps';
 
 /** The signed-in account leaves first. */
 const SIGN_IN_AFTER_MS = 50;
@@ -19,15 +19,17 @@ export const switching = operations({
     });
   },
 
+  get _switchInProgress(): boolean {
+    return this._switchInProgressTimer !== null;
+  },
+
   _beginSwitch(): void {
     this._endSwitch();
-    this._switchInProgress = true;
     this._switchInProgressTimer = phone.timers.after(SWITCH_WITHIN_MS, () => this._endSwitch());
   },
 
   _endSwitch(): void {
     phone.timers.cancel(this._switchInProgressTimer);
     this._switchInProgressTimer = null;
-    this._switchInProgress = false;
   },
 });

@@ -48,9 +48,7 @@ export class Nuvra extends Component<object, AppState> {
     this.state = firstState(applyAccountSettingDefaults(), darkMode.isDark());
     registerApp(this);
     this._armHeadsetRedial();
-    // The first drawing already shows the chat that a notification has opened.
-    const selectedContact = this._launchedForChat();
-    this.state = { ...this.state, selectedContact, chatOpenUri: this._launchMessageFrom };
+    this.state = { ...this.state, ...this._launchedChat() }; // for the first drawing
   }
 
   override componentDidMount(): void {

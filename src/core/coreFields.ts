@@ -27,10 +27,7 @@ export const coreFields = () => ({
   _orphanReconcileDoneThisForeground: false,
   _iosBadgeSyncedThisForeground: false,
   heartbeats: 0,
-  cdu_counter: 1,
   _insets: { bottom: 0, left: 0, right: 0, top: 0 } as Insets,
-  /** Who wrote the message whose notification opened the app. */
-  _launchMessageFrom: null as string | null,
   initialChatUri: null as string | null,
   /** A tapped meeting request, and when: its chat opens once the invitation is here. */
   _meetingTapNavigateUri: null as string | null,

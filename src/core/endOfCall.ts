@@ -81,16 +81,20 @@ export const endOfCall = operations({
   },
 
   _closeCallScreen(from: Route | null, reason: RouteChangeReason): void {
-    if (isCallRoute(from) && reason !== 'user_hangup_call') this.stopRingback();
-    if (isCallRoute(from) || reason === 'user_hangup_call' || reason === 'no_more_calls') this.audioManagerStop();
-    if (isCallRoute(from)) {
-      this.closeLocalMedia();
-      if (reason === 'escalate_to_conference') this._startEscalatedConference();
-    }
+    const leavesCall = isCallRoute(from);
+    if (leavesCall && reason !== 'user_hangup_call') this.stopRingback();
+    if (leavesCall || reason === 'user_hangup_call' || reason === 'no_more_calls') this.audioManagerStop();
+    if (leavesCall) this.closeLocalMedia();
+    if (leavesCall && reason === 'escalate_to_conference') this._startEscalatedConference();
     if (reason === 'no_more_calls') {
       this.updateLoading(null, 'incoming_call');
       this.setState({ incomingCallUUID: null, terminatedReason: null });
     }
+    this._returnToLockScreen(reason);
+  },
+
+  /** When the call was answered there. */
+  _returnToLockScreen(reason: RouteChangeReason): void {
     if (!this.phoneWasLocked) return;
     this.phoneWasLocked = false;
     if (reason === 'no_more_calls') minimizeApp();

@@ -3,6 +3,7 @@ import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import { tellNative } from './nativeModules';
 import { operations } from './operations';
+import type { AppState } from './state';
 
 /** A headset's button starts the app; the redial must still be what the user is waiting for. */
 const REDIAL_IS_FRESH_MS = 120_000;
@@ -14,17 +15,17 @@ export const isFreshVoiceCommand = (at: number, now: number): boolean => at !== 
 
 /** What the app was opened for, as far as the first drawing must know it. */
 export const launch = operations({
-  /** The contact to show until the real one is loaded. */
-  _launchedForChat(): Contact | null {
+  /** The chat that a tapped notification has opened, with a contact to show until the real one is loaded. */
+  _launchedChat(): Pick<AppState, 'chatOpenUri' | 'selectedContact'> {
+    let sender: string | null = null;
     tellNative('consumeLaunchMessageUri', () => {
-      this._launchMessageFrom = senderOf(phone.modules.NuvraBridge?.consumeLaunchMessageUri() ?? null);
+      sender = senderOf(phone.modules.NuvraBridge?.consumeLaunchMessageUri() ?? null);
     });
-    const sender = this._launchMessageFrom;
-    if (!sender) return null;
+    if (!sender) return { chatOpenUri: null, selectedContact: null };
     const stub = this._stubOf(sender);
     const { id, name, uri } = stub ?? {};
     timestampedLog('[chat-overlay] launchMessageUri (ctor) from=', sender, 'stub=', stub && { id, uri, name });
-    return stub;
+    return { chatOpenUri: sender, selectedContact: stub };
   },
 
   _stubOf(sender: string): Contact | null {

@@ -49,7 +49,8 @@ export const startup = operations({
     if (this.unmounted) return this.closeSQL();
     timestampedLog('[app] did mount');
     this._loaded = true;
-    this._watchOverCalls();
+    this._rememberCallSecrets();
+    this._watchSharedPlaces();
     await this._applyStoredConfiguration();
     if (this.unmounted) return;
     void this.lookupNuvraServer(this.state.nuvraDomain);
@@ -89,25 +90,35 @@ export const startup = operations({
       timestampedLog('[chat-overlay] 20s safety timeout — clearing chatOpenLoading');
       this.setState({ chatOpenLoading: false, chatOpenUri: null });
     });
+    const { chatOpenUri } = this.state;
     try {
-      if (this._launchMessageFrom) this._openChatAtOnce(this._launchMessageFrom);
+      if (chatOpenUri) this._openChatAtOnce(chatOpenUri);
     } catch (error) {
       console.warn('[chat-overlay] selectChatContact (mount) failed', error);
     }
   },
 
-  /** Remembered secrets for the calls to come, and a look at the live location shares from time to time. */
-  _watchOverCalls(): void {
+  /** Two phones that have agreed on a secret once recognise each other in later calls. */
+  _rememberCallSecrets(): void {
     this.registerZrtpRs1Handlers(this._persistZrtpRs1, this._clearZrtpRs1);
     this.setLocalDeviceId(this.deviceId);
+  },
+
+  /** Others who went silent share their place no longer, and the user's own shares keep their connection. */
+  _watchSharedPlaces(): void {
     this.owned.every(LOCATION_WATCH_MS, this._mirrorInactivitySweep);
     void this._refreshBattOptExempt();
     this.owned.every(LOCATION_WATCH_MS, this._liveShareWatchdogTick);
   },
 
   async _applyStoredConfiguration(): Promise<void> {
-    const stored = await phone.keyValue.get('configuration');
-    if (stored) await this.initConfiguration(stored, 'storage');
+    try {
+      const stored = await phone.keyValue.get('configuration');
+      if (stored) await this.initConfiguration(stored, 'storage');
+      else console.log('No stored configuration found');
+    } catch (error) {
+      console.warn('[config] the stored configuration is unreadable:', error);
+    }
   },
 
   /** iOS hands over the notification that opened the app only when asked. */

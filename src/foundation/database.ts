@@ -26,29 +26,53 @@ export function neverStarted(error: Error, text: string): Error {
   return error;
 }
 
-/** A failed statement stops no other. What succeeded is reported after the commit. */
-function runEachForItself(handle: Database, statements: Statement[]): void {
-  const unanswered = new Set(statements);
-  const first = statements[0]!.text;
-  const fail = (error: Error): void => {
-    phone.timers.cancel(watchdog);
-    for (const { reject } of unanswered) reject(error);
-    unanswered.clear();
-  };
-  const watchdog = phone.timers.after(ANSWER_TIMEOUT_MS, () => {
-    timestampedLog(`[sql] QUERY TIMED OUT after 60s — no callback from the database driver: ${start(first)}`);
-    fail(new Error('SQL query timed out after 60s'));
-  });
-  /** By itself it takes the database one answer, and with a transaction around it two. */
-  const runAlone = async (statement: Statement): Promise<void> => {
+/** Statements that were issued together. Each fails for itself; what succeeded is reported once it is committed. */
+class Batch {
+  private readonly unanswered: Set<Statement>;
+  private readonly first: string;
+  private readonly watchdog = phone.timers.after(ANSWER_TIMEOUT_MS, () => this.timedOut());
+
+  constructor(statements: Statement[]) {
+    this.unanswered = new Set(statements);
+    this.first = statements[0]!.text;
+  }
+
+  run(handle: Database): void {
+    const [statement, ...more] = this.unanswered;
+    if (more.length === 0) void this.runAlone(handle, statement!);
+    else this.runTogether(handle);
+  }
+
+  /** Without a transaction around it, the database answers once instead of twice. */
+  private async runAlone(handle: Database, statement: Statement): Promise<void> {
     try {
       statement.result = await handle.executeSql(statement.text, statement.values);
-      committed();
+      this.committed();
     } catch (error) {
-      fail(orElse(error as Error, 'SQL statement failed'));
+      this.failed(orElse(error as Error, 'SQL statement failed'));
     }
-  };
-  const issue = (tx: Transaction, statement: Statement): void =>
+  }
+
+  private runTogether(handle: Database): void {
+    const rolledBack = (error: Error): void => {
+      if (this.unanswered.size > 0)
+        timestampedLog(`[sql] transaction failed: ${error?.message} :: ${start(this.first)}`);
+      this.failed(orElse(error, 'SQL transaction failed'));
+    };
+    try {
+      handle.transaction(
+        (tx) => {
+          for (const statement of this.unanswered) this.issue(tx, statement);
+        },
+        rolledBack,
+        () => this.committed(),
+      );
+    } catch (error) {
+      this.failed(neverStarted(error as Error, this.first));
+    }
+  }
+
+  private issue(tx: Transaction, statement: Statement): void {
     tx.executeSql(
       statement.text,
       statement.values,
@@ -56,24 +80,27 @@ function runEachForItself(handle: Database, statements: Statement[]): void {
         statement.result = result;
       },
       (_, error) => {
-        unanswered.delete(statement);
+        this.unanswered.delete(statement);
         statement.reject(orElse(error, 'SQL statement failed'));
-        return false;
+        return false; // the others go on
       },
     );
-  const committed = (): void => {
-    phone.timers.cancel(watchdog);
-    for (const { resolve, result } of unanswered) resolve(result!);
-  };
-  const failed = (error: Error): void => {
-    if (unanswered.size > 0) timestampedLog(`[sql] transaction failed: ${error?.message} :: ${start(first)}`);
-    fail(orElse(error, 'SQL transaction failed'));
-  };
-  if (statements.length === 1) return void runAlone(statements[0]!);
-  try {
-    handle.transaction((tx) => statements.forEach((statement) => issue(tx, statement)), failed, committed);
-  } catch (error) {
-    fail(neverStarted(error as Error, first));
+  }
+
+  private committed(): void {
+    phone.timers.cancel(this.watchdog);
+    for (const { resolve, result } of this.unanswered) resolve(result!);
+  }
+
+  private failed(error: Error): void {
+    phone.timers.cancel(this.watchdog);
+    for (const { reject } of this.unanswered) reject(error);
+    this.unanswered.clear();
+  }
+
+  private timedOut(): void {
+    timestampedLog(`[sql] QUERY TIMED OUT after 60s — no callback from the database driver: ${start(this.first)}`);
+    this.failed(new Error('SQL query timed out after 60s'));
   }
 }
 
@@ -110,7 +137,7 @@ export class SqlDatabase {
     if (this.issued.length === 0) return;
     const statements = this.issued;
     this.issued = [];
-    runEachForItself(this.handle, statements);
+    new Batch(statements).run(this.handle);
   }
 }
 

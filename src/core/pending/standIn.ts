@@ -1,5 +1,3 @@
-import { phoneConsole } from './phoneConsole';
-
 type Operation = (...values: never[]) => unknown;
 
 /**
@@ -12,7 +10,7 @@ export function standIns<Group extends Record<string, Operation>>(group: Group):
     Object.entries(group).map(([name, answer]) => [
       name,
       (...values: never[]) => {
-        if (!noted.has(name)) phoneConsole(`[pending] ${name} is not built yet`);
+        if (!noted.has(name)) console.info(`[pending] ${name} is not built yet`);
         noted.add(name);
         return answer(...values);
       },

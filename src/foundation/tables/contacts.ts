@@ -48,8 +48,12 @@ const shape = {
     storage_purged: 'text',
   },
   key: 'account, contact_id',
-  // A save looks for its address among all contacts.
-  indexes: { idx_contacts_uri: '(account, uri collate nocase)' },
+  indexes: {
+    // A save looks for its address among all contacts.
+    idx_contacts_uri: '(account, uri collate nocase)',
+    // Few are, and keys make the other rows long to read.
+    idx_contacts_deleted: '(account) where deleted = 1 or deleted_timestamp is not null or storage_purged is not null',
+  },
 };
 
 export const contacts: Table = {
