@@ -1,5 +1,6 @@
 import { startNuvra } from '../src/core/start';
 import type { Phone } from '../src/platform/phone';
+import { provideEmojis } from './browser/provideEmojis';
 import { deviceEvents, runFacilities } from './run';
 import type {} from './shell/start';
 
@@ -19,5 +20,6 @@ const body = startRun(window, events.emit);
 const { files, network } = body;
 const run = runFacilities({ files, network, events, over: over.signal, vibrate: controls.vibrate });
 
+void provideEmojis();
 window.facilities = { ...body, ...run };
 startNuvra(window.facilities, document.querySelector('#root')!);

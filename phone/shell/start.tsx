@@ -1,6 +1,7 @@
 import { createRoot } from 'react-dom/client';
 import type { PhoneBodyFacilities } from '../../src/platform/phone';
 import { browserGround } from '../browser/browserGround';
+import { provideEmojis } from '../browser/provideEmojis';
 import type { PhoneControls } from '../controls';
 import type { Realm } from '../lend';
 import { PhoneBody } from '../PhoneBody';
@@ -44,6 +45,7 @@ async function switchOn(): Promise<void> {
   });
   window.phone = { controls: body.controls, startRun: (app, emit) => frame.startRun(body, app, emit) };
   followBrowser(body.controls);
+  void provideEmojis();
   page.render(<Page controls={body.controls} frame={frame} />);
   body.controls.openApp();
 }

@@ -71,3 +71,17 @@ test('a phone is open in one tab at a time, and the next goes on when that one i
   await first.kill();
   expect(await (await opening).controls.view()).toMatchObject({ appState: 'active' });
 });
+
+test('emojis have their colours, also on a computer without a font for them', async () => {
+  const { inApp } = await openPhone('alice');
+  const hasColours = (): Promise<boolean> =>
+    inApp(async () => {
+      await document.fonts.load('20px Arial', '👍');
+      const pen = new OffscreenCanvas(20, 20).getContext('2d')!;
+      pen.font = '20px Arial, sans-serif';
+      pen.fillText('👍', 0, 16);
+      const { data } = pen.getImageData(0, 0, 20, 20);
+      return data.some((red, place) => place % 4 === 0 && red !== data[place + 2]);
+    });
+  await expect.poll(hasColours).toBe(true);
+});
