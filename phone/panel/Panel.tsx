@@ -16,14 +16,14 @@ interface Props {
 /** What a person who tests the app does to the phone. */
 export function Panel({ isTrayOpen, openTray }: Props): ReactElement {
   const { name, os, notifications } = usePhoneView();
-  const other = name === 'alice' ? 'bob' : 'alice';
+  const other = name === 'alice' ? 'Bob' : 'Alice';
   return (
     <aside className="panel" aria-label="Tester's panel">
       <header>
         <h1>{name}'s phone</h1>
         <p>
           {os === 'ios' ? 'iOS' : 'Android'} ·{' '}
-          <a href={`?phone=${other}`} target="_blank" rel="noreferrer">{`open ${other}'s phone`}</a>
+          <a href={`?phone=${other.toLowerCase()}`} target="_blank" rel="noreferrer">{`Open ${other}'s phone`}</a>
         </p>
       </header>
       <Keys />

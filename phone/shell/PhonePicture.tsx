@@ -7,6 +7,7 @@ import { LockScreen } from './LockScreen';
 import { Banner, Tray } from './Notifications';
 import { OpenQuestion } from './questions/OpenQuestion';
 import { SoftKeyboard } from './SoftKeyboard';
+import { StatusBar } from './StatusBar';
 import { usePhoneView } from './usePhoneView';
 import { useVibration } from './useVibration';
 
@@ -35,6 +36,7 @@ export function PhonePicture({ frame, isTrayOpen, closeTray }: Props): ReactElem
         {isTrayOpen && <Tray close={closeTray} />}
         {!isTrayOpen && isAppInFront && !view.isLocked && <Banner />}
         {view.isLocked && <LockScreen />}
+        <StatusBar />
       </div>
     </div>
   );

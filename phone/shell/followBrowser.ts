@@ -3,6 +3,9 @@ import type { PhoneControls } from '../controls';
 /** A window of a phone's size, or a real phone: the app fills it, as shell.css has it, and the browser plays the rest. */
 const isBare = matchMedia('(max-width: 600px), (pointer: coarse)');
 
+/** As shell.css has it. */
+const STATUS_BAR_HEIGHT = 32;
+
 function follow(query: MediaQueryList, changed: () => void): void {
   query.addEventListener('change', changed);
   changed();
@@ -18,7 +21,11 @@ export function followBrowser(controls: PhoneControls): void {
 
   const { size: drawn } = controls.view();
   const fill = (): void => controls.resize({ width: innerWidth, height: innerHeight });
-  follow(isBare, () => (isBare.matches ? fill() : controls.resize(drawn)));
+  follow(isBare, () => {
+    controls.setInsets({ top: isBare.matches ? 0 : STATUS_BAR_HEIGHT, right: 0, bottom: 0, left: 0 });
+    if (isBare.matches) fill();
+    else controls.resize(drawn);
+  });
   addEventListener('resize', () => {
     if (isBare.matches) fill();
   });

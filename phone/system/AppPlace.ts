@@ -80,8 +80,8 @@ export class AppPlace {
   }
 
   bringToFront(): void {
-    if (this.run) this.moveTo('front');
-    else this.launch();
+    this.moveTo('front');
+    if (!this.run) this.launch();
   }
 
   openLink(url: string): void {
