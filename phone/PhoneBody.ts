@@ -98,7 +98,7 @@ export class PhoneBody {
   facilities(run: Run): PhoneBodyFacilities {
     const { ground, options, screen, person, place, files, sharing, unread } = this;
     const { deviceId } = ground;
-    const permissions = this.permissions.facility(run, () => place.moveTo('background'));
+    const permissions = this.permissions.facility(run, () => place.moveTo('settings'));
     const thumbnails = thumbnailsFrom(files, ground.takeStill);
     place.started(run);
     return {

@@ -7,8 +7,8 @@ import type { Question } from './questions';
 
 export type Connection = 'wifi' | 'cellular' | 'none';
 
-/** Where the app is on the phone while it runs. */
-export type Place = 'front' | 'switcher' | 'background';
+/** Where the app is on the phone while it runs: its page in the phone's settings takes its place too. */
+export type Place = 'front' | 'switcher' | 'settings' | 'background';
 
 export interface StatusBar {
   hidden: boolean;

@@ -77,8 +77,9 @@ export function phoneControls(parts: PhoneParts): PhoneControls {
     openApp: () => place.bringToFront(),
     closeApp: () => place.running?.close(),
     pressBack() {
-      if (person.closeNewest()) return;
-      if (screen.view.keyboard) window.hideKeyboard();
+      const isAppInFront = screen.view.place === 'front' && !screen.view.isLocked;
+      if (isAppInFront && person.closeNewest()) return;
+      if (isAppInFront && screen.view.keyboard) window.hideKeyboard();
       else place.pressBack();
     },
     lock: () => place.lock(true),

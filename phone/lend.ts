@@ -5,7 +5,8 @@ export type Realm = Window & typeof globalThis;
  * realm that gets it, so `instanceof` holds there, and nothing crosses any more once the run is over.
  */
 export function lend<T>(thing: T, to: Realm, over: AbortSignal, from: Realm = window): T {
-  const pass = (value: unknown): unknown => lend(value, to, over, from);
+  // Long answers are mostly texts and numbers, which belong to no realm.
+  const pass = (value: unknown): unknown => (isPlain(value) ? value : lend(value, to, over, from));
   const giveBack = (value: unknown): unknown => lend(value, from, over, to);
   const cross = (value: unknown): unknown => {
     if (typeof value === 'function') {
@@ -18,10 +19,13 @@ export function lend<T>(thing: T, to: Realm, over: AbortSignal, from: Realm = wi
         }
       };
     }
-    if (typeof value !== 'object' || value === null) return value;
+    if (isPlain(value)) return value;
     if (Array.isArray(value)) return to.Array.from(value, pass);
     if (Object.getPrototypeOf(value) === from.Object.prototype) {
-      return to.Object.fromEntries(Object.entries(value).map(([name, inner]) => [name, pass(inner)]));
+      const copy = new to.Object() as Record<string, unknown>;
+      for (const name of Object.keys(value))
+        if (name !== '__proto__') copy[name] = pass((value as Record<string, unknown>)[name]);
+      return copy;
     }
     if (value instanceof from.Promise) {
       return new to.Promise(
@@ -38,4 +42,8 @@ export function lend<T>(thing: T, to: Realm, over: AbortSignal, from: Realm = wi
     return value; // a stream, a blob, a signal: the browser itself takes them from any realm
   };
   return cross(thing) as T;
+}
+
+function isPlain(value: unknown): value is string | number | boolean | null | undefined {
+  return value === null || (typeof value !== 'object' && typeof value !== 'function');
 }

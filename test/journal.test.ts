@@ -136,21 +136,28 @@ test('whoever looks for links goes on seeing links, whatever comes meanwhile', a
   await write(bob, 'alice', 'hello');
   const shown = (): unknown[] => nuvra.state.contactMessages.map(({ text }) => text);
   await expect.poll(shown).toEqual(['hello', 'see https://example.org']);
+  const uri = `${alice.platform.files.caches}/sea.png`;
+  await alice.platform.files.writeText(uri, 'waves');
+  const photo = (await nuvra.file2ChatMessage(uri))!;
+  await nuvra.sendMessage(BOB, photo, photo.contentType);
+  await expect.poll(() => rows(bob)).toHaveLength(3);
+  await nuvra.getMessages(BOB, { category: 'image' });
+  expect(nuvra.state.contactMessages.map(({ _id }) => _id)).toEqual([photo._id]);
   await nuvra.getMessages(BOB, { category: 'links' });
   expect(shown()).toEqual(['see https://example.org']);
   const count = async (category: string | null): Promise<number | undefined> =>
     (await nuvra.getContactDateIndex(BOB, category))[0]?.count;
-  expect([await count(null), await count('links')]).toEqual([2, 1]);
+  expect([await count(null), await count('image'), await count('links')]).toEqual([3, 1, 1]);
 
   await goOffline(alice);
   await write(bob, 'alice', 'bye');
-  await expect.poll(() => rows(bob)).toMatchObject([{}, {}, { pending: 0 }]);
+  await expect.poll(() => rows(bob)).toMatchObject([{}, {}, {}, { pending: 0 }]);
   alice.regainNetwork();
   await inStep(alice);
   expect(await texts(alice)).toContain('bye');
   expect(shown()).toEqual(['see https://example.org']);
   await nuvra.getMessages(BOB);
-  expect(shown()).toEqual(['bye', 'hello', 'see https://example.org']);
+  expect(shown()).toEqual(['bye', photo.text, 'hello', 'see https://example.org']);
 });
 
 test('messages of the last days are fetched anew, and what the server does not have stays', async () => {
@@ -161,11 +168,14 @@ test('messages of the last days are fetched anew, and what the server does not h
   await expect.poll(() => texts(alice)).toEqual(['hello']);
   await alice.nuvra.ExecuteQuery(`update messages set content = 'damaged' where msg_id = 'hello'`);
   await alice.nuvra.saveSystemMessage(BOB, 'Missed call', 'incoming');
+  await alice.nuvra.confirmRead(BOB, 'initial_load');
+  expect(unread(alice, BOB)).toEqual([]);
   await alice.nuvra.refetchMessages(30, BOB);
   await inStep(alice);
   expect(await texts(alice)).toEqual(['hello']);
   const notes = 'select content from messages where system = 1';
   expect(rowsOf(await alice.nuvra.ExecuteQuery(notes))).toEqual([{ content: 'Missed call' }]);
+  expect(unread(alice, BOB)).toEqual([]);
 
   await goOffline(alice);
   await alice.nuvra.refetchMessages();

@@ -1,12 +1,16 @@
+import { randomInt } from 'node:crypto';
+import { setTimeout } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { pgpEngine } from '../phone/run/pgpEngine';
+import { RawClient } from '../server/testing/RawClient';
 import { rowsOf } from '../src/foundation/database';
 import type { Row } from '../src/platform/database';
-import { addressOf, befriend, type Handset, openTown, say } from './kit';
+import { addressOf, befriend, type Handset, openTown, PASSWORD, say } from './kit';
 import { keysOf } from './kit/people';
 
 const ALICE = addressOf('alice');
 const BOB = addressOf('bob');
+const CAROL = addressOf('carol');
 const MALLORY = addressOf('mallory');
 
 const rows = async ({ nuvra }: Handset, from = ''): Promise<Row[]> =>
@@ -33,6 +37,11 @@ test('a message counts as unread until it is read, and its sender sees that', as
   await expect.poll(() => alice.nuvra.state.contactMessages).toMatchObject([{ text: 'hello', received: true }]);
   expect(unread(bob, ALICE)).toEqual([]);
   await expect.poll(() => bob.phone.view().badge).toBe(0);
+
+  await bob.nuvra.setAccountSetting('privacy.readReceipts', false);
+  await say(alice, BOB, 'are you there?', 'm2');
+  await expect.poll(() => rowOf(bob, 'm2')).toMatchObject({ received: 2 });
+  await expect.poll(() => rowOf(alice, 'm2')).toMatchObject({ state: 'delivered' });
 });
 
 test('two devices of one person show the same, and reading on one is enough', async () => {
@@ -45,9 +54,9 @@ test('two devices of one person show the same, and reading on one is enough', as
   await say(bob, ALICE, 'hi', 'm2');
   await expect.poll(() => rowOf(tablet, 'm2')).toMatchObject({ content: 'hi', direction: 'outgoing', pending: 0 });
   expect(unread(tablet, ALICE)).toEqual(['m1']);
-  bob.nuvra.state.account?.markConversationRead(ALICE);
+  await bob.nuvra.confirmRead(ALICE, 'initial_load');
   await expect.poll(() => unread(tablet, ALICE)).toEqual([]);
-  await expect.poll(() => rowOf(alice, 'm1')).toMatchObject({ state: 'delivered' });
+  await expect.poll(() => rowOf(alice, 'm1')).toMatchObject({ state: 'displayed' });
 });
 
 test('a long text whose parts overtake each other is one message', async () => {
@@ -64,32 +73,34 @@ test('a long text whose parts overtake each other is one message', async () => {
   await expect.poll(() => rowOf(alice, 'long')).toMatchObject({ state: 'delivered' });
 });
 
-test('texts of three people arrive once and in order, though the app is killed all the time', async () => {
+test('a thousand texts of three people arrive once and in order, though the app is killed at any moment', async () => {
   const town = await openTown();
   const bob = await town.signIn('bob');
-  const senders = [ALICE, addressOf('carol'), MALLORY];
-  const texts = Array.from({ length: 60 }, (_, index) => `text ${index}`);
   const start = Date.now();
-  for (const [index, content] of texts.entries()) {
-    const message = {
-      receiver: BOB,
-      contentType: 'text/plain',
-      content,
-      timestamp: new Date(start + index).toISOString(),
-    };
-    for (const sender of senders) await town.server.controls.injectMessage({ ...message, sender });
-    if (index % 20 !== 9) continue;
+  const texts = Array.from({ length: 1000 }, (_, index) => ({
+    sender: [ALICE, CAROL, MALLORY][randomInt(3)]!,
+    receiver: BOB,
+    contentType: 'text/plain',
+    content: `text ${index}`,
+    timestamp: new Date(start + index).toISOString(),
+  }));
+  const moments = Array.from({ length: 4 }, () => randomInt(800));
+  for (const [index, moment] of [...moments, 0].entries()) {
+    const sent = texts.slice(index * 200, (index + 1) * 200).map(town.server.controls.injectMessage);
+    await Promise.all([...sent, setTimeout(moment)]);
+    if (index === moments.length) break;
     bob.kill();
     await bob.open();
-    if (index === 29) await bob.registered();
   }
-  for (const sender of senders) {
+  for (const sender of [ALICE, CAROL, MALLORY]) {
+    const written = texts.filter((text) => text.sender === sender).map(({ content }) => content);
     const received = async (): Promise<unknown[]> =>
       (await bob.nuvra.getMessages(sender, { dateFrom: 1 })).map(({ text }) => text).toReversed();
-    await expect.poll(received).toEqual(texts);
-    expect(unread(bob, sender)).toHaveLength(60);
+    await expect.poll(received, { message: `killed after ${moments.join()} ms`, timeout: 10_000 }).toEqual(written);
+    expect(unread(bob, sender)).toHaveLength(written.length);
+    expect(bob.nuvra.lookupContact(sender)?.lastMessage).toBe(written.at(-1));
   }
-  await expect.poll(() => bob.phone.view().badge).toBe(180);
+  await expect.poll(() => bob.phone.view().badge).toBe(1000);
 });
 
 test('whatever mallory sends, only a chat with mallory comes of it', async () => {
@@ -109,7 +120,8 @@ test('whatever mallory sends, only a chat with mallory comes of it', async () =>
     });
 
   const everything = { category: 'text', contact: ALICE, from: '2000-01-01', until: '2999-01-01' };
-  await send('messages-bulk-delete', { criteria: everything });
+  const removal = JSON.stringify({ criteria: everything });
+  await send('messages-bulk-delete', removal);
   await send('files-purge', { ids: ['m1'] });
   await send('message-metadata', { action: 'autoanswer', value: true, uri: ALICE, device: 'another' });
   await send('text/pgp-private-key', 'not yours');
@@ -125,4 +137,10 @@ test('whatever mallory sends, only a chat with mallory comes of it', async () =>
   expect(files.map((row) => JSON.parse(String(row['metadata'])))).toMatchObject([
     { filename: 'nuvra.db', sender: { uri: MALLORY } },
   ]);
+
+  const tablet = await RawClient.connect(town.server, 'bob');
+  await tablet.register(PASSWORD, 'tablet');
+  await tablet.say(BOB, removal, { content_type: 'application/nuvra-messages-bulk-delete' });
+  await expect.poll(() => rowOf(bob, 'm1')).toBeUndefined();
+  await expect.poll(() => bob.nuvra.lookupContact(ALICE)).toMatchObject({ unread: [], lastMessage: null });
 });

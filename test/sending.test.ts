@@ -71,6 +71,23 @@ test('what was written without a network leaves once, in order, after the app wa
   await expect.poll(() => waiting(alice)).toEqual([]);
 });
 
+test('what was written while the server was down arrives once, and only the two can read it', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await befriend(alice, 'bob');
+  await town.server.controls.goDown();
+  await expect.poll(() => alice.nuvra.canSend()).toBe(false);
+  await say(alice, BOB, 'see you at noon', 'later');
+  await alice.reopen();
+  await town.server.controls.comeBack();
+  await expect.poll(() => rowOf(bob.nuvra, 'later'), { timeout: 10_000 }).toMatchObject({ content: 'see you at noon' });
+  await expect.poll(() => rowOf(alice.nuvra, 'later')).toMatchObject({ state: 'delivered' });
+  expect(bob.nuvra.lookupContact(alice.address)?.unread).toEqual(['later']);
+  const relayed = JSON.stringify(await town.server.controls.relayLog());
+  expect(relayed).toContain('-----BEGIN PGP MESSAGE-----');
+  expect(relayed).not.toContain('see you at noon');
+});
+
 test.each<[string, (alice: Handset, town: Town) => Promise<void>]>([
   [
     'the line is cut',

@@ -1,9 +1,9 @@
 import type { ReactElement } from 'react';
+import { PermissionList } from '../shell/PermissionList';
 import { usePhoneView } from '../shell/usePhoneView';
 import { IntoTheApp } from './IntoTheApp';
 import { Keys } from './Keys';
 import { OutOfTheApp } from './OutOfTheApp';
-import { PermissionList } from './PermissionList';
 import { Key } from './parts';
 import { Surroundings } from './Surroundings';
 import './panel.css';
@@ -32,7 +32,10 @@ export function Panel({ isTrayOpen, openTray }: Props): ReactElement {
       </Key>
       <Surroundings />
       <IntoTheApp />
-      <PermissionList />
+      <details>
+        <summary>Permissions</summary>
+        <PermissionList />
+      </details>
       <OutOfTheApp />
     </aside>
   );

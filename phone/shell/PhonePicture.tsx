@@ -6,6 +6,7 @@ import { HomeScreen } from './HomeScreen';
 import { LockScreen } from './LockScreen';
 import { Banner, Tray } from './Notifications';
 import { OpenQuestion } from './questions/OpenQuestion';
+import { SettingsScreen } from './SettingsScreen';
 import { SoftKeyboard } from './SoftKeyboard';
 import { StatusBar } from './StatusBar';
 import { usePhoneView } from './usePhoneView';
@@ -31,6 +32,7 @@ export function PhonePicture({ frame, isTrayOpen, closeTray }: Props): ReactElem
         {!isAppInFront && <HomeScreen />}
         <AppWindow frame={frame} view={view} />
         {view.appState && view.place === 'switcher' && <AppSwitcher />}
+        {view.place === 'settings' && <SettingsScreen />}
         {view.keyboard && isAppInFront && <SoftKeyboard height={view.keyboard.height} />}
         {isAppInFront && !view.isLocked && <OpenQuestion />}
         {isTrayOpen && <Tray close={closeTray} />}

@@ -18,6 +18,8 @@ export interface Answers {
 }
 export type RunSql = (database: string, statements: Statement[]) => Promise<Answers>;
 
+const utf8 = new TextDecoder('utf-8', { ignoreBOM: true });
+
 /** The one SQLite engine. In the browser it lives in a worker; tests in Node.js call it directly. */
 export class SqliteEngine {
   private readonly opened = new Map<string, Sqlite>();
@@ -44,7 +46,25 @@ export class SqliteEngine {
     const before = this.sqlite.capi.sqlite3_total_changes(db);
     const columns: string[] = [];
     const rows: Value[][] = [];
-    db.exec({ sql: text, ...(values.length ? { bind: values } : {}), columnNames: columns, resultRows: rows as never });
+    db.exec({
+      sql: text,
+      ...(values.length ? { bind: values } : {}),
+      columnNames: columns,
+      rowMode: 'stmt',
+      callback: ({ pointer }) => void rows.push(columns.map((_, place) => this.valueAt(pointer as number, place))),
+    });
     return { columns, rows, rowsAffected: this.sqlite.capi.sqlite3_total_changes(db) === before ? 0 : db.changes() };
+  }
+
+  /** The library's own way checks every value, and takes three times as long for a long answer. */
+  private valueAt(row: number, place: number): Value {
+    const { capi, wasm } = this.sqlite;
+    const { exports } = wasm;
+    const type = exports.sqlite3_column_type(row, place);
+    if (type === capi.SQLITE_NULL) return null;
+    if (type !== capi.SQLITE_TEXT && type !== capi.SQLITE_BLOB) return exports.sqlite3_column_double(row, place);
+    const start = exports.sqlite3_column_blob(row, place);
+    const bytes = wasm.heap8u().subarray(start, start + exports.sqlite3_column_bytes(row, place));
+    return type === capi.SQLITE_TEXT ? utf8.decode(bytes) : bytes.slice();
   }
 }

@@ -91,6 +91,9 @@ export class AppPlace {
   }
 
   pressBack(): void {
+    const { isLocked, place } = this.screen.view;
+    if (isLocked || place === 'background') return;
+    if (place !== 'front') return this.moveTo('front');
     for (const { run, pressed } of [...this.backHandlers].reverse()) {
       if (run.over.aborted) continue;
       try {
@@ -113,9 +116,9 @@ export class AppPlace {
 
   private state(): AppState {
     const { isLocked, place, os } = this.screen.view;
-    if (isLocked || !this.isPageVisible || place === 'background') return 'background';
+    if (isLocked || !this.isPageVisible) return 'background';
     if (place === 'front') return 'active';
-    return os === 'ios' ? 'inactive' : 'background';
+    return os === 'ios' && place === 'switcher' ? 'inactive' : 'background';
   }
 
   private settle(): void {

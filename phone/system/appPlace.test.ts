@@ -62,3 +62,14 @@ test('the back button asks the newest handler first, and leaves the app when nob
   body.controls.pressBack();
   expect([asked, app.state()]).toEqual([['dialog', 'screen'], 'background']);
 });
+
+test("from its page in the phone's settings the way back leads to the app", async () => {
+  const body = memoryPhone('alice');
+  const { app, permissions } = startRun(body).phone;
+  app.onBack(() => expect.fail('the app is behind'));
+  await permissions.openSettings();
+  expect(app.state()).toBe('background');
+  body.controls.setPermission('camera', 'blocked');
+  body.controls.pressBack();
+  expect([app.state(), await permissions.check('camera')]).toEqual(['active', 'blocked']);
+});

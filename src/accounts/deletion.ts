@@ -80,6 +80,7 @@ export const deletion = operations({
 
   async deleteContactsSQL(account: string): Promise<void> {
     this.setState({ allContacts: [] });
+    await this._contactTurns.settled();
     await this._deleteRows('contacts', account);
     await this._deleteRows('contacts_groups', account);
   },

@@ -12,6 +12,9 @@ interface Move {
   joinsFolders: boolean;
 }
 
+/** An address as it was, and as it is from now on. */
+type Pair = readonly [string, string];
+
 /** Conversations of older versions, moved once to the address under which they are looked for today. */
 export const addressMoves = operations({
   /** Before the contacts are read. */
@@ -61,45 +64,57 @@ export const addressMoves = operations({
     );
     // The account's own rows are found by its address as it is.
     addresses.delete(account);
-    for (const address of addresses) {
-      const target = move.form(address);
-      if (address.trim() && target !== address) await this._moveConversation(account, address, target, move);
+    const targets = [...addresses].map((address) => [address, move.form(address)] as const);
+    const moves = targets.filter(([address, target]) => address.trim() && target !== address);
+    timestampedLog('[ab] [migrate] addresses to move:', moves.length);
+    if (moves.length > 0) {
+      await this._moveMessages(account, moves);
+      await this._moveFolders(account, moves, move.joinsFolders);
     }
     return this._moveContacts(account, contacts, move.form);
   },
 
-  async _moveConversation(account: string, from: string, to: string, { joinsFolders }: Move): Promise<void> {
-    timestampedLog('[ab] [migrate]', from, '->', to);
-    try {
-      for (const column of ['from_uri', 'to_uri'])
-        await this.ExecuteQuery(`update messages set ${column} = ? where account = ? and ${column} = ?`, [
-          to,
-          account,
-          from,
-        ]).catch((error) => timestampedLog('[ab] [migrate]', column, 'stays', from, error));
-      const home = `${phone.files.documents}/${pathSegment(account)}`;
-      const moved = await moveFolder(`${home}/${pathSegment(from)}`, `${home}/${pathSegment(to)}`, joinsFolders);
-      if (moved) await this._rewriteContactFilePaths(account, from, to);
-    } catch (error) {
-      timestampedLog('[ab] [migrate] files stay under', from, error);
+  /** Reads the messages once, and not once for each address. */
+  async _moveMessages(account: string, moves: readonly Pair[]): Promise<void> {
+    const update = (column: 'from_uri' | 'to_uri'): Promise<unknown> =>
+      this.ExecuteQuery(
+        `with moves (old, new) as materialized (select value ->> 0, value ->> 1 from json_each(?1))
+          update messages set ${column} = new from moves where account = ?2 and ${column} = old`,
+        [JSON.stringify(moves), account],
+      );
+    await Promise.all([update('from_uri'), update('to_uri')]);
+  },
+
+  async _moveFolders(account: string, moves: readonly Pair[], joins: boolean): Promise<void> {
+    const home = `${phone.files.documents}/${pathSegment(account)}`;
+    const folders = new Set((await phone.files.list(home).catch(() => [])).map(({ name }) => name));
+    for (const [from, to] of moves) {
+      if (!joins && !folders.has(from)) continue;
+      try {
+        const moved = await moveFolder(`${home}/${pathSegment(from)}`, `${home}/${pathSegment(to)}`, joins);
+        if (moved) await this._rewriteContactFilePaths(account, from, to);
+      } catch (error) {
+        timestampedLog('[ab] [migrate] files stay under', from, error);
+      }
     }
   },
 
   async _moveContacts(account: string, rows: Row[], form: AddressForm): Promise<number> {
-    let changed = 0;
-    for (const row of rows) {
+    const move = async (row: Row): Promise<number> => {
       const moved = movedRow(row, form);
-      if (!moved) continue;
+      if (!moved) return 0;
       const { rowsAffected } = await this.ExecuteQuery(
         `update contacts set uri = ?1, uris = ?2 where account = ?3 and contact_id = ?4 and (uri = ?1 or not exists (
-          select 1 from contacts where account = ?3 and contact_id != ?4 and lower(uri) = lower(?1)))`,
+          select 1 from contacts where account = ?3 and contact_id != ?4 and uri = ?1 collate nocase))`,
         [moved.uri, moved.uris, account, row['contact_id']!],
       );
       if (rowsAffected === 0)
         timestampedLog('[ab] [migrate]', row['uri'], 'stays: another row already holds', moved.uri);
-      changed += rowsAffected;
-    }
-    return changed;
+      return rowsAffected;
+    };
+    // Issued together, they are stored together.
+    const changed = await Promise.all(rows.map(move));
+    return changed.reduce((sum, one) => sum + one, 0);
   },
 
   /** Rejects when the database does. */

@@ -15,7 +15,8 @@ export const contactDump = operations({
     if (!accountId || this._abStoreDumped.has(dump)) return;
     this._abStoreDumped.add(dump);
     try {
-      const query = 'select * from contacts where account = ? order by uri collate nocase';
+      const query = `select contact_id, remote_id, uri, uris, name, tags, organization, email, substr(public_key, 1, 1) as public_key
+        from contacts where account = ? order by uri collate nocase`;
       const rows = rowsOf(await this.ExecuteQuery(query, [accountId]));
       timestampedLog('[ab] [dump]', rows.length, 'contacts of', accountId, label);
       for (const [index, row] of rows.entries()) {

@@ -19,8 +19,8 @@ export const savingContacts = operations({
   async saveNuvraContact(address: string, contact: Contact | null = null, origin: string | null = null): Promise<void> {
     const account = this.state.accountId;
     await this.waitForContactsLoaded();
-    if (!account || account !== this.state.accountId)
-      return timestampedLog('[contacts] not saved, the account has changed:', address, origin);
+    if (!account || account !== this.state.accountId || this._isBeingDeleted)
+      return timestampedLog('[contacts] not saved, the account has left:', address, origin);
     const usable = contact ? this.sanitizeContact(address, contact) : this.newContact(address);
     if (!usable) return timestampedLog('[contacts] not saved, the address is unusable:', address, origin);
     timestampedLog('[contacts] save', usable.uri, origin);

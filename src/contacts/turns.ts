@@ -11,4 +11,9 @@ export class Turns {
     turn.then(end, end);
     return turn;
   }
+
+  /** Once all work is done that was handed in so far. */
+  async settled(): Promise<void> {
+    await Promise.allSettled(this.last.values());
+  }
 }

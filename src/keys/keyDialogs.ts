@@ -18,7 +18,7 @@ export const keyDialogs = operations({
       this._pendingKeyModal = true;
       return;
     }
-    const about = `${accountId} ${keyStatus.serverPublicKey}`;
+    const about = [accountId, keys?.public, keyStatus.serverPublicKey].join(' ');
     const { _keyQuestion: last } = this;
     const isRepeated = last?.about === about && Date.now() - last.at < ASK_AGAIN_AFTER_MS;
     if (isRepeated && !showImportPrivateKeyModal) return;

@@ -85,6 +85,8 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
   override componentDidUpdate({ items }: InvertedListProps<Item>, _: Span, { distance, rows }: Place): void {
     this.noteDrawn();
     const hasNewest = items[0] !== this.items[0];
+    // The browser glides on to where the edge was in the list before.
+    if (hasNewest) this.scroller.current!.scrollTo({ y: this.frame.scrollTop, animated: false });
     if (distance > NEAR_BOTTOM && !this.lastStep) this.keep(rows, items !== this.items);
     else if (distance > 0 && hasNewest) this.scrollToBottom();
     this.follow();

@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import type { Permission, PermissionAnswer } from '../../src/platform/permissions';
-import { useControls, usePhoneView } from '../shell/usePhoneView';
+import { useControls, usePhoneView } from './usePhoneView';
 
 const names: Record<Permission, string> = {
   camera: 'Camera',
@@ -21,12 +21,12 @@ const answers: Record<PermissionAnswer, string> = {
   unavailable: 'Not there',
 };
 
+/** What the app may do, for whoever holds the phone to change. */
 export function PermissionList(): ReactElement {
   const controls = useControls();
   const { permissions } = usePhoneView();
   return (
-    <details>
-      <summary>Permissions</summary>
+    <div className="permissions">
       {(Object.entries(names) as [Permission, string][]).map(([permission, name]) => (
         <label key={permission}>
           <span>{name}</span>
@@ -42,6 +42,6 @@ export function PermissionList(): ReactElement {
           </select>
         </label>
       ))}
-    </details>
+    </div>
   );
 }

@@ -1,0 +1,97 @@
+import type { Locator } from 'playwright';
+import { expect, test } from 'vitest';
+import type { QuestionOf } from '../../phone/questions';
+import { addressOf, PASSWORD } from '../kit/people';
+import { choose, signIn } from './atThePhone';
+import type { PhoneInBrowser } from './openPhone';
+import { openTown } from './openTown';
+
+/** The browser draws the page in front at full speed, the others once a second. */
+async function tap({ app, page }: PhoneInBrowser, name: string): Promise<void> {
+  await page.bringToFront();
+  await app.getByRole('dialog').getByRole('button', { name, exact: true }).last().click(); // the first is the backdrop
+}
+
+async function chooseKey({ app, page }: PhoneInBrowser, entry: string): Promise<void> {
+  await page.bringToFront();
+  await choose(app, 'Private key...', entry);
+}
+
+const says = ({ app }: PhoneInBrowser, text: string | RegExp): Promise<void> => app.getByText(text).waitFor();
+
+const codeOf = ({ app }: PhoneInBrowser): Promise<string> => app.getByText(/^\d{6}$/).innerText();
+const codeField = ({ app }: PhoneInBrowser): Locator => app.getByRole('textbox', { name: /^Code/ });
+
+async function keyId(phone: PhoneInBrowser): Promise<string> {
+  await chooseKey(phone, 'Show public key');
+  const { app, controls } = phone;
+  const line = app.getByText(/^Key ID: [0-9A-F]{16}$/);
+  const text = await line.innerText();
+  await controls.pressBack();
+  await line.waitFor({ state: 'detached' });
+  return text;
+}
+
+test('a new phone gets the private key from the old one with a code', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  await town.server.controls.deleteEscrowedKey(addressOf('alice'));
+  const tablet = await town.newPhone('tablet');
+  await signIn(tablet.app, 'alice', PASSWORD);
+  await says(tablet, /^On your other device, choose Private key/);
+  expect(await codeField(tablet).count()).toBe(0);
+
+  await chooseKey(phone, 'Export private key...');
+  const code = await codeOf(phone);
+  await tap(phone, 'Export');
+  await says(phone, 'Enter pincode on the other device');
+  await codeField(tablet).fill(code === '000000' ? '111111' : '000000');
+  await tap(tablet, 'Import');
+  await says(tablet, 'Incorrect code');
+  await codeField(tablet).fill(code);
+  await tap(tablet, 'Import');
+  await says(tablet, 'Private key imported');
+  await phone.app.getByRole('dialog').waitFor({ state: 'detached' });
+  await tap(tablet, 'OK');
+  expect(await keyId(tablet)).toBe(await keyId(phone));
+});
+
+test('a private key comes back from its file after a new one was made, and the other phone chooses', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  const tablet = await town.newPhone('tablet');
+  await signIn(tablet.app, 'alice', PASSWORD);
+  const old = await keyId(phone);
+  expect(await keyId(tablet)).toBe(old);
+
+  await chooseKey(phone, 'Backup private key...');
+  const code = await codeOf(phone);
+  await tap(phone, 'Export');
+  const share = (await phone.controls.whenAsked('share')) as QuestionOf<'share'>;
+  const backup = await phone.inApp(({ files }, url) => files.readText(url), share.asked.url!);
+  await phone.controls.answer(share, true);
+  await says(phone, 'Keep this code: the file is useless without it');
+  await tap(phone, 'Close');
+
+  await chooseKey(phone, 'Generate private key...');
+  for (const label of ['Generate new key', 'Replace my key', 'Yes, replace it']) await tap(phone, label);
+  await says(phone, 'New private key generated');
+  const question = /^Another device uses a different private key/;
+  await says(tablet, question);
+  await tap(tablet, 'Import'); // without a code: the account password opens what the server keeps
+  await says(tablet, 'Private key imported');
+  await tap(tablet, 'OK');
+  const made = await keyId(tablet);
+  expect(made).not.toBe(old);
+
+  await chooseKey(phone, 'Restore private key...');
+  await phone.app.getByRole('textbox', { name: 'Backup' }).fill(backup);
+  await codeField(phone).fill(code);
+  await tap(phone, 'Restore');
+  await says(phone, 'Private key restored');
+  expect(await keyId(phone)).toBe(old);
+  await says(tablet, question);
+  await tap(tablet, "Use this device's key");
+  await says(phone, question);
+  expect(await keyId(tablet)).toBe(made);
+});
