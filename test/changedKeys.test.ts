@@ -99,19 +99,19 @@ test('who gives up a lost key gets a new one, and is not asked about the old one
   expect(ask).not.toHaveBeenCalled();
 });
 
-test('of two new phones that make a pair at the same time, one gives way', async () => {
+test('of two new phones that make a pair at the same time, the slower one gives way', async () => {
   const town = await openTown({ withoutKeys: ['alice'] });
-  const phones = [await town.newPhone('alice'), await town.newPhone('alice', { phone: 'tablet' })];
-  const made = phones.map((phone, index) => {
-    const pair = keysOf(index ? 'bob' : 'carol');
-    return vi.spyOn(phone.platform.pgp, 'generate').mockImplementation(async () => {
-      await phone.nuvra._sleep(index ? 600 : 300);
-      return pair;
-    });
+  const [phone, tablet] = [await town.newPhone('alice'), await town.newPhone('alice', { phone: 'tablet' })];
+  const slower = vi.spyOn(tablet.platform.pgp, 'generate').mockImplementation(async () => {
+    await becomes(phone, { keyStatus: { existsOnServer: true } });
+    return keysOf('bob');
   });
-  await Promise.all(phones.map(({ nuvra }) => nuvra.handleSignIn(ALICE, PASSWORD)));
-  for (const phone of phones) await has(phone, 'carol');
-  expect(made.map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+  vi.spyOn(phone.platform.pgp, 'generate').mockImplementation(async () => {
+    await expect.poll(() => slower.mock.calls, { timeout: 15_000 }).toHaveLength(1);
+    return keysOf('carol');
+  });
+  await Promise.all([phone, tablet].map(({ nuvra }) => nuvra.handleSignIn(ALICE, PASSWORD)));
+  for (const each of [phone, tablet]) await has(each, 'carol');
 });
 
 test('a copy on the server that an old password closes is renewed, or opened by who remembers it', async () => {
