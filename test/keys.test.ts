@@ -75,6 +75,7 @@ test('people of two domains give each other their keys before they write', async
 test('a key pair is copied to a new phone with a code, and nothing secret is logged', async () => {
   const town = await openTown();
   const alice = await town.signIn('alice');
+  await becomes(alice, { keyEscrowChecked: true });
   await town.server.controls.deleteEscrowedKey(ALICE);
   const tablet = await town.signIn('alice', { phone: 'tablet', isNew: true });
   await becomes(tablet, { showImportPrivateKeyModal: true, privateKey: null, keyEscrowChecked: true });

@@ -35,6 +35,8 @@ async function keyId(phone: PhoneInBrowser): Promise<string> {
 test('a new phone gets the private key from the old one with a code', async () => {
   const town = await openTown();
   const phone = await town.signIn('alice');
+  const frames = async (): Promise<string> => JSON.stringify(await town.server.controls.relayLog());
+  await expect.poll(frames).toContain('account-fetch-private-key');
   await town.server.controls.deleteEscrowedKey(addressOf('alice'));
   const tablet = await town.newPhone('tablet');
   await signIn(tablet.app, 'alice', PASSWORD);
