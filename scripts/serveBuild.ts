@@ -10,8 +10,8 @@ export interface ServedBuild {
   close(): Promise<void>;
 }
 
-/** A production build of its own, which nobody else overwrites, and a server for it on any free port. */
-export async function serveBuild(plugins: Plugin[] = []): Promise<ServedBuild> {
+/** A production build of its own, which nobody else overwrites, and a server for it: on any free port, if none is given. */
+export async function serveBuild(plugins: Plugin[] = [], port = 0): Promise<ServedBuild> {
   const folder = await mkdtemp(join(tmpdir(), 'nuvra-build-'));
   const remove = (): Promise<void> => rm(folder, { recursive: true, force: true });
   // In a process of its own: in this one, tests and benchmarks may have chosen other builds of the libraries.
@@ -25,9 +25,12 @@ export async function serveBuild(plugins: Plugin[] = []): Promise<ServedBuild> {
   }
   const server = await preview({
     build: { outDir: folder },
-    preview: { host: '127.0.0.1', port: 0 },
+    preview: { host: '127.0.0.1', port, strictPort: port !== 0 },
     plugins,
     logLevel: 'warn',
+  }).catch(async (error: Error) => {
+    await remove();
+    throw error;
   });
   return {
     folder,

@@ -1,10 +1,11 @@
-// The local server and the page with the phones, in one process.
+// The local server and the page with the phones, in one process. With "live", the page follows every edit.
 import { randomBytes } from 'node:crypto';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { createServer } from 'vite';
+import { createServer, type Plugin } from 'vite';
 import { startServer } from '../server';
 import { deploymentFor, servesDeployment } from './deployment';
+import { serveBuild } from './serveBuild';
 
 const PAGE_PORT = Number(process.env['PORT'] ?? 5180);
 const SERVER_PORT = Number(process.env['SERVER_PORT'] ?? 9999);
@@ -33,6 +34,15 @@ const isPortTaken = (error: Error): boolean => /EADDRINUSE|in use/.test(`${error
 const portIsTaken = (port: number, setting: string): string =>
   `Port ${port} is in use. Close what uses it, or set ${setting} to another one.`;
 
+async function serveLivePage(plugins: Plugin[]): Promise<{ close(): Promise<void> }> {
+  const page = await createServer({
+    server: { host: '127.0.0.1', port: PAGE_PORT, strictPort: true },
+    plugins,
+    logLevel: 'warn',
+  });
+  return page.listen();
+}
+
 async function start(): Promise<void> {
   const accounts = await loadPasswords();
   const server = await startServer({ port: SERVER_PORT, folder: join(folder, 'server'), accounts }).catch(
@@ -41,14 +51,10 @@ async function start(): Promise<void> {
         isPortTaken(error) ? portIsTaken(SERVER_PORT, 'SERVER_PORT') : `The server did not start: ${error.message}`,
       ),
   );
-  const page = await createServer({
-    server: { host: '127.0.0.1', port: PAGE_PORT, strictPort: true },
-    plugins: [servesDeployment(deploymentFor(server))],
-    logLevel: 'warn',
-  });
-  await page
-    .listen()
-    .catch((error: Error) => giveUp(isPortTaken(error) ? portIsTaken(PAGE_PORT, 'PORT') : error.message));
+  const plugins = [servesDeployment(deploymentFor(server))];
+  const page = await (process.argv[2] === 'live' ? serveLivePage(plugins) : serveBuild(plugins, PAGE_PORT)).catch(
+    (error: Error) => giveUp(isPortTaken(error) ? portIsTaken(PAGE_PORT, 'PORT') : error.message),
+  );
 
   console.log('\nNuvra runs. Open a phone in each of two windows:\n');
   for (const [address, password] of Object.entries(accounts)) {
