@@ -166,6 +166,30 @@ test('who has not answered yet is offered the newest key', async () => {
   }
 });
 
+test('who still looks at the last import is asked about the next key', async () => {
+  const town = await openTown();
+  const [phone, tablet] = [await town.signIn('alice'), await town.signIn('alice', { phone: 'tablet' })];
+  await tablet.nuvra.restorePrivateKey(keysOf('mallory'));
+  await becomes(phone, { privateKey: expect.any(String) });
+  await phone.nuvra.decryptPrivateKey('');
+  await becomes(phone, { privateKeyImportSuccess: true });
+  await tablet.nuvra.restorePrivateKey(keysOf('bob'));
+  const offer = expect.stringContaining(keysOf('bob').public.trim());
+  await becomes(phone, { privateKey: offer, privateKeyImportStatus: '', privateKeyImportSuccess: false });
+});
+
+test('a key is offered to its own account only, and again when that is back', async () => {
+  const town = await openTown();
+  const [phone, tablet] = [await town.signIn('alice'), await town.signIn('alice', { phone: 'tablet' })];
+  await tablet.nuvra.restorePrivateKey(keysOf('mallory'));
+  await becomes(phone, { showImportPrivateKeyModal: true, privateKey: expect.any(String) });
+  await phone.nuvra.switchAccount(addressOf('bob'), PASSWORD);
+  await becomes(phone, { accountId: addressOf('bob') });
+  expect(phone.nuvra.state).toMatchObject({ showImportPrivateKeyModal: false, privateKey: null });
+  await phone.nuvra.switchAccount(ALICE, PASSWORD);
+  await becomes(phone, { accountId: ALICE, showImportPrivateKeyModal: true, privateKey: expect.any(String) });
+});
+
 test('a key chosen without a network is not forgotten while another account has its turn', async () => {
   const town = await openTown();
   const phone = await town.signIn('alice');

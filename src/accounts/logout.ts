@@ -91,6 +91,7 @@ export const loggingOut = operations({
   },
 
   _forgetKeys(): void {
+    this._closeKeyDialogs();
     this._keyStoreGet().setAccount(null);
     this._keysLoadedForAccount = null;
     this.mustSendPublicKey = false;

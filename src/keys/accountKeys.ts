@@ -132,9 +132,10 @@ export const accountKeys = operations({
 
   /** The common end of making, importing and restoring a pair. Answers whether it is the account's now. */
   _adoptKeys(keys: AccountKeys, source: KeySource, sealed?: SealedKeys): Promise<boolean> {
+    const { accountId } = this.state;
     return this._whileKeysWait(async () => {
       const isStored = await this.savePrivateKey(keys, source);
-      if (isStored) await this._announceKeys(sealed);
+      if (isStored && this._isSignedIn(accountId)) await this._announceKeys(sealed);
       return isStored;
     });
   },

@@ -37,12 +37,14 @@ export const keyDialogs = operations({
   /** Offers what the server keeps, unless another device has sent the same key, closed with a code. */
   showImportPrivateKeyModal(): void {
     const { keys: escrowed } = this._keyStoreGet().escrow;
-    this.setState(({ keys, privateKey }) => {
+    this.setState(({ keys, privateKey, privateKeyImportStatus: status, privateKeyImportSuccess: isOldNews }) => {
       const known = [keys?.public, readSealedKeys(privateKey ?? '')?.public];
       const isNew = escrowed && !known.some((key) => sameKey(escrowed.public, key ?? ''));
       return {
         showImportPrivateKeyModal: true,
         privateKey: isNew ? writeSealedKeys(escrowed) : privateKey,
+        privateKeyImportStatus: isOldNews ? '' : status,
+        privateKeyImportSuccess: false,
       };
     });
   },
@@ -70,5 +72,13 @@ export const keyDialogs = operations({
 
   hideRestoreKeyModal(): void {
     this.setState({ showRestoreKeyModal: false });
+  },
+
+  /** What they hold is not for the next account. This one is asked anew when it is back. */
+  _closeKeyDialogs(): void {
+    this.hideImportPrivateKeyModal();
+    this.hideExportPrivateKeyModal();
+    this.hideRestoreKeyModal();
+    this._keyQuestion = null;
   },
 });

@@ -81,6 +81,15 @@ test('opening a chat makes no contact, and the first message asks again', async 
   expect(keyOf(BOB)).toBe(key('bob'));
 });
 
+test('a chat that is opened twice before there is a connection makes no contact either', async () => {
+  const connecting = { ...nuvra.state.connection!, state: 'connecting' } as unknown as Connection;
+  await nuvra._changeState({ connection: connecting });
+  for (let times = 0; times < 2; times++) nuvra.lookupPublicKey(nuvra.newContact(BOB)!, { speculative: true });
+  expect(lookups).toEqual([BOB, BOB]);
+  for (const uri of lookups) await nuvra.publicKeyReceived({ uri, publicKey: key('bob') });
+  expect(nuvra.state.allContacts).toEqual([]);
+});
+
 test('somebody without a key is asked about again half a minute later', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   try {
@@ -113,6 +122,18 @@ test('people of other servers get the key of each account once', async () => {
   await nuvra._changeState({ accountId: 'carol@alpha.test' });
   await lookUp(DORA);
   expect(sent).toEqual([DORA, DORA, DORA]);
+});
+
+test('an account that is signed in while the keys of another one are stored does not publish its own', async () => {
+  await nuvra.ExecuteQuery('insert into accounts (account) values (?)', [OWN]);
+  const protect = vi.spyOn(offline.phone.secrets, 'protect').mockImplementationOnce(async (text) => {
+    await nuvra._changeState({ accountId: BOB, keys: keysOf('bob') });
+    return text;
+  });
+  await nuvra.restorePrivateKey(keysOf('carol'));
+  expect(protect).toHaveBeenCalledOnce();
+  expect(await offline.values('select public_key from accounts')).toEqual([keysOf('carol').public]);
+  expect(sent).toEqual([]);
 });
 
 test('a deleted key is looked up again, and stays deleted until then', async () => {

@@ -26,14 +26,14 @@ export const publicKeys = operations({
     void this._introduceKeyTo(uri);
     if (!speculative) this._speculativeLookups.delete(uri);
     if (this.lastLookupKey === uri) return;
-    connection.lookupPublicKey(uri);
-    if (connection.state !== 'ready') return;
-    this.lastLookupKey = uri;
     if (speculative) this._speculativeLookups.add(uri);
+    connection.lookupPublicKey(uri);
+    if (connection.state === 'ready') this.lastLookupKey = uri;
   },
 
   async publicKeyReceived({ uri, publicKey }: { uri: string; publicKey: string | null }): Promise<void> {
-    const speculative = this._speculativeLookups.delete(uri);
+    // Asked for more than once before there was a connection, the same key arrives as often.
+    const speculative = this._speculativeLookups.has(uri);
     const isOwn = isSameAddress(uri, this.state.accountId);
     if (publicKey !== null) await this.savePublicKey(uri, publicKey, { speculative });
     else if (isOwn) await this.sendPublicKey();
