@@ -100,21 +100,25 @@ export const addressMoves = operations({
   },
 
   async _moveContacts(account: string, rows: Row[], form: AddressForm): Promise<number> {
-    const move = async (row: Row): Promise<number> => {
+    const moves = rows.flatMap((row) => {
       const moved = movedRow(row, form);
-      if (!moved) return 0;
+      return moved ? { row, moved } : [];
+    });
+    const move = async ({ moved, row }: (typeof moves)[number]): Promise<Row | null> => {
       const { rowsAffected } = await this.ExecuteQuery(
         `update contacts set uri = ?1, uris = ?2 where account = ?3 and contact_id = ?4 and (uri = ?1 or not exists (
           select 1 from contacts where account = ?3 and contact_id != ?4 and uri = ?1 collate nocase))`,
         [moved.uri, moved.uris, account, row['contact_id']!],
       );
-      if (rowsAffected === 0)
-        timestampedLog('[ab] [migrate]', row['uri'], 'stays: another row already holds', moved.uri);
-      return rowsAffected;
+      return rowsAffected === 0 ? row : null;
     };
     // Issued together, they are stored together.
-    const changed = await Promise.all(rows.map(move));
-    return changed.reduce((sum, one) => sum + one, 0);
+    const staying = (await Promise.all(moves.map(move))).filter((row) => row !== null);
+    const changed = moves.length - staying.length;
+    // Whoever held the address may have moved on by now.
+    if (staying.length > 0 && changed > 0) return changed + (await this._moveContacts(account, staying, form));
+    for (const { uri } of staying) timestampedLog('[ab] [migrate]', uri, 'stays: another row holds its new address');
+    return changed;
   },
 
   /** Rejects when the database does. */

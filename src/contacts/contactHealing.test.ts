@@ -54,19 +54,52 @@ test('rooms move to their new domain before the contacts are read, and join the 
   expect(await phone.files.exists(`${home}/${old}/both/old`)).toBe(true);
 });
 
-test('a file that lies with its own peer is found there again', async () => {
-  const { message, nuvra, phone, values } = await offlineAccount();
-  const home = `${phone.files.documents}/${OWN}`;
-  await phone.files.makeFolder(`${home}/bob@a.test/t`);
-  await phone.files.writeText(`${home}/bob@a.test/t/a.txt`, '');
-  await message('1', 'bob@a.test', {
-    content_type: FILE,
-    local_url: `${home}/eve@a.test/t/a.txt`,
-    metadata: '{"filename":"a.txt"}',
-  });
-  await nuvra._repairMovedFilePaths();
-  expect(await values('select local_url from messages')).toEqual([`${home}/bob@a.test/t/a.txt`]);
+test('each address moves one step, also onto one that moves on itself', async () => {
+  const { insert, message, nuvra, values } = await offlineAccount();
+  const next = (address: string): string => ({ a: 'b', b: 'c', x: 'y' })[address] ?? address;
+  await message('1', 'a', { to_uri: 'x' });
+  await message('2', 'b', { to_uri: 'a' });
+  await message('3', 'a', { to_uri: 'x', account: 'carol@alpha.test' });
+  for (const uri of ['a', 'b', 'x', 'Y']) await insert('contacts', { contact_id: `id of ${uri}`, uri });
+  await insert('contacts', { contact_id: 'hers', uri: 'a', account: 'carol@alpha.test' });
+  expect(await nuvra._moveAddresses(OWN, { form: next, joinsFolders: false })).toBe(2);
+  expect(await values('select from_uri || to_uri from messages order by msg_id')).toEqual(['by', 'cb', 'ax']);
+  // Somebody else is at "Y" for good.
+  const contacts = ['hers: a', 'id of Y: Y', 'id of a: b', 'id of b: c', 'id of x: x'];
+  expect(await values(`select contact_id || ': ' || uri from contacts order by contact_id`)).toEqual(contacts);
 });
+
+test('what the database refuses to move is moved at the next start', async () => {
+  const { insert, message, nuvra, values } = await offlineAccount();
+  await insert('contacts', { contact_id: 'b', uri: 'Bob@a.test' });
+  await message('1', 'Bob@a.test');
+  await nuvra.ExecuteQuery(
+    `create trigger refusal before update of from_uri on messages begin select raise(abort, 'disk full'); end`,
+  );
+  await nuvra._abMigrateStoreToCanonical();
+  const addresses = 'select uri from contacts union all select from_uri from messages';
+  expect(await values(addresses)).toEqual(['Bob@a.test', 'Bob@a.test']);
+  await nuvra.ExecuteQuery('drop trigger refusal');
+  await nuvra._abMigrateStoreToCanonical();
+  expect(await values(addresses)).toEqual(['bob@a.test', 'bob@a.test']);
+});
+
+test.each(['', '{"filename":"a.txt"}'])(
+  'a file that lies with its own peer is found there again: %s',
+  async (metadata) => {
+    const { message, nuvra, phone, values } = await offlineAccount();
+    const home = `${phone.files.documents}/${OWN}`;
+    await phone.files.makeFolder(`${home}/bob@a.test/t`);
+    await phone.files.writeText(`${home}/bob@a.test/t/a.txt`, '');
+    await message('1', 'bob@a.test', {
+      content_type: FILE,
+      local_url: `${home}/eve@a.test/t/a.txt`,
+      metadata,
+    });
+    await nuvra._repairMovedFilePaths();
+    expect(await values('select local_url from messages')).toEqual([`${home}/bob@a.test/t/a.txt`]);
+  },
+);
 
 test.each([
   ['bob@a.test', 't/a.txt', false],

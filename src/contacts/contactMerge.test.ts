@@ -76,3 +76,14 @@ test.each([
   await nuvra.mergeContacts(['ann@alpha.test', 'ann@home.test']);
   expect(writes).toEqual(written);
 });
+
+test('nobody is merged away before the one who stays has the addresses on disk', async () => {
+  const { insert, nuvra, values } = await offlineAccount();
+  for (const uri of ['ann@a.test', 'bob@a.test']) await insert('contacts', { contact_id: uri, uri });
+  await nuvra.loadNuvraContacts('test');
+  await nuvra.ExecuteQuery(
+    `create trigger refusal before update of uris on contacts begin select raise(abort, 'disk full'); end`,
+  );
+  await nuvra.mergeContacts(['ann@a.test', 'bob@a.test']);
+  expect(await values('select contact_id from contacts where deleted = 0')).toEqual(['ann@a.test', 'bob@a.test']);
+});

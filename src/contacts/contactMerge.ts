@@ -14,7 +14,8 @@ export const contactMerge = operations({
       const keeper = kept ?? this.newContact(mergedAddresses(selection)[0] ?? '', null, { src: 'merge' });
       if (!keeper) return;
       Object.assign(keeper, merged(keeper, selection, this._abRules.isUriEcho));
-      await this.saveNuvraContact(keeper.uri, keeper, 'editContact');
+      // Until the keeper has them on disk, the addresses are safe only with the others.
+      if (!(await this.saveNuvraContact(keeper.uri, keeper, 'editContact'))) return;
       for (const contact of others) await this._deleteMerged(contact);
       await this.exitContactSelectMode();
       await this.loadNuvraContacts('merge', true);

@@ -93,6 +93,18 @@ test('a tombstone revived by two messages at once keeps its name and tags', asyn
   expect(await values(`select deleted from contacts where uri = '${BOB}'`)).toEqual([0]);
 });
 
+test('a buried number that writes is back, though an older message of it came just before', async () => {
+  const { nuvra } = await withBob({ uri: '+31201234567' });
+  await nuvra.hardDeleteContacts(['+31201234567']);
+  for (const [time, listed] of [
+    [1, false],
+    [Date.now() + 1000, true],
+  ] as const) {
+    await nuvra._reviveDeletedContactForActivity('0031201234567@alpha.test', time, 'message');
+    expect(nuvra.lookupContact('b') !== null).toBe(listed);
+  }
+});
+
 test('a blocked contact comes out of the Deleted folder without its conversation', async () => {
   const { nuvra, values } = await withBob();
   await nuvra.softDeleteContacts([BOB]);

@@ -21,7 +21,7 @@ export const contactsFields = () => ({
   _deletingContacts: new Set<string>(),
   _deleteBurst: null as DeletionBurst | null,
   _stopBurstTimer: (): void => undefined,
-  /** Address → when the graveyard was last asked for it. */
+  /** Address → when the graveyard was last asked for it, and had nobody there. */
   _reviveCheckedAt: new Map<string, number>(),
   /** By address. */
   _revivalTurns: new Turns(),

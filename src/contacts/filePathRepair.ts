@@ -36,8 +36,8 @@ export const filePathRepair = operations({
     await this.ExecuteQuery(
       `update messages set
           local_url = case when local_url != '' then ?1 else local_url end,
-          metadata = case when json_extract(metadata, '$.local_url') != '' then json_set(metadata, '$.local_url', ?1)
-            else metadata end
+          metadata = case when json_extract(nullif(metadata, ''), '$.local_url') != ''
+            then json_set(metadata, '$.local_url', ?1) else metadata end
         where account = ?2 and msg_id = ?3`,
       [url.startsWith('file://') ? `file://${found}` : found, account, id],
     );

@@ -43,14 +43,18 @@ export const graveyard = operations({
     });
   },
 
+  /** A telephone number in any of its forms. */
   async _tombstoneAt(address: string): Promise<Contact | null> {
-    const choice = 'and lower(uri) = ? order by deleted_timestamp desc limit 1';
-    const [contact] = await this._tombstones(choice, [address.trim().toLowerCase()]);
+    const plain = address.trim().toLowerCase();
+    const forms = [plain, ...this._phoneNumberVariants(plain)];
+    const choice = 'and lower(uri) in (select value from json_each(?)) order by deleted_timestamp desc limit 1';
+    const [contact] = await this._tombstones(choice, [JSON.stringify(forms)]);
     return contact ?? null;
   },
 
   async _addTombstoneToGraveyardState(contact: Contact, time?: string): Promise<void> {
     const deletedTimestamp = time || contact.deletedTimestamp || new Date().toISOString();
+    this._reviveCheckedAt.clear(); // nobody was there under this address, and now somebody is
     await this._changeState(({ graveyardContacts }) => {
       const before = atAddresses(graveyardContacts, [contact.uri]).map(({ id }) => id);
       const others = withoutIds(graveyardContacts, contact.id, ...before);

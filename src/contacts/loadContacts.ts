@@ -127,7 +127,8 @@ export const loadingContacts = operations({
 
   /** The addresses are safe with who stays before the rows that they come from go. */
   async _storeLinked({ keepers, repeated }: Linked): Promise<void> {
-    for (const keeper of keepers) await this.saveNuvraContact(keeper.uri, keeper, 'dedup-remote-id');
+    const saves = keepers.map((keeper) => this.saveNuvraContact(keeper.uri, keeper, 'dedup-remote-id'));
+    if ((await Promise.all(saves)).includes(false)) return; // the next load tries again
     this.deleteDuplicateContacts(repeated);
   },
 

@@ -3,7 +3,7 @@ import { timestampedLog } from '../foundation/log';
 import type { Contact } from './contact';
 import { isSameAddress } from './conversationRows';
 
-/** However many messages arrive from an address, the graveyard is asked only this often. */
+/** However many messages arrive from a stranger, the graveyard is asked only this often. */
 const GRAVEYARD_ASKED_EVERY_MS = 5000;
 
 export const revivalByActivity = operations({
@@ -37,8 +37,9 @@ export const revivalByActivity = operations({
     if (known && !known.deleted) return inDeletedFolder(known);
     const now = Date.now();
     if (skipTombstone || now - (this._reviveCheckedAt.get(address) ?? 0) < GRAVEYARD_ASKED_EVERY_MS) return null;
-    this._reviveCheckedAt.set(address, now);
     const contact = await this._tombstoneAt(address);
+    // A tombstone is looked up again: the next message may be newer than it.
+    if (!contact) this._reviveCheckedAt.set(address, now);
     return contact && { contact, since: Date.parse(contact.deletedTimestamp ?? '') || 0 };
   },
 });

@@ -14,22 +14,28 @@ const LOOK_AGAIN_MS = 50;
 export const savingContacts = operations({
   /**
    * The one way for a change to last. The reason is logged, and decides who else hears of the change. Completes when the
-   * contact is stored and shown, and never fails towards its caller.
+   * contact is stored and shown, and never fails towards its caller: the answer tells whether it is.
    */
-  async saveNuvraContact(address: string, contact: Contact | null = null, origin: string | null = null): Promise<void> {
+  async saveNuvraContact(
+    address: string,
+    contact: Contact | null = null,
+    origin: string | null = null,
+  ): Promise<boolean> {
     const account = this.state.accountId;
     await this.waitForContactsLoaded();
     if (!account || account !== this.state.accountId || this._isBeingDeleted)
-      return timestampedLog('[contacts] not saved, the account has left:', address, origin);
+      return notSaved('the account has left:', address, origin);
     const usable = contact ? this.sanitizeContact(address, contact) : this.newContact(address);
-    if (!usable) return timestampedLog('[contacts] not saved, the address is unusable:', address, origin);
+    if (!usable) return notSaved('the address is unusable:', address, origin);
     timestampedLog('[contacts] save', usable.uri, origin);
     try {
       // Two saves at a time that both find no row would each add one.
       const stored = await this._contactTurns.take(usable.uri, () => this._storeContact(usable, account, origin));
       if (!stored) this.contactIndex.forget(usable.uri);
+      return stored;
     } catch (error) {
       timestampedLog('[contacts] save failed:', usable.uri, origin, (error as Error).message);
+      return false;
     }
   },
 
@@ -37,10 +43,7 @@ export const savingContacts = operations({
     const contact = latestRecord(given, this.contactIndex.get(given.id));
     this.updateDisplayNameInNativeMap(contact.uri, contact.name);
     const row = await this._matchStoredContact(contact, account, origin);
-    if (row && isTombstone(row)) {
-      timestampedLog('[contacts] not saved, removed for good:', contact.uri, origin);
-      return false;
-    }
+    if (row && isTombstone(row)) return notSaved('removed for good:', contact.uri, origin);
     contact.tags = storedTags(contact.tags);
     this.updateBypassDndInNativeMap(contact.uri, contact.tags);
     this.setState(({ selectedContact }) => (selectedContact?.id === contact.id ? { selectedContact: contact } : null));
@@ -49,7 +52,7 @@ export const savingContacts = operations({
     const isNew = row === null && (await this._insertContact(contact, account));
     if (account !== this.state.accountId) return false;
     if (isNew) await this._contactStored(contact, origin, true);
-    else await this.updateNuvraContact(contact, origin);
+    else if (!(await this.updateNuvraContact(contact, origin))) return false;
     if (row) this._leaveFormerAddress(String(row['uri']).toLowerCase(), contact.uri);
     return true;
   },
@@ -85,15 +88,17 @@ export const savingContacts = operations({
     return rowsAffected > 0;
   },
 
-  /** Changes the row of a contact that is stored already. */
-  async updateNuvraContact(contact: Contact, origin: string | null = null): Promise<void> {
+  /** Changes the row of a contact that is stored already. False when there is none, or the database refuses. */
+  async updateNuvraContact(contact: Contact, origin: string | null = null): Promise<boolean> {
     const { accountId } = this.state;
     try {
       const { rowsAffected } = await this.ExecuteQuery(UPDATE_CONTACT, this._contactValues(contact, accountId));
       // Another account may have signed in meanwhile, and has contacts of its own.
       if (rowsAffected > 0 && this._isSignedIn(accountId)) await this._contactStored(contact, origin, false);
+      return rowsAffected > 0;
     } catch (error) {
       timestampedLog('[contacts] update failed:', contact.uri, origin, (error as Error).message);
+      return false;
     }
   },
 
@@ -173,3 +178,8 @@ export const savingContacts = operations({
     });
   },
 });
+
+function notSaved(reason: string, address: string, origin: string | null): false {
+  timestampedLog('[contacts] not saved,', reason, address, origin);
+  return false;
+}

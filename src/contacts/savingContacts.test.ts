@@ -66,6 +66,15 @@ test('two saves at a time of somebody new make one contact', async () => {
   await expect.poll(() => nuvra.state.allContacts.map(({ uri }) => uri)).toEqual([BOB]);
 });
 
+test('who is written to under a further address keeps the main one', async () => {
+  const account = await accountWith({ contact_id: 'b', uri: BOB, uris: 'bob@beta.test' });
+  const { nuvra } = account;
+  const message = { _id: '1', key: '1', text: 'hi', createdAt: new Date(), metadata: {}, user: {} };
+  const written = { ...message, direction: 'outgoing', contentType: 'text/plain' } as const;
+  await nuvra.saveOutgoingChatUri('bob@beta.test', written);
+  expect(nuvra.lookupContact(BOB)).toMatchObject({ uri: BOB, uris: ['bob@beta.test'], lastMessage: 'hi' });
+});
+
 test('only a wish to delete it clears a public key', async () => {
   const account = await accountWith({ contact_id: 'b', uri: BOB, name: 'Bob', public_key: 'KEY' });
   const { nuvra } = account;

@@ -105,9 +105,16 @@ test('a call that is missed while the form is open keeps its mark', async () => 
 test('the user has one name, whatever the form says about tags', async () => {
   const account = await withBob({ uri: OWN, contact_id: 'me', name: 'Alice', tags: 'favorite' });
   const { nuvra } = account;
-  await nuvra.saveContactByUser({ uri: 'alice', displayName: 'Alice Liddell', tags: ['blocked'] });
-  await expect.poll(() => nuvra.state.displayName).toBe('Alice Liddell');
-  expect(nuvra.state.allContacts).toMatchObject([{ id: 'me', name: 'Alice Liddell', tags: ['favorite'] }]);
+  await account.insert('contacts', { contact_id: 'older', uri: OWN, name: 'Alice' });
+  for (const edited of [null, nuvra.lookupContact(OWN)]) {
+    const displayName = edited ? 'Alice' : 'Alice Liddell';
+    await nuvra.saveContactByUser({ uri: 'alice', displayName, tags: ['blocked'] }, edited);
+    expect(nuvra.state).toMatchObject({
+      displayName,
+      allContacts: [{ id: 'me', name: displayName, tags: ['favorite'] }],
+    });
+    expect(await account.values('select name from contacts')).toEqual([displayName, displayName]);
+  }
 });
 
 test('who is no favourite any more is no caregiver either', async () => {

@@ -9,7 +9,8 @@ type VideoCallPreferences = NonNullable<LocalProperties['videoCallPrefs']>;
 export const userEdits = operations({
   /** Without `edited`, the form adds a contact. */
   async saveContactByUser(form: ContactForm, edited: Contact | null = null): Promise<void> {
-    const { accountId, defaultDomain } = this.state;
+    const { accountId, defaultDomain, displayName } = this.state;
+    const ownName = edited?.name ?? displayName; // the save changes both
     const address = completeAddress(form.uri, defaultDomain);
     const isOwn = address.toLowerCase() === accountId.toLowerCase();
     const known = edited ?? (isOwn ? this.lookupContact(address) : null);
@@ -24,7 +25,7 @@ export const userEdits = operations({
     this._protectFromSync(existing, contact);
     if (!existing) await this._reviveAddress(contact.uri);
     await this.saveNuvraContact(contact.uri, contact, existing ? 'editContact' : 'addContact');
-    if (isOwn) return this._followOwnName(form, edited, contact);
+    if (isOwn) return this._followOwnName(form, ownName, contact);
     void this._abConsolidateExistingUris(contact);
     if (form.avatarChange)
       await this._applyAvatarChange(contact, form.avatarChange).catch((error: Error) =>
@@ -49,10 +50,8 @@ export const userEdits = operations({
     this._abRecordPendingEdit(after.uri, Object.fromEntries(fields.map((field) => [field, after[field]])));
   },
 
-  async _followOwnName(form: ContactForm, edited: Contact | null, { id, uri }: Contact): Promise<void> {
-    const { displayName } = form;
+  async _followOwnName({ displayName }: ContactForm, before: string, { id, uri }: Contact): Promise<void> {
     if (displayName === undefined) return;
-    const before = edited?.name ?? this.state.displayName;
     this.setState({ displayName });
     if (displayName !== before) await this._cascadeOwnDisplayName(uri, id, displayName);
   },

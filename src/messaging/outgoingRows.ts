@@ -70,6 +70,6 @@ export const outgoingRows = operations({
     contact.lastCallDuration = undefined;
     contact.timestamp = new Date();
     contact.direction = 'outgoing';
-    await this.saveNuvraContact(address, contact, 'saveOutgoingChat');
+    await this.saveNuvraContact(contact.uri, contact, 'saveOutgoingChat'); // `address` may be a further one of theirs
   },
 });
