@@ -4,7 +4,7 @@ import type { QuestionOf } from '../../phone/questions';
 import { addressOf, PASSWORD } from '../kit/people';
 import { choose, signIn } from './atThePhone';
 import type { PhoneInBrowser } from './openPhone';
-import { openTown } from './openTown';
+import { type BrowserTown, openTown } from './openTown';
 
 /** The browser draws the page in front at full speed, the others once a second. */
 async function tap({ app, page }: PhoneInBrowser, name: string): Promise<void> {
@@ -32,11 +32,83 @@ async function keyId(phone: PhoneInBrowser): Promise<string> {
   return text;
 }
 
+interface Frame {
+  content?: string;
+  data?: string;
+  nuvrartc?: string;
+}
+
+/** What phones have asked of the server, oldest first. */
+async function asked({ server }: BrowserTown, kind: string): Promise<Frame[]> {
+  return (await server.controls.relayLog()).map(({ frame }) => frame as Frame).filter((one) => one.nuvrartc === kind);
+}
+
+async function openChat({ app, page }: PhoneInBrowser, peer: string): Promise<void> {
+  await page.bringToFront();
+  await app.getByRole('searchbox').fill(peer);
+  await app.getByRole('button', { name: 'Chat', exact: true }).click();
+  await app.getByRole('textbox', { name: 'Message' }).waitFor();
+}
+
+async function write({ app, page }: PhoneInBrowser, text: string): Promise<void> {
+  await page.bringToFront();
+  const field = app.getByRole('textbox', { name: 'Message' });
+  await field.fill(text);
+  await field.press('Enter');
+}
+
+const bubble = ({ app }: PhoneInBrowser, text: string): Locator =>
+  app.getByRole('group', { name: /message/i }).filter({ hasText: text });
+
+/** People are slower than keys: one that they need next is on its way. */
+const takeABreath = ({ page }: PhoneInBrowser): Promise<void> => page.waitForTimeout(2000);
+
+async function makeNewKey(phone: PhoneInBrowser): Promise<void> {
+  await chooseKey(phone, 'Generate private key...');
+  for (const label of ['Generate new key', 'Replace my key', 'Yes, replace it']) await tap(phone, label);
+  await says(phone, 'New private key generated');
+}
+
+test('two people get their first keys and write to each other, also after one of them has made a new one', async () => {
+  const town = await openTown({ withoutKeys: ['alice', 'bob'] });
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  const first = await keyId(alice);
+  expect(await keyId(bob)).not.toBe(first);
+
+  await alice.page.bringToFront();
+  await choose(alice.app, 'Add contact...');
+  await alice.app.getByLabel('Enter SIP address').fill(addressOf('bob'));
+  await alice.app.getByRole('button', { name: 'Save' }).click();
+  await openChat(alice, 'bob');
+  await takeABreath(alice);
+  await write(alice, 'hello');
+  await openChat(bob, 'alice');
+  await bubble(bob, 'hello').waitFor();
+  const sent = (await asked(town, 'account-send-message')).map(({ content }) => content);
+  expect(sent.filter((body) => body?.startsWith('-----BEGIN PGP MESSAGE-----'))).toHaveLength(1);
+  expect(sent).not.toContain('hello');
+  const escrowed = (await asked(town, 'account-store-private-key')).map(({ data }) => atob(data!));
+  expect(escrowed).toHaveLength(2);
+  expect(escrowed.join()).not.toContain('PRIVATE KEY BLOCK');
+
+  await alice.controls.pressBack();
+  await makeNewKey(alice);
+  expect(await keyId(alice)).not.toBe(first);
+  await write(bob, 'four');
+  await bob.app.getByRole('img', { name: 'Message failed to send' }).waitFor();
+  await openChat(alice, 'bob');
+  await says(alice, 'Received message encrypted with wrong key');
+  expect(await bubble(alice, 'four').count()).toBe(0);
+  await bob.page.bringToFront();
+  await takeABreath(bob);
+  await bob.app.getByRole('button', { name: 'Resend message' }).click();
+  await bubble(alice, 'four').waitFor();
+});
+
 test('a new phone gets the private key from the old one with a code', async () => {
   const town = await openTown();
   const phone = await town.signIn('alice');
-  const frames = async (): Promise<string> => JSON.stringify(await town.server.controls.relayLog());
-  await expect.poll(frames).toContain('account-fetch-private-key');
+  await expect.poll(() => asked(town, 'account-fetch-private-key')).not.toEqual([]);
   await town.server.controls.deleteEscrowedKey(addressOf('alice'));
   const tablet = await town.newPhone('tablet');
   await signIn(tablet.app, 'alice', PASSWORD);
@@ -75,9 +147,7 @@ test('a private key comes back from its file after a new one was made, and the o
   await says(phone, 'Keep this code: the file is useless without it');
   await tap(phone, 'Close');
 
-  await chooseKey(phone, 'Generate private key...');
-  for (const label of ['Generate new key', 'Replace my key', 'Yes, replace it']) await tap(phone, label);
-  await says(phone, 'New private key generated');
+  await makeNewKey(phone);
   const question = /^Another device uses a different private key/;
   await says(tablet, question);
   await tap(tablet, 'Import'); // without a code: the account password opens what the server keeps

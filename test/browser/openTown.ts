@@ -12,9 +12,9 @@ export interface BrowserTown {
   signIn(name: Name): Promise<PhoneInBrowser>;
 }
 
-/** The people of the kit with the phones of a real browser. */
-export async function openTown(): Promise<BrowserTown> {
-  const server = await serverWithPeople();
+/** The people of the kit with the phones of a real browser. Who is without keys gets them on the first phone. */
+export async function openTown({ withoutKeys = [] }: { withoutKeys?: Name[] } = {}): Promise<BrowserTown> {
+  const server = await serverWithPeople(withoutKeys);
   async function newPhone(name: string, options: OpenOptions = {}): Promise<PhoneInBrowser> {
     const phone = await openPhone(name, { server, width: 390, height: 844, ...options });
     await phone.controls.setPermission('contacts', 'blocked'); // else the phone asks for them first
