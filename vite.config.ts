@@ -1,10 +1,19 @@
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
 import react from '@vitejs/plugin-react';
 
 export const extensions = ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'];
 
+/** The browser has no animations of its own, as the library would say in the console of every phone. */
+const quietAnimations: Plugin = {
+  name: 'quiet-animations',
+  transform: {
+    filter: { id: /NativeAnimatedHelper/ },
+    handler: (code) => code.replace('_warnedMissingNativeAnimated = false', '_warnedMissingNativeAnimated = true'),
+  },
+};
+
 export default defineConfig(({ mode }) => ({
-  plugins: [react()],
+  plugins: [react(), quietAnimations],
   ...(process.env['VITE_CACHE'] ? { cacheDir: process.env['VITE_CACHE'] } : {}), // two runs at a time would share one
   define: { global: 'globalThis', __DEV__: JSON.stringify(mode !== 'production') },
   resolve: {

@@ -11,6 +11,8 @@ export interface StillOptions {
   type: string;
 }
 
+export type MediaDevice = 'camera' | 'microphone';
+
 export interface Sending {
   headers: Record<string, string>;
   body: Content;
@@ -29,6 +31,8 @@ export interface Ground {
   openWebSocket(url: string): WebSocket;
   /** POST. Browsers tell how far an upload is only outside `fetch`. */
   send(url: string, sending: Sending): Promise<{ status: number; body: string }>;
+  /** Whether the browser keeps it from the whole page. It may put the question to the person only when `mayAsk`. */
+  refuses(device: MediaDevice, mayAsk: boolean): Promise<boolean>;
   /** Shows an address outside the phone. */
   openLink(url: string): void;
   /** A photo or a video as the app wants it: within its measures, and with them. */

@@ -84,7 +84,7 @@ export class PhoneBody {
     this.person = new Person(this.screen);
     this.place = new AppPlace(this.screen, launch, ground.openLink);
     this.window = new PhoneWindow(this.screen);
-    this.permissions = new PhonePermissions(this.screen, this.person, memory);
+    this.permissions = new PhonePermissions(this.screen, this.person, memory, ground.refuses);
     this.unread = unreadCounts(memory);
 
     this.network = new NetworkSwitch(this.screen, ground.openWebSocket);

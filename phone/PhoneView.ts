@@ -40,6 +40,8 @@ export interface PhoneView {
   /** Alerts, permission prompts, pickers and sheets above the app, newest last: the newest is the one to answer. */
   readonly questions: readonly Question[];
   readonly notifications: readonly ShownNotification[];
+  /** The notifications are pulled down over whatever the phone shows. */
+  readonly isTrayOpen: boolean;
   readonly badge: number;
   readonly clipboard: string;
   /** Milliseconds on, off, on...; a new list for each time the phone shakes, an empty one when it stops. */
@@ -78,6 +80,7 @@ export function firstView({ name, os = 'android', permissions = 'denied' }: Phon
     },
     questions: [],
     notifications: [],
+    isTrayOpen: false,
     badge: 0,
     clipboard: '',
     vibration: [],

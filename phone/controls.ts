@@ -39,20 +39,20 @@ export interface PhoneControls {
   setInsets(insets: Insets): void;
   fold(isFolded: boolean): void;
   setAppearance(appearance: Appearance): void;
-  showKeyboard(height?: number): void;
+  /** Only the app in front has one. */
+  showKeyboard(): void;
   hideKeyboard(): void;
 
   answer<Kind extends QuestionKind>(question: QuestionOf<Kind>, answer: AnswerTo<Kind>): void;
   /** The open question of a kind, as soon as the app has asked it. */
   whenAsked<Kind extends QuestionKind>(kind: Kind): Promise<QuestionOf<Kind>>;
 
+  openTray(isOpen: boolean): void;
   /** Takes it out of the tray and opens the app, which hears of it. */
   tapNotification(id: string): void;
   dismissNotification(id: string): void;
   vibrate(pattern: number[]): void;
 }
-
-const KEYBOARD_HEIGHT = 300;
 
 interface PhoneParts {
   screen: Screen;
@@ -77,6 +77,7 @@ export function phoneControls(parts: PhoneParts): PhoneControls {
     openApp: () => place.bringToFront(),
     closeApp: () => place.running?.close(),
     pressBack() {
+      if (screen.view.isTrayOpen) return screen.change({ isTrayOpen: false });
       const isAppInFront = screen.view.place === 'front' && !screen.view.isLocked;
       if (isAppInFront && person.closeNewest()) return;
       if (isAppInFront && screen.view.keyboard) window.hideKeyboard();
@@ -99,15 +100,17 @@ export function phoneControls(parts: PhoneParts): PhoneControls {
       if (place.running) reportDevices(screen, place.running);
     },
     setAppearance: (appearance) => window.setAppearance(appearance),
-    showKeyboard: (height = KEYBOARD_HEIGHT) => window.showKeyboard(height),
+    showKeyboard: () => window.showKeyboard(),
     hideKeyboard: () => window.hideKeyboard(),
 
     answer: (question, answer) => person.answer(question, answer),
     whenAsked: (kind) => person.whenAsked(kind),
 
+    openTray: (isTrayOpen) => screen.change({ isTrayOpen }),
     tapNotification(id) {
       const tapped = screen.view.notifications.find((shown) => shown.id === id);
       dismissNotification(id);
+      place.lock(false);
       place.bringToFront();
       if (screen.view.os === 'ios') place.running?.emit('NuvraNotificationTapped', tapped?.data);
     },

@@ -2,6 +2,7 @@ import type { Ground } from '../Ground';
 import { makeSecretKey } from '../storage/secrets';
 import type { FolderOperations } from './folder.worker';
 import { keptOnce } from './keptOnce';
+import { refusesDevice } from './refusesDevice';
 import { sendByRequest } from './sendByRequest';
 import { fitMedia, takeStill } from './mediaTools';
 import type { SqliteOperations } from './sqlite.worker';
@@ -30,6 +31,7 @@ export async function browserGround(phone: string): Promise<Ground> {
     runSql: sqlite.run,
     folder,
     openWebSocket: (url) => new WebSocket(url),
+    refuses: refusesDevice,
     openLink,
     fitMedia,
     takeStill,

@@ -16,6 +16,7 @@ export function memoryGround(): Ground {
     runSql: async (...call) => engine.run(...call),
     folder: memoryFolder(),
     openWebSocket: (url) => new NodeWebSocket(url) as unknown as WebSocket,
+    refuses: async () => false,
     openLink: () => undefined,
     fitMedia: async (file) => file,
     takeStill: () => Promise.reject(new Error('No video plays in Node.js')),

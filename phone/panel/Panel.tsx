@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { PermissionList } from '../shell/PermissionList';
-import { usePhoneView } from '../shell/usePhoneView';
+import { useControls, usePhoneView } from '../shell/usePhoneView';
 import { IntoTheApp } from './IntoTheApp';
 import { Keys } from './Keys';
 import { OutOfTheApp } from './OutOfTheApp';
@@ -8,14 +8,10 @@ import { Key } from './parts';
 import { Surroundings } from './Surroundings';
 import './panel.css';
 
-interface Props {
-  isTrayOpen: boolean;
-  openTray(isOpen: boolean): void;
-}
-
 /** What a person who tests the app does to the phone. */
-export function Panel({ isTrayOpen, openTray }: Props): ReactElement {
-  const { name, os, notifications } = usePhoneView();
+export function Panel(): ReactElement {
+  const { openTray } = useControls();
+  const { name, os, notifications, isTrayOpen } = usePhoneView();
   const other = name === 'alice' ? 'Bob' : 'Alice';
   return (
     <aside className="panel" aria-label="Tester's panel">

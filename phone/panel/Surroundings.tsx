@@ -17,6 +17,7 @@ export function Surroundings(): ReactElement {
         <Choice label="Display" options={appearances} value={view.appearance} choose={controls.setAppearance} />
         <Toggle
           isOn={view.keyboard !== null}
+          isDisabled={view.appState !== 'active'}
           turn={(isOn) => (isOn ? controls.showKeyboard() : controls.hideKeyboard())}
         >
           On-screen keyboard

@@ -49,12 +49,19 @@ export function Choice<Value extends string>({ label, options, value, choose }: 
 interface ToggleProps {
   children: ReactNode;
   isOn: boolean;
+  isDisabled?: boolean;
   turn(isOn: boolean): void;
 }
 
-export const Toggle = ({ children, isOn, turn }: ToggleProps): ReactElement => (
+export const Toggle = ({ children, isOn, isDisabled = false, turn }: ToggleProps): ReactElement => (
   <label className="toggle">
     <span>{children}</span>
-    <input type="checkbox" role="switch" checked={isOn} onChange={(event) => turn(event.target.checked)} />
+    <input
+      type="checkbox"
+      role="switch"
+      checked={isOn}
+      disabled={isDisabled}
+      onChange={(event) => turn(event.target.checked)}
+    />
   </label>
 );

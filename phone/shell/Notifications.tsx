@@ -59,12 +59,13 @@ export function Banner(): ReactElement | null {
   );
 }
 
-export function Tray({ close }: { close(): void }): ReactElement {
+export function Tray(): ReactElement {
+  const { openTray } = useControls();
   const { notifications } = usePhoneView();
   return (
     <div className="tray" role="dialog" aria-label="Notifications">
       {notifications.length ? <NotificationList /> : <p>No notifications</p>}
-      <button type="button" className="pill" onClick={close}>
+      <button type="button" className="pill" onClick={() => openTray(false)}>
         Close
       </button>
     </div>

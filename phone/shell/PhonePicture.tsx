@@ -12,13 +12,7 @@ import { StatusBar } from './StatusBar';
 import { usePhoneView } from './usePhoneView';
 import { useVibration } from './useVibration';
 
-interface Props {
-  frame: AppFrame;
-  isTrayOpen: boolean;
-  closeTray(): void;
-}
-
-export function PhonePicture({ frame, isTrayOpen, closeTray }: Props): ReactElement {
+export function PhonePicture({ frame }: { frame: AppFrame }): ReactElement {
   const view = usePhoneView();
   const phone = useRef<HTMLDivElement>(null);
   const scale = useScale(phone, view);
@@ -29,15 +23,15 @@ export function PhonePicture({ frame, isTrayOpen, closeTray }: Props): ReactElem
   return (
     <div ref={phone} className="phone" data-appearance={view.appearance} style={measures as CSSProperties}>
       <div className="screen" role="region" aria-label={`Screen of ${view.name}'s phone`}>
-        {!isAppInFront && <HomeScreen />}
+        {!isAppInFront && !view.isLocked && <HomeScreen />}
         <AppWindow frame={frame} view={view} />
         {view.appState && view.place === 'switcher' && <AppSwitcher />}
         {view.place === 'settings' && <SettingsScreen />}
         {view.keyboard && isAppInFront && <SoftKeyboard height={view.keyboard.height} />}
         {isAppInFront && !view.isLocked && <OpenQuestion />}
-        {isTrayOpen && <Tray close={closeTray} />}
-        {!isTrayOpen && isAppInFront && !view.isLocked && <Banner />}
+        {!view.isTrayOpen && isAppInFront && !view.isLocked && <Banner />}
         {view.isLocked && <LockScreen />}
+        {view.isTrayOpen && <Tray />}
         <StatusBar />
       </div>
     </div>

@@ -5,7 +5,8 @@ const SHAKE_MS = 60;
 /** Shakes the phone's picture in the rhythm of the pattern, and a real phone too. */
 export function useVibration(phone: RefObject<HTMLElement | null>, pattern: readonly number[]): void {
   useEffect(() => {
-    navigator.vibrate?.([...pattern]);
+    // Before the first touch the browser refuses, and complains about it in its console.
+    if (navigator.userActivation.hasBeenActive) navigator.vibrate?.([...pattern]);
     let start = 0;
     const shakes = pattern.flatMap((ms, place) => {
       const delay = start;

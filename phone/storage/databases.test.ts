@@ -112,7 +112,8 @@ test('an app that is killed leaves no half transaction, and holds up nobody', as
 test('values come back as they went in', async () => {
   const database = await openDatabase();
   await together(database, 'create table messages(id integer primary key, content blob)');
-  const contents = ['text in a blob column', 'a\0b', '👋', new Uint8Array([0, 255]), null, 1.5];
+  const [bytes, noBytes, largest] = [new Uint8Array([0, 255]), new Uint8Array(), Number.MAX_SAFE_INTEGER];
+  const contents = ['text in a blob column', '', 'a\0b', '👋', bytes, noBytes, null, 1.5, largest, -largest];
   for (const content of contents) await database.executeSql('insert into messages(content) values(?)', [content]);
   expect((await rowsOf(database, 'select content from messages order by id')).map((row) => row['content'])).toEqual(
     contents,

@@ -62,13 +62,13 @@ export class AppPlace {
   }
 
   moveTo(place: Place): void {
-    this.screen.change({ place });
+    this.screen.change({ place, isTrayOpen: false });
     this.settle();
   }
 
   lock(isLocked: boolean): void {
     if (isLocked === this.screen.view.isLocked) return;
-    this.screen.change({ isLocked });
+    this.screen.change({ isLocked, isTrayOpen: false });
     this.settle();
     if (this.screen.view.os !== 'android') return;
     for (const event of isLocked ? ['onScreenLock'] : ['onScreenOn', 'onScreenUnlock']) this.run?.emit(event);
@@ -110,6 +110,7 @@ export class AppPlace {
     if (scheme === 'nuvra:') return this.openLink(url);
     if (!openable[this.screen.view.os].includes(scheme))
       throw new Error(`Nothing on this phone opens "${scheme || url}"`);
+    if (scheme === 'app-settings:') return this.moveTo('settings');
     this.screen.change({ openedLinks: [...this.screen.view.openedLinks, url] });
     this.openOutside(url);
   }

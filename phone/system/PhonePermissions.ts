@@ -1,5 +1,6 @@
 import type { KeyValue } from '../../src/platform/keyValue';
 import type { Permission, PermissionAnswer, Permissions, Rationale } from '../../src/platform/permissions';
+import type { Ground } from '../Ground';
 import type { Person } from '../Person';
 import type { Run } from '../Run';
 import type { Screen } from '../Screen';
@@ -13,6 +14,7 @@ export class PhonePermissions {
     private readonly screen: Screen,
     private readonly person: Person,
     private readonly memory: KeyValue,
+    private readonly refuses: Ground['refuses'],
   ) {
     this.remembered = this.remember();
   }
@@ -24,29 +26,34 @@ export class PhonePermissions {
   }
 
   facility(run: Run, openSettings: () => void): Permissions {
-    const asking = new Map<Permission, Promise<PermissionAnswer>>();
-    const check = async (permission: Permission): Promise<PermissionAnswer> => {
-      await this.remembered;
-      return this.screen.view.permissions[permission];
-    };
-    const ask = async (permission: Permission, rationale: Rationale | null): Promise<PermissionAnswer> => {
+    const asking = new Map<Permission, Promise<void>>();
+    const ask = async (permission: Permission, rationale: Rationale | null): Promise<void> => {
       const answer = await this.person.ask(run, 'permission', { permission, rationale });
       asking.delete(permission);
       this.set(permission, answer);
-      return answer;
     };
     return {
-      check,
-      async request(permission, rationale) {
-        const present = await check(permission);
-        if (present !== 'denied') return present;
-        // Two parts of the app that ask at once share one prompt.
-        const answer = asking.get(permission) ?? ask(permission, rationale ?? null);
-        asking.set(permission, answer);
-        return answer;
+      check: (permission) => this.answerTo(permission, false),
+      request: async (permission, rationale) => {
+        await this.remembered;
+        if (this.screen.view.permissions[permission] === 'denied') {
+          // Two parts of the app that ask at once share one prompt.
+          const asked = asking.get(permission) ?? ask(permission, rationale ?? null);
+          asking.set(permission, asked);
+          await asked;
+        }
+        return this.answerTo(permission, true);
       },
       openSettings: async () => openSettings(),
     };
+  }
+
+  /** The phone's camera and microphone are the browser's: without its consent there is nothing to use. */
+  private async answerTo(permission: Permission, mayAsk: boolean): Promise<PermissionAnswer> {
+    await this.remembered;
+    const answer = this.screen.view.permissions[permission];
+    if (answer !== 'granted' || (permission !== 'camera' && permission !== 'microphone')) return answer;
+    return (await this.refuses(permission, mayAsk)) ? 'blocked' : answer;
   }
 
   private async remember(): Promise<void> {

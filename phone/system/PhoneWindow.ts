@@ -3,13 +3,19 @@ import { Listeners } from '../Listeners';
 import type { Run } from '../Run';
 import type { Screen } from '../Screen';
 
+const KEYBOARD_HEIGHT = 300;
+
 /** The app's window on the phone's screen, with the keyboard that covers a part of it. */
 export class PhoneWindow {
   private readonly sizes = new Listeners<WindowSize>();
   private readonly appearances = new Listeners<Appearance>();
   private readonly shown = new Listeners<KeyboardFrame>();
   private readonly hidden = new Listeners<void>();
-  constructor(private readonly screen: Screen) {}
+  constructor(private readonly screen: Screen) {
+    screen.watch(() => {
+      if (screen.view.appState !== 'active') this.hideKeyboard();
+    });
+  }
 
   facility(run: Run): AppWindow {
     return {
@@ -37,6 +43,7 @@ export class PhoneWindow {
     if (size.width === width && size.height === height) return;
     this.screen.change({ size });
     this.sizes.tell(size);
+    if (this.screen.view.keyboard) this.showKeyboard();
   }
 
   setAppearance(appearance: Appearance): void {
@@ -45,8 +52,11 @@ export class PhoneWindow {
     this.appearances.tell(appearance);
   }
 
-  showKeyboard(height: number): void {
-    const keyboard = { height, top: this.screen.view.size.height - height };
+  showKeyboard(): void {
+    const { appState, size } = this.screen.view;
+    if (appState !== 'active') return;
+    const height = Math.min(KEYBOARD_HEIGHT, size.height / 2);
+    const keyboard = { height, top: size.height - height };
     this.screen.change({ keyboard });
     this.shown.tell(keyboard);
   }

@@ -73,3 +73,29 @@ test("from its page in the phone's settings the way back leads to the app", asyn
   body.controls.pressBack();
   expect([app.state(), await permissions.check('camera')]).toEqual(['active', 'blocked']);
 });
+
+test('the keyboard fits the screen, and leaves with the app', () => {
+  const body = memoryPhone('alice');
+  const { keyboard } = startRun(body).phone;
+  const heard: unknown[] = [];
+  keyboard.onShow(({ height, top }) => heard.push([height, top]));
+  keyboard.onHide(() => heard.push('hidden'));
+  body.controls.showKeyboard();
+  body.controls.rotate();
+  body.controls.home();
+  body.controls.showKeyboard();
+  expect(heard).toEqual([[300, 544], [195, 195], 'hidden']);
+});
+
+test('a notification that is tapped on the locked phone or in the tray shows the app', async () => {
+  const body = memoryPhone('alice');
+  const { app, notifications } = startRun(body).phone;
+  const { controls } = body;
+  for (const cover of [controls.lock, () => controls.openTray(true)]) {
+    await notifications.display({ id: 'news', title: 'Bob', body: 'Lunch?' });
+    cover();
+    controls.tapNotification('news');
+    expect(app.state()).toBe('active');
+    expect(controls.view()).toMatchObject({ isTrayOpen: false, isLocked: false, notifications: [] });
+  }
+});

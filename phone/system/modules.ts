@@ -78,7 +78,7 @@ export function modulesFor(parts: PhoneParts, run: Run): NativeModules {
     NuvraBridge: isAndroid ? nuvraBridge(screen, place) : null,
     UnreadModule: isAndroid ? unread : null,
     CallEventModule: isAndroid ? { markRNready: notUsedYet, getLastCallEvent: async () => null } : null,
-    ThumbnailServiceModule: isAndroid ? thumbnails : null,
+    ThumbnailServiceModule: thumbnails,
     SharedDataModule: isAndroid ? null : sharedDataModule(sharing),
     APNSTokenModule: isAndroid ? null : apnsTokenModule(screen, permissions, pushToken('apns', deviceId), run),
     IdleTimerModule: isAndroid ? null : { setIdleTimerDisabled: notUsedYet },

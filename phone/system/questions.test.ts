@@ -20,6 +20,18 @@ test('a permission is asked for once, and remembered for as long as the phone li
   expect(await switchedOnAgain.permissions.request('camera')).toBe('blocked');
 });
 
+test('what the browser refuses is blocked, whatever the phone allows', async () => {
+  const refuses = async (device: string): Promise<boolean> => device === 'camera';
+  const { permissions } = startRun(memoryPhone('alice', {}, { ...memoryGround(), refuses })).phone;
+  const answers = (['camera', 'microphone', 'contacts'] as const).map(permissions.request);
+  expect([await permissions.check('camera'), ...(await Promise.all(answers))]).toEqual([
+    'blocked',
+    'blocked',
+    'granted',
+    'granted',
+  ]);
+});
+
 test('a picked photo is a copy that belongs to the app', async () => {
   const body = memoryPhone('alice');
   const { pickers, files } = startRun(body).phone;

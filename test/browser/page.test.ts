@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { startServer } from '../../server';
 import { openPhone } from './openPhone';
 
 test('the panel closes the app, and the icon on the home screen opens it again', async () => {
@@ -84,4 +85,29 @@ test('emojis have their colours, also on a computer without a font for them', as
       return data.some((red, place) => place % 4 === 0 && red !== data[place + 2]);
     });
   await expect.poll(hasColours).toBe(true);
+});
+
+test('a phone starts without a complaint in the console', async () => {
+  const server = await startServer();
+  const { page, app, reload } = await openPhone('alice', { server });
+  const complaints: string[] = [];
+  page.on('pageerror', ({ message }) => complaints.push(message));
+  page.on('console', (message) => {
+    if (['warning', 'error'].includes(message.type())) complaints.push(message.text());
+  });
+  await reload();
+  await app.getByLabel('SIP address').fill('alice');
+  await server.stop();
+  expect(complaints).toEqual([]);
+});
+
+test('a camera that the browser refuses is blocked for the app too', async () => {
+  const { page, controls, inApp } = await openPhone('alice');
+  await controls.setPermission('camera', 'granted');
+  const ask = (): Promise<string> => inApp(({ permissions }) => permissions.request('camera'));
+  expect(await ask()).toBe('granted');
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Browser.setPermission', { permission: { name: 'camera' }, setting: 'denied' });
+  expect(await ask()).toBe('blocked');
+  await browser.send('Browser.resetPermissions');
 });
