@@ -7,7 +7,9 @@ import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
 import { completedRow } from './addressForms';
 import type { Contact } from './contact';
-import { withChange } from './contactLists';
+import { withChanges } from './contactLists';
+
+type Repaired = Pick<Contact, 'name' | 'uri'>;
 
 /** The log is read by people: what happens at the start should stand there first. */
 const DUMP_AFTER_MS = 2000;
@@ -46,39 +48,51 @@ export const contactHealing = operations({
     const { accountId, defaultDomain } = this.state;
     const query = `select contact_id, uri, name from contacts
       where account = ? and uri != '' and (instr(uri, '@') = 0 or substr(uri, 1, 1) in ('0', '+'))`;
-    for (const row of rowsOf(await this.ExecuteQuery(query, [accountId]))) {
-      const completed = completedRow(row, this._abStoredUri, defaultDomain || domainOf(accountId));
-      if (completed) await this._changeRow(row, completed);
-    }
+    const domain = defaultDomain || domainOf(accountId);
+    await this._changeRows(rowsOf(await this.ExecuteQuery(query, [accountId])), (row) =>
+      completedRow(row, this._abStoredUri, domain),
+    );
   },
 
   /** A name that is a whole address becomes its user part. */
   async _abRepairAddressNames(): Promise<void> {
     const query = `select contact_id, uri, name from contacts
       where account = ? and instr(name, '@') > 0 and instr(uri, '@') > 0`;
-    for (const row of rowsOf(await this.ExecuteQuery(query, [this.state.accountId]))) {
+    const { normalizeUri } = this._abRules;
+    await this._changeRows(rowsOf(await this.ExecuteQuery(query, [this.state.accountId])), (row) => {
       const [uri, name] = [String(row['uri']), String(row['name'])];
       const repaired = titleCase(userPart(uri));
-      const repeatsAddress = this._abRules.normalizeUri(name) === this._abRules.normalizeUri(uri);
-      if (repeatsAddress && repaired && repaired !== name) await this._changeRow(row, { uri, name: repaired });
-    }
+      const repeatsAddress = normalizeUri(name) === normalizeUri(uri);
+      return repeatsAddress && repaired && repaired !== name ? { uri, name: repaired } : null;
+    });
   },
 
-  /** On disk, then in memory. Another contact at the address stays, and so does this one. */
-  async _changeRow(row: Row, { name, uri }: Pick<Contact, 'name' | 'uri'>): Promise<void> {
-    const id = String(row['contact_id']);
+  /** On disk, then in memory: all at once, since whoever was found by messages alone is named by the address. */
+  async _changeRows(rows: Row[], repairedBy: (row: Row) => Repaired | null): Promise<void> {
+    const changes = new Map<string, Repaired>();
+    const change = async (row: Row): Promise<void> => {
+      const repaired = repairedBy(row);
+      if (repaired && (await this._changeRow(row, repaired))) changes.set(String(row['contact_id']), repaired);
+    };
+    await Promise.all(rows.map(change));
+    if (changes.size > 0)
+      await this._changeState(({ allContacts }) => ({ allContacts: withChanges(allContacts, changes) }));
+  },
+
+  /** Another contact at the address stays, and so does this one. */
+  async _changeRow(row: Row, { name, uri }: Repaired): Promise<boolean> {
     try {
       const { rowsAffected } = await this.ExecuteQuery(
         `update contacts set uri = ?1, name = ?2 where account = ?3 and contact_id = ?4 and (uri = ?1 or not exists (
           select 1 from contacts where account = ?3 and contact_id != ?4 and uri = ?1))`,
-        [uri, name, this.state.accountId, id],
+        [uri, name, this.state.accountId, row['contact_id']!],
       );
-      if (rowsAffected > 0)
-        await this._changeState(({ allContacts }) => ({ allContacts: withChange(allContacts, id, { name, uri }) }));
-      else timestampedLog('[ab]', row['uri'], 'stays: another contact is at', uri, '— to be merged by hand');
+      if (rowsAffected > 0) return true;
+      timestampedLog('[ab]', row['uri'], 'stays: another contact is at', uri, '— to be merged by hand');
     } catch (error) {
       timestampedLog('[ab]', row['uri'], 'not repaired:', error);
     }
+    return false;
   },
 
   /** Never asks for the permission: the user's first search does. */

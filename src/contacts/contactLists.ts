@@ -5,6 +5,11 @@ export function withChange(contacts: readonly Contact[], id: string, change: Par
   return contacts.map((contact) => (contact.id === id ? { ...contact, ...change } : contact));
 }
 
+/** By id, all in one go. */
+export function withChanges(contacts: readonly Contact[], changes: ReadonlyMap<string, Partial<Contact>>): Contact[] {
+  return contacts.map((contact) => (changes.has(contact.id) ? { ...contact, ...changes.get(contact.id) } : contact));
+}
+
 export function withoutIds(contacts: readonly Contact[], ...ids: string[]): Contact[] {
   const gone = new Set(ids);
   return contacts.filter(({ id }) => !gone.has(id));

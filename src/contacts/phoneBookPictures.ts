@@ -3,6 +3,7 @@ import { userPart } from '../foundation/addressParts';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import type { Contact } from './contact';
+import { withChanges } from './contactLists';
 import { isPictureUsable, lookupKey, storablePicture } from './pictureLocations';
 
 /** What contacts borrow from the phone book: a picture, an e-mail address, a proper name. */
@@ -17,11 +18,7 @@ export const phoneBookPictures = operations({
     }
     if (lent.size > 0) {
       timestampedLog('[ab] contacts that the phone book completes:', lent.size);
-      await this._changeState(({ allContacts }) => ({
-        allContacts: allContacts.map((contact) =>
-          lent.has(contact.id) ? { ...contact, ...lent.get(contact.id) } : contact,
-        ),
-      }));
+      await this._changeState(({ allContacts }) => ({ allContacts: withChanges(allContacts, lent) }));
     }
     this._avatarPhonebookChanged();
     for (const contact of this.state.allContacts) {
