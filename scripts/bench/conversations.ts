@@ -1,7 +1,6 @@
 import { availableParallelism } from 'node:os';
 import { type AskPgp, pgpWith } from '../../phone/run/pgp';
 import type { RunSql } from '../../phone/storage/sqliteEngine';
-import { accountRow } from '../../src/accounts/accountRow';
 import { contactOperations } from '../../src/contacts';
 import type { Nuvra } from '../../src/core/Nuvra';
 import { chunkArray } from '../../src/foundation/chunkArray';
@@ -33,7 +32,7 @@ async function accountWith(messages: number): Promise<Nuvra> {
   databases += 1;
   const own = databases;
   const run: RunSql = (name, statements) => sql(`${own} ${name}`, statements) as ReturnType<RunSql>;
-  const nuvra = await openHeadless([...contactOperations, ...messagingOperations, ...syncOperations, accountRow], run);
+  const nuvra = await openHeadless([...contactOperations, ...messagingOperations, ...syncOperations], run);
   usePhone({ ...phone, pgp: pgpWith(pgp, phone.files) });
   nuvra.setState({ accountId: ACCOUNT, keys: keysOf('alice') });
   await nuvra.ExecuteQuery(

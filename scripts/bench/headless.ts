@@ -1,6 +1,8 @@
 import { memoryGround } from '../../phone/memory/memoryGround';
 import type { RunSql } from '../../phone/storage/sqliteEngine';
 import { memoryPhone, startRun } from '../../test/memoryPhone';
+import { accountRow } from '../../src/accounts/accountRow';
+import { deletion } from '../../src/accounts/deletion';
 import { addOperations, bindMethods, type Groups } from '../../src/foundation/assemble';
 import { databaseOperations } from '../../src/core/database';
 import { runtime } from '../../src/core/runtime';
@@ -27,7 +29,8 @@ export async function openHeadless(groups: Groups, runSql?: RunSql): Promise<Nuv
       applied?.();
     }
   }
-  addOperations(Root, [...databaseOperations, runtime, ...groups]);
+  // Every save asks whether its account is still there.
+  addOperations(Root, [...databaseOperations, runtime, accountRow, deletion, ...groups]);
   const nothing = new Proxy({}, { get: (_, name) => (name === 'then' ? undefined : () => undefined) }); // no promise
   Object.setPrototypeOf(Root.prototype, nothing);
   const root = new Root() as unknown as Nuvra;
