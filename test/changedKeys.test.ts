@@ -178,6 +178,15 @@ test('who still looks at the last import is asked about the next key', async () 
   await becomes(phone, { privateKey: offer, privateKeyImportStatus: '', privateKeyImportSuccess: false });
 });
 
+test('a phone is no longer asked when the others have come back to its key', async () => {
+  const town = await openTown();
+  const [phone, tablet] = [await town.signIn('alice'), await town.signIn('alice', { phone: 'tablet' })];
+  await tablet.nuvra.restorePrivateKey(keysOf('mallory'));
+  await becomes(phone, { keyDifferentOnServer: true, showImportPrivateKeyModal: true });
+  await tablet.nuvra.restorePrivateKey(keysOf('alice'));
+  await becomes(phone, { keyDifferentOnServer: false, showImportPrivateKeyModal: false });
+});
+
 test('a key is offered to its own account only, and again when that is back', async () => {
   const town = await openTown();
   const [phone, tablet] = [await town.signIn('alice'), await town.signIn('alice', { phone: 'tablet' })];

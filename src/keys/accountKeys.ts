@@ -76,6 +76,8 @@ export const accountKeys = operations({
       case 'publish':
       case 'in step':
       case 'different':
+        // The question has answered itself.
+        if (this.state.keyDifferentOnServer && decision !== 'different') this.hideImportPrivateKeyModal();
         await this._changeState({ keyDifferentOnServer: decision === 'different' });
         if (decision === 'publish') await this.sendPublicKey();
         if (decision === 'different') await this._askAboutPublishedKey(account);
@@ -93,7 +95,10 @@ export const accountKeys = operations({
   },
 
   async _askAboutPublishedKey(account: string): Promise<void> {
-    const published = this.state.keyStatus.serverPublicKey ?? '';
+    const known = this.state.keyStatus.serverPublicKey ?? '';
+    const published = await this._askForPublishedKey().catch(() => known);
+    // Nobody tells a phone that the others have changed it since: what is new makes the app decide anew.
+    if (!this._isSignedIn(account) || published !== known) return;
     const store = this._keyStoreGet();
     // While the phone was away, nobody told it that the escrow has changed too.
     if (this._escrowSoughtFor !== published && !sameKey(store.escrow.keys?.public ?? '', published)) {
