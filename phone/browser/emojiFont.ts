@@ -7,8 +7,11 @@ const parts = import.meta.glob<string>('/node_modules/@fontsource/noto-color-emo
   eager: true,
 });
 
-/** Digits are emojis too, and would come from here where the fonts before it are missing. */
-const isNoText = (range: string): boolean => Number.parseInt(range.slice('U+'.length), 16) >= 0x2000;
+/** Digits, arrows and ™ are emojis too, and would come from here where the fonts before it are missing. */
+function isNoText(range: string): boolean {
+  const first = Number.parseInt(range.slice('U+'.length), 16);
+  return first >= 0x2300 || (first >= 0x2000 && first < 0x2100);
+}
 
 for (const [path, url] of Object.entries(parts)) {
   const [, number] = /emoji-(\d+)-/.exec(path)!;

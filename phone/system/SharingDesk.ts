@@ -3,6 +3,7 @@ import type { Person } from '../Person';
 import type { GivenFile } from '../questions';
 import type { Run } from '../Run';
 import type { Screen } from '../Screen';
+import { Line } from '../storage/Line';
 import type { PhoneFiles } from '../storage/PhoneFiles';
 import { toUtf8 } from '../storage/encoding';
 import { cleanPath, nameOf } from '../storage/paths';
@@ -23,6 +24,8 @@ export interface GivenShare {
 /** Texts and files on their way between the app and the others on the phone. */
 export class SharingDesk {
   private launchShare: IncomingShare | null = null;
+  /** Who leaves something must not meet who tidies up. */
+  private readonly groupLine = new Line();
   constructor(
     private readonly screen: Screen,
     private readonly person: Person,
@@ -54,13 +57,17 @@ export class SharingDesk {
     return GROUP_FOLDER;
   }
 
-  async emptyGroupFolder(): Promise<void> {
-    await this.files.remove(await this.groupFolder());
+  emptyGroupFolder(): Promise<void> {
+    return this.groupLine.next(async () => this.files.remove(await this.groupFolder()));
   }
 
   async shareIntoApp(share: GivenShare): Promise<void> {
-    if (this.screen.view.os === 'ios') await this.leaveInGroupFolder(share);
-    else await this.handOver(share);
+    if (this.screen.view.os === 'ios') {
+      this.place.moveTo('background'); // the other app is in front: this one looks into the folder when it comes back
+      await this.groupLine.next(() => this.leaveInGroupFolder(share));
+    } else {
+      await this.handOver(share);
+    }
     this.place.bringToFront();
   }
 

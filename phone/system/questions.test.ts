@@ -23,7 +23,7 @@ test('a permission is asked for once, and remembered for as long as the phone li
 test('what the browser refuses is blocked, whatever the phone allows', async () => {
   const refuses = async (device: string): Promise<boolean> => device === 'camera';
   const { permissions } = startRun(memoryPhone('alice', {}, { ...memoryGround(), refuses })).phone;
-  const answers = (['camera', 'microphone', 'contacts'] as const).map(permissions.request);
+  const answers = (['camera', 'microphone', 'contacts'] as const).map((one) => permissions.request(one));
   expect([await permissions.check('camera'), ...(await Promise.all(answers))]).toEqual([
     'blocked',
     'blocked',
@@ -103,4 +103,18 @@ test('what others share reaches a closed app when it starts, and a running one a
   events.on('ShareIntentReceived', (event) => heard.push(event));
   await body.controls.shareIntoApp({ text: 'https://example.org', subject: 'Look' });
   expect(heard).toMatchObject([{ text: 'https://example.org', subject: 'Look', uri: null }]);
+});
+
+test('on iOS a running app finds what others share when it comes back to the front', async () => {
+  const body = memoryPhone('alice', { os: 'ios' });
+  const { app, files, modules } = startRun(body).phone;
+  const group = modules.SharedDataModule!;
+  const found: string[] = [];
+  app.onState(async (state) => {
+    if (state !== 'active') return group.purgeAppGroupContainer();
+    for (const { path } of await files.list(await group.appGroupContainerPath()))
+      found.push(await files.readText(path));
+  });
+  await body.controls.shareIntoApp({ text: 'Look' });
+  await expect.poll(() => found).toEqual(['Look']);
 });
