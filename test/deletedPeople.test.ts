@@ -59,4 +59,5 @@ test('of two contacts that an older version left at one address, the living one 
   await expect.poll(() => values('select name from contacts')).toEqual(['Bobby']);
   await expect.poll(() => values('select distinct from_uri from messages')).toEqual(['bob@a.test']);
   expect(nuvra.lookupContact('bob@a.test')).toMatchObject({ id: 'live', name: 'Bobby' });
+  expect(await nuvra.getMessages('bob@a.test', { dateFrom: 1 })).toHaveLength(2);
 });
