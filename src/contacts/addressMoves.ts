@@ -6,12 +6,6 @@ import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
 import { type AddressForm, movedRow, roomForm, splitUris } from './addressForms';
 
-interface Move {
-  form: AddressForm;
-  /** When both conversations have files already: whether the old ones join the new ones. */
-  joinsFolders: boolean;
-}
-
 /** An address as it was, and as it is from now on. */
 type Pair = readonly [string, string];
 
@@ -20,13 +14,13 @@ export const addressMoves = operations({
   /** Before the contacts are read. */
   _migrateVideoconferenceRooms(): Promise<void> {
     return this._onceForAccount('conf_domain_v1.', async (account) => {
-      await this._moveAddresses(account, { form: roomForm, joinsFolders: true });
+      await this._moveAddresses(account, roomForm);
     });
   },
 
   _abMigrateStoreToCanonical(): Promise<void> {
     return this._onceForAccount('ab_store_canon_v1.', async (account) => {
-      const changed = await this._moveAddresses(account, { form: this._abStoredUri, joinsFolders: false });
+      const changed = await this._moveAddresses(account, this._abStoredUri);
       // Forced, or memory keeps the old addresses and the next save writes them back.
       if (changed > 0) await this.loadNuvraContacts('store-canonicalised', true);
     });
@@ -48,7 +42,7 @@ export const addressMoves = operations({
   },
 
   /** Answers how many contacts have changed. */
-  async _moveAddresses(account: string, move: Move): Promise<number> {
+  async _moveAddresses(account: string, form: AddressForm): Promise<number> {
     const contacts = rowsOf(
       await this.ExecuteQuery('select contact_id, uri, uris from contacts where account = ?', [account]),
     );
@@ -64,14 +58,14 @@ export const addressMoves = operations({
     );
     // The account's own rows are found by its address as it is.
     addresses.delete(account);
-    const targets = [...addresses].map((address) => [address, move.form(address)] as const);
+    const targets = [...addresses].map((address) => [address, form(address)] as const);
     const moves = targets.filter(([address, target]) => address.trim() && target !== address);
     timestampedLog('[ab] [migrate] addresses to move:', moves.length);
     if (moves.length > 0) {
       await this._moveMessages(account, moves);
-      await this._moveFolders(account, moves, move.joinsFolders);
+      await this._moveFolders(account, moves);
     }
-    return this._moveContacts(account, contacts, move.form);
+    return this._moveContacts(account, contacts, form);
   },
 
   /** Reads the messages once, and not once for each address. */
@@ -85,14 +79,15 @@ export const addressMoves = operations({
     await Promise.all([update('from_uri'), update('to_uri')]);
   },
 
-  async _moveFolders(account: string, moves: readonly Pair[], joins: boolean): Promise<void> {
+  /** What stayed under the old name would outlive the conversation when that is deleted. */
+  async _moveFolders(account: string, moves: readonly Pair[]): Promise<void> {
     const home = `${phone.files.documents}/${pathSegment(account)}`;
     const folders = new Set((await phone.files.list(home).catch(() => [])).map(({ name }) => name));
     for (const [from, to] of moves) {
-      if (!joins && !folders.has(from)) continue;
+      if (!folders.has(from)) continue;
       try {
-        const moved = await moveFolder(`${home}/${pathSegment(from)}`, `${home}/${pathSegment(to)}`, joins);
-        if (moved) await this._rewriteContactFilePaths(account, from, to);
+        await moveInto(`${home}/${from}`, `${home}/${pathSegment(to)}`);
+        await this._rewriteContactFilePaths(account, from, to);
       } catch (error) {
         timestampedLog('[ab] [migrate] files stay under', from, error);
       }
@@ -136,16 +131,12 @@ export const addressMoves = operations({
   },
 });
 
-/** Whether the files lie in the new folder now, or there were none. */
-async function moveFolder(from: string, to: string, joins: boolean): Promise<boolean> {
+/** Moves a folder to a place where there may be one already. A file that is in both stays in both. */
+async function moveInto(from: string, to: string): Promise<void> {
   const { exists, list, move } = phone.files;
-  if (!(await exists(from))) return joins;
-  if (!(await exists(to))) {
-    await move(from, to);
-    return true;
+  if (!(await exists(to))) return move(from, to);
+  for (const { isFile, name, path } of await list(from)) {
+    const place = `${to}/${name}`;
+    if (!isFile || !(await exists(place))) await moveInto(path, place);
   }
-  if (!joins) return false;
-  for (const { name, path } of await list(from))
-    if (!(await exists(`${to}/${name}`))) await move(path, `${to}/${name}`);
-  return true;
 }

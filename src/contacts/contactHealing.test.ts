@@ -38,20 +38,20 @@ test('a store of an older version is moved to the addresses of today, with files
 });
 
 test('rooms move to their new domain before the contacts are read, and join the files that are there', async () => {
-  const { insert, message, nuvra, phone } = await offlineAccount();
+  const { insert, message, nuvra, phone, values } = await offlineAccount();
   const [old, now] = ['Team@videoconference.a.test', 'team@conference.a.test'];
   const home = `${phone.files.documents}/${OWN}`;
-  for (const path of [`${old}/both/old`, `${old}/alone/old`, `${now}/both/new`]) {
+  for (const path of [`${old}/both/old`, `${old}/both/new`, `${old}/alone/old`, `${now}/both/new`]) {
     await phone.files.makeFolder(`${home}/${path.slice(0, -4)}`);
     await phone.files.writeText(`${home}/${path}`, path);
   }
   await insert('contacts', { contact_id: 'r', uri: old });
-  await message('1', old);
+  await message('1', old, { local_url: `${home}/${old}/both/old` });
   await nuvra.loadNuvraContacts('test');
   expect(nuvra.state.allContacts).toMatchObject([{ id: 'r', uri: now }]);
-  expect(await phone.files.exists(`${home}/${now}/alone/old`)).toBe(true);
-  expect(await phone.files.exists(`${home}/${now}/both/new`)).toBe(true);
-  expect(await phone.files.exists(`${home}/${old}/both/old`)).toBe(true);
+  expect(await values('select local_url from messages')).toEqual([`${home}/${now}/both/old`]);
+  const files = ['alone/old', 'both/old', 'both/new'].map((file) => phone.files.readText(`${home}/${now}/${file}`));
+  expect(await Promise.all(files)).toEqual([`${old}/alone/old`, `${old}/both/old`, `${now}/both/new`]);
 });
 
 test('each address moves one step, also onto one that moves on itself', async () => {
@@ -62,7 +62,7 @@ test('each address moves one step, also onto one that moves on itself', async ()
   await message('3', 'a', { to_uri: 'x', account: 'carol@alpha.test' });
   for (const uri of ['a', 'b', 'x', 'Y']) await insert('contacts', { contact_id: `id of ${uri}`, uri });
   await insert('contacts', { contact_id: 'hers', uri: 'a', account: 'carol@alpha.test' });
-  expect(await nuvra._moveAddresses(OWN, { form: next, joinsFolders: false })).toBe(2);
+  expect(await nuvra._moveAddresses(OWN, next)).toBe(2);
   expect(await values('select from_uri || to_uri from messages order by msg_id')).toEqual(['by', 'cb', 'ax']);
   // Somebody else is at "Y" for good.
   const contacts = ['hers: a', 'id of Y: Y', 'id of a: b', 'id of b: c', 'id of x: x'];
