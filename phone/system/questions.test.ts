@@ -110,11 +110,11 @@ test('on iOS a running app finds what others share when it comes back to the fro
   const { app, files, modules } = startRun(body).phone;
   const group = modules.SharedDataModule!;
   const found: string[] = [];
-  app.onState(async (state) => {
-    if (state !== 'active') return group.purgeAppGroupContainer();
+  const look = async (): Promise<void> => {
     for (const { path } of await files.list(await group.appGroupContainerPath()))
       found.push(await files.readText(path));
-  });
+  };
+  app.onState((state) => void (state === 'active' ? look() : group.purgeAppGroupContainer()));
   await body.controls.shareIntoApp({ text: 'Look' });
   await expect.poll(() => found).toEqual(['Look']);
 });
