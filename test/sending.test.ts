@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { pgpEngine } from '../phone/run/pgpEngine';
 import { RawClient } from '../server/testing/RawClient';
 import type { Nuvra } from '../src/core/Nuvra';
@@ -53,6 +53,25 @@ test('texts arrive sealed, in the order in which they were written', async () =>
   const texts = ['x'.repeat(4000), 'two', 'three'];
   await Promise.all(texts.map((text) => say(alice, BOB, text)));
   expect(await heard(bob, 3)).toEqual(texts.map((text) => `🔒${text}`));
+});
+
+test('a text that is deleted while it is being sealed does not leave any more', async () => {
+  const town = await openTown();
+  const bob = await listener(town);
+  const alice = await town.signIn('alice');
+  await befriend(alice, 'bob');
+  const { encrypt } = alice.platform.pgp;
+  let seal = (): void => undefined;
+  const sealing = vi.spyOn(alice.platform.pgp, 'encrypt').mockImplementationOnce(async (...given) => {
+    await new Promise<void>((go) => (seal = go));
+    return encrypt(...given);
+  });
+  await say(alice, BOB, 'a slip of the finger', 'slip');
+  await expect.poll(() => sealing.mock.calls.length).toBe(1);
+  await alice.nuvra.deleteMessage('slip', BOB, true);
+  seal();
+  await say(alice, BOB, 'hello');
+  expect(await heard(bob, 1)).toEqual(['🔒hello']);
 });
 
 test('what was written without a network leaves once, in order, after the app was killed', async () => {

@@ -45,6 +45,7 @@ export const deletingMessages = operations({
   async _deleteForGood(ids: string[], address: string, remote: boolean, reason: string | null): Promise<boolean> {
     const { accountId: account } = this.state;
     const unique = [...new Set(ids)];
+    for (const id of unique) this._takenBack.add(id);
     try {
       const peers = await this._noteDeleted(account, unique);
       if (!this._isSignedIn(account)) return false;
@@ -63,6 +64,7 @@ export const deletingMessages = operations({
       return true;
     } catch (error) {
       timestampedLog('[message] not deleted:', (error as Error).message);
+      for (const id of unique) this._takenBack.delete(id);
       return false;
     }
   },

@@ -1,4 +1,5 @@
 import { Turns } from '../contacts/turns';
+import type { MessageState } from '../nuvrartc/types';
 import type { IncomingText } from './incomingChunks';
 import type { LongText } from './longTexts';
 
@@ -23,14 +24,19 @@ export const messagingFields = () => ({
   _newTexts: new Map<string, string>(),
   /** What the server has of the texts that still count as waiting. */
   _textsUnderway: new Map<string, 'sent' | 'answered'>(),
+  /** What the user has sent from other devices, and is still being stored here. */
+  _ownCopiesUnderway: new Set<Promise<void>>(),
+  /** By id, what was reported of messages that the journal had yet to bring. */
+  _earlyReports: [] as [id: string, state: MessageState][],
+  /** Messages that the user has deleted in this run: what is just being sealed must not leave any more. */
+  _takenBack: new Set<string>(),
   _textsWait: false,
   _sendingTexts: false,
   _pendingReadyFlushArmed: false,
   _sendPendingRunning: false,
 
-  /** Texts whose pieces still arrive, from the server and from the journal, by sender and group. */
+  /** Texts whose pieces still arrive, live or from the journal, by sender and group. */
   _chunkBuffers: new Map<string, IncomingText>(),
-  _journalChunkBuffers: new Map<string, IncomingText>(),
 
   incoming_sound_ts: null as number | null,
   outgoing_sound_ts: null as number | null,

@@ -9,6 +9,7 @@ afterEach(() => void vi.useRealTimers());
 async function receive(): Promise<{
   piece(idx: number, total?: number, sender?: string): void;
   signOut(): void;
+  remove(id: string, writer: string): void;
   whole: string[];
 }> {
   const { nuvra } = await offlineAccount();
@@ -18,9 +19,9 @@ async function receive(): Promise<{
     const body = String.fromCharCode(97 + idx);
     const marker = parseChunkMarker(encodeChunkMarker(5, idx, total) + body)!;
     const message = { id: `m${idx}`, sender: { uri: sender }, dispositionNotification: [] } as unknown as Message;
-    nuvra._bufferChunk('_chunkBuffers', message, marker, ({ id }, text) => whole.push(`${id} ${text}`));
+    nuvra._bufferChunk(message, marker, ({ id }, text) => whole.push(`${id} ${text}`));
   };
-  return { piece, signOut: nuvra._endSession, whole };
+  return { piece, signOut: nuvra._endSession, remove: nuvra._forgetPieces, whole };
 }
 
 test('pieces are joined in their order, under the message of the first', async () => {
@@ -47,6 +48,16 @@ test('a text is shown with its gaps 30 seconds after its latest piece, however m
   expect(whole).toEqual([]);
   vi.advanceTimersByTime(1);
   expect(whole).toEqual(['m0 ac']);
+});
+
+test('a text that its writer takes back halfway is never shown', async () => {
+  const { piece, remove, whole } = await receive();
+  piece(1);
+  remove('m1', 'mallory@alpha.test');
+  piece(0, 2, 'carol@alpha.test');
+  remove('m0', 'carol@alpha.test');
+  vi.advanceTimersByTime(30_000);
+  expect(whole).toEqual(['m1 b']);
 });
 
 test('whoever signs in next does not get the rest of somebody else’s text', async () => {

@@ -1,3 +1,4 @@
+import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
 import type { JournalEntry, Message } from '../nuvrartc/types';
 import type { ChunkMarker } from './textChunks';
@@ -7,12 +8,13 @@ export interface IncomingText {
   /** By index: how many there should be is only the sender's word. */
   parts: Map<number, string>;
   total: number;
-  /** Stands for the whole text: the message of the first piece, or until that comes of any. */
-  canonical: Message | JournalEntry;
+  ids: Set<string>;
+  /** Its id and time are those of the whole text: the first piece, or until that comes any. */
+  first: Message | JournalEntry;
   stopWaiting(): void;
 }
 
-const WAIT_FOR_NEXT_PIECE_MS = 30_000;
+export const WAIT_FOR_NEXT_PIECE_MS = 30_000;
 
 function joined({ parts }: IncomingText): string {
   return [...parts]
@@ -22,28 +24,47 @@ function joined({ parts }: IncomingText): string {
 }
 
 export const incomingChunks = operations({
-  /** Hands the joined text on once all pieces are here, or with gaps when no more come. */
+  /**
+   * Hands the joined text on once all pieces are here, or with gaps when no more come. Whoever connects while a text is
+   * being sent gets its beginning from the journal and the rest live: both bring their pieces here.
+   */
   _bufferChunk<Received extends Message | JournalEntry>(
-    road: '_chunkBuffers' | '_journalChunkBuffers',
     message: Received,
     { gid, idx, total, body }: ChunkMarker,
-    deliver: (canonical: Received, text: string) => void,
+    deliver: (whole: Received, text: string) => void,
   ): void {
-    const texts = this[road];
+    const texts = this._chunkBuffers;
     const key = `${message.sender?.uri || '?'}|${gid}`;
     const known = texts.get(key);
     known?.stopWaiting();
-    const text: IncomingText = known ?? { parts: new Map(), total, canonical: message, stopWaiting: () => undefined };
+    const text: IncomingText = known ?? {
+      parts: new Map(),
+      total,
+      ids: new Set(),
+      first: message,
+      stopWaiting: () => undefined,
+    };
+    text.ids.add(message.id);
     if (idx < text.total && !text.parts.has(idx)) text.parts.set(idx, body);
-    if (idx === 0) text.canonical = message;
+    if (idx === 0) text.first = message;
     if (message.dispositionNotification.length > 0) void this.sendDispositionNotification(message, 'delivered', false);
 
     const finish = (): void => {
       texts.delete(key);
-      deliver(text.canonical as Received, joined(text));
+      const { id, timestamp } = text.first;
+      deliver({ ...message, id, timestamp }, joined(text));
     };
     if (text.parts.size === text.total) return finish();
     texts.set(key, text);
     text.stopWaiting = this._session.after(WAIT_FOR_NEXT_PIECE_MS, finish); // another account must not get it
+  },
+
+  /** The text was removed before all of it was here. Without a writer, by the user. */
+  _forgetPieces(id: string, writer: string | null): void {
+    for (const [key, { first, ids, stopWaiting }] of this._chunkBuffers) {
+      if (!ids.has(id) || (writer && !isSameAddress(first.sender.uri, writer))) continue;
+      stopWaiting();
+      this._chunkBuffers.delete(key);
+    }
   },
 });

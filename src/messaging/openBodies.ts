@@ -47,7 +47,7 @@ export const openingBodies = operations({
     const piece = isText ? parseChunkMarker(body ?? message.content) : null;
     if (!piece) return handle(message, body);
     let handled = Promise.resolve();
-    this._bufferChunk('_chunkBuffers', message, piece, (whole, text) => {
+    this._bufferChunk(message, piece, (whole, text) => {
       handled = handle(whole, text).catch((error) => timestampedLog('[message]', whole.id, 'was not handled:', error));
     });
     return handled;

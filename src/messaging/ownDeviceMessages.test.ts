@@ -65,6 +65,17 @@ test('a text from another device stands here as if it had been written here', as
   expect([saved.mock.calls, receipts]).toEqual([[], []]);
 });
 
+test('a peer who answers before the copy of a text is stored is heard', async () => {
+  const { hearOwn, nuvra, phone, values } = await openReceiver();
+  let open = (_text: string): void => undefined;
+  vi.spyOn(phone.pgp, 'decrypt').mockReturnValue(new Promise((opened) => (open = opened)));
+  const copied = hearOwn(sealed('text'), { id: 'm1' });
+  nuvra.messageStateChanged('m1', 'displayed', {});
+  open('hello');
+  await copied;
+  await expect.poll(() => values('select received from messages')).toEqual([1]);
+});
+
 test('without a key a sealed text from another device waits for the journal', async () => {
   const { hearOwn, nuvra, values } = await openReceiver();
   await nuvra._changeState({ keys: { public: '', private: '' }, keyEscrowChecked: true });

@@ -23,6 +23,13 @@ const meetingSteps = new Set<unknown>(['meeting_accept', 'meeting_start', 'meeti
 /** The road of what the user sends from other devices: this one follows, as if it had been sent here. */
 export const ownDeviceMessages = operations({
   async outgoingMessage(message: Message): Promise<void> {
+    const taken = this._followOtherDevice(message);
+    this._ownCopiesUnderway.add(taken);
+    await taken;
+    this._ownCopiesUnderway.delete(taken);
+  },
+
+  async _followOtherDevice(message: Message): Promise<void> {
     const opening = this._openBody(message);
     await this._inTurn(message.receiver, async () => {
       const { content, contentType, id, sender, state } = message;

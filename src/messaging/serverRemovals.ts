@@ -17,6 +17,7 @@ export const serverRemovals = operations({
     const peer = address ?? (isOwn ? receiver : sender.uri);
     // The message itself may still be on its way into the conversation.
     await this._inTurn(peer, async () => {
+      this._forgetPieces(id, isOwn ? null : sender.uri);
       if (!isOwn && !(await this._wasWrittenBy(sender.uri, id))) return;
       this.stopSharesRepliesTo(id);
       await this.deleteMessage(id, peer, false, false, 'peer:removeMessage');

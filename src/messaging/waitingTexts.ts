@@ -112,6 +112,7 @@ export const waitingTexts = operations({
     }
     if (this.state.account !== account || !this.canSend()) return false;
     this._newTexts.delete(id);
+    if (this._takenBack.has(id)) return true;
     this._textsUnderway.set(id, 'sent');
     followParts(this._chunkPartToVisible, id, parts);
     parts.forEach((part, index) => {

@@ -37,8 +37,10 @@ export const journalMessages = operations({
       };
       const text = opened.get(entry) ?? null;
       const piece = isText(entry) ? parseChunkMarker(text ?? entry.content) : null;
-      if (piece) this._bufferChunk('_journalChunkBuffers', entry, piece, take);
-      else take(entry, text);
+      if (piece) {
+        replay.unfinished.note(entry, piece);
+        this._bufferChunk(entry, piece, take);
+      } else take(entry, text);
     }
     isOver = true;
     return messages;

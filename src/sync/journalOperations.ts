@@ -51,6 +51,7 @@ export const journalOperations = operations({
     const { contact, messageId } = subjectOf(entry);
     const isOwn = this._isOwnAddress(entry.sender.uri);
     const peer = isOwn ? contact : entry.sender.uri;
+    this._forgetPieces(messageId, isOwn ? null : peer);
     if (!messageId || (!isOwn && !(await this._wasWrittenBy(peer, messageId)))) return;
     if (this._isSignedIn(account)) await this.deleteMessageSync(messageId, peer);
     if (this._isSignedIn(account)) await this._forgetInContacts([peer], new Set([messageId]));

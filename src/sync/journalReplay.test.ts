@@ -201,11 +201,13 @@ test('of several devices the last one that was told to answers by itself', async
   expect(handled.mock.calls.map(([, body]) => (JSON.parse(body) as { device: string }).device)).toEqual(['phone']);
 });
 
+/** In front of each of two pieces. */
+const marked = (index: number): string =>
+  `\u2060\u2061\u200c\u200d${['\u200b', '\u200c'][index]}\u200d\u200c\u200b\u2061\u2060`;
+
 test('a long text whose pieces come in different pages is one message', async () => {
   const phone = await openReceiver();
   const { nuvra } = phone;
-  const marked = (index: number): string =>
-    `\u2060\u2061\u200c\u200d${['\u200b', '\u200c'][index]}\u200d\u200c\u200b\u2061\u2060`;
   const [first, other, second] = journal([`${marked(0)}Hello `], ['other'], [`${marked(1)}Bob`]);
   nuvra._beginSync(false);
   void nuvra.syncConversations({ entries: [first!, other!], more: true });
@@ -214,6 +216,28 @@ test('a long text whose pieces come in different pages is one message', async ()
   await catchUp(phone, [first!, other!, second!]);
   expect(await stored(phone)).toEqual(['Hello Bob', 'other']);
   expect(contact(phone, BOB)).toMatchObject({ unread: ['e1', 'e0'] });
+});
+
+test('a long text that is being sent while the phone catches up is one message, also when the app ends meanwhile', async () => {
+  const phone = await openReceiver();
+  const rest = 'and so on '.repeat(500);
+  const [earlier, first, second] = journal(['earlier'], [`${marked(0)}Hello `], [marked(1) + rest]);
+  await catchUp(phone, [earlier!, first!]);
+  expect(phone.nuvra.state.lastSyncId).toBe('e0'); // the beginning is only in memory
+  await phone.hear(second!.content, { id: 'e2' });
+  expect(await stored(phone)).toEqual(['earlier', `Hello ${rest}`]);
+  await catchUp(phone, [first!, second!]);
+  expect(await stored(phone)).toEqual(['earlier', `Hello ${rest}`]);
+  expect(phone.nuvra.state.lastSyncId).toBe('e2');
+});
+
+test('what is reported of a message from another device counts, though the journal is yet to bring it', async () => {
+  const phone = await openReceiver();
+  const { nuvra, values } = phone;
+  nuvra._beginSync(false);
+  nuvra.messageStateChanged('e0', 'displayed', {});
+  await nuvra.syncConversations({ entries: journal(['mine', { sender: OWN, receiver: BOB }]), more: false });
+  await expect.poll(() => values('select received from messages')).toEqual([1]);
 });
 
 test('what was said about messages before a new phone had its key is there once it has', async () => {

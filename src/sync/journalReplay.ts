@@ -6,6 +6,7 @@ import { journalRemovals } from './journalOperations';
 import { journalPages } from './journalPages';
 import type { JournalSync } from './journalRequests';
 import { deletedConversations, deletedMessages, type RemovalTimes, removedConversations } from './removalNotes';
+import { UnfinishedTexts } from './unfinishedTexts';
 
 const BANNER_MS = 10_000;
 
@@ -22,6 +23,7 @@ export interface Replay {
   stored: Map<string, number>;
   /** By contact: of the user's devices the last one that was told to answers by itself. */
   autoAnswers: Map<string, string>;
+  unfinished: UnfinishedTexts;
   /** Conversations with a new message, and whether any was written by the other side. */
   news: Map<string, boolean>;
   entriesApplied: number;
@@ -68,6 +70,7 @@ export const journalReplay = operations({
       readUntil: new Map(),
       stored: new Map(),
       autoAnswers: new Map(),
+      unfinished: new UnfinishedTexts(),
       news: new Map(),
       entriesApplied: 0,
     };
@@ -100,8 +103,9 @@ export const journalReplay = operations({
     await this._followReads(replay, entries);
     if (!this._isSignedIn(replay.account)) return;
     await this._takePublicKeys(entries);
-    const { id, time } = entries.at(-1)!;
-    await this.saveLastSyncId(id, true, time);
+    const last = replay.unfinished.lastBefore(entries);
+    const { lastSyncId, lastSyncTimestamp } = this.state;
+    await this.saveLastSyncId(last?.id ?? lastSyncId, true, last?.time ?? lastSyncTimestamp);
   },
 
   async _endReplay(replay: Replay): Promise<void> {

@@ -120,6 +120,7 @@ export const journalRequests = operations({
     this.syncRequested = false;
     this.setState({ firstSyncPending: false, journalSyncActive: false });
     this._sendJournalEntries();
+    this._followEarlyReports();
     this._showRefetched();
     if (sync.error) return;
     // From now on the server brings nothing from before.
