@@ -23,7 +23,7 @@ export function PhonePicture({ frame }: { frame: AppFrame }): ReactElement {
   return (
     <div ref={phone} className="phone" data-appearance={view.appearance} style={measures as CSSProperties}>
       <div className="screen" role="region" aria-label={`Screen of ${view.name}'s phone`}>
-        {!isAppInFront && !view.isLocked && <HomeScreen />}
+        {!isAppInFront && !view.isLocked && view.place !== 'settings' && <HomeScreen />}
         <AppWindow frame={frame} view={view} />
         {view.appState && view.place === 'switcher' && <AppSwitcher />}
         {view.place === 'settings' && <SettingsScreen />}

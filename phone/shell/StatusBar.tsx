@@ -12,10 +12,10 @@ const signs: Record<Connection, [shape: string, text: string]> = {
 
 /** Lies over the app, which keeps clear of it. */
 export function StatusBar(): ReactElement {
-  const { connection, notifications, statusBar } = usePhoneView();
+  const { connection, isImmersive, notifications, statusBar } = usePhoneView();
   const [shape, text] = signs[connection];
   return (
-    <div className="statusBar" data-hidden={statusBar.hidden}>
+    <div className="statusBar" data-hidden={statusBar.hidden || isImmersive}>
       <time>{useNow().toLocaleTimeString([], { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })}</time>
       {notifications.length > 0 && <span className="newNotifications" role="img" aria-label="New notifications" />}
       <svg width="20" height="16" viewBox="0 0 20 16" role="img" aria-label={text}>

@@ -23,7 +23,7 @@ export const DocumentsSheet = ({ asked, answer }: QuestionProps<'documents'>): R
   <Sheet title="Files" cancel={() => answer(null)}>
     <p>Documents come from this computer.</p>
     <FileButton
-      accept={asked.type.filter((type) => type !== '*/*').join(',')}
+      accept={asked.type.includes('*/*') ? '' : asked.type.join(',')}
       multiple={asked.allowMultiSelection}
       give={answer}
     >
