@@ -40,6 +40,17 @@ test('a deleted contact comes back with its conversation, but not with messages 
     .toEqual([`SOFT-DELETE uri=${BOB} reason=deleted-folder`, `REVIVE uri=${BOB} reason=revive`]);
 });
 
+test('all addresses of a deleted contact fall silent, but for those that somebody else has too', async () => {
+  const { insert, message, nuvra, values } = await withBob({ uris: `bob@beta.test,+31201234567,${OWN}` });
+  await insert('contacts', { contact_id: 'office', uri: '+31201234567' });
+  await message('4', 'bob@beta.test');
+  await message('5', '+31201234567');
+  await message('6', OWN);
+  await nuvra.loadNuvraContacts('test', true);
+  await nuvra.softDeleteContacts([BOB]);
+  expect(await values(SHOWN)).toEqual(['3', '5', '6']);
+});
+
 test('a contact that the phone cannot delete stays in the list', async () => {
   const { nuvra } = await withBob();
   vi.spyOn(nuvra, 'ExecuteQuery').mockRejectedValue(new Error('disk I/O error'));
@@ -102,6 +113,18 @@ test('a buried number that writes is back, though an older message of it came ju
   ] as const) {
     await nuvra._reviveDeletedContactForActivity('0031201234567@alpha.test', time, 'message');
     expect(nuvra.lookupContact('b') !== null).toBe(listed);
+  }
+});
+
+test('who is written to after being deleted is listed again', async () => {
+  const { nuvra, values } = await withBob();
+  const message = { _id: '5', key: '5', text: 'hi', createdAt: new Date(), metadata: {}, user: {} };
+  const written = { ...message, direction: 'outgoing', contentType: 'text/plain' } as const;
+  for (const remove of [nuvra.softDeleteContacts, nuvra.hardDeleteContacts]) {
+    await remove([BOB]);
+    await nuvra.saveOutgoingChatUri(BOB, written);
+    expect(nuvra.lookupContact(BOB)).toMatchObject({ id: 'b', lastMessage: 'hi', deletedTimestamp: null });
+    if (remove === nuvra.softDeleteContacts) expect(await values(SHOWN)).toEqual(['1', '2', '3']);
   }
 });
 

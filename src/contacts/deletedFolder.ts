@@ -23,13 +23,22 @@ export const deletedFolder = operations({
         await this._markAsDeleted(address, contact, time);
         deleted.push(address);
         if (contact) ids.add(contact.id);
-        await this._setMessagesDeletedForUri(address, 1);
+        const conversation = contact ? this._addressesOfNobodyElse(contact) : [address];
+        await Promise.all(conversation.map((one) => this._setMessagesDeletedForUri(one, 1)));
       } catch (error) {
         timestampedLog('[trash]', address, 'not deleted:', error);
       }
     }
     await this._changeState((state) => inDeletedFolder(state, ids, deleted, time));
     await this._deleteOnServer(this.state.allContacts.filter(({ id }) => ids.has(id)));
+  },
+
+  /** Messages under the others are part of a conversation that stays. */
+  _addressesOfNobodyElse(contact: Contact): string[] {
+    const isShared = (address: string): boolean =>
+      isSameAddress(address, this.state.accountId) ||
+      this.lookupContacts(address).some(({ deletedTimestamp, id }) => id !== contact.id && !deletedTimestamp);
+    return this.getAllContactUris(contact).filter((address) => !isShared(address));
   },
 
   async _markAsDeleted(address: string, contact: Contact | null, time: string): Promise<void> {

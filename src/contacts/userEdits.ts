@@ -41,6 +41,12 @@ export const userEdits = operations({
       await this._reviveContact(contact);
   },
 
+  /** Who was deleted and is written to by the user is listed again, or the new message would be seen nowhere. */
+  async _reviveAddressee(address: string): Promise<void> {
+    const known = this.lookupContact(address);
+    if (!known || known.deletedTimestamp || known.storagePurged) await this._reviveAddress(known?.uri ?? address);
+  },
+
   /** The server's older data doesn't undo what the user has just changed. */
   _protectFromSync(before: Contact | null, after: Contact): void {
     const fields = (['name', 'organization', 'email'] as const).filter(

@@ -60,6 +60,7 @@ export const outgoingRows = operations({
     if (isLocation && metadata['isUpdate']) return;
     // Before they are loaded, every contact would look like a new one.
     await this.waitForContactsLoaded();
+    if (!isLocation) await this._reviveAddressee(address);
     const contact = this.lookupContact(address, true);
     if (!contact) return;
     if (!isLocation && contact.uri !== this.state.accountId) this.lookupPublicKey(contact);
