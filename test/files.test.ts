@@ -33,10 +33,16 @@ async function twoInTouch(): Promise<{ town: Town; alice: Handset; bob: Handset 
   return { town, alice, bob };
 }
 
-async function sendFile({ nuvra, platform }: Handset, fileName: string, content: Uint8Array): Promise<ChatMessage> {
+async function sendFile(
+  { nuvra, platform }: Handset,
+  fileName: string,
+  content: Uint8Array,
+  wishes: Partial<FileTransferMetadata> = {},
+): Promise<ChatMessage> {
   const uri = `${platform.files.caches}/picked`;
   await platform.files.writeBytes(uri, content);
   const message = (await nuvra.file2ChatMessage({ uri, fileName }))!;
+  Object.assign(message.metadata, wishes);
   expect(await nuvra.sendMessage(BOB, message, FILE)).toBe(true);
   return message;
 }
@@ -73,6 +79,21 @@ test('a document travels sealed, arrives as it was, and its sender sees that it 
   expect(alice.nuvra.state.transferProgress).toEqual({});
   expect(bob.nuvra.state.transferProgress).toEqual({});
   expect(await rowOf(bob, _id)).toMatchObject({ encrypted: 2 });
+});
+
+test('a photo arrives small, or as it was taken when its sender wants that', async () => {
+  const { alice, bob } = await twoInTouch();
+  const { files, images } = alice.platform;
+  const [photo, small] = [new Uint8Array(randomBytes(1000)), new Uint8Array(randomBytes(100))];
+  vi.spyOn(images, 'size').mockResolvedValue({ width: 4000, height: 3000 });
+  vi.spyOn(images, 'shrink').mockImplementation(async (_from, to) => {
+    await files.writeBytes(to, small);
+    return { width: 1200, height: 900 };
+  });
+  await sendFile(alice, 'a.jpg', photo);
+  expect(await arrived(bob)).toEqual([['a.jpg', digest(small)]]);
+  await sendFile(alice, 'b.jpg', photo, { fullSize: true });
+  expect(await arrived(bob, 2)).toContainEqual(['b.jpg', digest(photo)]);
 });
 
 test('a file picked without a network leaves sealed after the app was killed, and arrives once', async () => {
