@@ -124,6 +124,19 @@ test('people of other servers get the key of each account once', async () => {
   expect(sent).toEqual([DORA, DORA, DORA]);
 });
 
+test('nobody gets a key that another one has replaced on the server', async () => {
+  const giveAway = async (): Promise<void> => {
+    await nuvra.sendPublicKeyToUri(BOB);
+    await nuvra._introduceKeyTo(DORA);
+  };
+  await nuvra._changeState({ keyDifferentOnServer: true });
+  await giveAway();
+  expect(sent).toEqual([]);
+  await nuvra._changeState({ keyDifferentOnServer: false });
+  await giveAway();
+  expect(sent).toEqual([BOB, DORA]);
+});
+
 test('an account that is signed in while the keys of another one are stored does not publish its own', async () => {
   await nuvra.ExecuteQuery('insert into accounts (account) values (?)', [OWN]);
   const protect = vi.spyOn(offline.phone.secrets, 'protect').mockImplementationOnce(async (text) => {

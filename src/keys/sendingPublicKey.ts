@@ -44,6 +44,8 @@ export const sendingPublicKey = operations({
   /** Answers whether the server has taken it. */
   async _sendKeyTo(address: string): Promise<boolean> {
     try {
+      // Sealed for this phone's key, nothing could be read on the account's other phones.
+      if (this.state.keyDifferentOnServer) throw new Error('another one is published');
       await this._handOverKey(address);
       return true;
     } catch (error) {
