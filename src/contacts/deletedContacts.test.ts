@@ -49,6 +49,8 @@ test('all addresses of a deleted contact fall silent, but for those that somebod
   await nuvra.loadNuvraContacts('test', true);
   await nuvra.softDeleteContacts([BOB]);
   expect(await values(SHOWN)).toEqual(['3', '5', '6']);
+  await nuvra.saveContactByUser({ uri: 'bob@beta.test', displayName: 'Another Bob' });
+  expect(await values(SHOWN)).toEqual(['3', '4', '5', '6']);
 });
 
 test('a contact that the phone cannot delete stays in the list', async () => {

@@ -39,6 +39,8 @@ export const userEdits = operations({
     const contact = known?.uri === address ? known : await this._tombstoneAt(address);
     if (contact && (contact.deleted || contact.deletedTimestamp || contact.storagePurged))
       await this._reviveContact(contact);
+    // Somebody who is deleted has the address too, and its messages were hidden with theirs.
+    else if (known?.deletedTimestamp) await this._setMessagesDeletedForUri(address, 0);
   },
 
   /** Who was deleted and is written to by the user is listed again, or the new message would be seen nowhere. */
