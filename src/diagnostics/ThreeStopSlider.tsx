@@ -14,6 +14,7 @@ export interface ThreeStopSliderProps<Value extends number | string> {
   value: Value;
   onChange?: ((value: Value) => void) | undefined;
   title?: string;
+  isTitleCentred?: boolean;
   textColor: string;
   markerFillColor?: string;
   /** Before each label, for a screen reader. */
@@ -22,6 +23,7 @@ export interface ThreeStopSliderProps<Value extends number | string> {
 
 /** A few fixed values on a track, of which the user taps one. */
 export function ThreeStopSlider<Value extends number | string>({
+  isTitleCentred = false,
   markerFillColor = '#fff',
   onChange,
   spokenPrefix = '',
@@ -32,7 +34,9 @@ export function ThreeStopSlider<Value extends number | string>({
 }: ThreeStopSliderProps<Value>): ReactElement {
   return (
     <View role="radiogroup" aria-label={title}>
-      {title ? <Text style={[styles.title, { color: textColor }]}>{title}</Text> : null}
+      {title ? (
+        <Text style={[styles.title, { color: textColor }, isTitleCentred && styles.centred]}>{title}</Text>
+      ) : null}
       <View style={styles.row}>
         <View style={styles.track} />
         {stops.map((stop) => (
@@ -68,6 +72,7 @@ export function ThreeStopSlider<Value extends number | string>({
 
 const styles = StyleSheet.create({
   title: { marginBottom: 4, fontSize: 12, lineHeight: 16, opacity: 0.75 },
+  centred: { textAlign: 'center' },
   row: { flexDirection: 'row', justifyContent: 'space-between', paddingHorizontal: 8 },
   track: { position: 'absolute', left: 24, right: 24, top: 15, height: 2, backgroundColor: '#bbb' },
   target: { width: 32, height: 32, alignItems: 'center', justifyContent: 'center' },

@@ -12,10 +12,10 @@ const stops = [
 ];
 
 export const PrivacyRadiusSlider = (
-  slider: Omit<ThreeStopSliderProps<number>, 'stops' | 'spokenPrefix'>,
+  slider: Omit<ThreeStopSliderProps<number>, 'stops' | 'spokenPrefix' | 'isTitleCentred'>,
 ): ReactElement => (
   <View style={styles.column}>
-    <ThreeStopSlider {...slider} stops={stops} spokenPrefix="Privacy radius " />
+    <ThreeStopSlider {...slider} isTitleCentred stops={stops} spokenPrefix="Privacy radius " />
   </View>
 );
 

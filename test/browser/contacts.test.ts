@@ -43,3 +43,33 @@ test('after a new password, only that one signs in', async () => {
   await signIn(tablet.app, 'alice', 'Secret9');
   await isAtHome(tablet.app, 'alice');
 });
+
+test('a held contact is picked, also where the button that deletes it comes up under the finger', async () => {
+  const { app, inApp, page, reload } = await (await openTown()).signIn('alice');
+  await inApp(async ({ databases }) => {
+    const database = await databases.open('nuvra.db');
+    await database.executeSql(
+      `with recursive numbers (n) as (select 1 union all select n + 1 from numbers where n < 20)
+       insert into contacts (account, contact_id, uri, uris, name, tags, timestamp)
+       select 'alice@alpha.test', 'friend' || n, 'friend' || n || '@alpha.test', 'friend' || n || '@alpha.test',
+         'Friend ' || n, 'messages', unixepoch() from numbers`,
+    );
+  });
+  await reload();
+  await app.getByText('Tesmo storage is now up to date!').waitFor(); // it moves the list
+  const deletion = app.getByRole('button', { name: 'Delete 1' });
+  const stop = app.getByRole('button', { name: 'Stop selecting' });
+  await app.getByText('Friend 1', { exact: true }).click({ button: 'right' });
+  const { height, width, x, y } = (await deletion.boundingBox())!;
+  await stop.click();
+  await stop.waitFor({ state: 'detached' });
+
+  const finger = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchEnd', touchPoints: { x: number; y: number }[]): Promise<unknown> =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints });
+  await touch('touchStart', [{ x: x + width / 2, y: y + height / 2 }]);
+  await deletion.waitFor();
+  await touch('touchEnd', []);
+  await app.getByText('Friend 2', { exact: true }).click();
+  await app.getByRole('button', { name: 'Delete 2' }).waitFor();
+});

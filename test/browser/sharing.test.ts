@@ -32,7 +32,7 @@ test('a photo that is shared arrives small, sealed on its way, and does not tell
   await alice.app.getByText('Hello you').first().waitFor();
 
   await sharePhoto(alice, 'holiday.jpg');
-  await alice.app.getByRole('checkbox', { name: /^Bob/ }).click();
+  await alice.app.getByRole('button', { name: /^Bob/ }).click();
   await alice.app.getByRole('button', { name: 'Share with selected contacts' }).click();
 
   const received = (): Promise<{ width: number; height: number; tells: boolean } | null> =>

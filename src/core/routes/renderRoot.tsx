@@ -30,11 +30,7 @@ export const rootDrawing = operations({
     return (
       <SafeAreaInsetsContext.Provider value={this._insets}>
         <PaperProvider theme={getAppPaperTheme()} settings={paperSettings}>
-          <ImageBackground
-            source={{ uri: darkMode.getTheme().isDark ? darkLinen : lightLinen }}
-            resizeMode="repeat"
-            style={styles.whole}
-          >
+          <ImageBackground source={this._ground()} resizeMode="repeat" style={styles.whole}>
             <View style={[styles.frame, this._frameMargins()]} onLayout={this._frameLaidOut}>
               <View style={[styles.body, this._bodyPadding()]}>{this._drawLayers()}</View>
             </View>
@@ -42,6 +38,12 @@ export const rootDrawing = operations({
         </PaperProvider>
       </SafeAreaInsetsContext.Provider>
     );
+  },
+
+  /** None at the start: day or night is the account's choice, and until that is read the phone's own start screen stays. */
+  _ground(): { uri?: string } {
+    if (routerHistory.path === '/') return {};
+    return { uri: darkMode.getTheme().isDark ? darkLinen : lightLinen };
   },
 
   _drawLayers(): ReactNode {

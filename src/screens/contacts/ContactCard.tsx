@@ -3,6 +3,7 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../core/ui/Icon';
 import { getModalColors } from '../../core/ui/paperTheme';
+import { pressAndHold } from '../chat/bubbles/pressAndHold';
 import { activityTime } from './activityTime';
 import type { Listed } from './contactListRules';
 import { type CardTexts, type CardView, cardTexts } from './cardTexts';
@@ -51,11 +52,15 @@ export const ContactCard = memo(function ContactCard(props: ContactCardProps): R
   return (
     <View style={[styles.cell, { width: `${100 / props.columns}%` }]}>
       <Pressable
-        {...(selectMode ? { role: 'checkbox', 'aria-checked': selected } : { role: 'button' })}
+        // Holding it begins to select. What lies under the finger must stay then, or lifting that finger presses a button
+        // that has come up there: so the card takes all touches itself, and its role is the same in both modes.
+        pointerEvents="box-only"
+        role="button"
+        {...(selectMode && { 'aria-pressed': selected })}
         aria-label={spoken(props, texts)}
         disabled={!canBePressed}
         onPress={() => setTargetUri(contact.uri, contact)}
-        onLongPress={() => contact.searchNew || props.onLongPress(contact)}
+        {...(!contact.searchNew && pressAndHold(() => props.onLongPress(contact)))}
         style={({ pressed }) => [
           styles.card,
           {

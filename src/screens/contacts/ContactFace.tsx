@@ -126,6 +126,7 @@ export function StorageUsage({ contact }: { contact: Contact | null }): ReactEle
 }
 
 const styles = StyleSheet.create({
-  advanced: { alignSelf: 'flex-start' },
+  /** Its icon stands under the labels above, not the edge of a button that can't be seen. */
+  advanced: { alignSelf: 'flex-start', marginLeft: -12 },
   storage: { width: '100%', fontSize: 13, lineHeight: 18, textAlign: 'right' },
 });

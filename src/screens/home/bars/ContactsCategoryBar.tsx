@@ -53,8 +53,9 @@ function Tab({ item, onPress }: { item: NavigationItem; onPress(): void }): Reac
 
 const styles = StyleSheet.create({
   bar: { flexGrow: 0, flexShrink: 0, height: HEIGHT },
-  tabs: { paddingTop: 6, paddingHorizontal: 4 },
-  tab: { alignItems: 'center', minWidth: 60, paddingHorizontal: 6 },
+  /** As wide as a phone; on a tablet they stay together in the middle. */
+  tabs: { flexGrow: 1, justifyContent: 'center', paddingTop: 6, paddingHorizontal: 4 },
+  tab: { flexGrow: 1, alignItems: 'center', minWidth: 60, maxWidth: 100, paddingHorizontal: 6 },
   pill: { width: 48, height: 26, borderRadius: 13, alignItems: 'center', justifyContent: 'center' },
   selectedPill: { backgroundColor: 'rgba(51,144,236,0.14)' },
   title: { fontSize: 11, lineHeight: 16, letterSpacing: 0 },
