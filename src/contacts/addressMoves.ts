@@ -7,7 +7,7 @@ import { phone } from '../platform/phone';
 import { type AddressForm, movedRow, roomForm, splitUris } from './addressForms';
 
 /** An address as it was, and as it is from now on. */
-type Pair = readonly [string, string];
+export type AddressMove = readonly [string, string];
 
 /** Conversations of older versions, moved once to the address under which they are looked for today. */
 export const addressMoves = operations({
@@ -61,15 +61,18 @@ export const addressMoves = operations({
     const targets = [...addresses].map((address) => [address, form(address)] as const);
     const moves = targets.filter(([address, target]) => address.trim() && target !== address);
     timestampedLog('[ab] [migrate] addresses to move:', moves.length);
-    if (moves.length > 0) {
-      await this._moveMessages(account, moves);
-      await this._moveFolders(account, moves);
-    }
+    await this._moveConversations(account, moves);
     return this._moveContacts(account, contacts, form);
   },
 
+  async _moveConversations(account: string, moves: readonly AddressMove[]): Promise<void> {
+    if (moves.length === 0) return;
+    await this._moveMessages(account, moves);
+    await this._moveFolders(account, moves);
+  },
+
   /** Reads the messages once, and not once for each address. */
-  async _moveMessages(account: string, moves: readonly Pair[]): Promise<void> {
+  async _moveMessages(account: string, moves: readonly AddressMove[]): Promise<void> {
     const update = (column: 'from_uri' | 'to_uri'): Promise<unknown> =>
       this.ExecuteQuery(
         `with moves (old, new) as materialized (select value ->> 0, value ->> 1 from json_each(?1))
@@ -80,7 +83,7 @@ export const addressMoves = operations({
   },
 
   /** What stayed under the old name would outlive the conversation when that is deleted. */
-  async _moveFolders(account: string, moves: readonly Pair[]): Promise<void> {
+  async _moveFolders(account: string, moves: readonly AddressMove[]): Promise<void> {
     const home = `${phone.files.documents}/${pathSegment(account)}`;
     const folders = new Set((await phone.files.list(home).catch(() => [])).map(({ name }) => name));
     for (const [from, to] of moves) {

@@ -69,6 +69,23 @@ test('each address moves one step, also onto one that moves on itself', async ()
   expect(await values(`select contact_id || ': ' || uri from contacts order by contact_id`)).toEqual(contacts);
 });
 
+test('a number keeps its conversation when the phone learns which country it belongs to', async () => {
+  const { insert, message, nuvra, values } = await offlineAccount();
+  await insert('contacts', { contact_id: 'dentist', uri: '0201234567', name: 'Dentist' });
+  await insert('contacts', { contact_id: 'baker', uri: '0207654321' });
+  await insert('contacts', { contact_id: 'another at the number', uri: '+31207654321', deleted: 1 });
+  await message('1', '0201234567');
+  await message('2', '0207654321');
+  await nuvra.loadNuvraContacts('test');
+  await nuvra.healContactStore();
+  await nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
+  nuvra._abHealedAccounts.clear(); // as at the next start
+  await nuvra.healContactStore();
+  expect(nuvra.lookupContact('+31201234567')).toMatchObject({ id: 'dentist' });
+  expect(nuvra.lookupContact('0207654321')).toMatchObject({ id: 'baker' });
+  expect(await values('select from_uri from messages order by msg_id')).toEqual(['+31201234567', '0207654321']);
+});
+
 test('what the database refuses to move is moved at the next start', async () => {
   const { insert, message, nuvra, values } = await offlineAccount();
   await insert('contacts', { contact_id: 'b', uri: 'Bob@a.test' });

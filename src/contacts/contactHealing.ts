@@ -5,6 +5,7 @@ import { timestampedLog } from '../foundation/log';
 import { titleCase } from '../foundation/texts';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
+import type { AddressMove } from './addressMoves';
 import { completedRow } from './addressForms';
 import type { Contact } from './contact';
 import { withChanges } from './contactLists';
@@ -49,9 +50,23 @@ export const contactHealing = operations({
     const query = `select contact_id, uri, name from contacts
       where account = ? and uri != '' and (instr(uri, '@') = 0 or substr(uri, 1, 1) in ('0', '+'))`;
     const domain = defaultDomain || domainOf(accountId);
-    await this._changeRows(rowsOf(await this.ExecuteQuery(query, [accountId])), (row) =>
-      completedRow(row, this._abStoredUri, domain),
+    const completed = (row: Row): Repaired | null => completedRow(row, this._abStoredUri, domain);
+    const rows = rowsOf(await this.ExecuteQuery(query, [accountId]));
+    const moves = rows.flatMap((row): AddressMove[] => {
+      const [old, uri] = [String(row['uri']), completed(row)?.uri];
+      return uri && uri !== old && old !== accountId ? [[old, uri]] : [];
+    });
+    const taken = await this.ExecuteQuery(
+      'select uri from contacts where account = ? and uri in (select value from json_each(?))',
+      [accountId, JSON.stringify(moves.map(([, uri]) => uri))],
     );
+    const held = new Set(rowsOf(taken).map((row) => row['uri']));
+    // First, so that no contact ever stands without its conversation.
+    await this._moveConversations(
+      accountId,
+      moves.filter(([, uri]) => !held.has(uri)),
+    );
+    await this._changeRows(rows, completed);
   },
 
   /** A name that is a whole address becomes its user part. */
