@@ -97,6 +97,7 @@ export const addressMoves = operations({
     }
   },
 
+  /** A contact gives way to another one, but not to a tombstone: that goes with the next sweep. */
   async _moveContacts(account: string, rows: Row[], form: AddressForm): Promise<number> {
     const moves = rows.flatMap((row) => {
       const moved = movedRow(row, form);
@@ -105,7 +106,8 @@ export const addressMoves = operations({
     const move = async ({ moved, row }: (typeof moves)[number]): Promise<Row | null> => {
       const { rowsAffected } = await this.ExecuteQuery(
         `update contacts set uri = ?1, uris = ?2 where account = ?3 and contact_id = ?4 and (uri = ?1 or not exists (
-          select 1 from contacts where account = ?3 and contact_id != ?4 and uri = ?1 collate nocase))`,
+          select 1 from contacts
+          where account = ?3 and contact_id != ?4 and uri = ?1 collate nocase and ifnull(deleted, 0) = 0))`,
         [moved.uri, moved.uris, account, row['contact_id']!],
       );
       return rowsAffected === 0 ? row : null;

@@ -73,7 +73,8 @@ test('a number keeps its conversation when the phone learns which country it bel
   const { insert, message, nuvra, values } = await offlineAccount();
   await insert('contacts', { contact_id: 'dentist', uri: '0201234567', name: 'Dentist' });
   await insert('contacts', { contact_id: 'baker', uri: '0207654321' });
-  await insert('contacts', { contact_id: 'another at the number', uri: '+31207654321', deleted: 1 });
+  await insert('contacts', { contact_id: 'another at the number', uri: '+31207654321' });
+  await insert('contacts', { contact_id: 'removed', uri: '+31201234567', deleted: 1 });
   await message('1', '0201234567');
   await message('2', '0207654321');
   await nuvra.loadNuvraContacts('test');

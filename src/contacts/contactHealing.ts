@@ -57,7 +57,8 @@ export const contactHealing = operations({
       return uri && uri !== old && old !== accountId ? [[old, uri]] : [];
     });
     const taken = await this.ExecuteQuery(
-      'select uri from contacts where account = ? and uri in (select value from json_each(?))',
+      `select uri from contacts
+        where account = ? and uri in (select value from json_each(?)) and ifnull(deleted, 0) = 0`,
       [accountId, JSON.stringify(moves.map(([, uri]) => uri))],
     );
     const held = new Set(rowsOf(taken).map((row) => row['uri']));
@@ -99,7 +100,7 @@ export const contactHealing = operations({
     try {
       const { rowsAffected } = await this.ExecuteQuery(
         `update contacts set uri = ?1, name = ?2 where account = ?3 and contact_id = ?4 and (uri = ?1 or not exists (
-          select 1 from contacts where account = ?3 and contact_id != ?4 and uri = ?1))`,
+          select 1 from contacts where account = ?3 and contact_id != ?4 and uri = ?1 and ifnull(deleted, 0) = 0))`,
         [uri, name, this.state.accountId, row['contact_id']!],
       );
       if (rowsAffected > 0) return true;
