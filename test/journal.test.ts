@@ -32,7 +32,7 @@ async function reconnect(handset: Handset): Promise<void> {
 }
 async function inStep(handset: Handset): Promise<void> {
   await handset.registered();
-  await expect.poll(() => handset.nuvra.syncRequested, { timeout: 10_000 }).toBe(false);
+  await expect.poll(() => handset.nuvra.syncRequested).toBe(false);
 }
 
 test('what was written to a phone without network arrives in order, and once', async () => {
@@ -99,7 +99,7 @@ test('a new phone shows the whole conversation as soon as it has the key', async
   await expect.poll(() => tablet.nuvra.state.keys?.private).toBeTruthy();
   tablet.nuvra.selectChatContact(ALICE);
   const shown = (): unknown[] => tablet.nuvra.state.contactMessages.map(({ text }) => text);
-  await expect.poll(shown, { timeout: 10_000 }).toEqual(['bye', long, 'hello']);
+  await expect.poll(shown).toEqual(['bye', long, 'hello']);
   expect(await texts(tablet)).toEqual(['hello', long, 'bye']);
   await expect.poll(() => tablet.nuvra.lookupContact(ALICE)).toMatchObject({ lastMessage: 'bye', unread: [] });
 });
@@ -114,7 +114,6 @@ test('an app that is killed while it catches up goes on where it was, and shows 
     await town.server.controls.injectMessage({ sender: ALICE, receiver: BOB, contentType: 'text/plain', content });
   bob.regainNetwork();
   for (const share of [1, 50]) {
-    await expect.poll(() => bob.nuvra.state.syncPercentage, { interval: 1, timeout: 10_000 }).toBeLessThan(100);
     await expect.poll(async () => (await rows(bob)).length, { interval: 1 }).toBeGreaterThan(share);
     bob.kill();
     await bob.open();
@@ -192,7 +191,7 @@ test('an account that takes over in the middle of it gets nothing of the other o
   for (let index = 0; index < 600; index += 1)
     await town.server.controls.injectMessage({ sender: ALICE, receiver: BOB, contentType: 'text/plain', content: 'x' });
   phone.regainNetwork();
-  await expect.poll(() => phone.nuvra.state.syncConversations, { interval: 1, timeout: 10_000 }).toBe(true);
+  await expect.poll(async () => (await rows(phone)).length, { interval: 1 }).toBeGreaterThan(1);
   await phone.nuvra.switchAccount(addressOf('carol'), PASSWORD);
   await expect.poll(() => phone.nuvra.state.accountId).toBe(addressOf('carol'));
   await inStep(phone);

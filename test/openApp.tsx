@@ -31,7 +31,7 @@ export async function openApp(body: PhoneBody, lend = (phone: Phone): Phone => p
   const root = createRoot(place);
   const made = createRef<Nuvra>();
   root.render(<Nuvra ref={made} />);
-  await expect.poll(() => made.current?._loaded, { interval: 5, timeout: 4000 }).toBe(true);
+  await expect.poll(() => made.current?._loaded, { interval: 5 }).toBe(true);
   const close = (): void => {
     root.unmount();
     place.remove();

@@ -96,7 +96,7 @@ test('a thousand texts of three people arrive once and in order, though the app 
     const written = texts.filter((text) => text.sender === sender).map(({ content }) => content);
     const received = async (): Promise<unknown[]> =>
       (await bob.nuvra.getMessages(sender, { dateFrom: 1 })).map(({ text }) => text).toReversed();
-    await expect.poll(received, { message: `killed after ${moments.join()} ms`, timeout: 10_000 }).toEqual(written);
+    await expect.poll(received, { message: `killed after ${moments.join()} ms` }).toEqual(written);
     expect(unread(bob, sender)).toHaveLength(written.length);
     expect(bob.nuvra.lookupContact(sender)?.lastMessage).toBe(written.at(-1));
   }

@@ -99,7 +99,7 @@ test('what was written while the server was down arrives once, and only the two 
   await say(alice, BOB, 'see you at noon', 'later');
   await alice.reopen();
   await town.server.controls.comeBack();
-  await expect.poll(() => rowOf(bob.nuvra, 'later'), { timeout: 10_000 }).toMatchObject({ content: 'see you at noon' });
+  await expect.poll(() => rowOf(bob.nuvra, 'later')).toMatchObject({ content: 'see you at noon' });
   await expect.poll(() => rowOf(alice.nuvra, 'later')).toMatchObject({ state: 'delivered' });
   expect(bob.nuvra.lookupContact(alice.address)?.unread).toEqual(['later']);
   const relayed = JSON.stringify(await town.server.controls.relayLog());

@@ -6,7 +6,7 @@ import type { Phone } from '../../src/platform/phone';
 import { type OpenApp, openApp } from '../openApp';
 import { addressOf, type Name } from './people';
 
-const WAIT = { interval: 5, timeout: 15_000 };
+const WAIT = { interval: 5 };
 
 /** A phone in somebody's hand. It stays on while the app comes and goes. */
 export class Handset {
