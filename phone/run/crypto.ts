@@ -1,3 +1,6 @@
+import { xsalsa20poly1305 } from '@noble/ciphers/salsa.js';
+import { x25519 } from '@noble/curves/ed25519.js';
+import { hmac } from '@noble/hashes/hmac.js';
 import { md5, sha1 } from '@noble/hashes/legacy.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
@@ -26,4 +29,18 @@ export const cryptoPrimitives: Crypto = {
   md5: hexadecimal(md5),
   sha1: hexadecimal(sha1),
   sha256: hexadecimal(sha256),
+  hmacSha256: (key, data) => hmac(sha256, key, data),
+
+  x25519PublicKey: x25519.getPublicKey,
+  x25519SharedSecret: x25519.getSharedSecret,
+
+  sealBox: (data, nonce, key) => xsalsa20poly1305(key, nonce).encrypt(data),
+  openBox(box, nonce, key) {
+    const cipher = xsalsa20poly1305(key, nonce);
+    try {
+      return cipher.decrypt(box);
+    } catch {
+      return null;
+    }
+  },
 };
