@@ -42,14 +42,14 @@ export const contactFlags = operations({
     contact.localProperties = { ...contact.localProperties, [flag]: on };
     contact.tags = on ? withTag(contact.tags, flag) : without(contact.tags, flag);
     void this.saveNuvraContact(contact.uri, contact, origin);
-    if (on && replicate) this._announceFlag(contact.uri, flag);
+    if (on && replicate) this._replicateAutoAnswer(contact.uri, true, flag);
   },
 
   /** Tells the user's other devices. */
-  _announceFlag(address: string, action: LocalFlag): void {
+  _replicateAutoAnswer(address: string, value: boolean, action: LocalFlag = 'autoanswer'): void {
     const id = phone.crypto.uuid();
     const createdAt = new Date();
-    const metadata = { action, value: true, timestamp: createdAt.toISOString(), uri: address, device: this.deviceId };
+    const metadata = { action, value, timestamp: createdAt.toISOString(), uri: address, device: this.deviceId };
     const contentType = 'application/nuvra-message-metadata';
     const text = JSON.stringify(metadata);
     void this.sendMessage(

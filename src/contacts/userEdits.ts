@@ -21,7 +21,7 @@ export const userEdits = operations({
     if (!contact) return this.postSystemNotification(`Invalid contact ${address}`);
     if (!this._abPhotoUsable(contact.photo)) contact.photo = this._abPhotoForContact(contact.uri, contact.name);
     if (contact.localProperties?.autoanswer && !existing?.localProperties?.autoanswer)
-      this._announceFlag(contact.uri, 'autoanswer');
+      this._replicateAutoAnswer(contact.uri, true);
     this._protectFromSync(existing, contact);
     if (!existing) await this._reviveAddress(contact.uri);
     await this.saveNuvraContact(contact.uri, contact, existing ? 'editContact' : 'addContact');
