@@ -4,7 +4,7 @@ import type { AppState } from '../src/core/state';
 import type { ChatMessage } from '../src/foundation/chatMessage';
 import { rowsOf } from '../src/foundation/database';
 import type { Value } from '../src/platform/database';
-import { addressOf, type Handset, openTown, PASSWORD, type Town } from './kit';
+import { addressOf, befriend, type Handset, openTown, PASSWORD, type Town } from './kit';
 import { keysOf } from './kit/people';
 
 const ALICE = addressOf('alice');
@@ -104,6 +104,23 @@ test('a key pair is copied to a new phone with a code, and nothing secret is log
   expect(logs).toContain('[keys] stored: imported');
   for (const secret of [CODE, PASSWORD, 'BEGIN PGP', keysOf('alice').private.split('\n')[5]!])
     expect(logs).not.toContain(secret);
+});
+
+test('what comes before the key can be read as soon as that is there', async () => {
+  const town = await openTown();
+  const [phone, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await becomes(phone, { keyEscrowChecked: true });
+  await town.server.controls.deleteEscrowedKey(ALICE);
+  const tablet = await town.signIn('alice', { phone: 'tablet', isNew: true });
+  await becomes(tablet, { showImportPrivateKeyModal: true, journalSyncActive: false });
+  await befriend(bob, 'alice');
+  await bob.nuvra.sendMessage(ALICE, write('hello'));
+  const heard = (): Promise<Value[]> => values(tablet, `select content from messages where from_uri = '${BOB}'`);
+  await expect.poll(heard).toEqual(['Cannot decrypt message, no private key']);
+  await phone.nuvra.exportPrivateKey(CODE);
+  await becomes(tablet, { privateKey: expect.any(String) });
+  await tablet.nuvra.decryptPrivateKey(CODE);
+  await expect.poll(heard, { timeout: 5000 }).toContain('hello');
 });
 
 test('a text sealed for an old key comes through on the next try', async () => {

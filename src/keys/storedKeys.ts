@@ -30,7 +30,10 @@ export const storedKeys = operations({
     }
     timestampedLog('[keys] stored:', source, pgpKeyIds(keys.public)[0]?.keyId);
     await this._noteNewKeys(accountId, keys, source);
-    if (this._isSignedIn(accountId)) await this._useKeys(keys);
+    if (!this._isSignedIn(accountId)) return true;
+    await this._useKeys(keys);
+    // What arrived before a key that others write to is still in the journal.
+    if (source !== 'generated' && this.canSend()) this._requestRegisteredJournalSync();
     return true;
   },
 
