@@ -217,6 +217,19 @@ test('a key chosen without a network is not forgotten while another account has 
   await expect.poll(() => escrowed(town)).toBe(1);
 });
 
+test('a key chosen without a network goes with its account, and does not keep the published one away', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  await becomes(phone, { keyEscrowChecked: true });
+  phone.loseNetwork();
+  await expect.poll(() => phone.nuvra.canSend()).toBe(false);
+  await phone.nuvra.restorePrivateKey(keysOf('mallory'));
+  await phone.nuvra.deleteAccount();
+  phone.regainNetwork();
+  await phone.nuvra.handleSignIn(ALICE, PASSWORD);
+  await has(phone, 'alice');
+});
+
 test('a new key is ready for the next phone before anybody hears of it', async () => {
   const town = await openTown({ withoutKeys: ['alice'] });
   const phone = await town.newPhone('alice');

@@ -90,6 +90,7 @@ export const storedKeys = operations({
 
   /** Of an account that leaves the phone. */
   async forgetStoredKeys(account: string): Promise<void> {
+    if (this._keyChosenFor === account) this._keyChosenFor = null;
     const isOurs = (key: string): boolean => key === infoKey(account) || key.startsWith(archiveKey(account, ''));
     try {
       await phone.keyValue.removeMany((await phone.keyValue.keys()).filter(isOurs));
