@@ -36,7 +36,7 @@ async function openServer(): Promise<Server> {
       removeMessage: note('delete'),
       markConversationRead: note('read'),
     } as unknown as Account;
-    await nuvra._changeState({ account, accountId: id });
+    await nuvra._changeState({ account, accountId: id, registrationState: 'registered' });
   };
   await connect();
   const { NoAnswer } = await import('../nuvrartc'); // the app's own
@@ -87,8 +87,11 @@ test('what one account has removed stays with the others of the phone', async ()
 
 test('that a chat was read is said once, after catching up, and only while it is true', async () => {
   const { asked, nuvra, phone } = await openServer();
-  nuvra.syncRequested = true;
+  await nuvra._changeState({ registrationState: 'failed' }); // the line is back, the account not yet
   nuvra.addJournal(BOB, 'readConversation');
+  expect(take(asked)).toEqual([]);
+  await nuvra._changeState({ registrationState: 'registered' });
+  nuvra.syncRequested = true;
   nuvra.addJournal(BOB, 'readConversation');
   nuvra.addJournal(CAROL, 'readConversation');
   expect(take(asked)).toEqual([]);

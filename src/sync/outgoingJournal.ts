@@ -71,9 +71,10 @@ export const outgoingJournal = operations({
     this._forgetJournalEntry(key);
   },
 
-  /** What came meanwhile must not be marked as read on the other devices. */
+  /** What came meanwhile must not be marked as read: nobody has seen it, and its sender would never hear of it. */
   _isReadMarkDue(key: string, { id }: OutgoingJournalEntry): boolean {
-    if (this.syncRequested) return false;
+    const isInStep = this.state.registrationState === 'registered' && !this._pendingRegisteredSync;
+    if (!isInStep || this.syncRequested) return false;
     const isRead = this.lookupContacts(id).every(({ unread }) => unread.length === 0);
     if (!isRead) this._forgetJournalEntry(key);
     return isRead;
