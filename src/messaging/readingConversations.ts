@@ -89,6 +89,7 @@ export const readingConversations = operations({
 
   /** The user has read it on another device, which told the sender. */
   readConversation(address: string): void {
+    this._noteReadMeanwhile(address);
     void this.resetUnreadCount(address);
   },
 

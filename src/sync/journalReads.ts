@@ -36,6 +36,13 @@ export const journalReads = operations({
         readUntil.set(address.toLowerCase(), Math.max(Date.parse(time), readUntil.get(address.toLowerCase()) ?? 0));
   },
 
+  /** Read on another device just now: whatever a sync has fetched and not yet stored is older. */
+  _noteReadMeanwhile(address: string): void {
+    if (!this._journalSync?.isAnswered) return;
+    for (const one of this._addressesOf(this.lookupContact(address) ?? address))
+      this._journalSync.readUntil.set(one.toLowerCase(), Number.POSITIVE_INFINITY);
+  },
+
   /** Takes what was stored before out of the unread. */
   async _followReads({ account }: Replay, entries: readonly JournalEntry[]): Promise<void> {
     for (const [contact, read] of this._readsAmong(entries)) {

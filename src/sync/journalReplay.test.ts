@@ -129,6 +129,19 @@ test('what was read elsewhere is read here, and its senders hear nothing more', 
   expect(phone.receipts).toEqual([`delivered e2 to ${BOB}`]);
 });
 
+test('what is read elsewhere while this phone catches up does not stay unread here', async () => {
+  const phone = await openReceiver();
+  const { nuvra } = phone;
+  const [one, two] = journal(['one'], ['two']);
+  nuvra._beginSync(false);
+  void nuvra.syncConversations({ entries: [one!], more: true });
+  nuvra.readConversation(BOB);
+  await nuvra.syncConversations({ entries: [two!], more: false });
+  expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'two', unread: [] });
+  await phone.hear('three', { id: 'three' });
+  expect(contact(phone, BOB)).toMatchObject({ unread: ['three'] });
+});
+
 test('what was deleted on this phone does not come back, until a complete sync has passed it', async () => {
   const phone = await openReceiver();
   const entries = journal(['secret'], ['hello'], ['to carol', { sender: OWN, receiver: 'Carol@alpha.test' }]);

@@ -17,8 +17,7 @@ export interface Replay {
   deleted: { messages: RemovalTimes; conversations: RemovalTimes };
   /** By address, the last removal of the conversation on any device. */
   removed: RemovalTimes;
-  /** Server time in ms until which a conversation was read elsewhere, by address in lower case. */
-  readUntil: Map<string, number>;
+  readUntil: JournalSync['readUntil'];
   /** Ids of entries that are stored already, with the size of their content in bytes. */
   stored: Map<string, number>;
   /** By contact: of the user's devices the last one that was told to answers by itself. */
@@ -59,7 +58,7 @@ export const journalReplay = operations({
     this.setState({ syncPercentage: Math.min(100, Math.round(part * 100)) }); // pages of an earlier run come on top
   },
 
-  async _beginReplay({ account, reads }: JournalSync): Promise<Replay> {
+  async _beginReplay({ account, readUntil, reads }: JournalSync): Promise<Replay> {
     const [messages, conversations, removed] = await Promise.all(
       [deletedMessages, deletedConversations, removedConversations].map((notes) => notes.load(account)),
     );
@@ -67,7 +66,7 @@ export const journalReplay = operations({
       account,
       deleted: { messages: messages!, conversations: conversations! },
       removed: removed!,
-      readUntil: new Map(),
+      readUntil,
       stored: new Map(),
       autoAnswers: new Map(),
       unfinished: new UnfinishedTexts(),

@@ -13,6 +13,10 @@ export interface JournalSync {
   entriesFetched: number;
   /** What was read on other devices: most of a long history needs no receipts any more. */
   reads: JournalEntry[];
+  /** Server time in ms until which a conversation was read elsewhere, by address in lower case. */
+  readUntil: Map<string, number>;
+  /** The server tells live whatever happens from now on. */
+  isAnswered: boolean;
   replaced: ReplacedMessages | null;
   /** Why it is not complete. */
   error?: string | undefined;
@@ -60,6 +64,8 @@ export const journalRequests = operations({
       replaced,
       entriesFetched: 0,
       reads: [],
+      readUntil: new Map(),
+      isAnswered: false,
       stopWaiting: () => undefined,
     };
     this._awaitPage(this._journalSync);
@@ -78,6 +84,7 @@ export const journalRequests = operations({
   syncConversations(page: JournalPage): Promise<void> {
     const sync = this._journalSync;
     if (!sync) return Promise.resolve();
+    sync.isAnswered = true;
     if (page.more) this._awaitPage(sync);
     else sync.stopWaiting();
     this._journalTurn = this._journalTurn
