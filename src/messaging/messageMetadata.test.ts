@@ -46,6 +46,17 @@ test('a peer gives the picture in the open chat its words', async () => {
   await expect.poll(caption).toBe('At the sea');
 });
 
+test('of two captions the later one stays, whichever chat was open when they came', async () => {
+  const { hear, nuvra } = await chatWithBob();
+  const caption = (value: string, at: number): Promise<void> =>
+    hear(JSON.stringify({ action: 'label', messageId: 'm1', value }), { contentType: METADATA, at });
+  await hear('a picture', { id: 'm1', at: 9000 });
+  await caption('At the see', 1000); // the clock of Bob's phone is late
+  await nuvra._changeState({ selectedContact: null, contactMessages: [] });
+  await caption('At the sea', 2000);
+  expect(await nuvra.getMessages(BOB)).toMatchObject([{ text: 'At the sea' }]);
+});
+
 test('odd message ids and other chats do no harm', async () => {
   const { hear, nuvra } = await chatWithBob();
   const rotate = (messageId: string, sender: string): Promise<void> =>

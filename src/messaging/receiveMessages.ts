@@ -63,7 +63,8 @@ export const receivingMessages = operations({
       this._rerouteCallRecording(message, body);
     const incoming = readIncoming(message, body, this.state.accountId);
     if (!incoming) return timestampedLog('[message]', message.id, 'is not one to keep:', message.contentType);
-    incoming.timestamp = this._afterShownMessages(incoming);
+    // Of what is said about a message the latest counts: its time must stay.
+    if (!incoming.record) incoming.timestamp = this._afterShownMessages(incoming);
     const outcome = await this.saveIncomingMessage(incoming);
     if (outcome === 'refused') return;
     if (incoming.record) this.handleMessageMetadata(incoming.peer, incoming.content, incoming.peer);
