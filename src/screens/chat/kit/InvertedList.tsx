@@ -1,5 +1,6 @@
 import { Component, createRef, type ReactNode, startTransition } from 'react';
 import { type HostInstance, ScrollView, StyleSheet, View, type ViewStyle } from 'react-native';
+import { Belongings } from '../../../foundation/belongings';
 import { RowHeights, type Span } from './rowHeights';
 
 export interface InvertedListProps<Item> {
@@ -23,6 +24,9 @@ const MARGIN = 1;
 const LEAST_MARGIN = 0.75;
 /** New rows are followed from so near. */
 const NEAR_BOTTOM = 80;
+/** Later, the list stands where somebody has stopped it. */
+const LONGEST_GLIDE_MS = 2000;
+const STOPPING_MS = 50;
 /** A row counts as seen from this share on. */
 const SEEN_SHARE = 0.2;
 /** Where a row comes to stand that was jumped to: in screens, from the upper edge. */
@@ -32,6 +36,8 @@ interface RowOnScreen {
   key: string;
   top: number;
 }
+
+type Edge = 'top' | 'bottom';
 
 interface Place {
   distance: number;
@@ -54,16 +60,21 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
   private inView: readonly Item[] = [];
   /** The last step of a way through rows that are still to be drawn. */
   private lastStep: (() => void) | null = null;
+  /** Where the list is gliding to, and since when. */
+  private goal: { edge: Edge; since: number } | null = null;
+  private readonly owned = new Belongings();
+  private stopWaiting: (() => void) | null = null;
 
   scrollToBottom(): void {
-    this.glideTo(() => 0);
+    this.glideTo('bottom');
   }
 
   scrollToTop(): void {
-    this.glideTo(({ clientHeight, scrollHeight }) => clientHeight - scrollHeight);
+    this.glideTo('top');
   }
 
   scrollToItem(key: string): void {
+    this.letGo();
     const { height, top } = this.frame.getBoundingClientRect();
     this.put(key, top + JUMP_TO * height, true);
   }
@@ -71,6 +82,10 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
   override componentDidMount(): void {
     this.noteDrawn();
     this.follow();
+  }
+
+  override componentWillUnmount(): void {
+    this.owned.release();
   }
 
   override getSnapshotBeforeUpdate(): Place {
@@ -87,8 +102,12 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
     const hasNewest = items[0] !== this.items[0];
     // The browser glides on to where the edge was in the list before.
     if (hasNewest) this.scroller.current!.scrollTo({ y: this.frame.scrollTop, animated: false });
+    const { scrollTop } = this.frame;
     if (distance > NEAR_BOTTOM && !this.lastStep) this.keep(rows, items !== this.items);
-    else if (distance > 0 && hasNewest) this.scrollToBottom();
+    const isStopped = hasNewest || this.frame.scrollTop !== scrollTop;
+    const isFollowing = hasNewest && distance > 0 && distance <= NEAR_BOTTOM;
+    const edge = this.edgeAhead ?? (isFollowing ? 'bottom' : null);
+    if (isStopped && edge) this.glideOnTo(edge);
     this.follow();
   }
 
@@ -105,6 +124,7 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
         keyboardShouldPersistTaps="handled"
         onLayout={this.scrolled}
         onScroll={this.scrolled}
+        onTouchStart={this.letGo}
         onTouchMove={onDrag}
       >
         {top}
@@ -127,8 +147,17 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
 
   private readonly scrolled = (): void => {
     this.props.onScroll?.(-this.frame.scrollTop);
+    if (this.goal && Math.abs(this.wayTo(this.goal.edge)) < 1) this.letGo();
     this.follow();
   };
+
+  private readonly letGo = (): void => {
+    this.goal = null;
+  };
+
+  private get edgeAhead(): Edge | null {
+    return this.goal && Date.now() - this.goal.since < LONGEST_GLIDE_MS ? this.goal.edge : null;
+  }
 
   private get frame(): HostInstance {
     return this.scroller.current!.getNativeScrollRef()!;
@@ -217,13 +246,28 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
     this.follow();
   }
 
+  /** Browsers forget a glide that begins while another one is being stopped. */
+  private glideOnTo(edge: Edge): void {
+    this.goal = { edge, since: Date.now() };
+    this.stopWaiting?.();
+    this.stopWaiting = this.owned.after(STOPPING_MS, () => {
+      if (this.goal) this.glideTo(this.goal.edge);
+    });
+  }
+
   /** A long way is jumped over, but for the last screen. */
-  private glideTo(edge: (frame: HostInstance) => number): void {
-    const { clientHeight, scrollTop } = this.frame;
-    const way = edge(this.frame) - scrollTop;
+  private glideTo(edge: Edge): void {
+    const { clientHeight } = this.frame;
+    const way = this.wayTo(edge);
+    this.goal = Math.abs(way) < 1 ? null : { edge, since: Date.now() };
     if (Math.abs(way) > 2 * clientHeight) this.scrollBy(way - Math.sign(way) * clientHeight, false);
-    this.lastStep = () => this.scrollBy(edge(this.frame) - this.frame.scrollTop, true);
+    this.lastStep = () => this.scrollBy(this.wayTo(edge), true);
     this.follow();
+  }
+
+  private wayTo(edge: Edge): number {
+    const { clientHeight, scrollHeight, scrollTop } = this.frame;
+    return (edge === 'bottom' ? 0 : clientHeight - scrollHeight) - scrollTop;
   }
 
   private scrollBy(way: number, animated: boolean): void {
