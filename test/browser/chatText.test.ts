@@ -20,4 +20,10 @@ test('HTML from somebody else is read, and its links open outside; its scripts n
   await message.getByRole('link', { name: 'site' }).click();
   await expect.poll(async () => (await controls.view()).openedLinks).toEqual(['https://example.org/a']);
   expect(alerts).toEqual([]);
+
+  await message.focus();
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await expect.poll(async () => (await controls.view()).openedLinks.length).toBe(2);
+  expect(await app.getByRole('button', { name: 'Close menu' }).count()).toBe(0);
 });

@@ -2,6 +2,7 @@ import type { ReactElement } from 'react';
 import { StyleSheet, Text as Run } from 'react-native';
 import { Text } from 'react-native-paper';
 import type { ChatMessage } from '../../../foundation/chatMessage';
+import { pressedByKeys } from './pressedByKeys';
 
 interface SystemLineProps {
   message: ChatMessage;
@@ -18,7 +19,7 @@ export function SystemLine({ isDark, message, onCall }: SystemLineProps): ReactE
     <Text style={[styles.line, { color: isDark ? '#FFFFFF' : '#444444' }]}>
       {before}
       {onCall && link ? (
-        <Run role="link" aria-label={link} style={styles.link} onPress={onCall}>
+        <Run role="link" aria-label={link} style={styles.link} {...pressedByKeys(onCall)}>
           {link}
         </Run>
       ) : null}

@@ -3,6 +3,7 @@ import { type StyleProp, StyleSheet, Text as Run, type TextStyle, View } from 'r
 import { Text } from 'react-native-paper';
 import type { BubbleColors } from './bubbleColors';
 import { openLink } from './openLink';
+import { pressedByKeys } from './pressedByKeys';
 import { textRuns } from './textRuns';
 
 export interface CustomMessageTextProps {
@@ -40,7 +41,12 @@ interface LinkProps {
 }
 
 export const Link = ({ address, color, style, text }: LinkProps): ReactElement => (
-  <Run role="link" aria-label={text} style={[style, styles.link, { color }]} onPress={() => openLink(address)}>
+  <Run
+    role="link"
+    aria-label={text}
+    style={[style, styles.link, { color }]}
+    {...pressedByKeys(() => openLink(address))}
+  >
     {text}
   </Run>
 );
