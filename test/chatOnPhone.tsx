@@ -102,6 +102,7 @@ const quiet = {
   sortOrder: 'desc',
   searchString: '',
   clearMessageSearch: nothing,
+  toggleSearchMessages: nothing,
   clearMessageCategoryFilter: nothing,
   markAudioMessageDisplayedFunc: nothing,
 

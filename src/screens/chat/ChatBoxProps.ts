@@ -122,6 +122,7 @@ export interface ListingProps {
   sortOrder: SortOrder;
   searchString: string;
   clearMessageSearch(): void;
+  toggleSearchMessages(): void;
   clearMessageCategoryFilter(): void;
   gettingSharedAsset?: boolean;
   markAudioMessageDisplayedFunc(message: ChatMessage): void;

@@ -18,7 +18,7 @@ const file = { filename: 'plan.pdf' };
 const here = { ...file, local_url: '/documents/plan.pdf' };
 const place = { contentType: LOCATION, metadata: { value: { latitude: 52.37, longitude: 4.9 } } };
 
-const inRoom = { isConference: true };
+const inRoom = { isConference: true, canAnswer: false };
 const bySize = { isSizeView: true, isEditable: false };
 const failed = { isEditable: false };
 const burst = (selected: number): Partial<MenuFacts> => ({ burst: { count: 4, selected } });
@@ -82,7 +82,7 @@ test.each<[string, Partial<ChatMessage>, Partial<MenuFacts>, string]>([
     'Reply, Meet me there..., Edit, Copy, Delete, Pin, Forward, Share, Email',
   ],
 ])('the menu of %s', (_, message, facts, labels) => {
-  const chat = { isConference: false, isSizeView: false, isEditable: true, burst: null };
+  const chat = { canAnswer: true, isConference: false, isSizeView: false, isEditable: true, burst: null };
   const around = { isMeetingRequest: false, canMeetThere: false, liveShare: null };
   const choices = menuChoices({ ...chat, ...around, ...facts, message: { ...text, ...message } });
   expect(choices.map(({ label }) => label).join(', ')).toBe(`${labels}, Cancel`);

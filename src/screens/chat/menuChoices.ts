@@ -27,6 +27,8 @@ export type MenuAction =
 /** What the menu of a message depends on. */
 export interface MenuFacts {
   message: ChatMessage;
+  /** Something can be written here, once the search is over. */
+  canAnswer: boolean;
   /** In a conference room, messages belong to everybody. */
   isConference: boolean;
   /** Files are listed by their size. */
@@ -73,7 +75,7 @@ const rows: readonly MenuRow[] = [
   {
     action: 'reply',
     label: 'Reply',
-    isOffered: (facts) => !facts.isSizeView && !hasFailed(facts.message) && !facts.isConference,
+    isOffered: (facts) => !facts.isSizeView && !hasFailed(facts.message) && facts.canAnswer,
   },
   { action: 'acceptMeeting', label: 'Accept meeting', isOffered: (facts) => facts.isMeetingRequest },
   { action: 'rejectMeeting', label: 'Reject meeting', isOffered: (facts) => facts.isMeetingRequest },

@@ -75,6 +75,19 @@ test('the menu opens on a text, does what is chosen, and forgets that it was unf
   expect(chat.screen.state).toMatchObject({ messageMenu: null, actionSheetDisplayed: false });
 });
 
+test('an answer to something found ends the search, and where nobody can write there is none', async () => {
+  const toggleSearchMessages = vi.fn(() => void chat.change({ searchMessages: false }));
+  chat = await drawChat({ contactMessages: [text(2)], searchMessages: true, toggleSearchMessages });
+  expect(chat.find('Message')).toBeNull();
+  await chat.press('Your message');
+  await chat.press('Reply');
+  expect(['Message', 'Cancel reply'].every(chat.find)).toBe(true);
+
+  await chat.change({ selectedContact: person('+31201234567') });
+  await chat.press('Your message');
+  expect(chat.find('Reply')).toBeNull();
+});
+
 test('HTML that is only a picture can be deleted like any message', async () => {
   const picture = { ...text(1), contentType: 'text/html', text: '', html: '<img src="https://example.org/a.png">' };
   chat = await drawChat({ contactMessages: [picture] });

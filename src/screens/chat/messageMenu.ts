@@ -3,6 +3,7 @@ import type { ChatMessage } from '../../foundation/chatMessage';
 import { extractLocationLink } from '../../foundation/mapLinks';
 import { LOCATION } from '../../messaging/contentTypes';
 import { phone } from '../../platform/phone';
+import { isReadOnly } from './chatModes';
 import { chatOperations } from './chatOperations';
 import { menuActions } from './menuActions';
 import { hasFailed, type MenuFacts, menuChoices } from './menuChoices';
@@ -38,6 +39,7 @@ export const messageMenu = chatOperations({
     const burst = this.state.imageGroups.get(message._id);
     return {
       message,
+      canAnswer: !isReadOnly({ ...this.props, searchMessages: false }),
       isConference: isConferenceUri(this._peerAddress()),
       isSizeView: this.hideItem,
       isEditable: this.isMessageEditable(message),

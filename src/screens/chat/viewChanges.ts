@@ -36,6 +36,7 @@ export const viewChanges = chatOperations({
 
   replyMessage(message: ChatMessage): void {
     this.setState({ replyingTo: message });
+    if (this.props.searchMessages) this.props.toggleSearchMessages(); // there is no place to write in it
     // The keyboard must not come up while the menu still fades out.
     this.owned.after(100, () => this.textInputRef.current?.focus());
   },
