@@ -49,6 +49,7 @@ export class Bubble extends Component<BubbleProps> {
             joinsPrevious && (isMine ? styles.mineBelow : styles.theirsBelow),
             joinsNext && (isMine ? styles.mineAbove : styles.theirsAbove),
             isFocused && styles.focused,
+            isDimmed && styles.dimmed,
           ]}
         >
           {failed ? <FailureMarks onResend={isMine ? () => onResend(message) : null} /> : null}
@@ -57,7 +58,6 @@ export class Bubble extends Component<BubbleProps> {
           ) : null}
           {this.props.renderMessageText(this.props, colors)}
           {this.drawFoot(isMine, colors)}
-          {isDimmed ? <View style={[styles.veil, { backgroundColor: palette.background }]} /> : null}
         </Pressable>
       </View>
     );
@@ -101,7 +101,8 @@ const styles = StyleSheet.create({
   mineBelow: { borderTopRightRadius: JOINED },
   mineAbove: { borderBottomRightRadius: JOINED },
   focused: { borderWidth: 2, borderColor: 'orange' },
-  veil: { position: 'absolute', inset: 0, opacity: 0.8, pointerEvents: 'none' },
+  /** As under a black veil of 80 %, which would leave a bright seam around the bubble. */
+  dimmed: { filter: 'brightness(0.2)' },
   foot: { alignItems: 'center', gap: 6 },
   myFoot: { flexDirection: 'row', justifyContent: 'flex-end' },
   theirFoot: { flexDirection: 'row-reverse' },
