@@ -76,12 +76,21 @@ test('a message is held, and gets a reaction', async () => {
   await expect.poll(() => alice.bubble('👍').innerText()).toMatch(/^Lunch at 12\?\s+👍/);
 });
 
+/** In milliseconds, as the phone has stored it. */
+const writtenAt = ({ inApp }: Writer, content: string): Promise<number> =>
+  inApp(async ({ databases }, text) => {
+    const database = await databases.open('nuvra.db');
+    const { rows } = await database.executeSql('select timestamp from messages where content = ?', [text]);
+    return Date.parse(JSON.parse(String(rows.item(0)['timestamp'])));
+  }, content);
+
 test("an edited text takes the old one's place on both phones, and goes from both when it is deleted", async () => {
   const [alice, bob] = await talk();
   await bob.write('Hi');
   await alice.bubble('Hi').waitFor();
   await alice.write('Helo');
   await bob.bubble('Helo').waitFor();
+  const then = await writtenAt(alice, 'Helo');
 
   await alice.bubble('Helo').click({ button: 'right' });
   await alice.button('More actions').click();
@@ -89,8 +98,10 @@ test("an edited text takes the old one's place on both phones, and goes from bot
   const dialog = alice.app.getByRole('dialog');
   await dialog.getByRole('textbox').fill('Hello');
   await alice.button('Save').click();
-  for (const { bubbles } of [alice, bob])
-    await expect.poll(bubbles).toEqual([expect.stringMatching(/^Hi/), expect.stringMatching(/^Hello/)]);
+  for (const phone of [alice, bob]) {
+    await expect.poll(phone.bubbles).toEqual([expect.stringMatching(/^Hi/), expect.stringMatching(/^Hello/)]);
+    expect((await writtenAt(phone, 'Hello')) - then).toBeLessThan(100);
+  }
 
   await alice.bubble('Hello').click();
   await alice.button('More actions').click();

@@ -1,8 +1,10 @@
 import type { Locator } from 'playwright';
 import { expect, test } from 'vitest';
+import { addressOf } from '../kit/people';
 import type { PhoneInBrowser } from './openPhone';
 import { type BrowserTown, openTown } from './openTown';
 
+const [ALICE, BOB] = [addressOf('alice'), addressOf('bob')];
 const MESSAGES = 3000;
 
 /** Bob has written to alice for weeks. "Number 1" is his oldest text, some are long, and the newest answers another. */
@@ -40,6 +42,45 @@ async function openLongChat(town: BrowserTown): Promise<PhoneInBrowser> {
   return phone;
 }
 
+/** Texts of bob over two years, three on one day of each week. "Text 1" is the oldest. */
+async function writeForTwoYears({ server }: BrowserTown): Promise<void> {
+  for (let week = 0; week < 100; week++) {
+    for (const minute of [1, 2, 3]) {
+      const timestamp = new Date(2024, 2, 5 + 7 * (week - 50), 12, minute).toISOString();
+      const content = `Text ${3 * week + minute}`;
+      await server.controls.injectMessage({
+        sender: BOB,
+        receiver: ALICE,
+        contentType: 'text/plain',
+        content,
+        timestamp,
+      });
+    }
+  }
+}
+
+test('a search lists as many messages of a year, a month or a day as it promises, and ends at the newest', async () => {
+  const town = await openTown();
+  await writeForTwoYears(town);
+  const { app, page } = await town.signIn('alice');
+  await app.getByText('Text 300').first().click();
+  await app.getByRole('textbox', { name: 'Message' }).waitFor();
+  await page.setViewportSize({ width: 390, height: 9000 }); // all of a year in sight
+  const listed = (): Promise<number> => app.getByRole('group', { name: /message/i }).count();
+
+  await app.getByRole('button', { name: 'Search messages' }).click();
+  for (const [period, count] of [
+    ['2024', 159],
+    ['Mar 2024', 12],
+    ['5 Mar', 3],
+  ] as const) {
+    await app.getByRole('radio', { name: `${period} (${count})`, exact: true }).click();
+    await expect.poll(listed).toBe(count);
+  }
+  await app.getByRole('button', { name: 'Close search' }).click();
+  await app.getByText('Text 300').waitFor();
+});
+
 test('a long chat grows at both ends while what is read stays in its place, and all of it can be reached', async () => {
   const town = await openTown();
   const { app, page } = await openLongChat(town);
@@ -52,8 +93,12 @@ test('a long chat grows at both ends while what is read stays in its place, and 
   await scrollUp();
   await button('Newest message').waitFor();
   const [reading, reads] = [`Number ${MESSAGES - 11}`, await placeOf(`Number ${MESSAGES - 11}`)];
-  const [sender, receiver] = ['bob@alpha.test', 'alice@alpha.test'];
-  await town.server.controls.injectMessage({ sender, receiver, contentType: 'text/plain', content: 'Are you there?' });
+  await town.server.controls.injectMessage({
+    sender: BOB,
+    receiver: ALICE,
+    contentType: 'text/plain',
+    content: 'Are you there?',
+  });
   await app.getByText('Are you there?').waitFor({ state: 'attached' });
   expect(await placeOf(reading)).toEqual(reads);
 
@@ -80,4 +125,19 @@ test('a long chat grows at both ends while what is read stays in its place, and 
   await button('Oldest message').click();
   await app.getByText('Number 1', { exact: true }).waitFor();
   expect(await app.getByRole('listitem').count()).toBeLessThan(80);
+});
+
+test('the way to the newest message does not end where another one comes in between', async () => {
+  const { server, ...town } = await openTown();
+  const { app, page } = await openLongChat({ server, ...town });
+  await page.mouse.move(200, 600);
+  await page.mouse.wheel(0, -700);
+  const newest = app.getByRole('button', { name: 'Newest message' });
+  await newest.click();
+  for (let number = 1; number <= 10; number++) {
+    const content = `One more: ${number}`;
+    await server.controls.injectMessage({ sender: BOB, receiver: ALICE, contentType: 'text/plain', content });
+  }
+  await app.getByText('One more: 10').waitFor();
+  await newest.waitFor({ state: 'hidden' });
 });
