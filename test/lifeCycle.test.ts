@@ -130,3 +130,46 @@ test('what waits for the journal since the last run is kept beside what is new',
   open();
   await expect.poll(() => Object.keys(app.nuvra.outgoingJournalEntries)).toEqual(['old', 'new']);
 });
+
+test('an app that the user leaves while it starts knows that nobody is looking', async () => {
+  const alice = memoryPhone('alice');
+  const told: boolean[] = [];
+  const left = (phone: Phone): Phone => ({
+    ...phone,
+    modules: {
+      ...phone.modules,
+      NuvraBridge: { ...phone.modules.NuvraBridge!, setAppActive: (active) => void told.push(active) },
+    },
+    callScreen: { ...phone.callScreen, enableConnectionService: async () => alice.controls.home() },
+  });
+  const { nuvra } = await start(alice, left);
+  await expect.poll(() => nuvra.state.appState).toBe('background');
+  expect(told.at(-1)).toBe(false);
+  alice.controls.openApp();
+  await expect.poll(() => nuvra.state.appState).toBe('active');
+});
+
+test('the phone knows of the open chat also after a call, and when a notification has opened the app', async () => {
+  const told: (string | null)[] = [];
+  const tapped = (phone: Phone): Phone => ({
+    ...phone,
+    modules: {
+      ...phone.modules,
+      NuvraBridge: {
+        ...phone.modules.NuvraBridge!,
+        consumeLaunchMessageUri: () => 'message/bob@alpha.test',
+        setActiveChat: (address) => void told.push(address),
+      },
+    },
+  });
+  const { nuvra } = await start(memoryPhone('alice'), tapped);
+  nuvra.changeRoute('/ready', 'start_up');
+  await expect.poll(() => told.at(-1)).toBe('bob@alpha.test');
+  nuvra.changeRoute('/call', 'media_ready');
+  nuvra.goBackToHome();
+  expect(nuvra.state.selectedContact?.uri).toBe('bob@alpha.test');
+  await expect.poll(() => told.at(-1)).toBe('bob@alpha.test');
+  nuvra.goBackToHome();
+  await expect.poll(() => nuvra.state.selectedContact).toBeNull();
+  expect(told.at(-1)).toBeNull();
+});

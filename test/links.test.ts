@@ -51,3 +51,24 @@ test('a link with broken percent signs is followed as it stands', async () => {
   expect(announce).toHaveBeenCalledWith('42', 'bob@alpha.test', '100% Bob', 'video', true);
   close();
 });
+
+test('a link that comes while the app is starting is followed as well', async () => {
+  const alice = memoryPhone('alice');
+  const { close, nuvra } = await openApp(alice, (phone) => ({
+    ...phone,
+    callScreen: { ...phone.callScreen, enableConnectionService: async () => alice.controls.openLink('tel:112') },
+  }));
+  await expect.poll(() => nuvra.state.externalDialUri?.uri).toBe('112');
+  close();
+});
+
+test('a telephone link shows no home screen to somebody who has yet to sign in', async () => {
+  const log = vi.spyOn(console, 'log');
+  const alice = memoryPhone('alice');
+  alice.controls.openLink('tel:112');
+  const { close, nuvra } = await openApp(alice);
+  await expect.poll(() => nuvra.state.externalDialUri?.uri).toBe('112');
+  await expect.poll(() => nuvra.currentRoute).toBe('/login');
+  expect(log.mock.calls.flat().filter((line) => /Route .* -> \/ready/.test(String(line)))).toEqual([]);
+  close();
+});

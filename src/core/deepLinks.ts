@@ -21,8 +21,9 @@ export const deepLinks = operations({
     }
   },
 
-  updateLinkingURL(event: { url: string }): void {
-    this.eventFromUrl(event.url);
+  updateLinkingURL({ url }: { url: string }): void {
+    if (this._earlyLinks) this._earlyLinks.push(url);
+    else this.eventFromUrl(url);
   },
 
   _followLink(event: LinkEvent, link: string): void {
@@ -139,10 +140,11 @@ export const deepLinks = operations({
     return true;
   },
 
-  /** Puts an address into the home screen's dial field. During a call, or before signing in, it waits there. */
+  /** Puts an address into the home screen's dial field. During a call, or until somebody is signed in, it waits there. */
   prefillDialTarget(target: string, raw: string = target, reason: RouteChangeReason = 'dial_link'): void {
     this.backToForeground();
-    const signsIn = this.currentRoute === '/login' && !this.state.accountId;
+    const isStarting = this.currentRoute === null;
+    const signsIn = isStarting || (this.currentRoute === '/login' && !this.state.accountId);
     if (!this.activeCall && !isCallRoute(this.currentRoute) && !signsIn) this.changeRoute('/ready', reason);
     // After the route: arriving at home with an open chat empties the dial field.
     this.setState({ targetUri: target, externalDialUri: { uri: target, raw, id: phone.crypto.uuid() } });

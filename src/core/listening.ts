@@ -13,6 +13,7 @@ export const listening = operations({
   _listenFromTheStart(): void {
     this.owned.add(routerHistory.listen(() => this.forceUpdate()));
     darkMode.addListener(this.onDarkModeChanged);
+    this.owned.add(phone.app.onUrl(this.updateLinkingURL));
     this.owned.add(
       phone.callScreen.on('startCallInBackground', (call) => {
         phone.app.open(linkToCall(call)).catch((error: Error) => console.warn('The call did not start:', error));
@@ -50,7 +51,7 @@ export const listening = operations({
   _deepLinkReceived(url?: string): void {
     if (!url) return;
     timestampedLog('[app] NuvraDeepLink received url=', url);
-    this.eventFromUrl(url);
+    this.updateLinkingURL({ url });
   },
 
   /** Tapped notifications open chats, so the database is there first. */

@@ -3,7 +3,7 @@ import { routerHistory } from '../foundation/routerHistory';
 import { phone } from '../platform/phone';
 import { tellActiveChat } from './nativeModules';
 import { operations } from './operations';
-import { isStaleCall, planRoute } from './routeRules';
+import { findsChatAgain, isStaleCall, planRoute } from './routeRules';
 import { isCallRoute, type Route, type RouteChangeReason } from './routes/routes';
 
 export const routeChanges = operations({
@@ -26,7 +26,7 @@ export const routeChanges = operations({
     }
     if (to === '/ready' || to === '/login') {
       this.setState({ contactIsSharing: false, totalMessageExceeded: false });
-      tellActiveChat(null);
+      this._tellChatAtHome(to === '/ready' && findsChatAgain(plan, reason));
     }
     if (plan === 'nothing') return;
     if (plan === 'tidy up home') {
@@ -49,6 +49,11 @@ export const routeChanges = operations({
       this._restoreAccountVideoCodec();
       this._restoreEncryptionMode();
     }
+  },
+
+  _tellChatAtHome(isOpen: boolean): void {
+    const { selectedContact } = this.state;
+    tellActiveChat(isOpen && selectedContact && phone.app.state() === 'active' ? selectedContact.uri : null);
   },
 
   _noteHeldRoute(to: Route): void {

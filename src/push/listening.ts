@@ -3,17 +3,22 @@ import { tellNative } from '../core/nativeModules';
 import { phone } from '../platform/phone';
 
 export const pushListening = operations({
-  /** From here on links and moves between front and background reach the app. */
+  /** From here on links and moves between front and background are followed. */
   async listenForPushNotifications(): Promise<void> {
-    this.setState(({ appState }) => (appState ? null : { appState: 'active' }));
-    tellNative('setAppActive', () => phone.modules.NuvraBridge?.setAppActive(true));
-    this.owned.add(phone.app.onUrl(this.updateLinkingURL));
+    const appState = phone.app.state(); // the user may have left while the app was starting
+    this.setState((now) => (now.appState ? null : { appState }));
+    tellNative('setAppActive', () => phone.modules.NuvraBridge?.setAppActive(appState === 'active'));
     this.owned.add(phone.app.onState(this._handleAppStateChange));
+    const links: string[] = [];
     try {
       const launchUrl = await phone.app.launchUrl();
-      if (launchUrl && !this.unmounted) this.eventFromUrl(launchUrl);
+      if (launchUrl) links.push(launchUrl);
     } catch (error) {
       console.warn('Error getting initial URL:', error);
     }
+    if (this.unmounted) return;
+    links.push(...(this._earlyLinks ?? []));
+    this._earlyLinks = null;
+    for (const link of links) this.eventFromUrl(link);
   },
 });
