@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { type DrawnChat, drawChat, text } from '../../../test/chatOnPhone';
+import { type DrawnChat, drawChat, person, text } from '../../../test/chatOnPhone';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { ChatBoxProps } from './ChatBoxProps';
 
@@ -112,4 +112,17 @@ test('a long HTML message fills the screen until the back button is pressed', as
   await chat.settle(() => chat.phone.controls.pressBack());
   expect(setFullScreen.mock.calls).toEqual([[true], [false]]);
   await expect.poll(() => chat.text()).not.toContain('Yours, Alice');
+});
+
+test.each<[string, () => Promise<void>]>([
+  ['another chat is opened', () => chat.change({ selectedContact: person('carol'), contactMessages: [] })],
+  ['the chat is left', () => chat.leave()],
+])('a message that fills the screen gives it back when %s', async (_, meanwhile) => {
+  const setFullScreen = vi.fn();
+  const html = `<p>Yours, Alice</p>${'<p>and so on</p>'.repeat(50)}`;
+  chat = await drawChat({ contactMessages: [text(1, { html, contentType: 'text/html' })], setFullScreen });
+  await chat.press('Full screen');
+  await meanwhile();
+  expect(setFullScreen.mock.calls).toEqual([[true], [false]]);
+  expect(chat.text()).not.toContain('Yours, Alice');
 });

@@ -37,6 +37,7 @@ export const propertySync = chatOperations({
       messagesLoading: false,
     }));
     this.exitFocusMode();
+    this._leaveFullScreen();
   },
 
   _followMessages({ contactMessages: before }: ChatBoxProps, isOther: boolean): void {
