@@ -68,10 +68,10 @@ export const accountStatus = operations({
     if (opens && (reason === 'donate' || reason === 'credit')) this.setState({ paymentInfoReason: reason });
   },
 
-  /** What the scanner reads goes into the contact search, so that is open as well. */
+  /** At home, what the scanner reads goes into the contact search, so that is open as well. */
   toggleQRCodeScanner(): void {
     timestampedLog('[app] Toggle QR code scanner');
     this.setState({ showQRCodeScanner: !this.state.showQRCodeScanner });
-    if (!this.state.searchContacts) this.toggleSearchContacts();
+    if (this.currentRoute !== '/login' && !this.state.searchContacts) this.toggleSearchContacts();
   },
 });

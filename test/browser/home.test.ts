@@ -53,6 +53,17 @@ test('a number is dialled on the keypad, where a held 0 is a plus', async () => 
   expect(await app.getByRole('searchbox').inputValue()).toBe('');
 });
 
+test('a scanner that is closed again leaves the home screen as it was', async () => {
+  const { app, controls, page } = await (await openTown()).signIn('alice');
+  await controls.setPermission('camera', 'granted');
+  const bell = app.getByRole('button', { name: 'Do not disturb' });
+  await app.getByRole('button', { name: 'Scan QR code' }).click();
+  await bell.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await bell.waitFor();
+  await app.getByText('Echo test').waitFor();
+});
+
 test('whatever can be pressed has a role and a name', async () => {
   const { app } = await (await openTown()).signIn('alice');
   /** Those that lack one of the two. */

@@ -38,6 +38,13 @@ export const searching = homeOperations({
     this.handleSearch(parseNuvraCallUrl(data) ?? data);
   },
 
+  /** The contact search came with the scanner, and goes with it when nothing was read. */
+  cancelQRCode(): void {
+    const { searchContacts, toggleQRCodeScannerFunc, toggleSearchContacts } = this.props;
+    if (searchContacts) toggleSearchContacts();
+    else toggleQRCodeScannerFunc();
+  },
+
   toggleAbDialpad(): void {
     const showAbDialpad = !this.state.showAbDialpad;
     this.setState({ showAbDialpad }, () => showAbDialpad && phone.keyboard.dismiss());
