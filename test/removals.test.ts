@@ -40,6 +40,16 @@ test('a message deleted for everybody goes on every phone, a long one whole, and
   expect(await texts(alice)).toEqual([]);
 });
 
+test('what is deleted while the app still starts goes as well', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await say(alice, BOB, 'a slip of the finger', 'slip');
+  await expect.poll(() => texts(bob)).toEqual(['slip']);
+  await alice.reopen();
+  await alice.nuvra.deleteMessage('slip', BOB, true);
+  for (const phone of [alice, bob]) await expect.poll(() => texts(phone)).toEqual([]);
+});
+
 test('nobody takes back what somebody else wrote', async () => {
   const { hear, nuvra } = await openReceiver();
   await hear('hello', { id: 'a' });

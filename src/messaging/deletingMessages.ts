@@ -29,6 +29,7 @@ export const deletingMessages = operations({
     const bubble = this._messagesFor(address).find(({ _id }) => _id === id);
     const related = bubble?.contentType === LOCATION ? this._endSharesOfBubble(bubble, address) : [];
     this.deleteRenderMessage(id, address);
+    if (!this.state.accountId) await this.waitForContactsLoaded(); // a notification opens its chat before that
     const later = alsoLaterThatDay ? await this._loadLaterThatDay(id, address) : [];
     await this._deleteForGood([id, ...related, ...later], address, remote, reason);
   },
