@@ -195,7 +195,7 @@ const styles = StyleSheet.create({
     pointerEvents: 'box-none',
   },
   row: { flexDirection: 'row', flexShrink: 0, maxWidth: '100%', paddingHorizontal: 4, borderRadius: 16 },
-  primary: { minWidth: 62, flexShrink: 1, alignItems: 'center', gap: 5, paddingHorizontal: 8, paddingVertical: 10 },
+  primary: { minWidth: 62, flexShrink: 1, alignItems: 'center', gap: 5, paddingHorizontal: 4, paddingVertical: 10 },
   name: { fontSize: 12, lineHeight: 16, letterSpacing: 0 },
   pressed: { opacity: 0.5 },
   sheet: {

@@ -53,7 +53,7 @@ function isSendKey(pressed: { key: string; shiftKey?: boolean; isComposing?: boo
 }
 
 /** A phone's own text fields grow by themselves; a browser's have to be told. */
-const growing = { fieldSizing: 'content' } as TextStyle;
+const growing = { fieldSizing: 'content', scrollPaddingBlock: 12 } as TextStyle;
 
 const styles = StyleSheet.create({
   field: {
