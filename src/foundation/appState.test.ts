@@ -72,6 +72,17 @@ test('what is written while the record cannot be read replaces nothing else', as
   expect(await stored()).toEqual({ location: { shares: 1 }, other: {}, calls: { muted: true } });
 });
 
+test('what is written before the database is open is stored once the record is read', async () => {
+  states.database = null;
+  vi.useFakeTimers();
+  await states.writeNamespace(ALICE, 'calls', { muted: true });
+  await vi.advanceTimersByTimeAsync(1000);
+  states.database = db;
+  vi.useRealTimers();
+  await states.read(ALICE);
+  await expect.poll(stored).toMatchObject({ location: { shares: 1 }, calls: { muted: true } });
+});
+
 test.each(['not JSON', '[1]', 'null', '', null])('a stored %j reads as empty and is written over', async (text) => {
   await db.execute('update accounts set app_state = ?', [text]);
   expect(await states.readNamespace(ALICE, 'location')).toEqual({});

@@ -46,6 +46,7 @@ export class AppStates {
     const faster = this.known.get(account);
     if (faster) return faster;
     const state = this.waitingFor(account);
+    if (Object.keys(state).length > 0) this.schedulePersist(account); // when it was due, nothing could be stored
     Object.assign(state, { ...stored, ...state });
     this.waiting.delete(account);
     this.known.set(account, state);
@@ -73,13 +74,15 @@ export class AppStates {
 
   async persistNow(account: string): Promise<void> {
     if (!account) return;
-    phone.timers.cancel(this.timers.get(account));
-    this.timers.delete(account);
+    this.unschedule(account);
     await this.persist(account);
   }
 
   async persist(account: string): Promise<void> {
-    if (this.waiting.has(account)) await this.read(account);
+    if (this.waiting.has(account)) {
+      await this.read(account);
+      this.unschedule(account);
+    }
     const state = this.known.get(account);
     if (!state) return timestampedLog('[app_state] flush: skipped — no cache for', account);
     let text: string;
@@ -104,6 +107,11 @@ export class AppStates {
   /** Before the database closes. */
   async persistAll(): Promise<void> {
     await Promise.all([...this.timers.keys()].map((account) => this.persistNow(account)));
+  }
+
+  private unschedule(account: string): void {
+    phone.timers.cancel(this.timers.get(account));
+    this.timers.delete(account);
   }
 
   private waitingFor(account: string): AppState {
