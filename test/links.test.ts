@@ -72,3 +72,14 @@ test('a telephone link shows no home screen to somebody who has yet to sign in',
   expect(log.mock.calls.flat().filter((line) => /Route .* -> \/ready/.test(String(line)))).toEqual([]);
   close();
 });
+
+test('somebody new who is met through the link that opens the app is kept', async () => {
+  const alice = await (await openTown()).signIn('alice');
+  alice.kill();
+  alice.phone.openLink('nuvra://message//dave@alpha.test');
+  await alice.open();
+  await alice.registered();
+  const { nuvra } = alice;
+  await expect.poll(() => nuvra.state.selectedContact?.uri).toBe('dave@alpha.test');
+  await expect.poll(() => nuvra.state.allContacts.map(({ uri }) => uri)).toContain('dave@alpha.test');
+});

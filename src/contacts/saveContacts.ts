@@ -23,8 +23,10 @@ export const savingContacts = operations({
   ): Promise<boolean> {
     const account = this.state.accountId;
     await this.waitForContactsLoaded();
-    if (!account || account !== this.state.accountId || this._isBeingDeleted)
+    if (!account || account !== this.state.accountId || this._isBeingDeleted) {
+      this.contactIndex.forget(contact?.uri ?? address); // who asks again finds nobody, and adds the contact then
       return notSaved('the account has left:', address, origin);
+    }
     const usable = contact ? this.sanitizeContact(address, contact) : this.newContact(address);
     if (!usable) return notSaved('the address is unusable:', address, origin);
     timestampedLog('[contacts] save', usable.uri, origin);
