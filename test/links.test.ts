@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { openTown } from './kit';
+import { addressOf, openTown, PASSWORD } from './kit';
 import { memoryPhone } from './memoryPhone';
 import { openApp } from './openApp';
 
@@ -71,6 +71,16 @@ test('a telephone link shows no home screen to somebody who has yet to sign in',
   await expect.poll(() => nuvra.currentRoute).toBe('/login');
   expect(log.mock.calls.flat().filter((line) => /Route .* -> \/ready/.test(String(line)))).toEqual([]);
   close();
+});
+
+test("a web link that opens the app names somebody of the user's own domain", async () => {
+  const phone = await (await openTown()).newPhone('alice');
+  await phone.nuvra.handleSignIn(addressOf('dora'), PASSWORD);
+  await phone.registered();
+  phone.kill();
+  phone.phone.openLink('https://web.test/call/erin');
+  await phone.open();
+  await expect.poll(() => phone.nuvra.state.targetUri).toBe('erin@beta.test');
 });
 
 test('somebody new who is met through the link that opens the app is kept', async () => {

@@ -23,6 +23,8 @@ export const coreFields = () => ({
   phoneWasLocked: false,
   currentRoute: null as Route | null,
   startedByPush: false,
+  /** Done when the app knows who is signed in. */
+  _accountsRead: Promise.resolve(),
   /** Links that came while the app was starting; null from then on. */
   _earlyLinks: [] as string[] | null,
   /** What the unread totals do only once until the app leaves the foreground. */

@@ -1,3 +1,4 @@
+import { domainOf } from '../foundation/addressParts';
 import { stripTrunkZeroAfterCountryCode } from '../foundation/addresses';
 import { decoded } from '../foundation/links';
 import { timestampedLog } from '../foundation/log';
@@ -14,7 +15,9 @@ export const deepLinks = operations({
     const url = decoded(link, decodeURI);
     if (this.dialFromExternalUrl(url)) return;
     try {
-      const event = readLink(url, this.state, phone.crypto.uuid);
+      const { accountId, defaultConferenceDomain, defaultDomain } = this.state;
+      const domains = { defaultConferenceDomain, defaultDomain: domainOf(accountId) || defaultDomain };
+      const event = readLink(url, domains, phone.crypto.uuid);
       if (event) this._followLink(event, url);
     } catch (error) {
       timestampedLog('[app] Error parsing URL', link, ':', error);
@@ -140,11 +143,10 @@ export const deepLinks = operations({
     return true;
   },
 
-  /** Puts an address into the home screen's dial field. During a call, or until somebody is signed in, it waits there. */
+  /** Puts an address into the home screen's dial field. During a call, or before signing in, it waits there. */
   prefillDialTarget(target: string, raw: string = target, reason: RouteChangeReason = 'dial_link'): void {
     this.backToForeground();
-    const isStarting = this.currentRoute === null;
-    const signsIn = isStarting || (this.currentRoute === '/login' && !this.state.accountId);
+    const signsIn = this.currentRoute === '/login' && !this.state.accountId;
     if (!this.activeCall && !isCallRoute(this.currentRoute) && !signsIn) this.changeRoute('/ready', reason);
     // After the route: arriving at home with an open chat empties the dial field.
     this.setState({ targetUri: target, externalDialUri: { uri: target, raw, id: phone.crypto.uuid() } });

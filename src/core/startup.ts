@@ -51,10 +51,11 @@ export const startup = operations({
     this._loaded = true;
     this._rememberCallSecrets();
     this._watchSharedPlaces();
+    await this._finishDeletion();
     await this._applyStoredConfiguration();
     if (this.unmounted) return;
     void this.lookupNuvraServer(this.state.nuvraDomain);
-    void this.loadAccounts();
+    this._accountsRead = this.loadAccounts();
     this._listenForTaps();
     await this._openLaunchNotification();
     void this.getLastCallEvent();

@@ -16,6 +16,7 @@ export const pushListening = operations({
     } catch (error) {
       console.warn('Error getting initial URL:', error);
     }
+    await this._accountsRead; // a name without a domain means somebody of the user's own
     if (this.unmounted) return;
     links.push(...(this._earlyLinks ?? []));
     this._earlyLinks = null;
