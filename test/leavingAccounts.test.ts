@@ -106,6 +106,24 @@ test('a wiped phone keeps only the other accounts, and can be signed in again', 
   expect(await tracesOf(BOB, phone)).toContain('messages');
 });
 
+test.each(['deleteAccount', 'wipe_device'] as const)(
+  'when the app is killed in the middle of %s, its next start does the rest',
+  async (leave) => {
+    const town = await openTown();
+    const phone = await phoneOfBobAndAlice(town);
+    const isHalfDone = new Promise<void>((reached) => {
+      vi.spyOn(phone.nuvra, 'deleteContactsSQL').mockImplementation(() => new Promise(() => reached()));
+    });
+    void phone.nuvra[leave]();
+    await isHalfDone;
+    phone.kill();
+    await phone.open();
+    await phone.shows('Sign in to continue');
+    expect(await tracesOf(ALICE, phone)).toEqual([]);
+    expect(await tracesOf(BOB, phone)).toEqual(expect.arrayContaining(['accounts', 'messages', BOB]));
+  },
+);
+
 test('nothing goes on for an account that has left while the server refused it', async () => {
   const town = await openTown();
   const alice = await town.signIn('alice');

@@ -10,32 +10,44 @@ import { isStoredFor } from './storedKeys';
 /** The screens must have left the wiped data before they follow the state again. */
 const FOLLOW_AFTER_WIPE_MS = 100;
 
+/** Stored while data goes. Should the app be killed meanwhile, its next start does the rest. */
+const UNDERWAY = 'deletionUnderway';
+
+interface Deletion {
+  account: string;
+  isWipe: boolean;
+}
+
 /** Ends an account on this phone. At the server, and on other phones, it goes on. */
 export const deletion = operations({
   async deleteAccount(): Promise<void> {
-    const { accountId } = this.state;
-    if (!accountId) return console.log('deleteAccount: nobody is signed in');
+    const { accountId: account } = this.state;
+    if (!account || this._isBeingDeleted) return console.log('deleteAccount: nobody is signed in');
     this._leaveForGood('deleteAccount');
-    await this._deleteAccountData(accountId);
+    await this._deleteData({ account, isWipe: false });
     this.resetState();
-    await this._deleteLogs(accountId);
     this.changeRoute('/login', 'account deleted');
   },
 
   /** As well all that the phone has kept for every account, but not the other accounts themselves. */
   async wipe_device(): Promise<void> {
-    const { accountId } = this.state;
+    if (this.wiping) return;
     this.wiping = true;
     this._leaveForGood('wipe_device');
-    await this._deleteAccountData(accountId);
-    await attempt('stored values', async () => phone.keyValue.removeMany(await phone.keyValue.keys()));
-    await attempt('conference files', () => phone.files.remove(`${phone.files.documents}/conference`));
+    await this._deleteData({ account: this.state.accountId, isWipe: true });
     this.resetState();
-    await this._deleteLogs(accountId);
     await this._sleep(FOLLOW_AFTER_WIPE_MS);
     this.wiping = false;
     this._contactsChanged(); // nothing has followed the state meanwhile
     this.changeRoute('/login', 'user logout');
+  },
+
+  /** Before anybody signs in: the half of an account that was left would look like all of it. */
+  async _finishDeletion(): Promise<void> {
+    await attempt('what was left', async () => {
+      const underway = await jsonStore.get<Deletion>(UNDERWAY);
+      if (underway) await this._deleteData(underway);
+    });
   },
 
   /** Until all of it is gone, the user can't go on to another account. */
@@ -53,6 +65,20 @@ export const deletion = operations({
     this._signOffFromServer();
   },
 
+  async _deleteData({ account, isWipe }: Deletion): Promise<void> {
+    await jsonStore.set(UNDERWAY, { account, isWipe }).catch((error: Error) => {
+      console.log('Nothing would go on with the deletion after a restart:', error.message);
+    });
+    await this._deleteAccountData(account);
+    if (isWipe) {
+      await attempt('conference files', () => phone.files.remove(`${phone.files.documents}/conference`));
+      this.configurations = {};
+    }
+    await attempt('stored values', async () =>
+      phone.keyValue.removeMany(isWipe ? await phone.keyValue.keys() : [UNDERWAY]),
+    );
+  },
+
   async _deleteAccountData(account: string): Promise<void> {
     await this.deleteMessagesSQL(account);
     await this.deleteContactsSQL(account);
@@ -63,6 +89,7 @@ export const deletion = operations({
       phone.keyValue.removeMany((await phone.keyValue.keys()).filter(isStoredFor(account))),
     );
     await attempt('files', () => phone.files.remove(`${phone.files.documents}/${pathSegment(account)}`));
+    await this._deleteLogs(account);
     this._appStates.forget(account);
     this._accountLoads += 1; // what is being read still holds the account
     this.setState((state) => withoutAccount(account, state));
