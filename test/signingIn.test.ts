@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { rowsOf } from '../src/foundation/database';
 import type { Call } from '../src/nuvrartc/types';
-import { type Handset, openTown, PASSWORD } from './kit';
+import { addressOf, type Handset, openTown, PASSWORD } from './kit';
+import { keysOf } from './kit/people';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -60,6 +61,28 @@ test('a wrong password is told and not tried again; the right one signs in', asy
   await alice.registered();
 });
 
+test('after a sign-in that failed, another account gets nothing of the first one', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  await phone.nuvra.ExecuteQuery(`update accounts set last_sync_id = 'hers'`);
+  phone.nuvra.logout();
+  await phone.shows('Sign in to continue');
+  await phone.nuvra.handleSignIn(phone.address, 'Secret2x');
+  await phone.shows('Wrong account or password');
+  await expect.poll(() => phone.nuvra.state.lastSyncId).toBe('hers');
+
+  const bob = addressOf('bob');
+  await phone.nuvra.handleSignIn(bob, PASSWORD);
+  await phone.registered();
+  const asked = async (): Promise<string[]> =>
+    (await town.server.controls.relayLog())
+      .map(({ frame }) => JSON.stringify(frame))
+      .filter((frame) => frame.includes('account-sync-conversations') && frame.includes(bob));
+  await expect.poll(asked).toHaveLength(1);
+  expect((await asked())[0]).toContain('"last_id":null');
+  await expect.poll(() => phone.nuvra.state.keys?.private).toBe(keysOf('bob').private);
+});
+
 test('who has changed the password on another phone is told at home why nothing comes any more', async () => {
   const town = await openTown();
   const alice = await town.signIn('alice');
@@ -112,6 +135,26 @@ test('whoever has just signed up is signed in, and the first of their own contac
   await phone.registered();
   expect(phone.nuvra.state).toMatchObject({ accountId: id, enrollment: false });
   await expect.poll(() => phone.nuvra.lookupContact(id)).toMatchObject({ name: 'Erin', email });
+});
+
+test('a sign-up that came to nothing leaves no mark on who signs in next', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  const own = (): unknown => phone.nuvra.lookupContact(phone.address)?.email;
+  await expect.poll(own).toBe('');
+  await phone.nuvra.refreshAccountInfo({ force: true });
+  await expect.poll(own).toBe(phone.address);
+  phone.nuvra.logout();
+  const erin = { id: 'erin@alpha.test', password: PASSWORD, displayName: 'Erin', email: 'erin@mail.test' };
+  await phone.nuvra.handleEnrollment(erin);
+  await expect.poll(() => status(phone)).toBe('Sign In failed: Wrong account or password');
+
+  const saved = vi.spyOn(phone.nuvra, 'saveNuvraContact');
+  await phone.nuvra.switchAccount(phone.address, PASSWORD);
+  await expect.poll(() => phone.nuvra.state.accountId).toBe(phone.address);
+  await phone.registered();
+  await expect.poll(own).toBe(phone.address);
+  expect(saved.mock.calls.map(([, , origin]) => origin)).not.toContain('enrollment');
 });
 
 test('however long the network was gone, the account is back as soon as it is', async () => {

@@ -63,6 +63,7 @@ export const loggingOut = operations({
       contactsLoaded: false,
       registrationState: null,
       accountVerified: false,
+      enrollment: false,
       registrationKeepalive: false,
       registerErrorCode: null,
       status: null,

@@ -20,14 +20,14 @@ interface Login {
 export const signingIn = operations({
   async handleSignIn(address: string, password: string): Promise<void> {
     const accountId = storedForm(address, Object.keys(this.state.accounts));
-    const session = this._beginSession();
+    const session = this._beginSession(accountId);
     this.signIn = true;
     await this._applyAccountSettings(accountId);
     if (session === this._session) this.handleRegistration(accountId, password, 'handleSignIn');
   },
 
   async handleEnrollment({ id, password, displayName, email = '' }: Enrolment): Promise<void> {
-    const session = this._beginSession();
+    const session = this._beginSession(id);
     this._enrolledAccountId = id;
     this.signIn = true;
     this.changeRoute('/ready', 'enrollment');
@@ -38,7 +38,7 @@ export const signingIn = operations({
 
   /** The server in force until now must not see the account: nothing registers before the other one is found. */
   async _signInElsewhere(domain: string, { accountVerified, ...login }: Login, origin: string): Promise<void> {
-    const session = this._beginSession();
+    const session = this._beginSession(login.accountId);
     setLogAccount(login.accountId);
     this.setState({
       ...login,
@@ -74,8 +74,9 @@ export const signingIn = operations({
     this.processRegistration(accountId, password);
   },
 
-  /** What still waits for the sign-in before is called off. */
-  _beginSession(): Belongings {
+  /** What still waits for the sign-in before is called off. That one may have failed, for another account. */
+  _beginSession(account: string): Belongings {
+    if (![account, ''].includes(this.state.accountId)) this.resetState();
     this._endSession();
     this.signOut = false;
     return this._session;
