@@ -73,6 +73,31 @@ test('an answer about one account is not taken for another that has signed in si
   expect(phone.nuvra.state.email).toBe(addressOf('bob'));
 });
 
+test('what is changed while the server still tells how things were is seen all the same', async () => {
+  const { signIn } = await openTown();
+  const { nuvra, platform } = await signIn('alice');
+  await expect.poll(() => nuvra.state.accountInfo).not.toBeNull();
+  const { http } = platform;
+  const request = http.request.bind(http);
+  let arrive = (): void => undefined;
+  const underway = new Promise<void>((resolve) => (arrive = resolve));
+  const answered = new Promise<void>((reached) => {
+    vi.spyOn(http, 'request').mockImplementation(async (url, options) => {
+      const answer = await request(url, options);
+      if (options?.method !== 'GET' || answer.status !== 200) return answer;
+      reached();
+      await underway;
+      return answer;
+    });
+  });
+  const asked = nuvra.refreshAccountInfo({ force: true });
+  await answered;
+  await Promise.all([nuvra.setServerCallerId('+31201234567'), nuvra.setServerEmail('alice@example.org')]);
+  arrive();
+  expect(await asked).toMatchObject({ email: 'alice@example.org', pstn: { caller_id: '0031201234567' } });
+  expect(nuvra.state.email).toBe('alice@example.org');
+});
+
 test('what the server says of an account is not taken in half, when it signs out meanwhile', async () => {
   const { signIn } = await openTown();
   const { address, nuvra } = await signIn('alice');

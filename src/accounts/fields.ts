@@ -41,6 +41,8 @@ export const accountsFields = () => ({
   _dndAccount: '',
   _dndWasOn: false,
   _accountInfoInFlight: false,
+  /** Something has changed on the server since the question was asked. */
+  _accountInfoOutdated: false,
   /** Since the last sign-in. */
   _accountInfoFetchedThisSession: false,
   /** Asked for while the app ran because of a push: due when that ends. */

@@ -27,15 +27,18 @@ export const serverAccount = operations({
       this._accountInfoPostponed = true;
       return null;
     }
+    if (this._accountInfoInFlight) this._accountInfoOutdated ||= force;
     if (this._accountInfoInFlight || (this._accountInfoFetchedThisSession && !force)) return this.state.accountInfo;
 
     const login = this._serverLogin();
     this._accountInfoInFlight = true;
+    this._accountInfoOutdated = false;
     const answer = await getAccountInfo(login).catch((error: Error) => error);
     this._accountInfoInFlight = false;
     if (this.unmounted) return null;
     // Another account has signed in since: the answer is not about it.
     if (!this._isSignedIn(login.account)) return this.signOut ? null : this.refreshAccountInfo();
+    if (this._accountInfoOutdated) return this.refreshAccountInfo({ force: true });
     this._cancelAccountInfoRetry?.();
     if (answer instanceof Error) {
       this._accountInfoFailed(answer);
