@@ -42,6 +42,8 @@ export const MessageContextMenu = ({ message, visible, ...menu }: MessageContext
 const GAP = 10;
 const ENTRY = 46;
 const GRABBER = 18;
+/** For the message with its reactions and what is at hand; on less, the sheet stands alone. */
+const LEAST_ROOM = 160;
 const bottomInset = (): number => Math.max(phone.window.insets().bottom, 24) + 12;
 
 /** With the way back below its entries. */
@@ -65,12 +67,14 @@ function Menu({
   ...strip
 }: MenuProps): ReactElement {
   const [isExpanded, setExpanded] = useState(false);
+  const { height } = useWindowSize();
   const colors = menuColors(isDark);
   const entries = options.map((label, index) => ({ label, index })).filter(({ label }) => label !== 'Cancel');
   const primary = entries.filter(({ label }) => isPrimaryLabel(label, failed));
   const secondary = entries.filter((entry) => !primary.includes(entry));
   const hasSheet = secondary.length > 0 && (isExpanded || primary.length === 0);
   const covered = hasSheet ? sheetHeight(secondary.length) + GAP : 0;
+  const hasRoom = !hasSheet || height - covered >= LEAST_ROOM;
   return (
     <View tabIndex={0} style={[styles.layer, { backgroundColor: colors.scrim }]}>
       <Pressable
@@ -81,7 +85,7 @@ function Menu({
         onPress={onDismiss}
       />
       <View style={styles.above} />
-      <View style={styles.cluster}>
+      <View style={[styles.cluster, !hasRoom && styles.hidden]}>
         {strip.reactable && strip.reactions.length > 0 ? <ReactionStrip colors={colors} {...strip} /> : null}
         <MessageEcho message={message} previewImage={strip.previewImage} isDark={isDark} />
         {primary.length > 0 ? (
@@ -194,6 +198,7 @@ const styles = StyleSheet.create({
     overflow: 'hidden',
     pointerEvents: 'box-none',
   },
+  hidden: { display: 'none' },
   row: { flexDirection: 'row', flexShrink: 0, maxWidth: '100%', paddingHorizontal: 4, borderRadius: 16 },
   primary: { minWidth: 62, flexShrink: 1, alignItems: 'center', gap: 5, paddingHorizontal: 4, paddingVertical: 10 },
   name: { fontSize: 12, lineHeight: 16, letterSpacing: 0 },

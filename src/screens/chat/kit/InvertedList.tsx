@@ -124,7 +124,7 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
         keyboardShouldPersistTaps="handled"
         onLayout={this.scrolled}
         onScroll={this.scrolled}
-        onTouchStart={this.letGo}
+        {...whenHeld(this.letGo)}
         onTouchMove={onDrag}
       >
         {top}
@@ -147,7 +147,7 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
 
   private readonly scrolled = (): void => {
     this.props.onScroll?.(-this.frame.scrollTop);
-    if (this.goal && Math.abs(this.wayTo(this.goal.edge)) < 1) this.letGo();
+    if (this.goal && this.isAt(this.goal.edge)) this.letGo();
     this.follow();
   };
 
@@ -259,10 +259,15 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
   private glideTo(edge: Edge): void {
     const { clientHeight } = this.frame;
     const way = this.wayTo(edge);
-    this.goal = Math.abs(way) < 1 ? null : { edge, since: Date.now() };
+    this.goal = this.isAt(edge) ? null : { edge, since: Date.now() };
     if (Math.abs(way) > 2 * clientHeight) this.scrollBy(way - Math.sign(way) * clientHeight, false);
     this.lastStep = () => this.scrollBy(this.wayTo(edge), true);
     this.follow();
+  }
+
+  /** Browsers round these figures. */
+  private isAt(edge: Edge): boolean {
+    return Math.abs(this.wayTo(edge)) < 2;
   }
 
   private wayTo(edge: Edge): number {
@@ -274,6 +279,9 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
     if (Math.abs(way) >= 0.5) this.scroller.current!.scrollTo({ y: this.frame.scrollTop + way, animated });
   }
 }
+
+/** With a finger, or by a computer's wheel. */
+const whenHeld = (act: () => void): object => ({ onTouchStart: act, onWheel: act });
 
 /** Some browsers also try to keep what is seen in its place, and take the empty space for it. */
 const keptByUs = { overflowAnchor: 'none' } as ViewStyle;
