@@ -119,6 +119,17 @@ test('a phone that was locked goes back to its lock screen after the call, once'
   expect(app.nuvra.phoneWasLocked).toBe(false);
 });
 
+test('the next call is not sent to the background with the one before it', async () => {
+  app.nuvra.changeRoute('/call', 'accept_call');
+  app.nuvra.phoneWasLocked = true;
+  vi.useFakeTimers();
+  app.nuvra.changeRoute('/ready', 'user_hangup_call');
+  await vi.advanceTimersByTimeAsync(2000);
+  app.nuvra.setState({ currentCall: callWithBob() });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(alice.controls.view().appState).toBe('active');
+});
+
 test('choosing the contact of the running call leads back to the call', async () => {
   app.nuvra.changeRoute('/ready', 'start_up');
   await set({ currentCall: callWithBob(), callContact: bob });

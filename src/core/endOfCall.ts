@@ -97,8 +97,10 @@ export const endOfCall = operations({
   _returnToLockScreen(reason: RouteChangeReason): void {
     if (!this.phoneWasLocked) return;
     this.phoneWasLocked = false;
-    if (reason === 'no_more_calls') minimizeApp();
-    else this.owned.after(MINIMIZE_AFTER_MS, minimizeApp);
+    if (reason === 'no_more_calls') return minimizeApp();
+    this.owned.after(MINIMIZE_AFTER_MS, () => {
+      if (!this.activeCall) minimizeApp();
+    });
   },
 
   /** The call's people meet again in a room of their own. */
