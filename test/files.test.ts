@@ -41,7 +41,7 @@ async function sendFile(
 ): Promise<ChatMessage> {
   const uri = `${platform.files.caches}/picked`;
   await platform.files.writeBytes(uri, content);
-  const message = (await nuvra.file2ChatMessage({ uri, fileName }))!;
+  const message = (await nuvra.file2ChatMessage({ uri, fileName }, BOB))!;
   Object.assign(message.metadata, wishes);
   expect(await nuvra.sendMessage(BOB, message, FILE)).toBe(true);
   return message;
@@ -109,6 +109,14 @@ test('a file picked without a network leaves sealed after the app was killed, an
   await alice.nuvra.sendPendingMessages();
   expect(await arrived(bob)).toEqual([['a.pdf', digest(content)]]);
   expect(await transfers(bob)).toMatchObject([{ url: expect.stringMatching(/\/a\.pdf\.asc$/) }]);
+});
+
+test('a file that is sent while the app still starts arrives', async () => {
+  const { alice, bob } = await twoInTouch();
+  const content = new Uint8Array(randomBytes(1000));
+  await alice.reopen();
+  await sendFile(alice, 'a.pdf', content);
+  expect(await arrived(bob)).toEqual([['a.pdf', digest(content)]]);
 });
 
 test('a file that the server refuses is marked, reaches nobody, and can be sent again', async () => {

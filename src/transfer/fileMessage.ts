@@ -17,9 +17,10 @@ export type PickedFile = Pick<Asset, 'uri'> &
 export const fileMessages = operations({
   /** A message that waits to be sent, to the open chat or to this address. */
   async file2ChatMessage(picked: PickedFile | string, address?: string): Promise<ChatMessage | null> {
-    const { accountId, selectedContact } = this.state;
-    const receiver = address ?? selectedContact?.uri;
+    const receiver = address ?? this.state.selectedContact?.uri;
     if (!receiver) return null;
+    if (!this.state.accountId) await this.waitForContactsLoaded(); // a notification opens its chat before that
+    const { accountId } = this.state;
     const file = typeof picked === 'string' ? { uri: picked } : picked;
     const id = phone.crypto.uuid();
     const transfer: FileTransferMetadata = {
