@@ -137,6 +137,17 @@ test('whoever has just signed up is signed in, and the first of their own contac
   await expect.poll(() => phone.nuvra.lookupContact(id)).toMatchObject({ name: 'Erin', email });
 });
 
+test('a sign-up that the server answers late takes over from who has signed in meanwhile', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  const id = 'erin@alpha.test';
+  await town.server.controls.seedAccount({ address: id, password: PASSWORD });
+  await phone.nuvra.handleEnrollment({ id, password: PASSWORD, displayName: 'Erin' });
+  await expect.poll(() => phone.nuvra.state.account?.id).toBe(id);
+  await phone.registered();
+  expect(phone.nuvra.state).toMatchObject({ accountId: id, displayName: 'Erin' });
+});
+
 test('a sign-up that came to nothing leaves no mark on who signs in next', async () => {
   const town = await openTown();
   const phone = await town.signIn('alice');

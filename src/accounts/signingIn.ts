@@ -74,9 +74,13 @@ export const signingIn = operations({
     this.processRegistration(accountId, password);
   },
 
-  /** What still waits for the sign-in before is called off. That one may have failed, for another account. */
+  /** What still waits for the sign-in before is called off. It may have been another account's, that never got in. */
   _beginSession(account: string): Belongings {
-    if (![account, ''].includes(this.state.accountId)) this.resetState();
+    if (![account, ''].includes(this.state.accountId)) {
+      this._stopSharingPlaces();
+      this.resetState();
+      this._signOffFromServer();
+    }
     this._endSession();
     this.signOut = false;
     return this._session;
