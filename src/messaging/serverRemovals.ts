@@ -7,12 +7,17 @@ import { phone } from '../platform/phone';
 import { deletedConversations, removedConversations } from '../sync/removalNotes';
 import { canonicalPeerUri } from './peerAddresses';
 
+export interface RemovedMessage {
+  id: string;
+  sender: { uri: string };
+  receiver: string;
+}
+
 /** What was removed elsewhere: by a peer, or on another device of the user. */
 export const serverRemovals = operations({
-  async removeMessage(
-    { id, receiver, sender }: { id: string; sender: { uri: string }; receiver: string },
-    address: string | null = null,
-  ): Promise<void> {
+  async removeMessage(message: RemovedMessage, address: string | null = null): Promise<void> {
+    const { id, receiver, sender } = message;
+    this._journalSync?.removed.push(message); // it may be among what was fetched and is not yet stored
     const isOwn = this._isOwnAddress(sender.uri);
     const peer = address ?? (isOwn ? receiver : sender.uri);
     // The message itself may still be on its way into the conversation.

@@ -142,6 +142,17 @@ test('what is read elsewhere while this phone catches up does not stay unread he
   expect(contact(phone, BOB)).toMatchObject({ unread: ['three'] });
 });
 
+test('what is taken back while this phone catches up does not stay', async () => {
+  const phone = await openReceiver();
+  const { nuvra } = phone;
+  const [one, two] = journal(['one'], ['two']);
+  nuvra._beginSync(false);
+  void nuvra.syncConversations({ entries: [one!], more: true });
+  await nuvra.removeMessage({ id: 'e0', sender: { uri: BOB }, receiver: OWN });
+  await nuvra.syncConversations({ entries: [two!], more: false });
+  await expect.poll(() => stored(phone)).toEqual(['two']);
+});
+
 test('what was deleted on this phone does not come back, until a complete sync has passed it', async () => {
   const phone = await openReceiver();
   const entries = journal(['secret'], ['hello'], ['to carol', { sender: OWN, receiver: 'Carol@alpha.test' }]);

@@ -1,5 +1,6 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
+import type { RemovedMessage } from '../messaging/serverRemovals';
 import type { JournalEntry, JournalPage } from '../nuvrartc/types';
 import type { JournalRequest, ReplacedMessages } from './fields';
 import { CONVERSATION_READ } from './journalNotices';
@@ -15,6 +16,8 @@ export interface JournalSync {
   reads: JournalEntry[];
   /** Server time in ms until which a conversation was read elsewhere, by address in lower case. */
   readUntil: Map<string, number>;
+  /** Messages that were removed elsewhere meanwhile. */
+  removed: RemovedMessage[];
   /** The server tells live whatever happens from now on. */
   isAnswered: boolean;
   replaced: ReplacedMessages | null;
@@ -65,6 +68,7 @@ export const journalRequests = operations({
       entriesFetched: 0,
       reads: [],
       readUntil: new Map(),
+      removed: [],
       isAnswered: false,
       stopWaiting: () => undefined,
     };
@@ -128,6 +132,7 @@ export const journalRequests = operations({
     this.setState({ firstSyncPending: false, journalSyncActive: false });
     this._sendJournalEntries();
     this._followEarlyReports();
+    for (const message of sync.removed) void this.removeMessage(message);
     this._showRefetched();
     if (sync.error) return;
     // From now on the server brings nothing from before.
