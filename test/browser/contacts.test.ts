@@ -44,6 +44,21 @@ test('after a new password, only that one signs in', async () => {
   await isAtHome(tablet.app, 'alice');
 });
 
+test('the keyboard leaves the password that is being written in sight, on a small phone too', async () => {
+  const { app, controls, page } = await (await openTown()).signIn('alice');
+  await page.setViewportSize({ width: 360, height: 640 });
+  await choose(app, 'Settings...', 'My account...');
+  await app.getByRole('button', { name: 'Change password' }).click();
+  const password = app.getByLabel('New password');
+  await password.fill('Secret9');
+  await controls.showKeyboard();
+  const end = async (): Promise<number> => {
+    const { height, y } = (await password.boundingBox())!;
+    return y + height;
+  };
+  await expect.poll(end).toBeLessThan((await app.getByRole('button', { name: 'Save' }).boundingBox())!.y);
+});
+
 test('a held contact is picked, also where the button that deletes it comes up under the finger', async () => {
   const { app, inApp, page, reload } = await (await openTown()).signIn('alice');
   await inApp(async ({ databases }) => {
@@ -56,18 +71,24 @@ test('a held contact is picked, also where the button that deletes it comes up u
     );
   });
   await reload();
-  await app.getByText('Tesmo storage is now up to date!').waitFor(); // it moves the list
   const deletion = app.getByRole('button', { name: 'Delete 1' });
   const stop = app.getByRole('button', { name: 'Stop selecting' });
   await app.getByText('Friend 1', { exact: true }).click({ button: 'right' });
-  const { height, width, x, y } = (await deletion.boundingBox())!;
+  const button = (await deletion.boundingBox())!;
   await stop.click();
   await stop.waitFor({ state: 'detached' });
+  const x = button.x + button.width / 2;
+  const isOnContact = (y: number): Promise<boolean> =>
+    app
+      .locator('body')
+      .evaluate((_, at) => Boolean(document.elementFromPoint(at.x, at.y)?.closest('button')), { x, y });
+  const upper = button.y + 10; // between two contacts, perhaps: then the lower end is on one
+  const y = (await isOnContact(upper)) ? upper : upper + 36;
 
   const finger = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchEnd', touchPoints: { x: number; y: number }[]): Promise<unknown> =>
     finger.send('Input.dispatchTouchEvent', { type, touchPoints });
-  await touch('touchStart', [{ x: x + width / 2, y: y + height / 2 }]);
+  await touch('touchStart', [{ x, y }]);
   await deletion.waitFor();
   await touch('touchEnd', []);
   await app.getByText('Friend 2', { exact: true }).click();

@@ -1,8 +1,8 @@
-import type { ReactElement, ReactNode } from 'react';
-import { ScrollView, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { type ReactElement, type ReactNode, useEffect } from 'react';
+import { ScrollView, type StyleProp, StyleSheet, TextInput, View, type ViewStyle } from 'react-native';
 import { Text } from 'react-native-paper';
 import { modalStyles } from './modalStyles';
-import { useWindowSize } from './screen';
+import { useKeyboardVisible, useWindowSize } from './screen';
 import { ThemedModalSurface } from './ThemedModalSurface';
 
 export interface DialogCardProps {
@@ -18,6 +18,7 @@ export interface DialogCardProps {
 
 /** The look of every dialog: a title, content that scrolls when it must, and buttons at the lower right. */
 export function DialogCard({ header, title, style, buttons, children }: DialogCardProps): ReactElement {
+  useFieldInSight();
   const size = useWindowSize();
   const isLandscape = size.width > size.height;
   const widest = isLandscape ? 0.85 * size.width : size.width - 32;
@@ -45,6 +46,19 @@ export function DialogCard({ header, title, style, buttons, children }: DialogCa
       {buttons ? <View style={styles.buttons}>{buttons}</View> : null}
     </ThemedModalSurface>
   );
+}
+
+/** The keyboard leaves less of the dialog, and what is being written may be in the part that goes. */
+function useFieldInSight(): void {
+  const isTyping = useKeyboardVisible();
+  useEffect(() => {
+    if (!isTyping) return;
+    const field = TextInput.State.currentlyFocusedField() as unknown as FocusedField | null; // typed for older phones
+    field?.scrollIntoView({ block: 'center' });
+  }, [isTyping]);
+}
+interface FocusedField {
+  scrollIntoView(where: { block: 'center' }): void;
 }
 
 const styles = StyleSheet.create({

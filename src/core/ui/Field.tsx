@@ -1,4 +1,4 @@
-import type { ReactElement, ReactNode } from 'react';
+import type { ReactElement } from 'react';
 import { StyleSheet } from 'react-native';
 import { TextInput, type TextInputProps } from 'react-native-paper';
 import { useModalColors } from './paperTheme';
@@ -7,12 +7,10 @@ export type { TextInput as FieldHandle } from 'react-native';
 
 export interface FieldProps extends Omit<TextInputProps, 'mode' | 'theme' | 'label'> {
   label: string;
-  /** Null keeps the place free for an icon that comes and goes: without it, the label would be drawn beside the text. */
-  right?: ReactNode;
 }
 
 /** A text field as dialogs and forms have it. Its label is also its name for screen readers. */
-export function Field({ label, right, style, ...others }: FieldProps): ReactElement {
+export function Field({ label, left, style, ...others }: FieldProps): ReactElement {
   const { panel, textSecondary, link } = useModalColors();
   return (
     <TextInput
@@ -21,11 +19,15 @@ export function Field({ label, right, style, ...others }: FieldProps): ReactElem
       aria-label={label}
       underlineColor={textSecondary}
       activeUnderlineColor={link}
-      right={right === null ? <TextInput.Affix text="" /> : right}
+      left={left}
       {...others}
-      style={[styles.field, { backgroundColor: panel }, style]}
+      style={[styles.field, !left && styles.even, { backgroundColor: panel }, style]}
     />
   );
 }
 
-const styles = StyleSheet.create({ field: { borderTopLeftRadius: 8, borderTopRightRadius: 8 } });
+const styles = StyleSheet.create({
+  field: { borderTopLeftRadius: 8, borderTopRightRadius: 8 },
+  /** The toolkit's own measure, but fixed: else a label moves aside when an icon appears at the end of its field. */
+  even: { paddingHorizontal: 16 },
+});
