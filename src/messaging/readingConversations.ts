@@ -90,7 +90,8 @@ export const readingConversations = operations({
   /** The user has read it on another device, which told the sender. */
   readConversation(address: string): void {
     this._noteReadMeanwhile(address);
-    void this.resetUnreadCount(address);
+    // The newest message may still be on its way into the conversation.
+    void this._inTurn(address, () => this.resetUnreadCount(address));
   },
 
   async resetUnreadCount(address: string): Promise<void> {

@@ -104,6 +104,17 @@ test.each([
   expect(await values('select content from messages')).toEqual(['hello']);
 });
 
+test('a message that is read elsewhere while it is still being opened here does not stay unread', async () => {
+  const { hear, nuvra, phone } = await openReceiver();
+  let open = (_text: string): void => undefined;
+  vi.spyOn(phone.pgp, 'decrypt').mockReturnValue(new Promise((opened) => (open = opened)));
+  const heard = hear('-----BEGIN PGP MESSAGE-----\n-----END PGP MESSAGE-----');
+  nuvra.readConversation('bob@alpha.test');
+  open('hello');
+  await heard;
+  await expect.poll(() => nuvra.lookupContact('bob@alpha.test')).toMatchObject({ lastMessage: 'hello', unread: [] });
+});
+
 test('a message that comes twice is stored, counted and announced once', async () => {
   const { hear, nuvra, values } = await openReceiver();
   const announced = vi.spyOn(nuvra, 'notifyIncomingMessage');
