@@ -3,7 +3,7 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../core/ui/Icon';
 import { getModalColors } from '../../core/ui/paperTheme';
-import { pressAndHold } from '../chat/bubbles/pressAndHold';
+import { pressAndHold } from '../../core/ui/pressAndHold';
 import { activityTime } from './activityTime';
 import type { Listed } from './contactListRules';
 import { type CardTexts, type CardView, cardTexts } from './cardTexts';

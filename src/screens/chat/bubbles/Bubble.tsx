@@ -1,6 +1,7 @@
 import { Component, type ReactNode } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Icon } from '../../../core/ui/Icon';
+import { pressAndHold } from '../../../core/ui/pressAndHold';
 import type { ChatMessage } from '../../../foundation/chatMessage';
 import { phone } from '../../../platform/phone';
 import { sharesLastLine } from './bodyKind';
@@ -8,7 +9,6 @@ import { type BubbleColors, bubbleColors } from './bubbleColors';
 import { bubbleFacts, bubblePropsAreEqual } from './bubbleFacts';
 import type { ChatRow } from './chatRow';
 import { FailureMarks } from './FailureMarks';
-import { pressAndHold } from './pressAndHold';
 import { ReplyPreview } from './ReplyPreview';
 import { TimeLine } from './TimeLine';
 

@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react';
 import { Pressable, StyleSheet } from 'react-native';
 import { Icon } from '../../../core/ui/Icon';
-import { pressAndHold } from '../bubbles/pressAndHold';
+import { pressAndHold } from '../../../core/ui/pressAndHold';
 
 export interface ToolbarButtonProps {
   icon: string | null;
