@@ -1,7 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { addressOf, befriend, type Handset, type Name, openTown, PASSWORD } from './kit';
 
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
 async function switchTo(phone: Handset, name: Name): Promise<void> {
   await phone.nuvra.switchAccount(addressOf(name), PASSWORD);
@@ -45,6 +48,19 @@ test('an account of another domain is found there, and so is the way back', asyn
   await switchTo(phone, 'alice');
   const servers = { [addressOf('alice')]: 'alpha.test', [addressOf('dora')]: 'beta.test' };
   await expect.poll(() => phone.nuvra.state.accounts).toEqual(servers);
+});
+
+test('an account of another domain that was chosen without a network signs in once there is one', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  phone.loseNetwork();
+  await phone.nuvra.switchAccount(addressOf('dora'), PASSWORD);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  await expect.poll(() => phone.nuvra.state.status?.msg).toBe('Sign In failed: No DNS TXT record');
+  phone.regainNetwork();
+  await vi.advanceTimersByTimeAsync(30_000);
+  await phone.registered();
+  expect(phone.nuvra.state).toMatchObject({ accountId: addressOf('dora'), nuvraDomain: 'beta.test' });
 });
 
 test('a switch that the server refuses says so, and the way back is open', async () => {

@@ -10,6 +10,9 @@ export interface Enrolment {
   email?: string;
 }
 
+/** Without a network nobody could tell where the account lives. */
+const LOOK_AGAIN_MS = 30_000;
+
 interface Login {
   accountId: string;
   password: string;
@@ -52,7 +55,11 @@ export const signingIn = operations({
     await this._changeState({}); // now the configuration is in force
     if (session !== this._session) return;
     const { nuvraDomain, NuvraServerStatus } = this.state;
-    if (nuvraDomain !== domain) return this.showRegisterFailure(NuvraServerStatus || 'No server available');
+    if (nuvraDomain !== domain) {
+      this.showRegisterFailure(NuvraServerStatus || 'No server available');
+      session.after(LOOK_AGAIN_MS, () => void this._signInElsewhere(domain, { accountVerified, ...login }, origin));
+      return;
+    }
     this.signIn = true;
     this.setState({ accountVerified });
     this.handleRegistration(login.accountId, login.password, origin);
