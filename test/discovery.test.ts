@@ -85,6 +85,20 @@ test('the server that the user chose last counts, not the one that answers last'
   await isAt(alice, 'alpha.test');
 });
 
+test.each([
+  ['looked at next', true, 'nowhere.test', 'No DNS TXT record'],
+  ['chosen next', false, 'alpha.test', ''],
+])('a look at a server says nothing of the one %s', async (_, checkOnly, domain, status) => {
+  const town = await openTown();
+  const { nuvra } = await town.newPhone('alice');
+  await nuvra.lookupNuvraServer('beta.test', true);
+  const connection = nuvra._testConnection!;
+  await nuvra.lookupNuvraServer(domain, checkOnly);
+  expect(connection.state).toBe('closed');
+  await expect.poll(() => nuvra.state.NuvraServerDiscovery).toBe(false);
+  expect(nuvra.state.NuvraServerStatus).toBe(status);
+});
+
 test('after a look at other servers, one signs in at the first', async () => {
   const town = await openTown();
   const alice = await town.newPhone('alice');

@@ -29,19 +29,28 @@ export const discovery = operations({
       timestampedLog('[config] discovery skipped, same domain', domain);
       return;
     }
-    const choice = checkOnly ? this._serverChoices : ++this._serverChoices;
+    this._serverLooks += 1;
+    if (!checkOnly) this._serverChoices += 1;
+    this._leaveTestConnection();
+    const isOvertaken = this._watchServerChoices(checkOnly);
     await this._loadKnownConfigurations();
-    if (choice !== this._serverChoices) return;
+    if (isOvertaken()) return;
     if (domain !== this.state.nuvraDomain) this._leaveDomain();
     this.setState({ NuvraServerDiscovery: true, NuvraServerDiscoveryResult: null, NuvraServerStatus: '' });
 
     const url = await findConfigurationUrl(domain).catch((error: Error) => error);
-    if (choice !== this._serverChoices) return;
+    if (isOvertaken()) return;
     if (url instanceof Error) return this._discoveryFailed(domain, url, options);
     if (checkOnly) this.setState({ serverIsValid: true });
     // Another domain's comes into force with its file: a refresh in between would take it for the present one's.
     else if (domain === this.state.nuvraDomain) this.setState({ configurationUrl: url });
     await this.downloadNuvraConfiguration(domain, url, options);
+  },
+
+  /** Tells whether what is found still counts: a check ends with the next look, all else only with the next choice. */
+  _watchServerChoices(checkOnly = false): () => boolean {
+    const { _serverChoices: choices, _serverLooks: looks } = this;
+    return () => choices !== this._serverChoices || (checkOnly && looks !== this._serverLooks);
   },
 
   _leaveDomain(): void {
@@ -56,11 +65,11 @@ export const discovery = operations({
     url: string,
     options: LookupOptions = {},
   ): Promise<ConfigurationFile | undefined> {
-    const choice = this._serverChoices;
+    const isOvertaken = this._watchServerChoices(options.checkOnly);
     timestampedLog('[config] downloading', url, 'for', domain, ...marks(options));
     this.setState({ configurationJson: null });
     const file = await downloadConfigurationFile(domain, url).catch((error: Error) => error);
-    if (choice !== this._serverChoices) return undefined;
+    if (isOvertaken()) return undefined;
     if (file instanceof Error) {
       await this._discoveryFailed(domain, file, options);
       return undefined;

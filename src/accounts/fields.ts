@@ -28,6 +28,8 @@ export const accountsFields = () => ({
   configurations: {} as Record<string, ConfigurationFile>,
   /** Counts the servers chosen: what comes late for an earlier one is dropped. */
   _serverChoices: 0,
+  /** The same for domains that were looked at, chosen or not. */
+  _serverLooks: 0,
   registrationRetryCount: 0,
   registrationRetryTimer: null as number | null,
   /** Tries again to write settings that the server has not taken. */
