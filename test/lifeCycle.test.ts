@@ -131,45 +131,55 @@ test('what waits for the journal since the last run is kept beside what is new',
   await expect.poll(() => Object.keys(app.nuvra.outgoingJournalEntries)).toEqual(['old', 'new']);
 });
 
+/** What the phone is told of the app: whether somebody looks at it, and at which chat. */
+interface Heard {
+  isActive: boolean | null;
+  chat: string | null;
+}
+
+function withEars(phone: Phone, heard: Heard, launchMessage: string | null = null): Phone {
+  const NuvraBridge = {
+    ...phone.modules.NuvraBridge!,
+    consumeLaunchMessageUri: () => launchMessage,
+    setAppActive: (isActive: boolean) => void (heard.isActive = isActive),
+    setActiveChat: (chat: string | null) => void (heard.chat = chat),
+  };
+  return { ...phone, modules: { ...phone.modules, NuvraBridge } };
+}
+
 test('an app that the user leaves while it starts knows that nobody is looking', async () => {
   const alice = memoryPhone('alice');
-  const told: boolean[] = [];
-  const left = (phone: Phone): Phone => ({
-    ...phone,
-    modules: {
-      ...phone.modules,
-      NuvraBridge: { ...phone.modules.NuvraBridge!, setAppActive: (active) => void told.push(active) },
-    },
-    callScreen: { ...phone.callScreen, enableConnectionService: async () => alice.controls.home() },
-  });
-  const { nuvra } = await start(alice, left);
+  const heard: Heard = { isActive: null, chat: null };
+  const enableConnectionService = async (): Promise<void> => alice.controls.home();
+  const { nuvra } = await start(alice, (phone) => ({
+    ...withEars(phone, heard),
+    callScreen: { ...phone.callScreen, enableConnectionService },
+  }));
   await expect.poll(() => nuvra.state.appState).toBe('background');
-  expect(told.at(-1)).toBe(false);
+  expect(heard.isActive).toBe(false);
   alice.controls.openApp();
   await expect.poll(() => nuvra.state.appState).toBe('active');
 });
 
-test('the phone knows of the open chat also after a call, and when a notification has opened the app', async () => {
-  const told: (string | null)[] = [];
-  const tapped = (phone: Phone): Phone => ({
-    ...phone,
-    modules: {
-      ...phone.modules,
-      NuvraBridge: {
-        ...phone.modules.NuvraBridge!,
-        consumeLaunchMessageUri: () => 'message/bob@alpha.test',
-        setActiveChat: (address) => void told.push(address),
-      },
-    },
-  });
-  const { nuvra } = await start(memoryPhone('alice'), tapped);
+test('the phone knows which chat the user sees: after a tapped notification, after a call, and not while away', async () => {
+  const alice = memoryPhone('alice');
+  const heard: Heard = { isActive: null, chat: null };
+  const { nuvra } = await start(alice, (phone) => withEars(phone, heard, 'message/bob@alpha.test'));
   nuvra.changeRoute('/ready', 'start_up');
-  await expect.poll(() => told.at(-1)).toBe('bob@alpha.test');
+  await expect.poll(() => heard.chat).toBe('bob@alpha.test');
   nuvra.changeRoute('/call', 'media_ready');
   nuvra.goBackToHome();
-  expect(nuvra.state.selectedContact?.uri).toBe('bob@alpha.test');
-  await expect.poll(() => told.at(-1)).toBe('bob@alpha.test');
+  await nuvra._changeState({});
+  expect(heard.chat).toBe('bob@alpha.test');
   nuvra.goBackToHome();
-  await expect.poll(() => nuvra.state.selectedContact).toBeNull();
-  expect(told.at(-1)).toBeNull();
+  await expect.poll(() => heard.chat).toBeNull();
+
+  alice.controls.home();
+  alice.controls.openApp();
+  nuvra.selectChatContact('carol@alpha.test');
+  alice.controls.home(); // before the app has drawn any of it
+  await nuvra._sleep(150);
+  expect(heard).toEqual({ isActive: false, chat: null });
+  alice.controls.openApp();
+  await expect.poll(() => heard).toEqual({ isActive: true, chat: 'carol@alpha.test' });
 });

@@ -2,7 +2,7 @@ import { createRef } from 'react';
 import { AppStates } from '../foundation/appState';
 import { Belongings } from '../foundation/belongings';
 import type { SqlDatabase } from '../foundation/database';
-import type { Insets } from '../platform/app';
+import type { AppState, Insets } from '../platform/app';
 import { phone } from '../platform/phone';
 import type { NavigationBar } from '../screens/home/NavigationBar';
 import type { CallManagerLike, LocationEngineLike } from './engines';
@@ -23,6 +23,8 @@ export const coreFields = () => ({
   phoneWasLocked: false,
   currentRoute: null as Route | null,
   startedByPush: false,
+  /** As the phone told it last; the state follows a moment later. */
+  _appState: null as AppState | null,
   /** Done when the app knows who is signed in. */
   _accountsRead: Promise.resolve(),
   /** Links that came while the app was starting; null from then on. */

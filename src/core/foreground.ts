@@ -10,7 +10,8 @@ const POINTER_VISIBILITY = 'application/nuvra-pointer-visibility';
 /** What happens when the app comes to the front and when it leaves. */
 export const foreground = operations({
   _handleAppStateChange(state: AppState): void {
-    const before = this.state.appState;
+    const before = this._appState;
+    this._appState = state;
     const inCall = Boolean(this.activeCall);
     timestampedLog('[app] state', before, '->', state, 'route=', this.currentRoute, `inCall=${inCall}`);
     this.setState({ appState: state });
@@ -47,7 +48,7 @@ export const foreground = operations({
     void this.checkPendingActions();
     void this._drainTappedNotificationOnForeground();
     if (isIos || !selectedContact) return;
-    tellActiveChat(selectedContact.uri);
+    this._tellOpenChat();
     this._nativeResetUnread(selectedContact.uri);
   },
 

@@ -1,5 +1,6 @@
 import type { Contact } from '../contacts/contact';
 import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
 import { tellActiveChat } from './nativeModules';
 import { operations } from './operations';
 import type { AppState } from './state';
@@ -27,12 +28,18 @@ export const openedChat = operations({
     this.owned.after(LOAD_AFTER_MS, () => {
       const { selectedContact } = this.state;
       if (selectedContact?.uri !== contact.uri) return; // closed again, or another one has followed
-      tellActiveChat(contact.uri);
+      this._tellOpenChat();
       this._nativeResetUnread(contact.uri);
       this.messagesConfirmedRead.clear();
       void this.getMessages(selectedContact, { origin: 'selectedContact changed' });
     });
     this._logOpenedChat(contact);
+  },
+
+  /** Else the phone would announce what the user is reading, or keep quiet about what nobody sees. */
+  _tellOpenChat(): void {
+    const isSeen = phone.device.os === 'ios' || phone.app.state() === 'active';
+    tellActiveChat((isSeen && this.state.selectedContact?.uri) || null);
   },
 
   _logOpenedChat(contact: Contact): void {

@@ -1,5 +1,4 @@
 import { timestampedLog } from '../foundation/log';
-import { tellActiveChat } from './nativeModules';
 import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
 import type { AppState } from './state';
@@ -35,7 +34,7 @@ const reactions: readonly (readonly [When, Reaction])[] = [
   [changed('contactsLoaded'), (root) => root._contactsLoaded()],
   [changed('addressBookServer'), (root, before) => root._addressBookServerChanged(before)],
   [set('selectedContact'), (root, before) => root._chatOpened(before)],
-  [ended('selectedContact'), () => tellActiveChat(null)],
+  [ended('selectedContact'), (root) => root._tellOpenChat()],
   [set('userSelectedDevice'), (root) => root._outputChosen()],
   [always, (root) => root._syncProximitySensor('componentDidUpdate')],
   [always, (root, before) => root._followProximity(before)],

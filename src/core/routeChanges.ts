@@ -1,9 +1,8 @@
 import { timestampedLog } from '../foundation/log';
 import { routerHistory } from '../foundation/routerHistory';
 import { phone } from '../platform/phone';
-import { tellActiveChat } from './nativeModules';
 import { operations } from './operations';
-import { findsChatAgain, isStaleCall, planRoute } from './routeRules';
+import { isStaleCall, planRoute } from './routeRules';
 import { isCallRoute, type Route, type RouteChangeReason } from './routes/routes';
 
 export const routeChanges = operations({
@@ -25,8 +24,8 @@ export const routeChanges = operations({
       return;
     }
     if (to === '/ready' || to === '/login') {
-      this.setState({ contactIsSharing: false, totalMessageExceeded: false });
-      this._tellChatAtHome(to === '/ready' && findsChatAgain(plan, reason));
+      // The chat may close on the way, or still be open.
+      this.setState({ contactIsSharing: false, totalMessageExceeded: false }, this._tellOpenChat);
     }
     if (plan === 'nothing') return;
     if (plan === 'tidy up home') {
@@ -49,11 +48,6 @@ export const routeChanges = operations({
       this._restoreAccountVideoCodec();
       this._restoreEncryptionMode();
     }
-  },
-
-  _tellChatAtHome(isOpen: boolean): void {
-    const { selectedContact } = this.state;
-    tellActiveChat(isOpen && selectedContact && phone.app.state() === 'active' ? selectedContact.uri : null);
   },
 
   _noteHeldRoute(to: Route): void {

@@ -49,10 +49,6 @@ const keepingTheChat = new Set<RouteChangeReason>([
 /** Signing in says nothing about the chat that a notification has opened meanwhile. */
 export const closesChat = (reason: RouteChangeReason): boolean => !keepingTheChat.has(reason);
 
-/** Whether the chat that was open before still is once the user is home. */
-export const findsChatAgain = (plan: RoutePlan, reason: RouteChangeReason): boolean =>
-  plan === 'go' || plan === 'redial' || (plan === 'end the call' && !closesChat(reason));
-
 /** A call that still rings when another one ends must not be lost with it. */
 export function ringingCallToKeep(
   incomingCall: Call | null,
