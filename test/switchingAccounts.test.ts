@@ -74,6 +74,19 @@ test('a switch that the server refuses says so, and the way back is open', async
   await switchTo(phone, 'alice');
 });
 
+test('who signs out in the middle of a switch is not told later that it failed', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  const notice = vi.spyOn(phone.nuvra._notificationCenter!, 'postSystemNotification');
+  await phone.nuvra.switchAccount(addressOf('bob'), PASSWORD);
+  await expect.poll(() => phone.nuvra.state.accountId, { interval: 1 }).toBe('');
+  phone.nuvra.logout();
+  await phone.shows('Sign in to continue');
+  await phone.nuvra.handleSignIn(phone.address, 'Secret2x');
+  await phone.shows('Wrong account or password');
+  expect(notice).not.toHaveBeenCalled();
+});
+
 test('an account that was left on its way in does not come back', async () => {
   const town = await openTown();
   const phone = await town.signIn('alice');

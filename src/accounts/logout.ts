@@ -13,7 +13,10 @@ export const loggingOut = operations({
     this.resetState();
     if (accountId) void this.saveSqlAccount(accountId, 0);
     setLogAccount();
-    if (!skipRoute) this.changeRoute('/login', 'user logout');
+    if (!skipRoute) {
+      this._endSwitch();
+      this.changeRoute('/login', 'user logout');
+    }
     this._signOffFromServer();
   },
 
