@@ -64,8 +64,8 @@ export class ChatBox extends Component<ChatBoxProps, ChatState> {
     void this._followDateIndex();
   }
 
-  override componentDidUpdate(before: ChatBoxProps): void {
-    if (before !== this.props) this._syncStateFromProps(before);
+  override componentDidUpdate(before: ChatBoxProps, drawn: ChatState): void {
+    if (before !== this.props) this._syncStateFromProps(before, drawn);
     void this._followDateIndex();
   }
 

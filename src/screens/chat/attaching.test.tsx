@@ -93,6 +93,52 @@ test('what is thrown away leaves nothing behind', async () => {
   await expect.poll(() => Promise.all(paths.map(phone.files.exists))).toEqual([false, false]);
 });
 
+/** Until the test lets the phone have the first one. */
+async function sendSlowly(): Promise<{ sent: string[]; keepFirst(): Promise<void> }> {
+  const waiting: ((isKept: boolean) => void)[] = [];
+  const { sendMessage, sent } = outbox();
+  chat = await drawChat({
+    contactMessages: [text(1)],
+    file2ChatMessage,
+    async sendMessage(...message) {
+      const isKept = await sendMessage(...message);
+      return sent.length === 1 ? new Promise((keep) => waiting.push(keep)) : isKept;
+    },
+  });
+  await pick(photos);
+  await chat.press('Send');
+  return { sent, keepFirst: () => chat.settle(() => waiting[0]!(true)) };
+}
+
+test('what is thrown away while others of the same pick are on their way does not follow them', async () => {
+  const { keepFirst, sent } = await sendSlowly();
+  await chat.press('Discard files');
+  await keepFirst();
+  expect(sent).toEqual(['one.jpg to bob@alpha.test']);
+  expect(chat.text()).toContain('Text 1');
+});
+
+test('what is written while photos are on their way stays', async () => {
+  const { keepFirst, sent } = await sendSlowly();
+  await chat.type('Message', 'And then?');
+  await keepFirst();
+  expect(sent).toHaveLength(2);
+  expect(chat.screen.state).toMatchObject({ text: 'And then?', texting: true, sharingMessages: [] });
+});
+
+test("photos for one person don't hold up or uncover those for another", async () => {
+  chat = await drawChat({ file2ChatMessage });
+  const { answer, whenAsked } = chat.phone.controls;
+  await chat.press('Attach photos or videos');
+  await chat.change({ selectedContact: person('carol') });
+  await chat.press('Attach photos or videos');
+  await chat.settle(async () => answer(await whenAsked('library'), photos));
+  await chat.settle(() => new Promise((later) => setTimeout(later, 50)));
+  expect(chat.text()).toContain('Processing content...');
+  await chat.settle(async () => answer(await whenAsked('library'), photos));
+  await chat.waitFor('two.jpg');
+});
+
 test('a chat that is left while photos wait gives the home screen its buttons back', async () => {
   const owner = home();
   chat = await drawChat({ file2ChatMessage, ...owner });
@@ -117,6 +163,7 @@ test.each<[string, Partial<ChatBoxProps>, (chat: DrawnChat) => Promise<void>]>([
       await press('Attach photos or videos');
       const question = await phone.controls.whenAsked('library');
       await change({ selectedContact: person('carol') });
+      expect(chat.text()).not.toContain('Processing content...');
       await settle(() => phone.controls.answer(question, photos));
     },
   ],

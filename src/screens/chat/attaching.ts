@@ -34,17 +34,23 @@ export const attaching = chatOperations({
   /** However it ends, the conversation is back, unless something waits to be sent to the person it was picked for. */
   async _pickMedia(ask: () => Promise<MediaAnswer>): Promise<void> {
     const { contactStartShare, contactStopShare, selectedContact } = this.props;
-    const { visit } = this.state;
+    const pick = {};
+    const uncover = (): void => {
+      if (this._pick === pick) this.setState({ gettingSharedAsset: false });
+    };
+    this._pick = pick;
     contactStartShare();
     this.owned.add(contactStopShare); // a chat that is left shares nothing any more
     this.setState({ gettingSharedAsset: true });
-    const stopWaiting = this.owned.after(PICKING_MS, () => this.setState({ gettingSharedAsset: false }));
+    const stopWaiting = this.owned.after(PICKING_MS, uncover);
     const picked = await this._pickedFiles(ask, selectedContact!.uri).catch((error: Error) =>
       console.log('Picker error:', error.message),
     );
     stopWaiting();
-    this.setState({ gettingSharedAsset: false });
-    if (!picked || visit !== this.state.visit) return contactStopShare();
+    if (this._pick !== pick) return;
+    uncover();
+    this._pick = null;
+    if (!picked) return contactStopShare();
     this.setState({ ...picked, fullSize: false, placeholder: CAPTION_PLACEHOLDER }, this.scrollToBottom);
   },
 
@@ -89,8 +95,10 @@ export const attaching = chatOperations({
   /** Each waits until the phone has a copy of its own. What can't be copied stays, and the user hears of it. */
   async sharePendingFiles(): Promise<void> {
     const { sharingMessages, text, visit } = this.state;
-    if (this._isSharing || sharingMessages.length === 0) return;
-    this._isSharing = true;
+    if (this._sharing === sharingMessages || sharingMessages.length === 0) return;
+    this._sharing = sharingMessages;
+    this.textInputRef.current?.blur();
+    const isDiscarded = (): boolean => visit === this.state.visit && sharingMessages !== this.state.sharingMessages;
     const [caption, now] = [text.trim(), new Date()];
     const left: ChatMessage[] = [];
     for (const [place, message] of sharingMessages.toReversed().entries()) {
@@ -98,13 +106,16 @@ export const attaching = chatOperations({
       const createdAt = new Date(now.getTime() + place); // they keep their order, below what was said meanwhile
       if (caption) this._say({ messageId, action: 'label', value: caption }, now, receiver.uri);
       if (!(await this.uploadFile({ ...message, createdAt }))) left.unshift(message);
+      if (isDiscarded()) return;
     }
-    this._isSharing = false;
     if (left.length > 0) this.props.postSystemNotification(NOT_SENT);
     if (visit !== this.state.visit) return;
     if (left.length > 0) return this.setState({ sharingMessages: left });
-    this.textInputRef.current?.blur();
-    this.setState(firstComposing, this.scrollToBottom);
+    const isWritten = this.state.text !== text; // the next message has been begun
+    this.setState(
+      (state) => ({ ...firstComposing, ...(isWritten && { text: state.text, texting: state.texting }) }),
+      this.scrollToBottom,
+    );
   },
 
   /** True once the phone has the file: from then on it can't be lost. */

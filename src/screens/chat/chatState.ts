@@ -106,6 +106,18 @@ export const firstComposing = {
   sharingMessages: nothing,
 };
 
+/** No menu, dialog or picker is open. */
+export const nothingOpen: MenuState = {
+  messageMenu: null,
+  actionSheetDisplayed: false,
+  emojiPickerVisible: false,
+  message: null,
+  showEditMessageModal: false,
+  showDeleteMessageModal: false,
+  messagesToDelete: nothing,
+  canDeleteRemote: false,
+};
+
 export const firstChatState = (props: ChatBoxProps): ChatState => ({
   visit: 0,
   justSent: nothing,
@@ -124,14 +136,7 @@ export const firstChatState = (props: ChatBoxProps): ChatState => ({
   fullSize: false,
   keyboardOverlap: 0,
 
-  messageMenu: null,
-  actionSheetDisplayed: false,
-  emojiPickerVisible: false,
-  message: null,
-  showEditMessageModal: false,
-  showDeleteMessageModal: false,
-  messagesToDelete: nothing,
-  canDeleteRemote: false,
+  ...nothingOpen,
 
   fullScreenHtml: null,
   groupOfImage: noTable,

@@ -48,8 +48,10 @@ export const chatFields = () => ({
 
   /** The message that gets the emoji chosen next. */
   _pendingReactionTarget: null as ChatMessage | null,
-  /** Picked files are being handed over. */
-  _isSharing: false,
+  /** The last question for pictures or videos: earlier answers don't count. */
+  _pick: null as object | null,
+  /** Picked files that are being handed over. */
+  _sharing: null as readonly ChatMessage[] | null,
 });
 
 export type ChatFields = ReturnType<typeof chatFields>;

@@ -26,6 +26,7 @@ export const periods = chatOperations({
     if (!selectedContact) return;
     const reload = {};
     this._reload = reload;
+    this.exitFocusMode();
     this.setState({ ...period, messagesLoading: true });
     const id = selectedId(period);
     await this.props.getMessages(selectedContact, { category, pinned, ...(id && rangeOf(id)) });

@@ -42,6 +42,57 @@ test('what was written for one person does not go to another', async () => {
   expect(confirmRead).toHaveBeenLastCalledWith('carol@alpha.test', 'initial_load');
 });
 
+test.each([
+  ['the menu of a message', []],
+  ['the question whether to delete it', ['More actions', 'Delete']],
+  ['its text, to be edited', ['More actions', 'Edit']],
+  ['the emojis to react with', ['Pick another emoji']],
+])("another person's chat closes %s", async (_, presses) => {
+  chat = await drawChat({ contactMessages: texts });
+  for (const name of ['Your message', ...presses]) await chat.press(name);
+  await chat.change({ selectedContact: carol, contactMessages: [] });
+  expect(chat.screen.state).toMatchObject({
+    messageMenu: null,
+    actionSheetDisplayed: false,
+    showDeleteMessageModal: false,
+    showEditMessageModal: false,
+    emojiPickerVisible: false,
+  });
+  await chat.press('Emoji');
+  await chat.press('🤖');
+  expect(chat.screen.state.text).toBe('🤖');
+});
+
+test.each<[string, Partial<ChatBoxProps>]>([
+  ['another category', { messagesCategoryFilter: 'text' }],
+  ['the pinned messages', { pinned: true }],
+  ['a word', { searchString: 'Text 3' }],
+])('who has gone to an answered message and then looks for %s finds it', async (_, wanted) => {
+  const contactMessages = Array.from({ length: 30 }, (_one, place) => text(30 - place));
+  chat = await drawChat({ contactMessages });
+  await chat.settle(() => chat.screen.goToMessage('m12'));
+  expect(chat.text()).not.toContain('Text 30');
+  await chat.change(wanted);
+  expect(chat.text()).toContain('Text 30');
+});
+
+test('what is answered may go meanwhile: the answer stays, and the others are not left in the dark', async () => {
+  chat = await drawChat({ contactMessages: texts });
+  await chat.settle(() => chat.screen.setState({ text: 'Yes', texting: true, replyingTo: texts[1]! }));
+  await chat.change({ contactMessages: [text(4), ...texts] });
+  expect(chat.screen.state.replyingTo).toBe(texts[1]);
+  await chat.change({ contactMessages: [text(4), texts[0]!, texts[2]!] });
+  expect(chat.screen.state).toMatchObject({ text: 'Yes', replyingTo: null });
+});
+
+test('nobody is seen typing any more once they have stopped', async () => {
+  chat = await drawChat({ contactMessages: texts });
+  await chat.change({ isTyping: true });
+  expect(chat.find('Typing')).not.toBeNull();
+  await chat.change({ isTyping: false });
+  expect(chat.find('Typing')).toBeNull();
+});
+
 interface SlowRoot {
   asked: { filter: unknown; answer(messages: ChatMessage[]): Promise<void> }[];
   getMessages: ChatBoxProps['getMessages'];

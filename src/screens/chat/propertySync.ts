@@ -1,40 +1,48 @@
+import type { ChatMessage } from '../../foundation/chatMessage';
 import { isSameContact } from '../home/homeRules';
 import type { ChatBoxProps } from './ChatBoxProps';
 import { chatOperations } from './chatOperations';
-import { DEFAULT_PLACEHOLDER, firstComposing } from './chatState';
+import { type ChatState, DEFAULT_PLACEHOLDER, firstComposing, nothingOpen } from './chatState';
 import { NO_PERIOD, periodOf } from './datePills';
 
 const TYPING_MS = 3000;
 
 /** The screen follows what its owner hands it. */
 export const propertySync = chatOperations({
-  _syncStateFromProps(before: ChatBoxProps): void {
-    const { gettingSharedAsset, isTyping, selectedContact } = this.props;
+  _syncStateFromProps(before: ChatBoxProps, drawn: ChatState): void {
+    const { gettingSharedAsset, selectedContact } = this.props;
     // Every message brings another record of the same contact: only another person ends what the user has begun.
     const isOther = !isSameContact(selectedContact, before.selectedContact);
     if (isOther) this.resetContact();
     if (selectedContact) {
       this._followMessages(before, isOther);
+      // While another part of the conversation is read, the answered message is only out of sight.
+      if (!drawn.messagesLoading) this._followAnswered(before);
       this._followFilters(before);
     }
     if (gettingSharedAsset !== before.gettingSharedAsset) this.setState({ gettingSharedAsset: !!gettingSharedAsset });
-    if (isTyping) this._showTyping();
+    this._followTyping();
     this._followRecorder(before);
     // On the next turn the list has the message that is to be seen.
     if (this.props.chatScrollTrigger !== before.chatScrollTrigger) this.owned.after(0, this.scrollToBottom);
   },
 
-  /** What was written for one person must not go to another. */
+  /** What was written for one person must not go to another, and what was open is about messages of the first. */
   resetContact(): void {
-    if (this.state.sharingMessages.length > 0) this.props.contactStopShare();
+    if (this._pick || this.state.sharingMessages.length > 0) this.props.contactStopShare();
+    this._pick = null;
     this._fileViewKicked.clear();
     this._reload = null;
+    this._pendingReactionTarget = null;
     this.setState(({ visit }) => ({
       ...firstComposing,
+      ...nothingOpen,
       ...NO_PERIOD,
       visit: visit + 1,
       justSent: [],
       messagesLoading: false,
+      gettingSharedAsset: false,
+      contactDateIndex: [],
     }));
     this.exitFocusMode();
     this._leaveFullScreen();
@@ -48,6 +56,15 @@ export const propertySync = chatOperations({
     if (contactMessages.length > 0 && (isOther || before.length === 0)) this._firstMessagesCame();
   },
 
+  /** What was taken back can't be answered any more. */
+  _followAnswered({ contactMessages: before }: ChatBoxProps): void {
+    const { contactMessages } = this.props;
+    const { replyingTo } = this.state;
+    if (!replyingTo || contactMessages === before) return;
+    const isIn = (messages: ChatMessage[]): boolean => messages.some(({ _id }) => _id === replyingTo._id);
+    if (isIn(before) && !isIn(contactMessages)) this.setState({ replyingTo: null });
+  },
+
   _firstMessagesCame(): void {
     this.exitFocusMode();
     void this.props.confirmRead(this.props.selectedContact!.uri, 'initial_load');
@@ -55,7 +72,8 @@ export const propertySync = chatOperations({
 
   /** Some filters ask for other messages than those that are loaded. */
   _followFilters(before: ChatBoxProps): void {
-    const { messagesCategoryFilter, pinned, searchMessages } = this.props;
+    const { messagesCategoryFilter, pinned, searchMessages, searchString } = this.props;
+    if (searchString && searchString !== before.searchString) this.exitFocusMode();
     const isOtherPart = messagesCategoryFilter !== before.messagesCategoryFilter || pinned !== before.pinned;
     const endsPeriod = before.searchMessages && !searchMessages && this.state.dateYear !== null;
     if (!isOtherPart && !endsPeriod) return;
@@ -64,10 +82,12 @@ export const propertySync = chatOperations({
     void this._reloadMessages(periodOf(day));
   },
 
-  _showTyping(): void {
-    this.setState({ isTyping: true });
+  /** That somebody has stopped isn't always heard. */
+  _followTyping(): void {
+    const { isTyping } = this.props;
     this._stopTyping?.();
-    this._stopTyping = this.owned.after(TYPING_MS, () => this.setState({ isTyping: false }));
+    if (isTyping) this._stopTyping = this.owned.after(TYPING_MS, () => this.setState({ isTyping: false }));
+    if (isTyping !== this.state.isTyping) this.setState({ isTyping });
   },
 
   _followRecorder(before: ChatBoxProps): void {
