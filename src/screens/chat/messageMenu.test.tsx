@@ -88,6 +88,15 @@ test('an answer to something found ends the search, and where nobody can write t
   expect(chat.find('Reply')).toBeNull();
 });
 
+test('what the other side takes back while its menu is open can still be passed on', async () => {
+  const forwardMessagesFunc = vi.fn();
+  chat = await drawChat({ contactMessages: [text(2)], forwardMessagesFunc });
+  await chat.press('Your message');
+  await chat.change({ contactMessages: [] });
+  await chat.press('Forward');
+  expect(forwardMessagesFunc.mock.calls).toEqual([[[text(2)], 'bob@alpha.test']]);
+});
+
 test('HTML that is only a picture can be deleted like any message', async () => {
   const picture = { ...text(1), contentType: 'text/html', text: '', html: '<img src="https://example.org/a.png">' };
   chat = await drawChat({ contactMessages: [picture] });

@@ -66,7 +66,8 @@ export const messageMenu = chatOperations({
 
   _forward(message: ChatMessage): void {
     const ids = this._chosenOf(message);
-    const chosen = this.renderMessages.filter(({ _id }) => ids.includes(_id));
+    const isBurst = this.state.imageGroups.has(message._id);
+    const chosen = isBurst ? this.renderMessages.filter(({ _id }) => ids.includes(_id)) : [message];
     this.props.forwardMessagesFunc(chosen, this._peerAddress());
   },
 

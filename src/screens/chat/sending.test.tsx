@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { type DrawnChat, drawChat, text } from '../../../test/chatOnPhone';
 import { FILE } from '../../messaging/contentTypes';
 import type { ChatBoxProps } from './ChatBoxProps';
@@ -91,6 +91,14 @@ test('an edited text takes the place of the old one, and stays an answer', async
   expect(note).toMatchObject({ action: 'reply', messageId: edited!.id, value: 'm1' });
   expect(edited).toMatchObject({ words: 'Hello', createdAt: old.createdAt });
   expect(deletion).toEqual({ deleted: ['m2', 'bob@alpha.test', true, false, 'user:edit-resend'] });
+});
+
+test('an edited text stays pinned', async () => {
+  const pinMessage = vi.fn(async () => undefined);
+  const { happened, ...root } = engine();
+  chat = await drawChat({ ...root, pinMessage });
+  await chat.settle(() => chat.screen.sendEditedMessage(text(2, { pinned: true }), 'Hello'));
+  expect(pinMessage.mock.calls).toEqual([[happened[0]!.id]]);
 });
 
 test('what can not be edited stays as it is', async () => {

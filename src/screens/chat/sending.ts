@@ -60,7 +60,7 @@ export const sending = chatOperations({
 
   /** An edited text is a new message at the old one's time. Only once the phone has it does the old one go. */
   async sendEditedMessage(message: ChatMessage, text: string): Promise<void> {
-    const { deleteMessage, selectedContact, sendMessage } = this.props;
+    const { deleteMessage, pinMessage, selectedContact, sendMessage } = this.props;
     if (!selectedContact) return;
     if (message.contentType === FILE) return this._saveCaption(message, text);
     if (!text.trim()) return; // a message that says nothing could be neither read nor deleted
@@ -68,8 +68,9 @@ export const sending = chatOperations({
     const answered = this.replyMessages.get(message._id);
     if (answered) this._say({ messageId: id, action: 'reply', value: answered }, new Date());
     const edited: ChatMessage = { ...message, _id: id, key: id, text, html: null, user: {} };
-    if (await sendMessage(selectedContact.uri, edited))
-      await deleteMessage(message._id, selectedContact.uri, true, false, 'user:edit-resend');
+    if (!(await sendMessage(selectedContact.uri, edited))) return;
+    if (message.pinned) await pinMessage(id);
+    await deleteMessage(message._id, selectedContact.uri, true, false, 'user:edit-resend');
   },
 
   /** Of a burst of pictures, those that are selected get it. */
