@@ -39,6 +39,23 @@ test.each<[string, Partial<ChatBoxProps>, Partial<ChatState>, string[]]>([
   expect(controls.filter(chat.find)).toEqual(offered);
 });
 
+test.each<[string, Partial<ChatBoxProps>]>([
+  ['a voice memo is recorded', { isAudioRecording: true }],
+  ['messages are searched', { searchMessages: true }],
+])('while %s, nothing is written with emojis', async (_, props) => {
+  chat = await drawChat();
+  await chat.press('Emoji');
+  await chat.change(props);
+  expect(chat.find('smileys')).toBeNull();
+});
+
+test('what is answered shows its text as soon as it is opened', async () => {
+  chat = await drawChat({ contactMessages: [text(1, { text: '' })] });
+  await chat.settle(() => chat.screen.replyMessage(text(1, { text: '' })));
+  await chat.change({ contactMessages: [text(1, { text: 'Lunch?' })] });
+  expect(chat.text()).toMatch(/Lunch\?.*Lunch\?/);
+});
+
 test('a phone without its key says why nothing can be written', async () => {
   chat = await drawChat({ keys: { public: 'public', private: '' } });
   expect(chat.text()).toContain('Cannot send messages');

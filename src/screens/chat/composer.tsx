@@ -48,10 +48,12 @@ export const composer = chatOperations({
 
   renderComposer(): ReactNode {
     const { emojiPickerVisible, placeholder, replyingTo, text } = this.state;
+    // It may have been opened only since.
+    const answered = replyingTo && (this._byId(this.filteredMessages).get(replyingTo._id) ?? replyingTo);
     const { field, icon } = composerColors();
     return (
       <View style={[styles.composer, { backgroundColor: field }]}>
-        {replyingTo ? <AnsweredMessage message={replyingTo} onClose={this._endReply} /> : null}
+        {answered ? <AnsweredMessage message={answered} onClose={this._endReply} /> : null}
         <View style={styles.line}>
           {this._isVoiceMemo ? (
             <View style={styles.margin} />

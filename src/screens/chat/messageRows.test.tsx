@@ -53,6 +53,16 @@ test('what a search has found leads to the rest of its day', async () => {
   expect(getMessages).toHaveBeenCalledOnce();
 });
 
+test.each<[string, Partial<ChatBoxProps>, boolean]>([
+  ['Beside what is answered, others are dark', {}, true],
+  ['Who looks for something meanwhile sees it', { searchMessages: true }, false],
+  ['Where what is answered is out of sight, nothing is dark', { searchString: 'Text 2' }, false],
+])('%s', async (_, props, isDark) => {
+  chat = await drawChat({ contactMessages: [text(2), text(1)], ...props });
+  await chat.settle(() => chat.screen.setState({ replyingTo: text(1) }));
+  expect(getComputedStyle(chat.find('Your message')!).filter.includes('brightness')).toBe(isDark);
+});
+
 test('an earlier page is asked for once, until it is there', async () => {
   const loadEarlierMessages = vi.fn(async () => undefined);
   chat = await drawChat({ contactMessages: texts(5, 3), totalMessageExceeded: false, loadEarlierMessages });

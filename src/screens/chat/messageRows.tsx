@@ -14,17 +14,20 @@ export const messageRows = chatOperations({
   _rowSettings(): RowSettings {
     const { locationData, orderBy, searchString, selectedContact, transferProgress } = this.props;
     const { audioDurations, dateYear, focusedMessageId, fullSize, imageGroups, replyingTo } = this.state;
+    const canReply = !this._chatIsReadOnly();
+    const messagesById = this._byId(this.filteredMessages);
+    const answered = replyingTo?._id;
     return {
       palette: darkMode.getTheme(),
       orderBy,
       dayLines: orderBy === 'size' || dateYear ? 'none' : searchString ? 'jumps' : 'names',
       today: new Date().toDateString(),
       peer: selectedContact,
-      canReply: !this._chatIsReadOnly(),
-      replyTargetId: replyingTo?._id ?? null,
+      canReply,
+      replyTargetId: canReply && answered && messagesById.has(answered) ? answered : null,
       focusedMessageId,
       fullSize,
-      messagesById: this._byId(this.filteredMessages),
+      messagesById,
       replyMessages: this.replyMessages,
       mediaLabels: this.mediaLabels,
       imageGroups,

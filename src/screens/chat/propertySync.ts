@@ -21,6 +21,7 @@ export const propertySync = chatOperations({
       this._followFilters(before);
     }
     if (gettingSharedAsset !== before.gettingSharedAsset) this.setState({ gettingSharedAsset: !!gettingSharedAsset });
+    if (this._chatIsReadOnly() || this._isVoiceMemo) this.closeEmojiPicker();
     this._followTyping();
     this._followRecorder(before);
     // On the next turn the list has the message that is to be seen.
