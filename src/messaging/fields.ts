@@ -1,5 +1,4 @@
 import { Turns } from '../contacts/turns';
-import type { MessageState } from '../nuvrartc/types';
 import type { IncomingText } from './incomingChunks';
 import type { LongText } from './longTexts';
 
@@ -26,8 +25,6 @@ export const messagingFields = () => ({
   _textsUnderway: new Map<string, 'sent' | 'answered'>(),
   /** What the user has sent from other devices, and is still being stored here. */
   _ownCopiesUnderway: new Set<Promise<void>>(),
-  /** By id, what was reported of messages that the journal had yet to bring. */
-  _earlyReports: [] as [id: string, state: MessageState][],
   /** Messages that the user has deleted in this run: what is just being sealed must not leave any more. */
   _takenBack: new Set<string>(),
   _textsWait: false,

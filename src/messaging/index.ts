@@ -4,6 +4,7 @@ import { chatSounds } from './chatSounds';
 import { contactPreviews } from './contactPreviews';
 import { deletingHistory } from './deletingHistory';
 import { deletingMessages } from './deletingMessages';
+import { earlyReports } from './earlyReports';
 import { handingOver } from './handingOver';
 import { incomingChunks } from './incomingChunks';
 import { journalContacts } from './journalContacts';
@@ -37,6 +38,7 @@ export const messagingOperations = [
   contactPreviews,
   deletingHistory,
   deletingMessages,
+  earlyReports,
   handingOver,
   incomingChunks,
   journalContacts,

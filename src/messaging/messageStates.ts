@@ -26,15 +26,10 @@ export const messageStates = operations({
   /** The peer may be quicker than this phone, which still stores what another device of the user has sent. */
   async _followReport(id: string, state: MessageState): Promise<void> {
     if (this._ownCopiesUnderway.size > 0) await Promise.all(this._ownCopiesUnderway);
-    const isStored = !this.syncRequested || this._chunkPartToVisible.has(id) || (await this._isStored(id));
-    if (!isStored && this.syncRequested) this._earlyReports.push([id, state]);
+    const isBehind = (): boolean => this.syncRequested || this._pendingRegisteredSync;
+    const isStored = !isBehind() || this._chunkPartToVisible.has(id) || (await this._isStored(id));
+    if (!isStored && isBehind()) await this._keepEarlyReport(id, state);
     else await this.updateMessageState(id, state, null, 'messageStateChanged');
-  },
-
-  /** After a sync, which brought what they are about. */
-  _followEarlyReports(): void {
-    for (const [id, state] of this._earlyReports.splice(0))
-      void this.updateMessageState(id, state, null, 'messageStateChanged');
   },
 
   /** "stale": the message is further on already. */

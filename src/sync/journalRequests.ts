@@ -131,7 +131,7 @@ export const journalRequests = operations({
     this.syncRequested = false;
     this.setState({ firstSyncPending: false, journalSyncActive: false });
     this._sendJournalEntries();
-    this._followEarlyReports();
+    void this._followEarlyReports(sync.account, !sync.error);
     for (const message of sync.removed) void this.removeMessage(message);
     this._showRefetched();
     if (sync.error) return;
