@@ -24,6 +24,19 @@ test('an alert stands above the app, and the pressed button answers it', async (
   expect(await pressed).toBe('Delete');
 });
 
+test('whoever is asked while typing goes on where it was', async () => {
+  const { app, page, inApp } = await openPhone('alice');
+  const field = app.getByLabel('SIP address');
+  await field.fill('ali');
+  const answer = inApp(({ permissions }) => permissions.request('contacts'));
+  const allow = page.getByRole('button', { name: 'Allow', exact: true });
+  await allow.click();
+  expect(await answer).toBe('granted');
+  await allow.waitFor({ state: 'detached' });
+  await page.keyboard.type('ce');
+  expect(await field.inputValue()).toBe('alice');
+});
+
 test('the camera gives a photo, and documents come from the computer', async () => {
   const { page, inApp } = await openPhone('alice');
   const photo = inApp(({ pickers }) => pickers.camera({ mediaType: 'photo' }));

@@ -1,5 +1,6 @@
-import type { ReactElement } from 'react';
+import { type ReactElement, useEffect } from 'react';
 import type { AnswerTo, QuestionKind, QuestionOf } from '../../questions';
+import type { AppFrame } from '../AppFrame';
 import { useControls, usePhoneView } from '../usePhoneView';
 import { AlertDialog } from './AlertDialog';
 import { CameraSheet } from './CameraSheet';
@@ -26,9 +27,18 @@ const drawings: { [Kind in QuestionKind]: (props: QuestionProps<Kind>) => ReactE
 };
 
 /** The newest thing that the phone asks the person who holds it. */
-export function OpenQuestion(): ReactElement | null {
+export function OpenQuestion({ frame }: { frame: AppFrame }): ReactElement | null {
   const controls = useControls();
   const question = usePhoneView().questions.at(-1);
+  const isAsking = question !== undefined;
+  useEffect(() => {
+    if (!isAsking) return;
+    const field = frame.focused;
+    return () => {
+      // Unless the person is busy beside the phone.
+      if (document.activeElement === document.body) field?.focus();
+    };
+  }, [frame, isAsking]);
   if (!question) return null;
   const Drawing = drawings[question.kind] as (props: QuestionProps<QuestionKind>) => ReactElement;
   return (
