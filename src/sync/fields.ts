@@ -49,6 +49,7 @@ export const syncFields = () => ({
   outgoingJournalEntries: {} as Record<string, OutgoingJournalEntry>,
   /** Who carries which of them to the server. */
   _journalCarriers: new Map<string, Account>(),
+  _newMessagesAwaited: null as Promise<void> | null,
   _journalEntriesChanged: false,
   _storingJournalEntries: false,
   _cancelJournalTidying: null as (() => void) | null,

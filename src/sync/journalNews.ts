@@ -69,7 +69,7 @@ export const journalNews = operations({
     if (told.length === 0) return;
     try {
       await this.ExecuteQuery(
-        `update messages set received = 1
+        `update messages set received = iif(disposition_notification like '%display%', 1, 2)
          where account = ? and msg_id in (select value from json_each(?)) and direction = 'incoming' and received = 0`,
         [account, JSON.stringify(told)],
       );
@@ -91,7 +91,7 @@ export const journalNews = operations({
       if (others) others.push(one);
       else byPeer.set(one.peer, [one]);
     }
-    for (const [peer, [first]] of byPeer) if (!first!.isOwn) this._forgetPushedMessage(peer);
+    for (const [peer, messages] of byPeer) if (messages.some(({ isOwn }) => !isOwn)) this._forgetPushedMessage(peer);
     await Promise.all([...byPeer].map(([peer, messages]) => this._welcomeBack(peer, messages)));
     if (!this._isSignedIn(account)) return;
     const told = [...byPeer.values()].flatMap((messages) =>
@@ -130,18 +130,25 @@ export const journalNews = operations({
 /** A message may be older than what has come live, or than a call. */
 function addNews(contact: Contact, messages: News[], lastSeen: ReadonlyMap<string, Date>): void {
   const newest = newestOf(messages);
-  const {
-    direction,
-    lastCallDuration,
-    lastMessage = contact.lastMessage,
-    lastMessageId,
-    timestamp,
-    ...lasting
-  } = newest.changes(contact);
-  const isLastMessage = newest.timestamp >= (lastSeen.get(contact.lastMessageId ?? '') ?? new Date(0));
-  if (isLastMessage) Object.assign(contact, { lastMessage, lastMessageId });
+  const { direction, lastCallDuration, lastMessage: _, lastMessageId, timestamp, ...lasting } = newest.changes(contact);
+  const known = lastSeen.get(contact.lastMessageId ?? '') ?? new Date(0);
+  const isLastMessage = newest.timestamp >= known;
+  if (isLastMessage) Object.assign(contact, { lastMessage: previewSince(known, contact, messages), lastMessageId });
   if (isLastMessage && newest.timestamp >= contact.timestamp)
     Object.assign(contact, { direction, lastCallDuration, timestamp: timestamp ?? contact.timestamp });
   const unread = messages.filter(({ isUnread }) => isUnread).map(({ id }) => id);
   Object.assign(contact, lasting, { unread: [...new Set([...contact.unread, ...unread])] });
+}
+
+/** A file has no preview, nor has what is still sealed: the text before it goes on standing in the list. */
+function previewSince(known: Date, contact: Contact, messages: News[]): string | null | undefined {
+  const newestFirst = messages
+    .filter(({ timestamp }) => timestamp >= known)
+    .toReversed()
+    .sort((one, other) => other.timestamp.getTime() - one.timestamp.getTime());
+  for (const message of newestFirst) {
+    const { lastMessage } = message.changes(contact);
+    if (lastMessage) return lastMessage;
+  }
+  return contact.lastMessage;
 }

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { OWN } from '../../test/offlineAccount';
 import { libraryMessage, openReceiver, type Given, type Receiver } from '../../test/receiver';
+import { nuvra2ChatMessage } from '../foundation/messageConverters';
 import type { Account, JournalEntry } from '../nuvrartc/types';
 
 const BOB = 'bob@alpha.test';
@@ -71,6 +72,61 @@ test('the contact list shows the last of several messages of one second, over wh
   expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'second' });
   await catchUp(phone, journal(['third', { id: 'e3', at: start + 950 }]));
   expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'third' });
+});
+
+test('a text stands for the file after it, and a sealed one shows in the list as soon as its chat has opened it', async () => {
+  const phone = await openReceiver();
+  const { nuvra } = phone;
+  const { keys } = nuvra.state;
+  const file = JSON.stringify({ filename: 'sea.png', url: 'https://alpha.test/sea.png' });
+  await nuvra._changeState({ keys: { public: '', private: '' }, keyEscrowChecked: true });
+  await catchUp(
+    phone,
+    journal(
+      ['look', { sender: OWN, receiver: BOB }],
+      [file, { contentType: 'application/nuvra-file-transfer' }],
+      ['-----BEGIN PGP MESSAGE-----\nhello\n-----END PGP MESSAGE-----'],
+    ),
+  );
+  expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'look' });
+  vi.spyOn(phone.phone.pgp, 'decrypt').mockResolvedValue('hello');
+  await nuvra._useKeys(keys!);
+  nuvra.selectChatContact(BOB);
+  await expect.poll(() => contact(phone, BOB)).toMatchObject({ lastMessage: 'hello' });
+});
+
+test('a message that a push has shown gives way to the real one, whoever wrote first', async () => {
+  const phone = await openReceiver();
+  const { nuvra } = phone;
+  const [mine, hello] = journal(['mine', { sender: OWN, receiver: BOB }], ['hello']);
+  await nuvra._changeState({ incomingMessage: { [BOB]: nuvra2ChatMessage(hello!) } });
+  await catchUp(phone, [mine!, hello!]);
+  expect(nuvra.state.incomingMessage).toEqual({});
+});
+
+test('senders hear only what they have asked for, also when the chat is opened', async () => {
+  const phone = await openReceiver();
+  const ways = [[], ['positive-delivery'], ['display'], ['positive-delivery', 'display']];
+  await catchUp(phone, journal(...ways.map((asked): [string, Given] => ['hello', { asked }])));
+  await expect.poll(() => phone.values('select received from messages order by msg_id')).toEqual([2, 2, 1, 1]);
+  await phone.nuvra.confirmRead(BOB, 'initial_load');
+  const heard = ['delivered e1', 'delivered e3', 'displayed e2', 'displayed e3'];
+  await expect.poll(() => phone.receipts.toSorted()).toEqual(heard.map((receipt) => `${receipt} to ${BOB}`));
+});
+
+test('without the contacts nothing is applied, and no sync counts as complete', async () => {
+  const phone = await openReceiver();
+  const { nuvra } = phone;
+  const due = vi.spyOn(nuvra, 'afterFirstSync').mockResolvedValue();
+  await phone.phone.keyValue.set(`deletedHere.${OWN}:messages`, JSON.stringify([['e0', start]]));
+  vi.spyOn(nuvra, 'waitForContactsLoaded').mockResolvedValueOnce(false);
+  nuvra._beginSync(true);
+  await nuvra.syncConversations({ entries: journal(['secret'], ['hello']), more: false });
+  expect(nuvra.state.journalSyncActive).toBe(false);
+  expect(nuvra._neverInStep).toBe(OWN);
+  await catchUp(phone, []);
+  expect(await stored(phone)).toEqual(['hello']);
+  await expect.poll(() => due).toHaveBeenCalledOnce();
 });
 
 test('what is due after the first sync is done once that is complete, though the connection broke on the way', async () => {
@@ -163,6 +219,21 @@ test('what was deleted on this phone does not come back, until a complete sync h
   expect(await stored(phone)).toEqual(['hello']);
   expect(phone.nuvra.lookupContact('carol@alpha.test')).toBeNull();
   expect(await keyValue.get(`deletedHere.${OWN}:messages`)).toBe('[]');
+});
+
+test('the recording of a call stays away with the conversation that was deleted here', async () => {
+  const phone = await openReceiver();
+  const recording = JSON.stringify({ filename: 'call.wav', url: 'https://alpha.test/call.wav', call_recording: true });
+  vi.spyOn(phone.nuvra, '_rerouteCallRecording').mockImplementation((entry) => {
+    if (entry.content !== recording) return null;
+    Object.assign(entry, { sender: { uri: BOB }, receiver: OWN });
+    return BOB;
+  });
+  await phone.phone.keyValue.set(`deletedHere.${OWN}:conversations`, JSON.stringify([[BOB, start + 500]]));
+  const toOneself = { sender: OWN, receiver: OWN };
+  const file = { ...toOneself, contentType: 'application/nuvra-file-transfer' };
+  await catchUp(phone, journal([recording, file], ['a note', toOneself]));
+  expect(await stored(phone)).toEqual(['a note']);
 });
 
 test('what was removed with somebody who is no contact does not come back', async () => {

@@ -31,8 +31,9 @@ export interface Replay {
 /** Applies the kept pages, so that this phone shows what the account's other devices show. Doing it twice changes nothing. */
 export const journalReplay = operations({
   async _syncConversations(sync: JournalSync): Promise<void> {
-    // Without contacts everybody would look new: the pages stay for the next time.
-    const pages = (await this.waitForContactsLoaded()) ? await journalPages.list(sync.account) : [];
+    // Without contacts everybody would look new: the pages stay for the next time, and this one is not complete.
+    if (!(await this.waitForContactsLoaded())) throw new Error('The contacts are not loaded');
+    const pages = await journalPages.list(sync.account);
     if (pages.length === 0) return;
     this._journalBulk = true;
     this.setState({ syncConversations: true, syncPercentage: 0 });

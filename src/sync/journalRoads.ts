@@ -30,11 +30,14 @@ export const journalRoads = operations({
   saveincomingMessageFromJournal({ account, readUntil, stored }: Replay, { entry, text }: JournalMessage): News | null {
     const message = readIncoming(entry, text, account);
     if (!message) return null;
-    const { contentType, id, isShown, peer, record, timestamp } = message;
+    const { contentType, dispositionNotification, encrypted, id, isShown, peer, record, timestamp } = message;
     const isRead = Date.parse(entry.time) <= (readUntil.get(peer.toLowerCase()) ?? 0);
     const isOpen = this.state.appState === 'active' && this._isOpenChat(peer);
     const counts = unreadCounterTypes.has(contentType);
-    const row = { ...this._incomingRow(message), ...(isRead && { received: 2 }) };
+    const isAwaited = dispositionNotification.includes('display');
+    const incoming = this._incomingRow(message);
+    // Who does not ask whether it was seen is owed nothing once it has come.
+    const row = { ...incoming, ...((isRead || (!isAwaited && incoming['received'] === 1)) && { received: 2 }) };
     return {
       id,
       peer,
@@ -44,7 +47,10 @@ export const journalRoads = operations({
       isUnread: counts && !isRead && !isOpen,
       revives: counts || contentType.startsWith('image/'),
       contacts: () => this._contactsOf(message),
-      changes: (contact) => this._changesByMessage(contact, message),
+      changes: (contact) => ({
+        ...(encrypted === 1 && isShown && { lastMessageId: id }), // its text follows when it can be read
+        ...this._changesByMessage(contact, message),
+      }),
       store: async () => {
         if (record?.action === 'consumed') await this._forgetConsumption(record.messageId, peer);
         return this._storeReceived(row, stored.has(id));
@@ -57,7 +63,7 @@ export const journalRoads = operations({
   outgoingMessageFromJournal(replay: Replay, { entry, text }: JournalMessage): News | null {
     const peer = this._rerouteCallRecording(entry, text) ?? entry.receiver;
     const copy = readOwnCopy(entry, text, replay.account);
-    if (!copy) return null;
+    if (!copy || this._isDeletedWith(replay, entry, peer)) return null;
     const { content, direction, record } = copy;
     if (record?.action === 'autoanswer') {
       replay.autoAnswers.set(record.uri ?? '', content);

@@ -74,10 +74,23 @@ export const outgoingJournal = operations({
   /** What came meanwhile must not be marked as read: nobody has seen it, and its sender would never hear of it. */
   _isReadMarkDue(key: string, { id }: OutgoingJournalEntry): boolean {
     const isInStep = this.state.registrationState === 'registered' && !this._pendingRegisteredSync;
-    if (!isInStep || this.syncRequested) return false;
+    if (!isInStep || this.syncRequested || this._awaitNewMessages(id)) return false;
     const isRead = this.lookupContacts(id).every(({ unread }) => unread.length === 0);
     if (!isRead) this._forgetJournalEntry(key);
     return isRead;
+  },
+
+  /** Some are here and not yet in the conversation: nobody knows whether they will be seen. */
+  _awaitNewMessages(address: string): boolean {
+    const isTaken = this._addressesOf(this.lookupContact(address) ?? address).some((one) =>
+      this._conversationTurns.isTaken(one.toLowerCase()),
+    );
+    if (isTaken)
+      this._newMessagesAwaited ??= this._conversationTurns.settled().then(() => {
+        this._newMessagesAwaited = null;
+        this._sendJournalEntries();
+      });
+    return isTaken;
   },
 
   /** One is enough for each conversation. */
