@@ -1,16 +1,13 @@
-import type { Deployment } from '../src/platform/deployment';
-import type { Os } from '../src/platform/device';
 import type { KeyValue } from '../src/platform/keyValue';
 import type { UnreadModule } from '../src/platform/modules';
-import type { PermissionAnswer } from '../src/platform/permissions';
 import type { PhoneBodyFacilities } from '../src/platform/phone';
-import type { PhoneBookCard } from '../src/platform/phoneBook';
 import { type PhoneControls, phoneControls } from './controls';
 import { deviceFor } from './device';
 import type { Ground } from './Ground';
 import { NetworkSwitch } from './network/NetworkSwitch';
 import { PhoneTransfers } from './network/PhoneTransfers';
 import { Person } from './Person';
+import type { PhoneOptions } from './PhoneOptions';
 import { firstView } from './PhoneView';
 import type { Run } from './Run';
 import { Screen } from './Screen';
@@ -33,20 +30,6 @@ import { seededPhoneBook } from './system/seededPhoneBook';
 import { systemAlert } from './system/systemAlert';
 import { thumbnailsFrom } from './system/thumbnails';
 import { unreadCounts } from './system/unreadCounts';
-
-export interface PhoneOptions {
-  /** Each name is a phone of its own, with its own storage. */
-  name: string;
-  os?: Os;
-  /** Android's. */
-  apiLevel?: number;
-  deployment: Deployment;
-  /** What a new phone answers when an app asks; "denied" makes it ask the person. */
-  permissions?: PermissionAnswer;
-  phoneBook?: PhoneBookCard[];
-  /** Starts the app when something on the phone wants it while it is closed. */
-  launch?: () => void;
-}
 
 /** For what the phone does itself, whether the app runs or not. */
 const ALWAYS_ON = { over: new AbortController().signal, reportError: console.error };

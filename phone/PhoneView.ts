@@ -2,7 +2,7 @@ import type { AppState, Appearance, Insets, KeyboardFrame, WindowSize } from '..
 import type { Os } from '../src/platform/device';
 import type { LocalNotification } from '../src/platform/notifications';
 import type { Permission, PermissionAnswer } from '../src/platform/permissions';
-import type { PhoneOptions } from './PhoneBody';
+import type { PhoneOptions } from './PhoneOptions';
 import type { Question } from './questions';
 
 export type Connection = 'wifi' | 'cellular' | 'none';

@@ -1,5 +1,5 @@
 import type { Device } from '../src/platform/device';
-import type { PhoneOptions } from './PhoneBody';
+import type { PhoneOptions } from './PhoneOptions';
 
 const androidVersions: Record<number, string> = {
   29: '10',

@@ -1,15 +1,8 @@
 // Measures on generated accounts of two sizes: what matters is how a figure grows, more than the figure.
+import type { BenchRow } from './bench/BenchRow';
 import { contactRows } from './bench/contacts';
 import { conversationRows } from './bench/conversations';
 import { measureHouse } from './bench/house';
-
-export interface BenchRow {
-  name: string;
-  /** Milliseconds when left out. */
-  unit?: string;
-  /** For an account of this size, without what it took to make it. */
-  measure(size: number): Promise<number>;
-}
 
 console.log = () => undefined; // the app's own lines
 

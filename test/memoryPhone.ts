@@ -1,7 +1,8 @@
 import { setMaxListeners } from 'node:events';
 import { lend, type Realm } from '../phone/lend';
 import { memoryGround } from '../phone/memory/memoryGround';
-import { PhoneBody, type PhoneOptions } from '../phone/PhoneBody';
+import { PhoneBody } from '../phone/PhoneBody';
+import type { PhoneOptions } from '../phone/PhoneOptions';
 import { deviceEvents } from '../phone/run/events';
 import { runFacilitiesInNode } from '../phone/run/inNode';
 import type { Deployment } from '../src/platform/deployment';

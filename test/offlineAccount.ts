@@ -1,5 +1,5 @@
 import { onTestFinished } from 'vitest';
-import type { PhoneOptions } from '../phone/PhoneBody';
+import type { PhoneOptions } from '../phone/PhoneOptions';
 import type { Nuvra } from '../src/core/Nuvra';
 import { rowsOf } from '../src/foundation/database';
 import type { Value } from '../src/platform/database';

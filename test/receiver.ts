@@ -1,5 +1,5 @@
 import { expect, vi } from 'vitest';
-import type { PhoneOptions } from '../phone/PhoneBody';
+import type { PhoneOptions } from '../phone/PhoneOptions';
 import { Message } from '../src/nuvrartc/Message';
 import { Identity } from '../src/nuvrartc/Identity';
 import type { Account, Connection, Done, MessageState } from '../src/nuvrartc/types';

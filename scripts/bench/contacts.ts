@@ -1,4 +1,4 @@
-import type { BenchRow } from '../bench';
+import type { BenchRow } from './BenchRow';
 import { contactOperations } from '../../src/contacts';
 import type { Nuvra } from '../../src/core/Nuvra';
 import { openHeadless } from './headless';

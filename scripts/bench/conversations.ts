@@ -11,7 +11,7 @@ import { phone, usePhone } from '../../src/platform/phone';
 import { syncOperations } from '../../src/sync';
 import { journalPages } from '../../src/sync/journalPages';
 import { addressOf, keysOf } from '../../test/kit/people';
-import type { BenchRow } from '../bench';
+import type { BenchRow } from './BenchRow';
 import { openHeadless } from './headless';
 import { inWorkers } from './workers';
 

@@ -1,5 +1,5 @@
 import { expect, onTestFinished } from 'vitest';
-import type { PhoneOptions } from '../../phone/PhoneBody';
+import type { PhoneOptions } from '../../phone/PhoneOptions';
 import { deploymentFor } from '../../scripts/deployment';
 import type { LocalServer } from '../../server';
 import { memoryPhone } from '../memoryPhone';

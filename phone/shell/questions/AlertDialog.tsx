@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import type { QuestionProps } from './OpenQuestion';
+import type { QuestionProps } from './QuestionProps';
 
 export const AlertDialog = ({ asked, answer }: QuestionProps<'alert'>): ReactElement => (
   <>

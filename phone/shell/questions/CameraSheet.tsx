@@ -1,6 +1,6 @@
 import { type ReactElement, useEffect, useRef } from 'react';
 import { drawTestPicture } from './drawTestPicture';
-import type { QuestionProps } from './OpenQuestion';
+import type { QuestionProps } from './QuestionProps';
 
 const pad = (part: number): string => String(part).padStart(2, '0');
 const nameFor = (taken: Date): string =>

@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react';
 import type { GivenFile } from '../../questions';
 import { FileButton } from '../FileButton';
-import type { QuestionProps } from './OpenQuestion';
+import type { QuestionProps } from './QuestionProps';
 import { Sheet } from './Sheet';
 
 const mediaTypes = { photo: 'image/*', video: 'video/*', mixed: 'image/*,video/*' };

@@ -1,5 +1,5 @@
 import { type ReactElement, useEffect } from 'react';
-import type { AnswerTo, QuestionKind, QuestionOf } from '../../questions';
+import type { QuestionKind } from '../../questions';
 import type { AppFrame } from '../AppFrame';
 import { useControls, usePhoneView } from '../usePhoneView';
 import { AlertDialog } from './AlertDialog';
@@ -7,13 +7,9 @@ import { CameraSheet } from './CameraSheet';
 import { DocumentsSheet, LibrarySheet } from './FileSheets';
 import { PermissionPrompt } from './PermissionPrompt';
 import { QrSheet } from './QrSheet';
+import type { QuestionProps } from './QuestionProps';
 import { ShareSheet } from './ShareSheet';
 import { Viewer } from './Viewer';
-
-export interface QuestionProps<Kind extends QuestionKind> {
-  asked: QuestionOf<Kind>['asked'];
-  answer(given: AnswerTo<Kind>): void;
-}
 
 const drawings: { [Kind in QuestionKind]: (props: QuestionProps<Kind>) => ReactElement } = {
   alert: AlertDialog,

@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import type { Permission } from '../../../src/platform/permissions';
-import type { QuestionProps } from './OpenQuestion';
+import type { QuestionProps } from './QuestionProps';
 
 const wishes: Record<Permission, string> = {
   camera: 'take pictures and record video',

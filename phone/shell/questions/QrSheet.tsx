@@ -1,6 +1,6 @@
 import { type ReactElement, type SyntheticEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { FileButton } from '../FileButton';
-import type { QuestionProps } from './OpenQuestion';
+import type { QuestionProps } from './QuestionProps';
 import { readQr } from './readQr';
 import { Sheet } from './Sheet';
 

@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import type { QuestionProps } from './OpenQuestion';
+import type { QuestionProps } from './QuestionProps';
 import { Sheet } from './Sheet';
 
 /** A link as it is, a file by its name. */

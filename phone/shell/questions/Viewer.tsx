@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import type { QuestionProps } from './OpenQuestion';
+import type { QuestionProps } from './QuestionProps';
 
 function Content({ url, name, type }: QuestionProps<'viewer'>['asked']): ReactElement {
   if (type.startsWith('image/')) return <img src={url} alt={name} />;
