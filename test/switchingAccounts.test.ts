@@ -1,10 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { addressOf, befriend, type Handset, type Name, openTown, PASSWORD } from './kit';
 
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
-});
+afterEach(() => vi.restoreAllMocks());
 
 async function switchTo(phone: Handset, name: Name): Promise<void> {
   await phone.nuvra.switchAccount(addressOf(name), PASSWORD);
@@ -55,10 +52,8 @@ test('an account of another domain that was chosen without a network signs in on
   const phone = await town.signIn('alice');
   phone.loseNetwork();
   await phone.nuvra.switchAccount(addressOf('dora'), PASSWORD);
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   await expect.poll(() => phone.nuvra.state.status?.msg).toBe('Sign In failed: No DNS TXT record');
   phone.regainNetwork();
-  await vi.advanceTimersByTimeAsync(30_000);
   await phone.registered();
   expect(phone.nuvra.state).toMatchObject({ accountId: addressOf('dora'), nuvraDomain: 'beta.test' });
 });

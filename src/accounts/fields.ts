@@ -22,6 +22,8 @@ export const accountsFields = () => ({
   _switchInProgressTimer: null as number | null,
   /** A verified account must be registered by then. */
   registrationFailureTimer: null as number | null,
+  /** Without a network nobody could tell where an account of another domain lives. */
+  _lookElsewhereAgain: null as (() => void) | null,
   _cancelNotificationsPrompt: null as (() => void) | null,
   _exitReportFlushed: false,
   /** By domain. */

@@ -24,7 +24,8 @@ export const networkWatch = operations({
     }
     if (!isBack) return;
     this._connection?.reconnect(); // its own next try may be half a minute away
-    void this.maybeRetryServerConfiguration('network-restored');
+    if (this._lookElsewhereAgain) this._lookElsewhereAgain();
+    else void this.maybeRetryServerConfiguration('network-restored');
     this._forceReconnectForShares('network-restored');
   },
 

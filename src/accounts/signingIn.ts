@@ -10,7 +10,6 @@ export interface Enrolment {
   email?: string;
 }
 
-/** Without a network nobody could tell where the account lives. */
 const LOOK_AGAIN_MS = 30_000;
 
 interface Login {
@@ -57,7 +56,8 @@ export const signingIn = operations({
     const { nuvraDomain, NuvraServerStatus } = this.state;
     if (nuvraDomain !== domain) {
       this.showRegisterFailure(NuvraServerStatus || 'No server available');
-      session.after(LOOK_AGAIN_MS, () => void this._signInElsewhere(domain, { accountVerified, ...login }, origin));
+      this._lookElsewhereAgain = () => void this._signInElsewhere(domain, { accountVerified, ...login }, origin);
+      session.after(LOOK_AGAIN_MS, this._lookElsewhereAgain);
       return;
     }
     this.signIn = true;
@@ -96,6 +96,7 @@ export const signingIn = operations({
   _endSession(): void {
     this._session.release();
     this._session = new Belongings();
+    this._lookElsewhereAgain = null;
   },
 
   _isServedHere(domain: string): boolean {
