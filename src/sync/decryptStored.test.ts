@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { OWN } from '../../test/offlineAccount';
 import { openReceiver, type Receiver } from '../../test/receiver';
 import { encodeChunkMarker } from '../foundation/messageBody';
 
@@ -53,6 +54,35 @@ test('a long text that was stored in pieces becomes one message, and only then i
   await expect.poll(() => nuvra.state.contactMessages.map(({ html }) => html)).toEqual(['<p>Hello Ann</p>']);
   expect(await values('select msg_id from messages')).toEqual(['first']);
   await expect.poll(() => nuvra.lookupContact(BOB)).toMatchObject({ lastMessageId: 'first', lastMessage: 'Hello Ann' });
+});
+
+test('their senders hear that they were read once all are open, unless the user has left the chat by then', async () => {
+  const chat = await sealedChat({ m1: 'hello' });
+  const { nuvra, phone, receipts } = chat;
+  const account = [OWN, await phone.secrets.protect('own key')];
+  await nuvra.ExecuteQuery(`insert into accounts (account, private_key, active) values (?, ?, '1')`, account);
+  let open = (_text: string): void => undefined;
+  const text = new Promise<string>((opened) => (open = opened));
+  const decrypt = vi.spyOn(phone.pgp, 'decrypt').mockReturnValue(text);
+  const bob = nuvra.lookupContact(BOB)!;
+  await nuvra._changeState({ selectedContact: bob });
+  const glance = nuvra._fastLoadInitialMessages(BOB);
+  await expect.poll(() => decrypt).toHaveBeenCalled();
+  await nuvra.getMessages(bob);
+  open('hello');
+  await glance;
+  await expect.poll(() => receipts).toEqual([`displayed m1 to ${BOB}`]);
+
+  await chat.message('m2', BOB, { direction: 'incoming', encrypted: 1, received: 1, content: sealed('bye') });
+  decrypt.mockImplementation(async () => {
+    await nuvra._changeState({ selectedContact: null });
+    return 'bye';
+  });
+  await nuvra.getMessages(bob);
+  await expect.poll(() => chat.values(`select content from messages where msg_id = 'm2'`)).toEqual(['bye']);
+  await expect.poll(() => nuvra.state.decryptingMessages[BOB]).toEqual([]);
+  await nuvra._sleep(50);
+  expect(receipts).toHaveLength(1);
 });
 
 test('without a key they wait', async () => {

@@ -31,10 +31,7 @@ export const storedTexts = operations({
     const underway = new Set(decryptingMessages[address]);
     const rows = sealed.filter(({ msg_id }) => !underway.has(msg_id));
     const keys = rows.length > 0 ? await this._keysOnceKnown() : null;
-    if (keys?.private) {
-      await this._openTexts(address, rows, { account, privateKey: keys.private });
-      if (this._isSignedIn(account)) void this.confirmRead(address, 'decryptMessage');
-    }
+    if (keys?.private) await this._openTexts(address, rows, { account, privateKey: keys.private });
     if (!this.mustPlayIncomingSoundAfterSync) return;
     this.mustPlayIncomingSoundAfterSync = false;
     this.playMessageSound('incoming');
@@ -57,6 +54,8 @@ export const storedTexts = operations({
     } finally {
       await this._markDecrypting(address, (underway) => underway.filter((id) => !ids.has(id)));
     }
+    // Until now nobody could have read them.
+    if (this._isSignedIn(account) && this._isOpenChat(address)) void this.confirmRead(address, 'decryptMessage');
   },
 
   _markDecrypting(address: string, change: (underway: string[]) => string[]): Promise<void> {
