@@ -64,6 +64,7 @@ test.each<[string, Partial<ChatRow>]>([
   ['another text', saying({ text: 'Text two' })],
   ['a failure', saying({ failed: true })],
   ['a pin', saying({ pinned: true })],
+  ['a caption that was taken away', { ...saying({ metadata: report }), mediaLabels: new Map([['m2', '']]) }],
   ['progress', moving('upload', 50)],
   ['the next stage', moving('decrypt', 10)],
   ['the end of a transfer', { transferProgress: {} }],

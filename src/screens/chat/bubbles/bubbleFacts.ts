@@ -8,7 +8,8 @@ import { transferView } from './transferView';
 export interface BubbleFacts {
   palette: ChatRow['palette'];
   text: string;
-  label: string;
+  /** Empty when it was taken away. */
+  label: string | null;
   image: string;
   video: string;
   audio: string;
@@ -41,7 +42,7 @@ export function bubbleFacts(row: ChatRow): BubbleFacts {
   return {
     palette,
     text: text ?? '',
-    label: metadata.label || (mediaLabels.get(id) ?? ''),
+    label: metadata.label || (mediaLabels.get(id) ?? null),
     image: image ?? '',
     video: video ?? '',
     audio: audio ?? '',
@@ -69,7 +70,7 @@ const isBack = (drawn: number, now: number): boolean => now > 0 && now < drawn;
 /** What a bubble needn't follow: contents that go for a moment, and figures that step back. */
 const flickers: { [Name in keyof BubbleFacts]?: (drawn: BubbleFacts[Name], now: BubbleFacts[Name]) => boolean } = {
   text: isGone,
-  label: isGone,
+  label: (_drawn, now) => now === null,
   image: isGone,
   video: isGone,
   audio: isGone,
