@@ -112,7 +112,9 @@ test('who has no private key on this phone is told, but not while he imports one
 test('two records of one person become one when the user agrees', async () => {
   const { alice, people } = await atHome();
   const both = ['bob@alpha.test', 'carol@alpha.test'];
-  alice.nuvra.toggleSearchContacts();
+  alice.nuvra.enterContactSelectModeAll(both);
+  await press('Stop selecting');
+  await enter('bob');
   alice.nuvra.enterContactSelectModeAll(both);
   await press('Merge 2 contacts');
   await press('Cancel');
@@ -138,4 +140,73 @@ test('a room has a tab from the moment it is added, and the tab shows it', async
   await nuvra.saveContactByUser({ uri: 'dave@alpha.test', displayName: 'Dave' });
   await expect.poll(() => nuvra.state.allContacts.some(({ name }) => name === 'Dave')).toBe(true);
   expect(find('Conference')!.ariaSelected).toBe('true');
+});
+
+test('a chat stays open when the contact search closes for it, however it was opened', async () => {
+  const { alice } = await atHome();
+  const { nuvra } = alice;
+  nuvra.toggleSearchContacts();
+  await enter('bob');
+  await press('Chat');
+  await expect.poll(() => nuvra.state.searchContacts).toBe(false);
+  expect(nuvra.state.selectedContact?.uri).toBe('bob@alpha.test');
+});
+
+test('a chat opens with all of its messages, also after another one was left with only the pinned ones', async () => {
+  const { alice, people } = await atHome();
+  const { nuvra } = alice;
+  nuvra.selectContact(people('carol'));
+  await press('Search messages');
+  await press('Pinned');
+  await expect.poll(() => nuvra.state.pinned).toBe(true);
+  await press('Back');
+  await enter('bob');
+  await press('Chat');
+  await expect.poll(() => nuvra.state.selectedContact?.uri).toBe('bob@alpha.test');
+  expect(nuvra.state.pinned).toBe(false);
+});
+
+test('the search in a chat ends with the chat, whoever closes it', async () => {
+  const { alice, people } = await atHome();
+  const { nuvra } = alice;
+  nuvra.selectContact(people('bob'));
+  await press('Search messages');
+  await expect.poll(() => nuvra.state.searchMessages).toBe(true);
+  await nuvra.softDeleteContacts([people('bob').uri]); // as another device does it
+  await expect.poll(() => nuvra.state.searchMessages).toBe(false);
+
+  nuvra.selectContact(people('carol'));
+  await press('Search messages');
+  await expect.poll(() => nuvra.state.searchMessages).toBe(true);
+  await nuvra._changeState({ inviteContacts: true });
+  await expect.poll(() => nuvra.state.selectedContact?.uri).toBeUndefined();
+  expect(nuvra.state.searchMessages).toBe(false);
+});
+
+test('the blank that a keyboard puts after a name hides nobody', async () => {
+  await atHome();
+  for (const text of ['Bob', 'Bob ']) await enter(text);
+  await expect.poll(() => find('carol, carol@alpha.test')).toBeNull();
+  expect(find('bob, bob@alpha.test')).not.toBeNull();
+});
+
+test('the keypad has no keys in the search through messages', async () => {
+  const { alice, people } = await atHome();
+  await press('Show dialpad');
+  await press('5');
+  alice.nuvra.selectContact(people('bob'));
+  await press('Search messages');
+  await expect.poll(() => alice.nuvra.state.searchMessages).toBe(true);
+  expect(find('Clear search and close dialpad')).toBeNull();
+});
+
+test('people who are picked in a folder are not picked outside of it', async () => {
+  const { alice, people } = await atHome();
+  const { nuvra } = alice;
+  await nuvra.softDeleteContacts([people('bob').uri]);
+  await press('Deleted');
+  nuvra.enterContactSelectModeAll([people('bob').uri]);
+  await press('All 2');
+  await expect.poll(() => find('Calls')).not.toBeNull();
+  expect(nuvra.state).toMatchObject({ contactSelectMode: false, selectedContacts: [] });
 });

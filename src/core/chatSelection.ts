@@ -27,7 +27,7 @@ export const chatSelection = operations({
     const address = typed.includes('@') || isPhoneNumber(typed) ? typed : `${typed}@${this.state.defaultDomain}`;
     const contact = this.lookupContact(address, true, true);
     if (!contact) return;
-    this.setState({ selectedContact: contact });
+    this.setState({ selectedContact: contact, pinned: false });
     if (this._lacksKey(contact)) this.lookupPublicKey(contact);
     this._presentRequestsOf(contact);
   },

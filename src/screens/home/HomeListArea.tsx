@@ -38,7 +38,8 @@ export function HomeListArea({ home }: { home: ReadyBox }): ReactElement {
         <ContactSelectFab
           selectedCount={props.selectedContacts.length}
           contactsFilter={state.contactsFilter}
-          searchContacts={props.searchContacts}
+          // A phone that is held upright has its search field always, and needs no mode for it.
+          searchContacts={props.searchContacts || state.targetUri !== ''}
           onCancel={() => void props.exitContactSelectMode()}
           onRestore={home.handleBulkRestore}
           onMerge={home.handleBulkMerge}

@@ -6,10 +6,11 @@ import type { ReadyBox } from './ReadyBox';
 /** The search field of the home screen, as its modes need it. */
 export function HomeSearchBar({ home }: { home: ReadyBox }): ReactElement {
   const { props, view } = home;
-  const { inviteContacts, searchMessages, shareToContacts, showAbDialpad } = view;
+  const { inviteContacts, searchMessages, shareToContacts } = view;
   const isPicking = inviteContacts || shareToContacts;
   // Whoever shares something picks people, and dials nobody.
   const hasKeypad = !searchMessages && !shareToContacts && !(inviteContacts && view.keyboardVisible);
+  const showAbDialpad = hasKeypad && view.showAbDialpad;
   return (
     <SearchBar
       defaultValue={searchMessages ? view.searchString : view.targetUri}
@@ -21,7 +22,7 @@ export function HomeSearchBar({ home }: { home: ReadyBox }): ReactElement {
       onCloseSearch={view.isFolded && view.searchContacts && !isPicking ? props.toggleSearchContacts : undefined}
       showDialpad={hasKeypad && !view.showQRCodeScanner}
       isDialpadActive={showAbDialpad}
-      showDialpadExpansion={hasKeypad && showAbDialpad && !showSideKeypad(view)}
+      showDialpadExpansion={showAbDialpad && !showSideKeypad(view)}
       onDialpadPress={home.toggleAbDialpad}
       onDialpadDigit={home.handleAbDialpadDigit}
       onBackspace={home.handleAbDialpadBackspace}

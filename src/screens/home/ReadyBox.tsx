@@ -57,7 +57,7 @@ export class ReadyBox extends Component<ReadyBoxProps, ReadyBoxState> {
     this._followPstnRules();
     this._followContactAndModes(before);
     this._syncNoPrivateKeyWarning(before);
-    if (contactsFilter !== this.state.contactsFilter) this.props.onContactsFilterChange(this.state.contactsFilter);
+    if (contactsFilter !== this.state.contactsFilter) this._contactsFilterChanged(contactsFilter);
     this._reportSessionButtons();
   }
 

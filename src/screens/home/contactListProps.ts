@@ -12,7 +12,8 @@ export function contactListProps(home: ReadyBox): ContactsListBoxProps {
     contactSource: state.contactSource,
     contactsFilter: state.contactsFilter,
     periodFilter: state.historyPeriodFilter,
-    targetUri: state.targetUri,
+    // Keyboards put a blank after a word that they propose.
+    targetUri: state.targetUri.trim(),
     setTargetUri: home.handleSearch,
     onLongPressContact: home.handleLongPressContact,
 

@@ -43,15 +43,18 @@ export const followingProps = homeOperations({
       stateContactsFilter: contactsFilter,
       nextChatEnabled: selectedContact !== null && !chatDisabledForUri(selectedContact.uri),
       navItemsLength: navigationItems(this.view).length,
-      pickedContactWhileSearching: this._pickedContactWhileSearching,
+      // A chat that a button or a notification has opened closes the search as well.
+      pickedContactWhileSearching: this._pickedContactWhileSearching || selectedContact !== null,
     });
     this._perform(steps);
   },
 
   _followContactAndModes(before: ReadyBoxProps): void {
     const { filterHistoryFunc, keyboardVisible, searchContacts, searchMessages, selectedContact } = this.props;
-    if (selectedContact && !isSameContact(before.selectedContact, selectedContact))
+    if (selectedContact && selectedContact.uri !== before.selectedContact?.uri)
       this.setState({ targetUri: selectedContact.uri });
+    // Another device has deleted the contact, for instance.
+    if (searchMessages && !selectedContact) this.props.toggleSearchMessages();
     if (before.searchMessages && !searchMessages) this._showWholeConversation();
     if (!before.keyboardVisible && keyboardVisible && this.state.showAbDialpad) this.setState({ showAbDialpad: false });
     if (before.searchContacts || !searchContacts) return;
@@ -63,6 +66,14 @@ export const followingProps = homeOperations({
   _showWholeConversation(): void {
     this.clearMessageCategoryFilter();
     if (this.props.pinned) this.props.togglePinned();
+  },
+
+  /** Who was picked among deleted people isn't seen among the others, nor the other way round. */
+  _contactsFilterChanged(before: string | null): void {
+    const { contactSelectMode, exitContactSelectMode, onContactsFilterChange } = this.props;
+    const { contactsFilter } = this.state;
+    onContactsFilterChange(contactsFilter);
+    if (contactSelectMode && [before, contactsFilter].some(isDeletedMode)) void exitContactSelectMode();
   },
 
   /** What the home screen offers, the bar above it doesn't offer again. */
@@ -101,7 +112,9 @@ export const followingProps = homeOperations({
         return this.setState((state) => ({ ...state, ...patch }));
       }
       case 'handleSearch':
-        return this.handleSearch(step.arg);
+        this.handleSearch(step.arg);
+        // Where messages are searched, that has only ended the search.
+        return this.props.searchMessages ? this.props.selectContact(null) : undefined;
       case 'filterHistory':
         return this.filterHistory(step.arg);
       case 'filterHistoryFunc':
