@@ -106,6 +106,17 @@ test('the bell keeps callers away, and says so', async () => {
   expect(alice.nuvra.state.accountSetting['privacy']).toMatchObject({ dnd: true });
 });
 
+test('a contact search takes the place of the bell only where it has a button of its own', async () => {
+  const { nuvra } = await (await openTown()).signIn('alice');
+  nuvra.toggleSearchContacts(); // as a scanned code does it
+  await expect.poll(() => nuvra.state.searchContacts).toBe(true);
+  expect(named('Do not disturb')).toBeDefined();
+  nuvra.setState({ orientation: 'landscape' });
+  await expect.poll(() => named('Do not disturb')).toBeUndefined();
+  await press('Close search');
+  await expect.poll(() => named('Do not disturb')).toBeDefined();
+});
+
 test('the bar and the home screen are only drawn anew for what has changed', async () => {
   const { nuvra } = await (await openTown()).signIn('alice');
   await nuvra.createChatContact('bob');

@@ -56,12 +56,14 @@ test('a number is dialled on the keypad, where a held 0 is a plus', async () => 
 test('a scanner that is closed again leaves the home screen as it was', async () => {
   const { app, controls, page } = await (await openTown()).signIn('alice');
   await controls.setPermission('camera', 'granted');
-  const bell = app.getByRole('button', { name: 'Do not disturb' });
+  const echo = app.getByText('Echo test');
+  await echo.waitFor();
   await app.getByRole('button', { name: 'Scan QR code' }).click();
-  await bell.waitFor({ state: 'detached' });
+  await echo.waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Cancel' }).click();
-  await bell.waitFor();
-  await app.getByText('Echo test').waitFor();
+  await echo.waitFor();
+  await controls.rotate();
+  await app.getByRole('button', { name: 'Search contacts' }).waitFor();
 });
 
 test('whatever can be pressed has a role and a name', async () => {

@@ -32,7 +32,7 @@ export function BarContents({ bar }: { bar: NavigationBar }): ReactElement {
       ) : null}
       <Title {...props} />
       {isTablet && props.syncPercentage !== 100 ? <ReplayProgress percentage={props.syncPercentage} /> : null}
-      {!selectedContact && !props.searchContacts && !callActive ? (
+      {!selectedContact && !(props.searchContacts && canHideSearch(props)) && !callActive ? (
         <ConnectionBell
           size={icon}
           connection={props.connection}
@@ -79,10 +79,13 @@ function Title(props: NavigationBarProps): ReactElement {
   );
 }
 
-/** On the contact list there is one only where no search field has room of its own. */
+/** A phone on its side has no room for a search field that is always there. */
+const canHideSearch = ({ inviteContacts, isLandscape, isTablet }: NavigationBarProps): boolean =>
+  isLandscape && !isTablet && !inviteContacts;
+
+/** On the contact list there is one only where the search field comes and goes. */
 function SearchButton(props: NavigationBarProps & { size: number }): ReactElement | null {
-  const { inviteContacts, isFolded, isLandscape, isTablet, searchContacts, searchMessages, selectedContact, size } =
-    props;
+  const { isFolded, searchContacts, searchMessages, selectedContact, size } = props;
   if (isFolded) return null;
   const colors = { background: 'white', color: '#1F2A37' };
   if (selectedContact)
@@ -95,7 +98,7 @@ function SearchButton(props: NavigationBarProps & { size: number }): ReactElemen
         onPress={props.toggleSearchMessages}
       />
     );
-  if (inviteContacts || !isLandscape || isTablet) return null;
+  if (!canHideSearch(props)) return null;
   return (
     <BarButton
       {...colors}

@@ -36,8 +36,9 @@ const chat = { selectedContact: bob };
 
 test.each<[string, Partial<HomeView>, boolean]>([
   ['on the contact list', {}, true],
-  ['on a phone that lies on its side', landscape, false],
-  ['there, while contacts are searched', { ...landscape, searchContacts: true }, true],
+  ['on a phone that lies on its side', { ...landscape, targetUri: '' }, false],
+  ['there, while contacts are searched', { ...landscape, targetUri: '', searchContacts: true }, true],
+  ['there, with a text that narrows the list', landscape, true],
   ['there, with the keypad open', { ...landscape, showAbDialpad: true }, true],
   ['on a tablet on its side', { ...landscape, ...tablet }, true],
   ['over a chat', chat, false],

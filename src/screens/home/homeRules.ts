@@ -16,12 +16,13 @@ const isPhoneInLandscape: Rule = ({ isFolded, isLandscape, isTablet }) => isLand
 export const showNavigationBar: Rule = (view) =>
   !view.selectedContact && !view.keyboardVisible && !showSideKeypad(view);
 
-/** While a chat is open, the field searches in its messages. */
+/** While a chat is open, the field searches in its messages. A text that narrows the list can always be seen. */
 export const showSearchBar: Rule = (view) => {
   const { messagesCategoryFilter, searchContacts, searchMessages, selectedContact } = view;
   if (view.inviteContacts || view.shareToContacts) return true;
   if (selectedContact) return searchMessages && messagesCategoryFilter !== 'image';
-  return searchMessages || searchContacts || view.showAbDialpad || !isPhoneInLandscape(view);
+  const isInUse = searchMessages || searchContacts || view.showAbDialpad || view.targetUri !== '';
+  return isInUse || !isPhoneInLandscape(view);
 };
 
 export const showCategoryBar: Rule = ({ isFolded, messagesCategoryFilter, searchMessages, selectedContact }) =>
