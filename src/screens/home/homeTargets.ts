@@ -16,10 +16,20 @@ export const hasBlank = (text: string): boolean => /\s/.test(text);
 /** A pasted number loses its "tel:" and its separators; what is typed key by key stays as it is. */
 export function repairedSearchText(typed: string, before: string, pstnRules: PstnRules): string {
   const unwrapped = stripTelScheme<string>(typed);
-  const isTyped = unwrapped === typed && typed.length <= before.length + 1;
-  const repaired = isTyped ? typed : dialledNumber(unwrapped, pstnRules);
+  const isByKey = unwrapped === typed && newCharacters(typed, before) <= 1;
+  const repaired = isByKey ? typed : dialledNumber(unwrapped, pstnRules);
   if (repaired !== typed) timestampedLog('[pstn] search bar value repaired:', typed, '->', repaired);
   return repaired;
+}
+
+/** How many came in at one place: a paste may well be shorter than what it takes the place of. */
+function newCharacters(text: string, before: string): number {
+  let start = 0;
+  while (start < text.length && text[start] === before[start]) start += 1;
+  let end = 0;
+  const most = Math.min(text.length, before.length) - start;
+  while (end < most && text.at(-1 - end) === before.at(-1 - end)) end += 1;
+  return text.length - start - end;
 }
 
 /** "+31 (0)20 765 43 21" as a telephone dials it; any other text only loses the blanks around it. */
