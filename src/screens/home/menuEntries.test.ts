@@ -30,6 +30,7 @@ const friend: ContactMenuFacts = {
   isConnected: true,
   hasPublicKey: true,
   isConference: false,
+  isRoom: false,
   isAnonymous: false,
   isBlocked: false,
   isFavorite: false,
@@ -155,6 +156,12 @@ test.each<[string, Partial<ContactMenuFacts>, { has?: string[]; lacks?: string[]
   const menu = labels(contactMenu({ ...friend, ...facts }));
   expect(menu).toEqual(expect.arrayContaining(has));
   for (const label of lacks) expect(menu).not.toContain(label);
+});
+
+test('whoever is only tagged as a conference is edited like any other contact', () => {
+  const edits = (facts: Partial<ContactMenuFacts>): unknown => contactMenu({ ...friend, ...facts })[0];
+  expect(edits({ isConference: true })).toMatchObject({ label: 'Configure...', action: 'editContact' });
+  expect(edits({ isConference: true, isRoom: true })).toMatchObject({ action: 'editConference' });
 });
 
 test('lines stand between entries only', () => {

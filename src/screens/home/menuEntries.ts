@@ -29,6 +29,8 @@ export interface MainMenuFacts extends MenuFacts {
 
 export interface ContactMenuFacts extends MenuFacts {
   isConference: boolean;
+  /** Not only called so, but a room by its address. */
+  isRoom: boolean;
   isAnonymous: boolean;
   isBlocked: boolean;
   isFavorite: boolean;
@@ -130,8 +132,12 @@ export function contactMenu(facts: ContactMenuFacts): MenuEntry[] {
   const isPerson = !isAnonymous && !isMyself && !isFolded;
   const canBeDeleted = !isInCall && !isFavorite && !isMyself && !isFolded;
   return entries([
-    [!isAnonymous && !isFolded && !isConference, 'Edit contact...', 'editContact', 'account'],
-    [!isAnonymous && !isFolded && isConference, 'Configure...', 'editConference', 'account'],
+    [
+      !isAnonymous && !isFolded,
+      isConference ? 'Configure...' : 'Edit contact...',
+      facts.isRoom ? 'editConference' : 'editContact',
+      'account',
+    ],
     [!isAnonymous && !isConference && !isFolded, 'Do Not Disturb...', 'doNotDisturb', 'bell-off-outline'],
     [isCallable && !isFolded, 'divider'],
     [isCallable && !facts.hasCallButtons, 'Audio call', 'audio', 'phone'],

@@ -1,5 +1,5 @@
 import type { Contact } from '../../contacts/contact';
-import { isAnonymous } from '../../foundation/addresses';
+import { isAnonymous, isConferenceUri } from '../../foundation/addresses';
 import { phone } from '../../platform/phone';
 import { isConference } from './barTitle';
 import type { ContactMenuFacts, MainMenuFacts, MenuFacts } from './menuEntries';
@@ -27,6 +27,7 @@ export function contactMenuFacts(contact: Contact, props: NavigationBarProps): C
   return {
     ...commonFacts(props),
     isConference: isConference(contact),
+    isRoom: isConferenceUri(uri, props.defaultConferenceDomain),
     isAnonymous: isAnonymous(uri),
     isBlocked: tags.includes('blocked'),
     isFavorite: tags.includes('favorite'),
