@@ -8,7 +8,7 @@ import {
   savedAddresses,
   typedAddress,
 } from './contactFormRules';
-import { isGroup, sanitizeTag, suggestions, tagLabel } from './tagRules';
+import { isGroup, sanitizeTag, suggestions, tagLabel, toggled } from './tagRules';
 
 test.each([
   ['+31 (20) 765-43-21', '+31207654321', '+3120765-43-21'],
@@ -49,4 +49,11 @@ test('groups have names that can be stored, and are offered once', () => {
   const existing = ['Work', 'family', ' work ', 'missed', 'noread', 'Favorite', ''];
   expect(suggestions(existing, ['favorite'])).toEqual(['Work', 'family']);
   expect([isGroup('noread', ['noread']), isGroup('noread', ['noread', 'test'])]).toEqual([false, true]);
+});
+
+test('only a favourite can be a caregiver', () => {
+  const tags = ['favorite', 'caregiver', 'work'];
+  expect(toggled(tags, 'favorite')).toEqual(['work']);
+  expect(toggled(tags, 'work')).toEqual(['favorite', 'caregiver']);
+  expect(toggled(['work'], 'favorite')).toEqual(['work', 'favorite']);
 });

@@ -44,5 +44,9 @@ export function suggestions(existing: readonly string[], tags: readonly string[]
     });
 }
 
-export const toggled = (tags: readonly string[], tag: string): string[] =>
-  tags.includes(tag) ? tags.filter((one) => one !== tag) : [...tags, tag];
+/** The switch of a caregiver goes with the favourite, and what it has switched on goes too. */
+export function toggled(tags: readonly string[], tag: string): string[] {
+  if (!tags.includes(tag)) return [...tags, tag];
+  const gone = tag === 'favorite' ? ['favorite', 'caregiver'] : [tag];
+  return tags.filter((one) => !gone.includes(one));
+}
