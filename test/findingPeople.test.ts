@@ -210,3 +210,18 @@ test('people who are picked in a folder are not picked outside of it', async () 
   await expect.poll(() => find('Calls')).not.toBeNull();
   expect(nuvra.state).toMatchObject({ contactSelectMode: false, selectedContacts: [] });
 });
+
+test('a call that comes while the Deleted folder is open leads back to the list, with its menu', async () => {
+  const { alice, people } = await atHome();
+  const { nuvra } = alice;
+  await nuvra.softDeleteContacts([people('bob').uri]);
+  await press('Deleted');
+  await expect.poll(() => find('Menu')).toBeNull();
+  nuvra.enterContactSelectModeAll([people('bob').uri]);
+  nuvra.changeRoute('/call', 'incoming call');
+  await expect.poll(field).toBeNull();
+  nuvra.changeRoute('/ready', 'call over');
+  await expect.poll(() => find('Calls')).not.toBeNull();
+  expect(find('Menu')).not.toBeNull();
+  expect(nuvra.state.contactSelectMode).toBe(false);
+});

@@ -4,6 +4,7 @@ import type {
   ContactListProps,
   ContactPickingProps,
 } from '../../screens/contacts/ContactsListBoxProps';
+import { isDeletedMode } from '../../screens/home/homeCategories';
 import type { HomeOperations, HomeState, ReadyBoxProps, SessionButtons } from '../../screens/home/ReadyBoxProps';
 import type { Nuvra } from '../Nuvra';
 import { operations } from '../operations';
@@ -125,9 +126,15 @@ export const homeProperties = operations({
     return this.refreshAccountInfo({ force: true });
   },
 
-  /** The navigation bar offers less while the Deleted folder or the graveyard shows. */
+  /**
+   * The navigation bar offers less while the Deleted folder or the graveyard shows. Who was picked there isn't seen
+   * among the others, nor the other way round.
+   */
   _contactsFilterChanged(activeContactsFilter: string | null): void {
+    const { activeContactsFilter: before, contactSelectMode } = this.state;
+    if (activeContactsFilter === before) return;
     this.setState({ activeContactsFilter });
+    if (contactSelectMode && [before, activeContactsFilter].some(isDeletedMode)) void this.exitContactSelectMode();
   },
 
   _sessionButtonsChanged(sessionButtons: SessionButtons): void {

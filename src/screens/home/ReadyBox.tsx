@@ -48,6 +48,7 @@ export class ReadyBox extends Component<ReadyBoxProps, ReadyBoxState> {
     void this._refreshMicPermission();
     this._listenToMessageAudio();
     this._takeDialLink();
+    this.props.onContactsFilterChange(this.state.contactsFilter); // a call may have taken the user out of a folder
     this._reportSessionButtons();
   }
 
@@ -57,7 +58,7 @@ export class ReadyBox extends Component<ReadyBoxProps, ReadyBoxState> {
     this._followPstnRules();
     this._followContactAndModes(before);
     this._syncNoPrivateKeyWarning(before);
-    if (contactsFilter !== this.state.contactsFilter) this._contactsFilterChanged(contactsFilter);
+    if (contactsFilter !== this.state.contactsFilter) this.props.onContactsFilterChange(this.state.contactsFilter);
     this._reportSessionButtons();
   }
 

@@ -68,14 +68,6 @@ export const followingProps = homeOperations({
     if (this.props.pinned) this.props.togglePinned();
   },
 
-  /** Who was picked among deleted people isn't seen among the others, nor the other way round. */
-  _contactsFilterChanged(before: string | null): void {
-    const { contactSelectMode, exitContactSelectMode, onContactsFilterChange } = this.props;
-    const { contactsFilter } = this.state;
-    onContactsFilterChange(contactsFilter);
-    if (contactSelectMode && [before, contactsFilter].some(isDeletedMode)) void exitContactSelectMode();
-  },
-
   /** What the home screen offers, the bar above it doesn't offer again. */
   _reportSessionButtons(): void {
     const { view } = this;
