@@ -392,3 +392,15 @@ test('fetching messages again waits for a sync that begins in the same moment, a
   await nuvra.syncConversations({ entries: journal(['hello'], ['missed'], ['live', { id: 'live' }]), more: false });
   expect(await stored(phone)).toEqual(['hello', 'missed', 'live', 'also live']);
 });
+
+test('a conversation that was deleted and restored stays when messages are fetched again: the server has it no more', async () => {
+  const phone = await openReceiver();
+  const { message, nuvra } = phone;
+  await phone.phone.keyValue.set(`conversationRemoved.${OWN}`, JSON.stringify([['bob@alpha.test', start + 500]]));
+  const row = { direction: 'incoming', unix_timestamp: start / 1000 };
+  await message('restored', 'Bob@alpha.test', { ...row, content: 'restored' });
+  await message('later', BOB, { ...row, content: 'damaged', unix_timestamp: start / 1000 + 1 });
+  nuvra._beginSync(false, { days: 366, lastRow: Number.MAX_SAFE_INTEGER });
+  await nuvra.syncConversations({ entries: journal(['later', { id: 'later', at: start + 1000 }]), more: false });
+  expect(await stored(phone)).toEqual(['restored', 'later']);
+});
