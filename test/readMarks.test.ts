@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { rowsOf } from '../src/foundation/database';
+import type { Account } from '../src/nuvrartc/types';
 import { addressOf, type Handset, openTown, say } from './kit';
+import { openReceiver } from './receiver';
 
 const ALICE = addressOf('alice');
 const BOB = addressOf('bob');
@@ -34,4 +36,28 @@ test('a phone that is killed while it catches up still hears that a message was 
   tablet.kill();
   await tablet.open();
   await expect.poll(() => states(tablet)).toEqual(['hello displayed 1']);
+});
+
+test.each([
+  ['an open', true, ['read', 'seen']],
+  ['a closed', false, []],
+])('what is still being opened for %s chat is not marked as read before it is there', async (_, isOpen, marks) => {
+  const { hear, nuvra, phone, receipts } = await openReceiver();
+  await hear('hello', { id: 'old' });
+  let decrypted = (_text: string): void => undefined;
+  vi.spyOn(phone.pgp, 'decrypt').mockReturnValue(new Promise((done) => (decrypted = done)));
+  const marked: string[] = [];
+  const seen = (): boolean => receipts.includes(`displayed new to ${BOB}`);
+  const markConversationRead = (): void => void marked.push('read', seen() ? 'seen' : 'unseen');
+  const account = { ...nuvra.state.account, markConversationRead } as unknown as Account;
+  await nuvra._changeState({ account, registrationState: 'registered' });
+
+  const heard = hear('-----BEGIN PGP MESSAGE-----\nsealed\n-----END PGP MESSAGE-----', { id: 'new' });
+  if (isOpen) nuvra.selectChatContact(BOB);
+  await nuvra.confirmRead(BOB, 'initial_load');
+  decrypted('news');
+  await heard;
+  await expect.poll(() => nuvra.outgoingJournalEntries).toEqual(isOpen ? expect.anything() : {});
+  await expect.poll(() => marked).toEqual(marks);
+  expect(nuvra.lookupContact(BOB)?.unread).toEqual(isOpen ? [] : ['new']);
 });

@@ -12,6 +12,10 @@ export class Turns {
     return turn;
   }
 
+  isTaken(key: string): boolean {
+    return this.last.has(key);
+  }
+
   /** Once all work is done that was handed in so far. */
   async settled(): Promise<void> {
     await Promise.allSettled(this.last.values());
