@@ -225,3 +225,16 @@ test('a call that comes while the Deleted folder is open leads back to the list,
   expect(find('Menu')).not.toBeNull();
   expect(nuvra.state.contactSelectMode).toBe(false);
 });
+
+test('a closed contact search leaves no text that hides people, whoever was chosen before', async () => {
+  const { alice } = await atHome();
+  await press('bob, bob@alpha.test');
+  await press('Back');
+  alice.nuvra.setState({ orientation: 'landscape' });
+  await press('Search contacts');
+  await enter('carol');
+  await expect.poll(() => find('bob, bob@alpha.test')).toBeNull();
+  await press('Close search');
+  await expect.poll(() => find('bob, bob@alpha.test')).not.toBeNull();
+  expect(field()).toBeNull();
+});

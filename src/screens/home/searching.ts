@@ -15,7 +15,7 @@ export const searching = homeOperations({
       return this.props.updateSelection(contact.uri);
     this.setState({ chat: false });
     if (contact && isSameContact(contact, selectedContact)) return;
-    if (contact) this._pickedContactWhileSearching = true;
+    if (contact) this._pickedContactWhileSearching = this.props.searchContacts;
     if (contact || selectedContact) this.props.selectContact(contact);
     this.setState({ targetUri: shownSearchText(repairedSearchText(typed, this.state.targetUri, pstnRules)) });
   },
