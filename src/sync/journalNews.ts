@@ -8,12 +8,15 @@ import type { Receipt } from '../messaging/receiptRules';
 import type { Outcome } from '../messaging/storeIncoming';
 import type { JournalMessage } from './journalMessages';
 import type { Replay } from './journalReplay';
+import { deletedConversations, deletedMessages } from './removalNotes';
 
 /** A message as it becomes part of a conversation here, whoever wrote it. */
 export interface News {
   id: string;
   /** The other side. */
   peer: string;
+  /** When the server got it. */
+  time: string;
   timestamp: Date;
   isOwn: boolean;
   /** On no device of the user. */
@@ -41,13 +44,16 @@ const newestOf = (news: readonly News[]): News =>
 export const journalNews = operations({
   async _takeJournalMessages(replay: Replay, messages: JournalMessage[]): Promise<void> {
     if (messages.length === 0 || !this._isSignedIn(replay.account)) return;
-    const news = messages.map((message) => this._newsIn(replay, message)).filter((one) => one !== null);
+    const found = messages.map((message) => this._newsIn(replay, message)).filter((one) => one !== null);
+    const news = await this._withoutDeleted(replay.account, found);
+    if (!this._isSignedIn(replay.account)) return;
     // Contacts first: if the app ends between the two, the page comes again, and what is unread is counted once.
     await this._tellContacts(replay, news);
+    const kept = await this._withoutDeleted(replay.account, news); // the user may have deleted some just now
     if (!this._isSignedIn(replay.account)) return;
-    const outcomes = await Promise.all(news.map((one) => one.store()));
+    const outcomes = await Promise.all(kept.map((one) => one.store()));
     if (outcomes.includes('failed')) await this._checkDatabase(replay.account);
-    const stored = news.filter((_, index) => outcomes[index] === 'stored');
+    const stored = kept.filter((_, index) => outcomes[index] === 'stored');
     for (const one of stored) {
       const isHeard = one.isMessage && !one.isOwn;
       replay.news.set(one.peer, isHeard || replay.news.get(one.peer) === true);
@@ -56,6 +62,15 @@ export const journalNews = operations({
     void this._tellSenders(
       replay.account,
       stored.map(({ receipt }) => receipt).filter((receipt) => receipt !== null),
+    );
+  },
+
+  /** What the user has deleted on this phone, alone or with its whole conversation, does not come back. */
+  async _withoutDeleted(account: string, news: News[]): Promise<News[]> {
+    const messages = await deletedMessages.load(account);
+    const conversations = await deletedConversations.load(account);
+    return news.filter(
+      ({ id, peer, time }) => !messages.has(id) && Date.parse(time) > this._removedUntil(conversations, peer),
     );
   },
 

@@ -31,20 +31,11 @@ const passing = new Set([
 /** Sorts the journal's entries, and hands on those that are no messages. */
 export const journalNotices = operations({
   /** Whether the entry is a message that the user may want to find here. */
-  _isKept(replay: Replay, entry: JournalEntry): boolean {
-    const { content, contentType, id, receiver, sender } = entry;
+  _isKept({ content, contentType, sender }: JournalEntry): boolean {
     const isOwn = this._isOwnAddress(sender.uri);
     const isPassing = passing.has(contentType) || isControlType(contentType) || journalRemovals.has(contentType);
     if (isPassing || (isOwn && contentType === PRIVATE_KEY) || content.startsWith('?OTR')) return false;
-    if (replay.deleted.messages.has(id) || this.isBlockedUri(sender.uri)) return false;
-    // What the user sends to themselves may be the recording of a call with somebody.
-    if (isOwn && this._isOwnAddress(receiver)) return true;
-    return !this._isDeletedWith(replay, entry, isOwn ? receiver : sender.uri);
-  },
-
-  /** With the whole conversation, on this phone. */
-  _isDeletedWith({ deleted }: Replay, { time }: JournalEntry, peer: string): boolean {
-    return Date.parse(time) <= this._removedUntil(deleted.conversations, peer);
+    return !this.isBlockedUri(sender.uri);
   },
 
   /** 0 for a conversation that never was. */

@@ -236,6 +236,19 @@ test('the recording of a call stays away with the conversation that was deleted 
   expect(await stored(phone)).toEqual(['a note']);
 });
 
+test('what is deleted here while the phone catches up does not come back', async () => {
+  const phone = await openReceiver();
+  const { nuvra } = phone;
+  const [one, two, secret] = journal(['one'], ['two'], ['secret']);
+  await phone.hear('secret', { id: 'e2', at: start });
+  vi.spyOn(nuvra, '_yieldToEventLoop').mockImplementationOnce(() => nuvra.deleteMessage('e2', BOB, false));
+  nuvra._beginSync(false);
+  void nuvra.syncConversations({ entries: [one!, two!], more: true });
+  await nuvra.syncConversations({ entries: [secret!], more: false });
+  expect(await stored(phone)).toEqual(['one', 'two']);
+  expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'two', unread: ['e0', 'e1'] });
+});
+
 test('what was removed with somebody who is no contact does not come back', async () => {
   const phone = await openReceiver();
   const { message, nuvra } = phone;

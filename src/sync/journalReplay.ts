@@ -5,7 +5,7 @@ import type { JournalMessage } from './journalMessages';
 import { journalRemovals } from './journalOperations';
 import { journalPages } from './journalPages';
 import type { JournalSync } from './journalRequests';
-import { deletedConversations, deletedMessages, type RemovalTimes, removedConversations } from './removalNotes';
+import { type RemovalTimes, removedConversations } from './removalNotes';
 import { UnfinishedTexts } from './unfinishedTexts';
 
 const BANNER_MS = 10_000;
@@ -13,8 +13,6 @@ const BANNER_MS = 10_000;
 /** What applying the pages needs to know, and finds out. */
 export interface Replay {
   account: string;
-  /** Messages that the user has deleted on this phone, and conversations up to a time: they don't come back. */
-  deleted: { messages: RemovalTimes; conversations: RemovalTimes };
   /** By address, the last removal of the conversation on any device. */
   removed: RemovalTimes;
   readUntil: JournalSync['readUntil'];
@@ -60,13 +58,9 @@ export const journalReplay = operations({
   },
 
   async _beginReplay({ account, readUntil, reads }: JournalSync): Promise<Replay> {
-    const [messages, conversations, removed] = await Promise.all(
-      [deletedMessages, deletedConversations, removedConversations].map((notes) => notes.load(account)),
-    );
     const replay: Replay = {
       account,
-      deleted: { messages: messages!, conversations: conversations! },
-      removed: removed!,
+      removed: await removedConversations.load(account),
       readUntil,
       stored: new Map(),
       autoAnswers: new Map(),
@@ -84,7 +78,7 @@ export const journalReplay = operations({
     // Notes on recordings come first: they say where the recordings belong.
     for (const entry of entries) await this._placeRecording(replay, entry);
     await this._endJournalMeetings(entries);
-    const kept = entries.filter((entry) => this._isKept(replay, entry));
+    const kept = entries.filter((entry) => this._isKept(entry));
     const complete = await this._readJournalMessages(replay, kept);
     let messages: JournalMessage[] = [];
     for (const entry of entries) {

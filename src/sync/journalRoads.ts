@@ -41,6 +41,7 @@ export const journalRoads = operations({
     return {
       id,
       peer,
+      time: entry.time,
       timestamp,
       isOwn: false,
       isMessage: isShown,
@@ -63,7 +64,7 @@ export const journalRoads = operations({
   outgoingMessageFromJournal(replay: Replay, { entry, text }: JournalMessage): News | null {
     const peer = this._rerouteCallRecording(entry, text) ?? entry.receiver;
     const copy = readOwnCopy(entry, text, replay.account);
-    if (!copy || this._isDeletedWith(replay, entry, peer)) return null;
+    if (!copy) return null;
     const { content, direction, record } = copy;
     if (record?.action === 'autoanswer') {
       replay.autoAnswers.set(record.uri ?? '', content);
@@ -74,6 +75,7 @@ export const journalRoads = operations({
     return {
       id: entry.id,
       peer,
+      time: entry.time,
       timestamp: entry.timestamp,
       isOwn: true,
       isMessage: entry.contentType !== METADATA,
@@ -95,6 +97,7 @@ export const journalRoads = operations({
     return {
       id: entry.id,
       peer: isOwn ? entry.receiver : entry.sender.uri,
+      time: entry.time,
       timestamp: entry.timestamp,
       isOwn,
       isMessage: false,
