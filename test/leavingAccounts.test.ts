@@ -77,6 +77,17 @@ test('a deleted account leaves nothing on the phone, and takes nothing of the ot
   expect(Object.keys(phone.nuvra.state.accountPasswords)).toEqual([BOB]);
 });
 
+test('work that is done when its account has gone leaves no mark of it', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  let finish = (): void => undefined;
+  const work = phone.nuvra._onceForAccount('moved.', () => new Promise((done) => (finish = done)));
+  await phone.nuvra.deleteAccount();
+  finish();
+  await work;
+  expect(await tracesOf(ALICE, phone)).toEqual([]);
+});
+
 test('nobody gets past an account that is still being deleted', async () => {
   const town = await openTown();
   const phone = await phoneOfBobAndAlice(town);

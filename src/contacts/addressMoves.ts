@@ -34,6 +34,7 @@ export const addressMoves = operations({
     try {
       if (await phone.keyValue.get(key).catch(() => null)) return;
       await work(accountId);
+      if (!this._isSignedIn(accountId)) return; // perhaps deleted, with all its marks
       await phone.keyValue.set(key, String(Date.now()));
       timestampedLog('[ab] [migrate] done:', marker);
     } catch (error) {
