@@ -111,6 +111,18 @@ test('a file is fetched and stopped from its bubble', async () => {
   ]);
 });
 
+test('a caption that is taken away leaves the name of the file', async () => {
+  const metadata = { filename: 'sea.jpg', transfer_id: 'm2', local_url: '/documents/sea.jpg' };
+  const photo = text(2, { text: 'At the sea', contentType: 'application/nuvra-file-transfer', metadata });
+  const said = (label: string): Partial<ChatBoxProps> => ({ messagesMetadataById: new Map([['m2', { label }]]) });
+  chat = await drawChat({ contactMessages: [photo], ...said('At the sea') });
+  await chat.change(said(''));
+  await chat.change({ contactMessages: [{ ...photo, text: '' }] });
+  expect(chat.text()).not.toContain('At the sea');
+  await chat.settle(() => chat.screen.replyMessage(photo));
+  expect(chat.text()).toMatch(/sea\.jpg.*sea\.jpg/);
+});
+
 test('a long HTML message fills the screen until the back button is pressed', async () => {
   const setFullScreen = vi.fn();
   const html = `<p>Dear Bob</p>${'<p>and so on</p>'.repeat(500)}<p>Yours, Alice</p>`;

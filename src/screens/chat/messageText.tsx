@@ -72,6 +72,6 @@ export const messageText = chatOperations({
 
 /** What somebody has called it, or its own text. Files that wait to be sent also say how large they are. */
 function captionOf({ _id, metadata, text }: ChatMessage, labels: ReadonlyMap<string, string>): string {
-  const caption = metadata.label || labels.get(_id) || text || '';
+  const caption = metadata.label || (labels.get(_id) ?? text ?? '');
   return metadata.preview && metadata.filesize ? `${caption} of ${formatFileSize(metadata.filesize)}` : caption;
 }

@@ -1,6 +1,8 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
+import { withoutAsc } from '../../foundation/fileKinds';
 import { html2text } from '../../foundation/html';
 import { decodeReferences } from '../../foundation/htmlReferences';
+import { LOCATION } from '../../messaging/contentTypes';
 
 const beginsLine = /<(?:br|p|div|li|tr|h\d|blockquote|pre)\b/gi;
 const beginsCell = /<t[dh]\b/gi;
@@ -11,4 +13,10 @@ export function plainText({ contentType, html, text }: Pick<ChatMessage, 'conten
   const source = (html || (text ?? '')).replace(/\s+/g, ' ');
   const lines = html2text(source.replace(beginsLine, '\n$&').replace(beginsCell, ' $&')).split('\n');
   return decodeReferences(lines.map((line) => line.trim()).join('\n')).trim();
+}
+
+/** What stands for a message above its answer. A file without a word about it goes by its name. */
+export function quotedText(message: ChatMessage): string {
+  if (message.contentType === LOCATION) return 'Map';
+  return plainText(message) || withoutAsc(message.metadata.filename ?? '');
 }

@@ -2,7 +2,7 @@ import type { ReactElement } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import type { ChatMessage } from '../../../foundation/chatMessage';
-import { plainText } from '../plainText';
+import { quotedText } from '../plainText';
 import type { BubbleColors } from './bubbleColors';
 
 export interface ReplyPreviewProps {
@@ -13,7 +13,7 @@ export interface ReplyPreviewProps {
 
 /** The message that a bubble answers. A tap leads to it. */
 export function ReplyPreview({ colors, message, onPress }: ReplyPreviewProps): ReactElement {
-  const text = plainText(message);
+  const text = quotedText(message);
   return (
     <Pressable
       role="button"

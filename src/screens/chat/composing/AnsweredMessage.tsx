@@ -5,7 +5,7 @@ import { Icon } from '../../../core/ui/Icon';
 import type { ChatMessage } from '../../../foundation/chatMessage';
 import { LOCATION } from '../../../messaging/contentTypes';
 import { MessagePicture } from '../bubbles/MessagePicture';
-import { plainText } from '../plainText';
+import { quotedText } from '../plainText';
 import { composerColors } from './composerColors';
 
 interface AnsweredMessageProps {
@@ -42,13 +42,13 @@ function Content({ message }: { message: ChatMessage }): ReactElement {
   if (message.contentType !== LOCATION)
     return (
       <Text numberOfLines={2} style={[styles.text, { color: text }]}>
-        {plainText(message)}
+        {quotedText(message)}
       </Text>
     );
   return (
     <View style={styles.place}>
       <Icon name="map-marker" size={18} color="rgb(220, 53, 69)" />
-      <Text style={[styles.text, { color: text }]}>Map</Text>
+      <Text style={[styles.text, { color: text }]}>{quotedText(message)}</Text>
     </View>
   );
 }
