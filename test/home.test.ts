@@ -117,6 +117,22 @@ test('a contact search takes the place of the bell only where it has a button of
   await expect.poll(() => named('Do not disturb')).toBeDefined();
 });
 
+test('in the chat with oneself, the account is edited with what is known of it', async () => {
+  const { nuvra } = await (await openTown()).signIn('alice');
+  await expect.poll(() => nuvra.state.contactsLoaded).toBe(true);
+  await nuvra.createChatContact('alice');
+  await expect.poll(() => nuvra.state.selectedContact).not.toBeNull();
+  await nuvra._changeState({
+    selectedContact: { ...nuvra.state.selectedContact!, name: '', email: '' },
+    displayName: 'Alice Smith',
+    email: 'alice@mail.test',
+  });
+  await press('Menu', 'Edit contact...');
+  await reads('My Tesmo account');
+  const values = [...document.querySelectorAll('input')].map(({ value }) => value);
+  expect(values).toEqual(expect.arrayContaining(['Alice Smith', 'alice@mail.test']));
+});
+
 test('the bar and the home screen are only drawn anew for what has changed', async () => {
   const { nuvra } = await (await openTown()).signIn('alice');
   await nuvra.createChatContact('bob');

@@ -11,6 +11,8 @@ export function ContactDialogs({ bar }: { bar: NavigationBar }): ReactElement {
   const { accountId } = props;
   const edited = state.editTarget ?? props.selectedContact;
   const myself = !edited || isOwnAddress(edited.uri, accountId);
+  // The user's own contact may know less of him than his account.
+  const own = myself ? props : { displayName: '', organization: '', email: '' };
   return (
     <>
       <AddContactModal
@@ -26,9 +28,9 @@ export function ContactDialogs({ bar }: { bar: NavigationBar }): ReactElement {
         selectedContact={edited}
         myself={myself}
         uri={edited?.uri ?? accountId}
-        displayName={edited?.name ?? props.displayName}
-        organization={edited?.organization ?? props.organization}
-        email={edited?.email ?? props.email}
+        displayName={edited?.name || own.displayName}
+        organization={edited?.organization || own.organization}
+        email={edited?.email || own.email}
         publicKey={state.showPublicKey ? props.publicKey : null}
         myPhoneNumber={props.myAccountPhoneNumber}
         setMyPhoneNumber={props.setMyAccountPhoneNumber}
