@@ -62,14 +62,17 @@ test('a link that comes while the app is starting is followed as well', async ()
   close();
 });
 
-test('a telephone link shows no home screen to somebody who has yet to sign in', async () => {
-  const log = vi.spyOn(console, 'log');
+test.each([
+  ['a telephone link waits for who is signed in', 'tel:112', ['Route null -> /login', 'prefilling target 112']],
+  ['a call does not', 'nuvra://call/incoming/42/b@a.test//B/audio', ['Incoming audio', 'Route null -> /login']],
+])('when a link opens the app, %s', async (_, link, happenings) => {
   const alice = memoryPhone('alice');
-  alice.controls.openLink('tel:112');
-  const { close, nuvra } = await openApp(alice);
-  await expect.poll(() => nuvra.state.externalDialUri?.uri).toBe('112');
-  await expect.poll(() => nuvra.currentRoute).toBe('/login');
-  expect(log.mock.calls.flat().filter((line) => /Route .* -> \/ready/.test(String(line)))).toEqual([]);
+  alice.controls.openLink(link);
+  const { close, run } = await openApp(alice);
+  const { documents, readText } = run.phone.files;
+  const log = async (): Promise<string[]> =>
+    (await readText(`${documents}/logs.txt`)).split('\n').filter((line) => /Incoming|prefilling|Route/.test(line));
+  await expect.poll(log).toEqual(happenings.map((what) => expect.stringContaining(what)));
   close();
 });
 

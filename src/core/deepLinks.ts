@@ -12,9 +12,9 @@ const REQUEST_LINK = '[request] deep-link (request scheme)';
 /** Links that other apps, notifications and the call screen hand to the app. */
 export const deepLinks = operations({
   eventFromUrl(link: string): void {
-    const url = decoded(link, decodeURI);
-    if (this.dialFromExternalUrl(url)) return;
     try {
+      const url = decoded(link, decodeURI);
+      if (this.dialFromExternalUrl(url)) return;
       const { accountId, defaultConferenceDomain, defaultDomain } = this.state;
       const domains = { defaultConferenceDomain, defaultDomain: domainOf(accountId) || defaultDomain };
       const event = readLink(url, domains, phone.crypto.uuid);

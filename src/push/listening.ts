@@ -10,17 +10,23 @@ export const pushListening = operations({
     this.setState((now) => (now.appState ? null : { appState }));
     tellNative('setAppActive', () => phone.modules.NuvraBridge?.setAppActive(appState === 'active'));
     this.owned.add(phone.app.onState(this._handleAppStateChange));
-    const links: string[] = [];
     try {
       const launchUrl = await phone.app.launchUrl();
-      if (launchUrl) links.push(launchUrl);
+      if (launchUrl) this._earlyLinks?.unshift(launchUrl);
     } catch (error) {
       console.warn('Error getting initial URL:', error);
     }
-    await this._accountsRead; // a name without a domain means somebody of the user's own
-    if (this.unmounted) return;
-    links.push(...(this._earlyLinks ?? []));
+    await this._followEarlyLinks();
+  },
+
+  /** More may come meanwhile, and wait for their turn. */
+  async _followEarlyLinks(): Promise<void> {
+    for (const link of this._earlyLinks ?? []) {
+      // Whom others' links mean depends on who is signed in. The app's own name people in full, and a call can't wait.
+      if (!link.startsWith('nuvra:')) await this._accountsRead;
+      if (this.unmounted) return;
+      this.eventFromUrl(link);
+    }
     this._earlyLinks = null;
-    for (const link of links) this.eventFromUrl(link);
   },
 });
