@@ -44,6 +44,18 @@ test.each([
   expect(await values('select msg_id from messages where pending = 1')).toEqual(['t1']);
 });
 
+test('a file for a telephone number leaves to the full address, which the server knows', async () => {
+  const account = await offlineAccount();
+  const { nuvra, phone } = account;
+  const seen = await follow(account);
+  const file = picked(`${phone.files.caches}/picked`, 'a.png');
+  await phone.files.writeText(file.metadata.path!, 'content');
+  file.metadata.receiver = { uri: '+31207654321' };
+  expect(await nuvra.sendMessage('+31207654321', file, FILE)).toBe(true);
+  const address = [OWN, '+31207654321@alpha.test', 't1', 'a.png'].map(encodeURIComponent).join('/');
+  expect(seen).toEqual([`upload http://files/${address}`]);
+});
+
 test('a file that is gone is not sent, and the user reads why', async () => {
   const account = await offlineAccount();
   const seen = await follow(account);

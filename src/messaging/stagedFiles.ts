@@ -23,7 +23,8 @@ export const stagedFiles = operations({
     await this._copyPicked(address, file, copy);
     for (const view of ['image', 'audio', 'video'] as const) if (message[view]) message[view] = fileViewUrl(copy);
     file.local_url = copy;
-    file.url = [fileTransferUrl, ...[file.sender.uri, ...way].map(encodeURIComponent)].join('/');
+    const onServer = [file.sender.uri, this._wireUri(file.receiver.uri), file.transfer_id, file.filename];
+    file.url = [fileTransferUrl, ...onServer.map(encodeURIComponent)].join('/');
     void this.uploadFile(file);
     return true;
   },
