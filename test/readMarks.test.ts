@@ -61,3 +61,20 @@ test.each([
   await expect.poll(() => marked).toEqual(marks);
   expect(nuvra.lookupContact(BOB)?.unread).toEqual(isOpen ? [] : ['new']);
 });
+
+test('of what was read without a network its sender hears before the other devices do', async () => {
+  const { hear, nuvra, receipts } = await openReceiver();
+  await hear('hello', { id: 'hello' });
+  const { account, connection } = nuvra.state;
+  await nuvra._changeState({ connection: null });
+  await nuvra.confirmRead(BOB, 'initial_load');
+  receipts.length = 0;
+  const markConversationRead = (address: string): void => void receipts.push(`read ${address}`);
+  await nuvra._changeState({
+    account: { ...account, markConversationRead } as unknown as Account,
+    connection,
+    registrationState: 'registered',
+  });
+  nuvra._sendJournalEntries();
+  await expect.poll(() => receipts).toEqual([`displayed hello to ${BOB}`, `read ${BOB}`]);
+});

@@ -4,6 +4,8 @@ import type { LongText } from './longTexts';
 
 export const messagingFields = () => ({
   messagesConfirmedRead: new Set<string>(),
+  /** Receipts on their way; false for those that got lost. */
+  _tellings: new Set<Promise<boolean>>(),
   /** By peer. */
   _conversationTurns: new Turns(),
   /** What the badge and the phone's own counts were last set to. */

@@ -2,11 +2,12 @@ import { hasTag } from '../contacts/contactTags';
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { timestampedLog } from '../foundation/log';
+import { NoAnswer } from '../nuvrartc';
 import type { Disposition } from '../nuvrartc/types';
 import { type Receipt, type ReceiptProgress, receiptAddress, receivedAfter, withheld } from './receiptRules';
 
-/** Some receipts must not go out. What is owed goes out later. */
-type Telling = 'told' | 'withheld' | 'owed';
+/** Some receipts must not go out, and some the server doesn't take. What is owed goes out once there is a connection. */
+export type Telling = 'told' | 'withheld' | 'refused' | 'owed';
 
 /** Tells senders that their messages came, and that they were seen. */
 export const readReceipts = operations({
@@ -42,7 +43,7 @@ export const readReceipts = operations({
     });
     if (error) {
       timestampedLog(`[message] ${receipt.id}: "${state}" did not go out:`, error.message);
-      return 'owed';
+      return error instanceof NoAnswer ? 'owed' : 'refused';
     }
     if (record) await this._recordReceipt(accountId, receipt.id, receivedAfter(state));
     return 'told';
@@ -70,11 +71,11 @@ export const readReceipts = operations({
     void this._tellOnce({ id, sender, timestamp, metadata, contentType }, 'displayed');
   },
 
-  /** Once, as long as the chat is open. False for what was lost on the way: it is told the next time. */
-  async _tellOnce(receipt: Receipt, state: Disposition): Promise<boolean> {
+  /** Once, as long as the chat is open. What did not go out is tried again the next time. */
+  async _tellOnce(receipt: Receipt, state: Disposition): Promise<Telling> {
     this.messagesConfirmedRead.add(receipt.id);
-    const isSettled = (await this._tell(receipt, state, true)) !== 'owed';
-    if (!isSettled) this.messagesConfirmedRead.delete(receipt.id);
-    return isSettled;
+    const telling = await this._tell(receipt, state, true);
+    if (telling === 'refused' || telling === 'owed') this.messagesConfirmedRead.delete(receipt.id);
+    return telling;
   },
 });

@@ -10,6 +10,7 @@ import type { Row } from '../platform/database';
 import { FILE, LOCATION } from './contentTypes';
 import { rowDate } from './messageRows';
 import { canonicalPeerUri } from './peerAddresses';
+import type { Telling } from './readReceipts';
 
 const FAILED_TO_DECRYPT = 3;
 
@@ -44,11 +45,22 @@ export const readingConversations = operations({
   /** Answers whether there was anything to confirm. What can't go out now waits for the next time. */
   async _confirmMessages(address: string): Promise<boolean> {
     const { selectedContact } = this.state;
-    const addresses =
-      selectedContact && this._isOpenChat(address) ? this.getAllContactUris(selectedContact) : [address];
-    const senders = new Set(addresses.map(canonicalPeerUri));
+    const contact = selectedContact && this._isOpenChat(address) ? selectedContact : this.lookupContact(address);
+    const senders = new Set(this._addressesOf(contact ?? address).map(canonicalPeerUri));
     const confirmed = await Promise.all([...senders].map((sender) => this._confirmFrom(sender)));
     return confirmed.includes(true);
+  },
+
+  /**
+   * Tells all senders in a conversation that was read. Only then may the user's other devices hear of it, for they tell
+   * nobody any more. False when the connection was lost over it.
+   */
+  async _tellWhatWasRead(address: string): Promise<boolean> {
+    if (isConferenceUri(address, this.state.defaultConferenceDomain)) return true;
+    await this._confirmMessages(address);
+    let isTold = true;
+    while (this._tellings.size > 0) if ((await Promise.all(this._tellings)).includes(false)) isTold = false;
+    return isTold;
   },
 
   /** Answers for the newest messages. Older ones follow by themselves, each batch once the one before it was told. */
@@ -57,13 +69,16 @@ export const readingConversations = operations({
     try {
       const result = await this.ExecuteQuery(UNCONFIRMED, [accountId, sender, canonicalPeerUri(accountId), before]);
       const rows = rowsOf(result);
-      const told = rows.map(this._confirmMessage).filter((telling) => telling !== null);
-      if (rows.length === TOLD_AT_ONCE)
-        void Promise.all(told).then((settled) => {
-          const isInVain = settled.length > 0 && !settled.includes(true);
-          if (!isInVain && this._isSignedIn(accountId)) void this._confirmFrom(sender, Number(rows.at(-1)!['rowid']));
-        });
-      return told.length > 0;
+      const tellings = rows.map(this._confirmMessage).filter((telling) => telling !== null);
+      const followed = Promise.all(tellings).then(async (outcomes) => {
+        const isInVain = outcomes.length > 0 && !outcomes.some((one) => one === 'told' || one === 'withheld');
+        if (rows.length === TOLD_AT_ONCE && !isInVain && this._isSignedIn(accountId))
+          await this._confirmFrom(sender, Number(rows.at(-1)!['rowid']));
+        this._tellings.delete(followed);
+        return !outcomes.includes('owed');
+      });
+      this._tellings.add(followed);
+      return tellings.length > 0;
     } catch (error) {
       timestampedLog('[message] unread messages could not be read:', (error as Error).message);
       return false;
@@ -71,7 +86,7 @@ export const readingConversations = operations({
   },
 
   /** Null when there is nothing to tell now. */
-  _confirmMessage(row: Row): Promise<boolean> | null {
+  _confirmMessage(row: Row): Promise<Telling> | null {
     const id = String(row['msg_id']);
     const asked = String(row['disposition_notification'] ?? '');
     const saveOnly = asked !== '' && !asked.split(',').includes('display');

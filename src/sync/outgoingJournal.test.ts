@@ -100,7 +100,7 @@ test('that a chat was read is said once, after catching up, and only while it is
   await expect.poll(() => nuvra.lookupContact(CAROL)?.unread).toHaveLength(1);
   nuvra.syncRequested = false;
   nuvra.replayJournal();
-  expect(take(asked)).toEqual([`read ${BOB}`]);
+  await expect.poll(() => take(asked)).toEqual([`read ${BOB}`]);
   expect(Object.values(nuvra.outgoingJournalEntries)).toHaveLength(1);
 });
 

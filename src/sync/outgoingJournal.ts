@@ -60,8 +60,20 @@ export const outgoingJournal = operations({
       if (entry.account !== accountId || this._journalCarriers.get(key) === account) continue;
       if (entry.action === 'readConversation' && !this._isReadMarkDue(key, entry)) continue;
       this._journalCarriers.set(key, account);
-      carry(account, entry, this._wireUri, (error) => this._journalAnswered(key, error));
+      if (entry.action === 'readConversation') void this._carryReadMark(account, key, entry);
+      else carry(account, entry, this._wireUri, (error) => this._journalAnswered(key, error));
     }
+  },
+
+  async _carryReadMark(account: Account, key: string, entry: OutgoingJournalEntry): Promise<void> {
+    const isTold = await this._tellWhatWasRead(entry.id);
+    if (this._journalCarriers.get(key) !== account) return;
+    this._journalCarriers.delete(key);
+    // Meanwhile a later mark may have taken its place, or somebody has written.
+    const isCurrent = key in this.outgoingJournalEntries && this.state.account === account && this.canSend();
+    if (!isTold || !isCurrent || !this._isReadMarkDue(key, entry)) return;
+    this._journalCarriers.set(key, account);
+    carry(account, entry, this._wireUri, (error) => this._journalAnswered(key, error));
   },
 
   _journalAnswered(key: string, error?: Error | null): void {
