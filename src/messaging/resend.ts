@@ -3,12 +3,17 @@ import type { ChatMessage } from '../foundation/chatMessage';
 import { timestampedLog } from '../foundation/log';
 import { fileViewUrl } from '../foundation/ownFiles';
 import { phone } from '../platform/phone';
+import { recordsOf } from './metadataRecords';
+
+/** What the user has said about a message and holds for its next try. */
+const keptNotes = new Set(['reply', 'label', 'rotation']);
 
 /** The user's second try of what failed: a new message, and the old one goes once the new one is safe. */
 export const resending = operations({
   async reSendMessage(message: ChatMessage, address: string): Promise<void> {
     try {
       const again = message.metadata.filename ? await this._newTransfer(message) : newText(message);
+      await this._sayAgain(message._id, again._id, address);
       if (!(await this._storeAndSend(address, again, again.contentType))) throw new Error('There is no way to send it');
     } catch (error) {
       const why = (error as Error).message;
@@ -20,6 +25,13 @@ export const resending = operations({
     } catch (error) {
       timestampedLog(`[message] ${message._id} was sent again, but not removed:`, (error as Error).message);
     }
+  },
+
+  /** First: the other side must know what is answered before it gets the answer. */
+  async _sayAgain(past: string, id: string, address: string): Promise<void> {
+    const { accountId, messagesMetadata } = this.state;
+    for (const { action, author, value } of recordsOf(messagesMetadata, past))
+      if (author === accountId && keptNotes.has(action)) await this._sendAboutFile(address, id, action, value);
   },
 
   async _newTransfer(message: ChatMessage): Promise<ChatMessage> {
