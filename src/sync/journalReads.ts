@@ -10,7 +10,8 @@ import { CONVERSATION_READ } from './journalNotices';
 
 interface Reading {
   until: Date;
-  /** Ids of what came after it, whatever its date says. */
+  /** Ids of what came before it and after it, whatever their dates say: not all phones know the time. */
+  earlier: string[];
   later: string[];
 }
 
@@ -47,31 +48,42 @@ export const journalReads = operations({
   async _followReads({ account }: Replay, entries: readonly JournalEntry[]): Promise<void> {
     for (const [contact, read] of this._readsAmong(entries)) {
       if (!this._isSignedIn(account)) return;
-      // A message that its sender's phone had held back may be dated before, and still be new.
-      const later = entries.filter(({ time }) => time > read.time).map(({ id }) => id);
-      await this._markRead(account, contact, { until: read.timestamp, later });
+      const idsOf = (some: JournalEntry[]): string[] => some.map(({ id }) => id);
+      const earlier = idsOf(entries.filter(({ time }) => time <= read.time));
+      const later = idsOf(entries.filter(({ time }) => time > read.time));
+      await this._markRead(account, contact, { until: read.timestamp, earlier, later });
     }
   },
 
-  async _markRead(account: string, address: string, { later, until }: Reading): Promise<void> {
+  async _markRead(account: string, address: string, reading: Reading): Promise<void> {
+    const { earlier, later, until } = reading;
     const contacts = this.lookupContacts(address);
     const senders = this._addressesOf(contacts[0] ?? address).map(canonicalPeerUri);
     await this.ExecuteQuery(
       `update messages set received = 2
        where account = ? and from_uri in (select value from json_each(?)) and to_uri = ? and direction = 'incoming'
-         and received < 2 and ${WRITTEN} <= (?, ?) and msg_id not in (select value from json_each(?))`,
-      [account, JSON.stringify(senders), canonicalPeerUri(account), ...instant(until), JSON.stringify(later)],
+         and received < 2 and (${WRITTEN} <= (?, ?) or msg_id in (select value from json_each(?)))
+         and msg_id not in (select value from json_each(?))`,
+      [
+        account,
+        JSON.stringify(senders),
+        canonicalPeerUri(account),
+        ...instant(until),
+        JSON.stringify(earlier),
+        JSON.stringify(later),
+      ],
     );
     const unread = contacts.filter((contact) => contact.unread.length > 0);
-    for (const contact of unread) await this._keepUnread(account, contact, { until, later });
+    for (const contact of unread) await this._keepUnread(account, contact, reading);
   },
 
   /** Only what is later stays unread. */
-  async _keepUnread(account: string, contact: Contact, { later, until }: Reading): Promise<void> {
+  async _keepUnread(account: string, contact: Contact, { earlier, later, until }: Reading): Promise<void> {
     const result = await this.ExecuteQuery(
       `select msg_id from messages
-       where account = ? and msg_id in (select value from json_each(?)) and ${WRITTEN} > (?, ?)`,
-      [account, JSON.stringify(contact.unread), ...instant(until)],
+       where account = ? and msg_id in (select value from json_each(?)) and ${WRITTEN} > (?, ?)
+         and msg_id not in (select value from json_each(?))`,
+      [account, JSON.stringify(contact.unread), ...instant(until), JSON.stringify(earlier)],
     );
     if (!this._isSignedIn(account)) return;
     const kept = new Set([...later, ...rowsOf(result).map((row) => String(row['msg_id']))]);

@@ -185,6 +185,15 @@ test('what was read elsewhere is read here, and its senders hear nothing more', 
   expect(phone.receipts).toEqual([`delivered e2 to ${BOB}`]);
 });
 
+test('what was read elsewhere is read, though its sender has a clock that is fast', async () => {
+  const phone = await openReceiver();
+  const early = { id: 'early', at: start + 300_000 };
+  await phone.hear('early', early);
+  await catchUp(phone, journal(['early', early], operation('conversation-read', { contact: BOB }), ['new']));
+  expect(contact(phone, BOB)).toMatchObject({ unread: ['e2'] });
+  expect(await phone.values('select received from messages order by msg_id')).toEqual([1, 2]);
+});
+
 test('what is read elsewhere while this phone catches up does not stay unread here', async () => {
   const phone = await openReceiver();
   const { nuvra } = phone;
