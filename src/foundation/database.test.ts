@@ -81,3 +81,17 @@ test('an empty statement is refused at once, and a silent database after a minut
   expect(outcome).toHaveBeenCalledExactlyOnceWith(new Error('SQL query timed out after 60s'));
   expect(vi.getTimerCount()).toBe(0);
 });
+
+test('a statement that was under way when the phone fell asleep has time again once it wakes up', async () => {
+  vi.useFakeTimers();
+  let answer: (rows: unknown) => void = () => undefined;
+  const handle = { executeSql: () => new Promise((done) => (answer = done)) };
+  const asked = new SqlDatabase(handle as unknown as Database).execute('select 1');
+  const settled = Promise.allSettled([asked]);
+  await vi.advanceTimersByTimeAsync(1000);
+  vi.setSystemTime(Date.now() + 600_000);
+  await vi.advanceTimersByTimeAsync(59_000);
+  answer('the rows');
+  expect(await settled).toEqual([{ status: 'fulfilled', value: 'the rows' }]);
+  expect(vi.getTimerCount()).toBe(0);
+});

@@ -16,6 +16,8 @@ interface Statement {
 }
 
 const ANSWER_TIMEOUT_MS = 60_000;
+/** A timer that comes later than this has slept, and so has the database. */
+const ASLEEP_FROM_MS = 5000;
 
 const start = (text: string): string => text.slice(0, 120);
 const orElse = (error: Error | undefined, message: string): Error => (error?.message ? error : new Error(message));
@@ -30,7 +32,7 @@ export function neverStarted(error: Error, text: string): Error {
 class Batch {
   private readonly unanswered: Set<Statement>;
   private readonly first: string;
-  private readonly watchdog = phone.timers.after(ANSWER_TIMEOUT_MS, () => this.timedOut());
+  private watchdog = this.watch();
 
   constructor(statements: Statement[]) {
     this.unanswered = new Set(statements);
@@ -96,6 +98,14 @@ class Batch {
     phone.timers.cancel(this.watchdog);
     for (const { reject } of this.unanswered) reject(error);
     this.unanswered.clear();
+  }
+
+  private watch(): number {
+    const due = Date.now() + ANSWER_TIMEOUT_MS;
+    return phone.timers.after(ANSWER_TIMEOUT_MS, () => {
+      if (Date.now() - due > ASLEEP_FROM_MS) this.watchdog = this.watch();
+      else this.timedOut();
+    });
   }
 
   private timedOut(): void {
