@@ -122,6 +122,7 @@ export const deletingMessages = operations({
 
   /** The bubble, and the notes that refer to it. */
   deleteRenderMessage(id: string, address: string): void {
+    this._removedWhileReading.add(id);
     const related = this._messagesFor(address).filter(
       ({ _id, metadata, related_msg_id }) => _id === id || related_msg_id === id || metadata['sessionId'] === id,
     );
@@ -129,6 +130,7 @@ export const deletingMessages = operations({
   },
 
   _removeContactMessages(ids: string[]): boolean {
+    for (const id of ids) this._removedWhileReading.add(id);
     const shown = new Set(ids.filter(this._isShown));
     if (shown.size === 0) return false;
     for (const id of shown) delete this.contactMessageIndex[id];

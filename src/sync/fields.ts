@@ -32,6 +32,8 @@ export const syncFields = () => ({
   contactMessageIndex: {} as Record<string, ChatMessage>,
   /** What each conversation was last asked for, by address. */
   _conversationLoads: new Map<string, ConversationFilter>(),
+  /** Messages that have gone since the last reading of a conversation began: what was read of them is old. */
+  _removedWhileReading: new Set<string>(),
   syncRequested: false,
   syncStartTimestamp: null as Date | null,
   lastServerJournalId: null as string | null,

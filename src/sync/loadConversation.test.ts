@@ -145,6 +145,21 @@ test('what arrives while a chat is read is not lost, and a late answer does not 
   expect(shown(nuvra)).toEqual([]);
 });
 
+test('what is deleted while a chat is read does not come back into it', async () => {
+  const { contact, nuvra, text } = await chatWithBob();
+  for (const [index, content] of ['one', 'two', 'three'].entries()) await text(content, index + 1);
+  await nuvra.getMessages(contact);
+  const { _convertRows } = nuvra;
+  vi.spyOn(nuvra, '_convertRows').mockImplementationOnce(async (rows) => {
+    const messages = await _convertRows(rows);
+    await nuvra.deleteMessage('one', BOB, false);
+    await nuvra.deleteMessageSync('two', BOB);
+    return messages;
+  });
+  await nuvra.getMessages(contact);
+  expect(shown(nuvra)).toEqual(['three']);
+});
+
 test('a message that a push has shown stands in the chat until it comes', async () => {
   const { contact, nuvra, text } = await chatWithBob();
   const pushed = { ...(await nuvra.getMessages(contact))[0]!, _id: 'pushed', text: 'from a push', metadata: {} };

@@ -56,6 +56,7 @@ export const loadingConversation = operations({
   _beginLoad(address: string, { origin = '', ...asked }: LoadOptions): ConversationFilter {
     const filter = { ...(refreshes.has(origin) ? this._conversationLoads.get(address) : asked) };
     this._conversationLoads.set(address, filter);
+    this._removedWhileReading.clear();
     return filter;
   },
 
@@ -98,7 +99,9 @@ export const loadingConversation = operations({
     const isWhole = !isFiltered(filter);
     const read = new Set(page.messages.map(({ _id }) => _id));
     const pushed = isWhole ? this._pushedMessage(this.state.selectedContact, read) : null;
-    const messages = pushed ? [...page.messages, pushed] : page.messages;
+    const messages = [...page.messages, ...(pushed ? [pushed] : [])].filter(
+      ({ _id }) => !this._removedWhileReading.has(_id),
+    );
     const contentTypes: Record<string, boolean> = messages.some((one) => one.metadata.paused) ? { paused: true } : {};
     // Before the list is drawn, whoever brings one of them again must find it shown.
     for (const message of messages) this.contactMessageIndex[message._id] ??= message;
