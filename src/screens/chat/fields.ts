@@ -28,6 +28,7 @@ export const chatFields = () => ({
   /** Each stops its own wait. */
   _loadEarlierTimer: null as (() => void) | null,
   _stopTyping: null as (() => void) | null,
+  _stopCounting: null as (() => void) | null,
   /** Transfers that were started because their rows came into view. */
   _fileViewKicked: new Set<string>(),
 

@@ -3,6 +3,9 @@ import { getMessageDateTags } from '../../foundation/dateTags';
 import { chatOperations } from './chatOperations';
 import { type Period, type Pills, periodAfterTap, periodOf, rangeOf, selectedId } from './datePills';
 
+/** What comes and goes on the screen is stored or deleted by then. */
+const STORED_MS = 500;
+
 /** The conversation is narrowed to a year, a month or a day. */
 export const periods = chatOperations({
   /** Then the date bar shows. */
@@ -50,5 +53,13 @@ export const periods = chatOperations({
     if (!wanted) return this.setState({ contactDateIndex: [] });
     const contactDateIndex = await this.props.getContactDateIndex(wanted.contact, wanted.category, wanted);
     if (this._indexFor === wanted) this.setState({ contactDateIndex });
+  },
+
+  _countDaysAgain(): void {
+    this._stopCounting?.();
+    this._stopCounting = this.owned.after(STORED_MS, () => {
+      this._indexFor = null;
+      void this._followDateIndex();
+    });
   },
 });

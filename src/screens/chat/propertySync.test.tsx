@@ -147,6 +147,16 @@ test('a selected day is read from the whole history, and the newest messages are
   expect(chat.text()).toContain('Text 3');
 });
 
+test('the days are counted again when a message has come or gone', async () => {
+  let count = 3;
+  const getContactDateIndex = async (): Promise<DayCount[]> => [{ day_id: '2026-03-05', count }];
+  chat = await drawChat({ contactMessages: texts, getContactDateIndex, searchMessages: true });
+  await chat.waitFor('2026 (3)');
+  await chat.change({ contactMessages: texts.slice(1) });
+  count = 2; // the phone deletes what is gone from the screen
+  await chat.waitFor('2026 (2)');
+});
+
 test('from a gallery to the day of a picture, and the next category is read as always', async () => {
   const { asked, getMessages } = slowRoot();
   const clearMessageCategoryFilter = (): void => void chat.change({ messagesCategoryFilter: null });

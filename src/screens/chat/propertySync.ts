@@ -54,6 +54,7 @@ export const propertySync = chatOperations({
     if (contactMessages === before) return;
     this._endLoadingEarlier();
     this._followFocus(before);
+    if (this._choosesPeriod && contactMessages.length !== before.length) this._countDaysAgain();
     if (contactMessages.length > 0 && (isOther || before.length === 0)) this._firstMessagesCame();
   },
 
