@@ -141,10 +141,12 @@ test('a selected day is read from the whole history, and the newest messages are
     dateTo: new Date(2024, 2, 6).getTime() / 1000 - 1,
   });
   expect(chat.text()).toContain('Long ago');
+  await chat.settle(() => chat.screen.replyMessage(old));
   await chat.change({ searchMessages: false });
   expect(asked.at(-1)!.filter).toEqual({ category: null, pinned: false });
   await asked.at(-1)!.answer(texts);
   expect(chat.text()).toContain('Text 3');
+  expect(chat.screen.state.replyingTo).toBe(old);
 });
 
 test('the days are counted again when a message has come or gone', async () => {
