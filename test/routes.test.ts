@@ -92,6 +92,19 @@ test.each([
   expect(redial.mock.calls).toEqual(Array.from({ length: redials }, () => ['bob@alpha.test', options]));
 });
 
+test('a call that was lost before the phone fell asleep is over when it wakes up', async () => {
+  const redial = vi.spyOn(app.nuvra, 'callKeepStartCall');
+  app.nuvra.changeRoute('/call', 'media_ready');
+  await set({ accountId: 'alice@alpha.test', currentCall: callWithBob() });
+  vi.useFakeTimers();
+  app.nuvra.changeRoute('/ready', 'outgoing_connection_failed');
+  vi.setSystemTime(Date.now() + 3_600_000);
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(redial).not.toHaveBeenCalled();
+  expect(app.nuvra.currentRoute).toBe('/ready');
+  expect(state('reconnectingCall')).toBe(false);
+});
+
 test('a call that moves into a conference takes its people along', async () => {
   const meet = vi.spyOn(app.nuvra, 'callKeepStartConference');
   app.nuvra.participantsToInvite = ['carol@alpha.test'];
@@ -119,13 +132,16 @@ test('a phone that was locked goes back to its lock screen after the call, once'
   expect(app.nuvra.phoneWasLocked).toBe(false);
 });
 
-test('the next call is not sent to the background with the one before it', async () => {
+test.each([
+  ['the next call has begun', () => app.nuvra.setState({ currentCall: callWithBob() })],
+  ['the phone has slept, and the user opens the app', () => vi.setSystemTime(Date.now() + 3_600_000)],
+])('the app does not leave for the lock screen any more once %s', async (_, meanwhile) => {
   app.nuvra.changeRoute('/call', 'accept_call');
   app.nuvra.phoneWasLocked = true;
   vi.useFakeTimers();
   app.nuvra.changeRoute('/ready', 'user_hangup_call');
   await vi.advanceTimersByTimeAsync(2000);
-  app.nuvra.setState({ currentCall: callWithBob() });
+  meanwhile();
   await vi.advanceTimersByTimeAsync(2000);
   expect(alice.controls.view().appState).toBe('active');
 });

@@ -1,5 +1,6 @@
 import { isConferenceUri } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
+import { noticeSleep } from '../foundation/sleep';
 import { phone } from '../platform/phone';
 import { minimizeApp } from './nativeModules';
 import { operations } from './operations';
@@ -71,13 +72,21 @@ export const endOfCall = operations({
       muted: false,
     });
     this._cancelRedial?.();
+    const hasSlept = noticeSleep(REDIAL_AFTER_MS);
     this._cancelRedial = this.owned.after(REDIAL_AFTER_MS, () => {
       // The user may have hung up or signed out meanwhile.
       if (!this.state.reconnectingCall || !this.state.accountId || this.signOut) return;
+      if (hasSlept()) return this._giveUpRedial();
       if (isConferenceUri(target, this.state.defaultConferenceDomain))
         void this.callKeepStartConference(target, { ...options });
       else void this.callKeepStartCall(target, options);
     });
+  },
+
+  /** Hours later, nobody expects the phone to call by itself. */
+  _giveUpRedial(): void {
+    this.setState({ reconnectingCall: false });
+    if (isCallRoute(this.currentRoute)) this.changeRoute('/ready', 'connection_failed');
   },
 
   _closeCallScreen(from: Route | null, reason: RouteChangeReason): void {
@@ -98,8 +107,9 @@ export const endOfCall = operations({
     if (!this.phoneWasLocked) return;
     this.phoneWasLocked = false;
     if (reason === 'no_more_calls') return minimizeApp();
+    const hasSlept = noticeSleep(MINIMIZE_AFTER_MS);
     this.owned.after(MINIMIZE_AFTER_MS, () => {
-      if (!this.activeCall) minimizeApp();
+      if (!this.activeCall && !hasSlept()) minimizeApp();
     });
   },
 

@@ -1,6 +1,7 @@
 import type { Database, Result, Row, Transaction, Value } from '../platform/database';
 import { phone } from '../platform/phone';
 import { timestampedLog } from './log';
+import { noticeSleep } from './sleep';
 
 export type SqlResultSet = Result;
 
@@ -16,8 +17,6 @@ interface Statement {
 }
 
 const ANSWER_TIMEOUT_MS = 60_000;
-/** A timer that comes later than this has slept, and so has the database. */
-const ASLEEP_FROM_MS = 5000;
 
 const start = (text: string): string => text.slice(0, 120);
 const orElse = (error: Error | undefined, message: string): Error => (error?.message ? error : new Error(message));
@@ -101,9 +100,10 @@ class Batch {
   }
 
   private watch(): number {
-    const due = Date.now() + ANSWER_TIMEOUT_MS;
+    const hasSlept = noticeSleep(ANSWER_TIMEOUT_MS);
     return phone.timers.after(ANSWER_TIMEOUT_MS, () => {
-      if (Date.now() - due > ASLEEP_FROM_MS) this.watchdog = this.watch();
+      // So has the database: it gets its time anew.
+      if (hasSlept()) this.watchdog = this.watch();
       else this.timedOut();
     });
   }
