@@ -66,7 +66,9 @@ export const journalMessages = operations({
   /** Rows without a text are filled, the server's copy of an own file is merged, and pieces of a long text need the first. */
   _isWorthReading({ stored }: Replay, entry: JournalEntry): boolean {
     const size = stored.get(entry.id) ?? 0;
-    return size === 0 || (isText(entry) && size > CHUNK_THRESHOLD_BYTES) || this._isOwnFile(entry);
+    // Cleaned HTML may have been longer.
+    const isLong = entry.contentType === 'text/html' || (isText(entry) && size > CHUNK_THRESHOLD_BYTES);
+    return size === 0 || isLong || this._isOwnFile(entry);
   },
 
   _isOwnFile({ contentType, sender }: JournalEntry): boolean {

@@ -335,6 +335,16 @@ test('a long text whose pieces come in different pages is one message', async ()
   expect(contact(phone, BOB)).toMatchObject({ unread: ['e1', 'e0'] });
 });
 
+test('long HTML that got short when it was cleaned leaves no fragment when it comes again', async () => {
+  const phone = await openReceiver();
+  const html = { contentType: 'text/html' };
+  const script = `<script>${'long();'.repeat(600)}</script>`;
+  const pieces = journal([`${marked(0)}<p>Hello</p>${script}`, html], [`${marked(1)}<p>Bob</p>`, html]);
+  for (let times = 0; times < 2; times += 1) await catchUp(phone, pieces);
+  expect(await stored(phone)).toEqual(['<p>Hello</p><p>Bob</p>']);
+  expect(phone.nuvra._chunkBuffers).toEqual(new Map());
+});
+
 test('a long text that is being sent while the phone catches up is one message, also when the app ends meanwhile', async () => {
   const phone = await openReceiver();
   const rest = 'and so on '.repeat(500);
