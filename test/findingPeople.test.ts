@@ -238,3 +238,20 @@ test('a closed contact search leaves no text that hides people, whoever was chos
   await expect.poll(() => find('bob, bob@alpha.test')).not.toBeNull();
   expect(field()).toBeNull();
 });
+
+test('picked people can only be deleted where they are picked for that', async () => {
+  const { alice, people } = await atHome();
+  const { nuvra } = alice;
+  nuvra.enterContactSelectMode(people('bob'));
+  await expect.poll(() => find('Delete 1')).not.toBeNull();
+  nuvra.selectContact(people('carol')); // as a notification does it
+  await expect.poll(() => find('Back')).not.toBeNull();
+  expect(find('Delete 1')).toBeNull();
+
+  await press('Back');
+  await press('Stop selecting');
+  await nuvra._changeState({ shareToContacts: true });
+  find('bob, bob@alpha.test')!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+  await expect.poll(() => nuvra.state.selectedContacts).toEqual(['bob@alpha.test']);
+  expect(find('Delete 1')).toBeNull();
+});

@@ -34,7 +34,7 @@ export function HomeListArea({ home }: { home: ReadyBox }): ReactElement {
       <View style={styles.list}>
         <PatientList {...contactListProps(home)} />
       </View>
-      {props.contactSelectMode ? (
+      {props.contactSelectMode && !props.selectedContact ? (
         <ContactSelectFab
           selectedCount={props.selectedContacts.length}
           contactsFilter={state.contactsFilter}

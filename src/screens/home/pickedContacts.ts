@@ -14,7 +14,9 @@ export const pickedContacts = homeOperations({
   handleLongPressContact(contact: Contact): void {
     const { allContacts, enterContactSelectMode, enterContactSelectModeAll, graveyardContacts } = this.props;
     const { contactsFilter } = this.state;
-    if (contactsFilter === 'deleted') enterContactSelectModeAll(addressesOf(allContacts.filter(isDeletedContact)));
+    // Who is to receive or to join something must not end among those who are to be deleted.
+    if (this.props.shareToContacts || this.props.inviteContacts) this.props.updateSelection(contact.uri);
+    else if (contactsFilter === 'deleted') enterContactSelectModeAll(addressesOf(allContacts.filter(isDeletedContact)));
     else if (contactsFilter === 'graveyard') enterContactSelectModeAll(addressesOf(graveyardContacts));
     else enterContactSelectMode(contact);
   },
