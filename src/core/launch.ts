@@ -37,13 +37,16 @@ export const launch = operations({
     }
   },
 
-  /** The redial itself waits for the registration. */
+  /** The redial itself waits for the registration, but not for hours. */
   _armHeadsetRedial(): void {
     tellNative('consumeVoiceCommandTs', () => {
       const at = phone.modules.NuvraBridge?.consumeVoiceCommandTs() ?? 0;
       this._pendingHeadsetRedial = isFreshVoiceCommand(at, Date.now());
     });
-    if (this._pendingHeadsetRedial)
-      timestampedLog('[headset-redial] cold-start voice command consumed — redial armed for registration');
+    if (!this._pendingHeadsetRedial) return;
+    timestampedLog('[headset-redial] cold-start voice command consumed — redial armed for registration');
+    this.owned.after(REDIAL_IS_FRESH_MS, () => {
+      this._pendingHeadsetRedial = false;
+    });
   },
 });
