@@ -254,4 +254,6 @@ test('picked people can only be deleted where they are picked for that', async (
   find('bob, bob@alpha.test')!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
   await expect.poll(() => nuvra.state.selectedContacts).toEqual(['bob@alpha.test']);
   expect(find('Delete 1')).toBeNull();
+  await nuvra._changeState({ contactSelectMode: true }); // as it is when somebody shares from another app meanwhile
+  expect(find('Delete 1')).toBeNull();
 });

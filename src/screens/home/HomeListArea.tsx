@@ -9,7 +9,7 @@ import type { ContactsListBoxProps } from '../contacts/ContactsListBoxProps';
 import { ContactSelectFab } from './bars/ContactSelectFab';
 import { fieldColors } from './bars/fieldColors';
 import { contactListProps } from './contactListProps';
-import { showSideKeypad } from './homeRules';
+import { showSelectionActions, showSideKeypad } from './homeRules';
 import type { ReadyBox } from './ReadyBox';
 
 /** The contacts or the open chat, with what lies over them or beside them. */
@@ -34,7 +34,7 @@ export function HomeListArea({ home }: { home: ReadyBox }): ReactElement {
       <View style={styles.list}>
         <PatientList {...contactListProps(home)} />
       </View>
-      {props.contactSelectMode && !props.selectedContact ? (
+      {showSelectionActions(view) ? (
         <ContactSelectFab
           selectedCount={props.selectedContacts.length}
           contactsFilter={state.contactsFilter}

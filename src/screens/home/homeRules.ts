@@ -28,6 +28,10 @@ export const showSearchBar: Rule = (view) => {
 export const showCategoryBar: Rule = ({ isFolded, messagesCategoryFilter, searchMessages, selectedContact }) =>
   selectedContact !== null && !isFolded && (searchMessages || messagesCategoryFilter !== null);
 
+/** Only where contacts are picked to be changed, and not to get something. */
+export const showSelectionActions: Rule = (view) =>
+  view.contactSelectMode && !view.selectedContact && !view.shareToContacts && !view.inviteContacts;
+
 /** Beside the list, where the height of the window leaves no room for it below the search field. */
 export const showSideKeypad: Rule = (view) =>
   view.showAbDialpad &&
