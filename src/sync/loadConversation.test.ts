@@ -87,6 +87,7 @@ test('a filter finds all of a kind, and outlasts what happens meanwhile', async 
   expect(await found({ dateFrom: 20, dateTo: new Date(30_999) })).toEqual(['photo', 'hello']);
   expect(await found({ category: 'links' })).toEqual(['see https://alpha.test']);
   expect(await found({ origin: 'bulk-delete' })).toEqual(['see https://alpha.test']);
+  expect(await found({ origin: 'new-key' })).toEqual(['see https://alpha.test']);
   expect(await found({ origin: '/ready' })).toHaveLength(3);
 });
 

@@ -26,6 +26,7 @@ const refreshes = new Set([
   'conversation-remove',
   'restore-messages',
   'journal',
+  'new-key',
   'opened-notes',
 ]);
 
