@@ -33,7 +33,7 @@ export const chatLayout = chatOperations({
         ) : null}
         <View style={styles.list}>
           {this._drawMessages()}
-          {this._isEmpty() ? <Note>{this._choosesPeriod ? 'Nothing found' : 'No messages yet'}</Note> : null}
+          {this._isEmpty() ? <Note>{this._whyEmpty()}</Note> : null}
           {focusedMessages && !actionSheetDisplayed ? this.renderFocusedMessagesControls() : null}
           {(showScrollSideButtons || focusedMessages) && !actionSheetDisplayed ? this.renderScrollingControls() : null}
         </View>
@@ -84,6 +84,14 @@ export const chatLayout = chatOperations({
     const { isAudioRecording, recordingFile, totalMessageExceeded } = this.props;
     const isBusy = messagesLoading || gettingSharedAsset || isAudioRecording || recordingFile !== null;
     return !isBusy && this._listedMessages().length === 0 && (totalMessageExceeded || this._choosesPeriod);
+  },
+
+  /** What is filtered comes from the whole conversation, but words are looked for only in what is loaded. */
+  _whyEmpty(): string {
+    const { messagesCategoryFilter, pinned, totalMessageExceeded } = this.props;
+    if (!this._choosesPeriod) return 'No messages yet';
+    const isWhole = totalMessageExceeded || pinned || messagesCategoryFilter !== null || this.state.dateYear !== null;
+    return isWhole ? 'Nothing found' : 'Nothing found among the latest messages. Choose a year to look further back.';
   },
 
   _canLoadEarlier(): boolean {

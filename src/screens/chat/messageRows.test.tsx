@@ -36,6 +36,24 @@ test('who has gone to an answered message still sees what comes in, and what an 
   expect(chat.text()).toMatch(/Edited.*Text 2.*Text 3.*Text 4/s);
 });
 
+test.each<[string, Partial<ChatBoxProps>, string]>([
+  ['nobody has written', { contactMessages: [] }, 'No messages yet'],
+  ['all was searched', { searchMessages: true, searchString: 'lunch' }, 'Nothing found'],
+  [
+    'only the latest were searched',
+    { searchMessages: true, searchString: 'lunch', totalMessageExceeded: false },
+    'Nothing found among the latest messages. Choose a year to look further back.',
+  ],
+  [
+    'all of a kind were searched',
+    { searchMessages: true, searchString: 'lunch', totalMessageExceeded: false, messagesCategoryFilter: 'text' },
+    'Nothing found',
+  ],
+])('an empty list says why: %s', async (_, props, note) => {
+  chat = await drawChat({ contactMessages: texts(2, 1), ...props });
+  expect(chat.text()).toMatch(new RegExp(`${note}(?! among)`));
+});
+
 test('an answer to what a search hides stands alone', async () => {
   const contactMessages = [text(2, { text: 'Yes, lunch' }), text(1)];
   chat = await drawChat({ contactMessages, ...answers('m2', 'm1'), searchString: 'lunch' });
