@@ -25,10 +25,10 @@ export const messageStates = operations({
 
   /** The peer may be quicker than this phone, which still stores what another device of the user has sent. */
   async _followReport(id: string, state: MessageState): Promise<void> {
-    if (this._ownCopiesUnderway.size > 0) await Promise.all(this._ownCopiesUnderway);
+    const isHere = async (): Promise<boolean> => this._chunkPartToVisible.has(id) || this._isStored(id);
+    if (this._ownCopiesUnderway.size > 0 && !(await isHere())) await Promise.all(this._ownCopiesUnderway);
     const isBehind = (): boolean => this.syncRequested || this._pendingRegisteredSync;
-    const isStored = !isBehind() || this._chunkPartToVisible.has(id) || (await this._isStored(id));
-    if (!isStored && isBehind()) await this._keepEarlyReport(id, state);
+    if (isBehind() && !(await isHere()) && isBehind()) await this._keepEarlyReport(id, state);
     else await this.updateMessageState(id, state, null, 'messageStateChanged');
   },
 

@@ -76,6 +76,15 @@ test('a peer who answers before the copy of a text is stored is heard', async ()
   await expect.poll(() => values('select received from messages')).toEqual([1]);
 });
 
+test('what peers say of other messages does not wait for a text from another device', async () => {
+  const { hearOwn, message, nuvra, phone, values } = await openReceiver();
+  await message('known', OWN, { to_uri: BOB, direction: 'outgoing', pending: 0 });
+  vi.spyOn(phone.pgp, 'decrypt').mockReturnValue(new Promise(() => undefined));
+  void hearOwn(sealed('text'), { id: 'new' });
+  nuvra.messageStateChanged('known', 'displayed', {});
+  await expect.poll(() => values('select state from messages')).toEqual(['displayed']);
+});
+
 test('without a key a sealed text from another device waits for the journal', async () => {
   const { hearOwn, nuvra, values } = await openReceiver();
   await nuvra._changeState({ keys: { public: '', private: '' }, keyEscrowChecked: true });
