@@ -127,9 +127,10 @@ test('two records of one person become one when the user agrees', async () => {
   await expect.poll(() => find('Stop selecting')).toBeNull();
 });
 
-test('a room has a tab from the moment it is added, and the tab shows it', async () => {
+test('a tab is there from the moment when it has somebody to show', async () => {
   const { alice } = await atHome();
   const { nuvra } = alice;
+  await expect.poll(() => find('Recent')).not.toBeNull();
   await nuvra.saveContactByUser({ uri: 'garden@conference.alpha.test', displayName: 'Garden' });
   await press('Conference');
   const listed = (): string[] =>

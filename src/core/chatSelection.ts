@@ -19,7 +19,10 @@ export function navigationItems(contacts: readonly Contact[], now: Date): Naviga
 /** Opening and closing the chat with a contact. */
 export const chatSelection = operations({
   refreshNavigationItems(): void {
-    this.setState({ navigationItems: navigationItems(this.state.allContacts, new Date()) });
+    const items = navigationItems(this.state.allContacts, new Date());
+    const { conference, recent, today } = this.state.navigationItems;
+    if (items.conference !== conference || items.recent !== recent || items.today !== today)
+      this.setState({ navigationItems: items });
   },
 
   /** For an address as the user typed it. */

@@ -70,6 +70,7 @@ export const stateReactions = operations({
   _contactsChanged(): void {
     this.buildContactIndex();
     this.anyContactHasAutoAnswer();
+    this.refreshNavigationItems();
     this.updateTotalUnread();
   },
 
