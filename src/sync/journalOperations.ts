@@ -53,7 +53,9 @@ export const journalOperations = operations({
     const peer = isOwn ? contact : entry.sender.uri;
     this._forgetPieces(messageId, isOwn ? null : peer);
     if (!messageId || (!isOwn && !(await this._wasWrittenBy(peer, messageId)))) return;
-    if (this._isSignedIn(account)) await this.deleteMessageSync(messageId, peer);
+    if (!this._isSignedIn(account)) return;
+    this.deleteFilesForMessage(messageId, peer);
+    await this.deleteMessageSync(messageId, peer);
     if (this._isSignedIn(account)) await this._forgetInContacts([peer], new Set([messageId]));
   },
 

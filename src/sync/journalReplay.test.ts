@@ -307,6 +307,19 @@ test('nobody but the user removes conversations, and peers take back only what t
   expect(calls.conversations).toHaveBeenCalledOnce();
 });
 
+test('a picture that was taken back while the phone was away leaves nothing on it', async () => {
+  const phone = await openReceiver();
+  const { files } = phone.phone;
+  const file = { filename: 'sea.png', url: 'https://alpha.test/sea.png' };
+  await phone.hear(JSON.stringify(file), { id: 'photo', contentType: 'application/nuvra-file-transfer' });
+  const folder = `${files.documents}/${OWN}/${BOB}/photo`;
+  await files.makeFolder(folder);
+  await files.writeText(`${folder}/sea.png`, 'waves');
+  await catchUp(phone, journal(operation('message-remove', { message_id: 'photo', contact: OWN }, BOB)));
+  expect(await stored(phone)).toEqual([]);
+  await expect.poll(() => files.exists(folder)).toBe(false);
+});
+
 test('of several devices the last one that was told to answers by itself', async () => {
   const phone = await openReceiver();
   const handled = vi.spyOn(phone.nuvra, 'handleMessageMetadata');
