@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Contact } from '../src/contacts/contact';
+import type { ChatMessage } from '../src/foundation/chatMessage';
 import { type Handset, openTown } from './kit';
 
 const find = (name: string): HTMLElement | null =>
@@ -257,4 +258,20 @@ test('picked people can only be deleted where they are picked for that', async (
   expect(find('Delete 1')).toBeNull();
   await nuvra._changeState({ contactSelectMode: true }); // as it is when somebody shares from another app meanwhile
   expect(find('Delete 1')).toBeNull();
+});
+
+test('what somebody has picked to delete or to forward is gone when another account signs in', async () => {
+  const { alice, people } = await atHome();
+  const { nuvra } = alice;
+  nuvra.enterContactSelectModeAll([people('bob').uri]);
+  await expect.poll(() => nuvra.state.contactSelectMode).toBe(true);
+  nuvra.logout();
+  await expect.poll(() => nuvra.state.accountId).toBe('');
+  expect(nuvra.state).toMatchObject({ contactSelectMode: false, selectedContacts: [] });
+
+  nuvra.forwardMessages([{ _id: '1' } as ChatMessage], 'bob@alpha.test');
+  await expect.poll(() => nuvra.state.shareToContacts).toBe(true);
+  nuvra.logout();
+  await expect.poll(() => nuvra.state.shareToContacts).toBe(false);
+  expect(nuvra.state.forwardContent).toEqual([]);
 });
