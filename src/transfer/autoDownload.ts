@@ -17,10 +17,17 @@ export const autoDownloading = operations({
     const { accountId: account } = this.state;
     const copy = await loadLocalCopy(account, transfer);
     if (copy) return this._useLocalCopy(account, transfer, copy);
+    const peer = peerOf(account, transfer);
+    if (!this._isSignedIn(account) || !this._mayLoadNow(transfer, peer, options)) return;
     // At the start nobody knows yet whether there is a key to open it with.
     const isOpenable = !isEncryptedTransfer(transfer) || !!(await this._keysOnceKnown())?.private;
     if (!isOpenable || !this._isSignedIn(account)) return;
-    const peer = peerOf(account, transfer);
+    const mayLoad = this._mayLoadNow(transfer, peer, options);
+    if (mayLoad === 'expired') await this.deleteMessage(transfer.transfer_id, peer, false);
+    else if (mayLoad) await this.downloadFile(transfer);
+  },
+
+  _mayLoadNow(transfer: FileTransferMetadata, peer: string, options: AutoDownloadOptions): boolean | 'expired' {
     const { accountSetting, connectivity, syncConversations } = this.state;
     const circumstances = {
       connectivity,
@@ -29,8 +36,6 @@ export const autoDownloading = operations({
       isOpenChat: this._isOpenChat(peer),
       now: Date.now(),
     };
-    const mayLoad = mayLoadByItself(transfer, circumstances, options);
-    if (mayLoad === 'expired') await this.deleteMessage(transfer.transfer_id, peer, false);
-    else if (mayLoad) await this.downloadFile(transfer);
+    return mayLoadByItself(transfer, circumstances, options);
   },
 });

@@ -100,3 +100,12 @@ test('a sender hears of each quarter once, from those who like to tell', async (
   await nuvra.setAccountSetting('privacy.readReceipts', false);
   expect(await heard(voice(), 100)).toEqual([]);
 });
+
+test('sealed files of closed chats, of which a new phone gets thousands, do not all wait for its key', async () => {
+  const { nuvra } = await openReceiver();
+  await nuvra._changeState({ keys: null });
+  const waits = vi.spyOn(nuvra, '_sleep');
+  nuvra.autoDownloadFile(voice({ url: 'http://127.0.0.1:9/a.m4a.asc' }));
+  await new Promise((later) => setTimeout(later, 200));
+  expect(waits).not.toHaveBeenCalled();
+});
