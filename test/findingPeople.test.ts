@@ -41,6 +41,13 @@ test('Enter calls the address that was typed, and nobody for a name', async () =
     pressEnter();
     await enter('');
   }
+  for (const mode of ['shareToContacts', 'inviteContacts', 'contactSelectMode']) {
+    await alice.nuvra._changeState({ [mode]: true });
+    await enter('bob'); // to be picked
+    pressEnter();
+    await enter('');
+    await alice.nuvra._changeState({ [mode]: false });
+  }
   const video = { audio: true, video: true };
   expect(called.mock.calls).toEqual([
     ['bob@alpha.test', video],

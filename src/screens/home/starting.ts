@@ -5,11 +5,13 @@ import { enteredAddress, getTargetUri, typedAddress } from './homeTargets';
 
 /** Calls and chats with the typed address, or with the contact whose chat is open. */
 export const starting = homeOperations({
-  /** Enter in the search field. A name is no address: the list shows who it could be. */
+  /** Enter in the search field. A name is no address, and who is to be picked is not called: the list shows them. */
   handleTargetSelect(): void {
-    if (this.props.searchMessages) return;
-    const address = enteredAddress(this.state.targetUri, this.props.defaultConferenceDomain);
+    const { contactSelectMode, defaultConferenceDomain, inviteContacts, searchMessages, shareToContacts } = this.props;
+    if (searchMessages) return;
     phone.keyboard.dismiss();
+    if (contactSelectMode || inviteContacts || shareToContacts) return;
+    const address = enteredAddress(this.state.targetUri, defaultConferenceDomain);
     if (address) this._start(address, true);
   },
 
