@@ -245,6 +245,16 @@ test('the recording of a call stays away with the conversation that was deleted 
   expect(await stored(phone)).toEqual(['a note']);
 });
 
+test('what was deleted here does not come back with the rest of a long text that is still being sent', async () => {
+  const phone = await openReceiver();
+  const [first, secret, second] = journal([`${marked(0)}Hello `], ['secret'], [`${marked(1)}Bob`]);
+  await phone.hear('secret', { id: 'e1', at: start });
+  await phone.nuvra.deleteMessage('e1', BOB, false);
+  await catchUp(phone, [first!, secret!]);
+  await catchUp(phone, [first!, secret!, second!]);
+  expect(await stored(phone)).toEqual(['Hello Bob']);
+});
+
 test('what is deleted here while the phone catches up does not come back', async () => {
   const phone = await openReceiver();
   const { nuvra } = phone;

@@ -135,10 +135,11 @@ export const journalRequests = operations({
     for (const message of sync.removed) void this.removeMessage(message);
     this._showRefetched();
     if (sync.error) return;
-    // From now on the server brings nothing from before.
-    await Promise.all(
-      [deletedMessages, deletedConversations].map((notes) => notes.dropBefore(sync.account, sync.startedAt)),
-    );
+    // From now on the server brings nothing from before, unless the next one begins where a long text does.
+    if (sync.entriesFetched === 0 || this.state.lastSyncId === this.lastServerJournalId)
+      await Promise.all(
+        [deletedMessages, deletedConversations].map((notes) => notes.dropBefore(sync.account, sync.startedAt)),
+      );
     if (this._neverInStep !== sync.account) return;
     this._neverInStep = null;
     this._session.after(FIRST_TASKS_AFTER_MS, () => void this.afterFirstSync());
