@@ -87,9 +87,15 @@ test('what is typed or chosen in a chat stays when its contact is stored anew', 
   expect(nuvra.state.pinned).toBe(false);
 });
 
-test('picked people go to the Deleted folder, from there for good, and the back button leads out of it', async () => {
+test('picked people go to the Deleted folder, from there for good, and the back button leads back', async () => {
   const { alice, people } = await atHome();
   const { nuvra } = alice;
+  nuvra.enterContactSelectMode(people('bob'));
+  await expect.poll(() => find('Delete 1')).not.toBeNull();
+  alice.phone.pressBack();
+  await expect.poll(() => find('Delete 1')).toBeNull();
+  expect(alice.phone.view().appState).toBe('active');
+
   nuvra.enterContactSelectMode(people('bob'));
   await press('Delete 1');
   await expect.poll(() => people('bob').deletedTimestamp).toBeTruthy();

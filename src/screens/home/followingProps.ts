@@ -131,11 +131,13 @@ export const followingProps = homeOperations({
     }
   },
 
-  /** The phone's back button leaves the folders of deleted people. */
+  /** The phone's back button leaves the folders of deleted people; elsewhere it ends the picking. */
   backPressed(): boolean {
-    const { contactsFilter } = this.state;
-    if (this.props.selectedContact || !isDeletedMode(contactsFilter)) return false;
-    this.filterHistory('all');
+    const { contactSelectMode, exitContactSelectMode, selectedContact } = this.props;
+    const isInFolder = isDeletedMode(this.state.contactsFilter);
+    if (selectedContact || !(isInFolder || contactSelectMode)) return false;
+    if (isInFolder) this.filterHistory('all');
+    else void exitContactSelectMode();
     return true;
   },
 });
