@@ -145,14 +145,18 @@ export const journalNews = operations({
 /** A message may be older than what has come live, or than a call. */
 function addNews(contact: Contact, messages: News[], lastSeen: ReadonlyMap<string, Date>): void {
   const newest = newestOf(messages);
-  const { direction, lastCallDuration, lastMessage: _, lastMessageId, timestamp, ...lasting } = newest.changes(contact);
+  const { direction, lastCallDuration, lastMessageId, timestamp } = newest.changes(contact);
   const known = lastSeen.get(contact.lastMessageId ?? '') ?? new Date(0);
   const isLastMessage = newest.timestamp >= known;
   if (isLastMessage) Object.assign(contact, { lastMessage: previewSince(known, contact, messages), lastMessageId });
   if (isLastMessage && newest.timestamp >= contact.timestamp)
     Object.assign(contact, { direction, lastCallDuration, timestamp: timestamp ?? contact.timestamp });
   const unread = messages.filter(({ isUnread }) => isUnread).map(({ id }) => id);
-  Object.assign(contact, lasting, { unread: [...new Set([...contact.unread, ...unread])] });
+  contact.unread = [...new Set([...contact.unread, ...unread])];
+  const heard = messages.filter(({ isOwn }) => !isOwn);
+  if (heard.length === 0) return;
+  const { name, tags } = newestOf(heard).changes(contact); // also when the user has answered since
+  Object.assign(contact, { name: name || contact.name, tags: tags ?? contact.tags });
 }
 
 /** A file has no preview, nor has what is still sealed: the text before it goes on standing in the list. */

@@ -65,6 +65,13 @@ test('both sides of a conversation arrive, and whoever is new gets a contact', a
   await expect.poll(() => phone.nuvra.state).toMatchObject(inStep);
 });
 
+test('whoever has written is known by name, also when the user had the first and the last word', async () => {
+  const phone = await openReceiver();
+  const own = { sender: OWN, receiver: BOB };
+  await catchUp(phone, journal(['hello?', own], ['yes?', { name: 'Bob' }], ['nothing', own]));
+  expect(phone.nuvra.lookupContact(BOB)).toMatchObject({ name: 'Bob', tags: ['messages'], direction: 'outgoing' });
+});
+
 test('the contact list shows the last of several messages of one second, over whichever road they came', async () => {
   const phone = await openReceiver();
   await phone.hear('second', { id: 'e1', at: start + 900 });
