@@ -53,6 +53,16 @@ test('an old value that fails late does not take the place of a newer one', asyn
   expect(pending(alice)).toMatchObject({ email: { value: 'new@example.org' } });
 });
 
+test('of two values the server keeps the later one, however slow it was with the first', async () => {
+  const { server, signIn } = await openTown();
+  const alice = await signIn('alice');
+  await server.controls.disturbHttp({ path: '/settings', method: 'POST', what: { delayMs: 300 }, times: 1 });
+  await Promise.all(['first@example.org', 'second@example.org'].map((email) => alice.nuvra.setServerEmail(email)));
+  await expect.poll(() => alice.nuvra._accountInfoInFlight).toBe(false);
+  expect(await alice.nuvra.refreshAccountInfo({ force: true })).toMatchObject({ email: 'second@example.org' });
+  expect(pending(alice)).toEqual({});
+});
+
 test('a caller id is kept as the telephone network dials it', async () => {
   const { signIn } = await openTown();
   const alice = await signIn('alice');

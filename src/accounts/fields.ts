@@ -1,3 +1,4 @@
+import { Turns } from '../contacts/turns';
 import { Belongings } from '../foundation/belongings';
 import type { Account, Connection } from '../nuvrartc/types';
 import type { ConfigurationFile } from './configurationFile';
@@ -34,6 +35,7 @@ export const accountsFields = () => ({
   _serverLooks: 0,
   registrationRetryCount: 0,
   registrationRetryTimer: null as number | null,
+  _serverSettingTurns: new Turns(),
   /** Tries again to write settings that the server has not taken. */
   _reconciliationTimer: null as number | null,
   /** Whose settings the state holds; null when they could not be read. */

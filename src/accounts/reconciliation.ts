@@ -64,6 +64,7 @@ export const reconciliation = operations({
       await this._clearPendingServerSetting(account, key, value);
       return false;
     }
+    if (this._serverSettingTurns.isTaken(key)) return false; // a value that may be newer is on its way
     return this._deliverServerSetting(account, key, value).then(
       () => true,
       () => false,

@@ -40,8 +40,13 @@ export const serverSettings = operations({
     return this._deliverServerSetting(accountId, key, value);
   },
 
+  /** One value after the other: whichever arrives last stays. */
+  _deliverServerSetting(account: string, key: ServerSetting, value: string): Promise<Given> {
+    return this._serverSettingTurns.take(key, () => this._deliverNow(account, key, value));
+  },
+
   /** Fails with the server's error. What it refused waits no longer, and the user is told. */
-  async _deliverServerSetting(account: string, key: ServerSetting, value: string): Promise<Given> {
+  async _deliverNow(account: string, key: ServerSetting, value: string): Promise<Given> {
     try {
       const login = this._serverLogin(account);
       const answer = await (key === 'email'
