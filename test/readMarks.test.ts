@@ -78,3 +78,16 @@ test('of what was read without a network its sender hears before the other devic
   nuvra._sendJournalEntries();
   await expect.poll(() => receipts).toEqual([`displayed hello to ${BOB}`, `read ${BOB}`]);
 });
+
+test('who reads what a telephone number has written does so on all devices', async () => {
+  const { hear, nuvra } = await openReceiver();
+  await hear('hello', { sender: '+31201234567@alpha.test' });
+  const marked: string[] = [];
+  const markConversationRead = (address: string): void => void marked.push(address);
+  const account = { ...nuvra.state.account, markConversationRead } as unknown as Account;
+  await nuvra._changeState({ account, registrationState: 'registered', defaultDomain: 'alpha.test' });
+  nuvra.selectChatContact('+31201234567@alpha.test');
+  await expect.poll(() => nuvra.state.selectedContact?.uri).toBe('+31201234567');
+  await nuvra.confirmRead('+31201234567', 'initial_load');
+  await expect.poll(() => marked).toEqual(['+31201234567@alpha.test']);
+});

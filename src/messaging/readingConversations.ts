@@ -31,7 +31,7 @@ const UNCONFIRMED = `
 export const readingConversations = operations({
   async confirmRead(address: string, reason: string): Promise<void> {
     const { appState, decryptingMessages, defaultConferenceDomain } = this.state;
-    if (appState === 'background' || !address.includes('@')) return;
+    if (appState === 'background') return;
     const isRoom = isConferenceUri(address, defaultConferenceDomain);
     // Whoever decrypts them calls again at the end.
     if (!isRoom && decryptingMessages[address]?.length) return;
