@@ -153,10 +153,12 @@ function addNews(contact: Contact, messages: News[], lastSeen: ReadonlyMap<strin
     Object.assign(contact, { direction, lastCallDuration, timestamp: timestamp ?? contact.timestamp });
   const unread = messages.filter(({ isUnread }) => isUnread).map(({ id }) => id);
   contact.unread = [...new Set([...contact.unread, ...unread])];
-  const heard = messages.filter(({ isOwn }) => !isOwn);
-  if (heard.length === 0) return;
-  const { name, tags } = newestOf(heard).changes(contact); // also when the user has answered since
-  Object.assign(contact, { name: name || contact.name, tags: tags ?? contact.tags });
+  // Not every message says who has sent it, and the user may have answered since.
+  for (const { changes, isOwn } of messages) {
+    const { name, tags } = isOwn ? {} : changes(contact);
+    Object.assign(contact, { name: name || contact.name, tags: tags ?? contact.tags });
+    if (name) break;
+  }
 }
 
 /** A file has no preview, nor has what is still sealed: the text before it goes on standing in the list. */
