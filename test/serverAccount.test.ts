@@ -108,6 +108,19 @@ test('what is changed while the server still tells how things were is seen all t
   expect(nuvra.state.email).toBe('alice@example.org');
 });
 
+test('who mistypes the password at first is not kept without the account’s data', async () => {
+  const { server, newPhone } = await openTown();
+  const alice = await newPhone('alice');
+  await server.controls.disturbHttp({ path: '/settings', method: 'GET', what: { delayMs: 500 }, times: 1 });
+  await alice.nuvra.handleSignIn(alice.address, NEW_PASSWORD);
+  await alice.shows('Wrong account or password');
+  await expect.poll(() => alice.nuvra._accountInfoInFlight).toBe(true);
+  await alice.nuvra.handleSignIn(alice.address, PASSWORD);
+  await alice.registered();
+  await expect.poll(() => alice.nuvra.state.accountInfo?.account).toBe(alice.address);
+  expect(alice.nuvra.state).toMatchObject({ accountInfoError: null, registerErrorCode: null });
+});
+
 test('what the server says of an account is not taken in half, when it signs out meanwhile', async () => {
   const { signIn } = await openTown();
   const { address, nuvra } = await signIn('alice');

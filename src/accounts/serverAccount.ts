@@ -38,7 +38,8 @@ export const serverAccount = operations({
     if (this.unmounted) return null;
     // Another account has signed in since: the answer is not about it.
     if (!this._isSignedIn(login.account)) return this.signOut ? null : this.refreshAccountInfo();
-    if (this._accountInfoOutdated) return this.refreshAccountInfo({ force: true });
+    const isOutdated = this._accountInfoOutdated || login.password !== this.state.password;
+    if (isOutdated) return this.refreshAccountInfo({ force: true });
     this._cancelAccountInfoRetry?.();
     if (answer instanceof Error) {
       this._accountInfoFailed(answer);
