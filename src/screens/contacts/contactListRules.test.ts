@@ -86,6 +86,14 @@ test('the address that was typed in full comes before other names', () => {
   expect(list({ allContacts: others, contacts: [], targetUri: 'bob' })).toBe('Bob, Anabob');
 });
 
+test.each(['eve@work.test', 'eve@wo', '+31205550000', '0205550'])(
+  '"%s" finds who has it beside another address',
+  (text) => {
+    const eve = contact('eva@alpha.test', { name: 'Eva', uris: ['eva@alpha.test', 'eve@work.test', '+31205550000'] });
+    expect(list({ allContacts: [ana, eve], contacts: [], targetUri: text })).toMatch(/^Eva/);
+  },
+);
+
 test.each<[string, Partial<ListQuery>, string]>([
   ['be invited', { inviteContacts: true }, 'Bob, Ana Lopez, Dentist, The dentist, Andrew'],
   [

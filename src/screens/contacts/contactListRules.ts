@@ -125,13 +125,17 @@ export function searchedContact({ allContacts, defaultDomain, newContactFunc, ta
 
 /** With `tags`, only within these; an empty text finds everybody there. */
 export function matchContact(entry: Listed, text = '', tags: readonly string[] = [], rules?: PstnRules): boolean {
-  const { name, uri } = entry;
+  const { name, uri, uris = [] } = entry;
   if (tags.includes('conference') && isConferenceUri(uri)) return true;
   if (tags.length > 0 && !hasAny(entry, tags)) return false;
   const searched = text.toLowerCase();
-  if (name.toLowerCase().includes(searched) || uri.toLowerCase().startsWith(searched)) return true;
+  if (name.toLowerCase().includes(searched)) return true;
+  const addresses = [uri, ...uris];
+  if (addresses.some((address) => address.toLowerCase().startsWith(searched))) return true;
   const [, typed] = /^\+?(\d+)$/.exec(text.trim()) ?? [];
-  return typed !== undefined && matchesNumber(userPart(uri).replace(/\D/g, ''), typed, countryCode(rules));
+  if (typed === undefined) return false;
+  const code = countryCode(rules);
+  return addresses.some((address) => matchesNumber(userPart(address).replace(/\D/g, ''), typed, code));
 }
 
 /** Finds "+31 20 123" by "020123", and "020 123" by "3120123" and "003120123". */
