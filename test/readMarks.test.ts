@@ -91,3 +91,16 @@ test('who reads what a telephone number has written does so on all devices', asy
   await nuvra.confirmRead('+31201234567', 'initial_load');
   await expect.poll(() => marked).toEqual(['+31201234567@alpha.test']);
 });
+
+test('a chat in which only a voice message is new is read on all devices, though its sender hears nothing yet', async () => {
+  const { hear, nuvra } = await openReceiver();
+  const file = { filename: 'song.mp3', filetype: 'audio/mpeg', url: 'https://alpha.test/song.mp3' };
+  await hear(JSON.stringify(file), { id: 'song', contentType: 'application/nuvra-file-transfer' });
+  const marked: string[] = [];
+  const markConversationRead = (address: string): void => void marked.push(address);
+  const account = { ...nuvra.state.account, markConversationRead } as unknown as Account;
+  await nuvra._changeState({ account, registrationState: 'registered' });
+  nuvra.selectChatContact(BOB);
+  await nuvra.confirmRead(BOB, 'initial_load');
+  await expect.poll(() => marked).toEqual([BOB]);
+});

@@ -30,7 +30,7 @@ export const chatSelection = operations({
     const address = typed.includes('@') || isPhoneNumber(typed) ? typed : `${typed}@${this.state.defaultDomain}`;
     const contact = this.lookupContact(address, true, true);
     if (!contact) return;
-    this.setState({ selectedContact: contact, pinned: false });
+    this.setState({ selectedContact: contact });
     if (this._lacksKey(contact)) this.lookupPublicKey(contact);
     this._presentRequestsOf(contact);
   },
@@ -40,7 +40,7 @@ export const chatSelection = operations({
     const { callContact, currentCall, selectedContact } = this.state;
     if (contact?.unread.length)
       timestampedLog('[unread] selectContact', contact.uri, `— unread ids (${contact.unread.length}):`, contact.unread);
-    if (contact) void this.resetUnreadCount(contact.uri).catch(() => undefined);
+    if (contact) void this._readHere(contact.uri).catch(() => undefined);
     if (contact && currentCall?.state === 'established' && callContact?.uri === contact.uri) {
       this.setState({ selectedContact: contact, callContact: contact });
       this.changeRoute(isConferenceCall(currentCall) ? '/conference' : '/call', 'select_active_call_contact');

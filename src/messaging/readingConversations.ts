@@ -113,6 +113,11 @@ export const readingConversations = operations({
     await this._clearUnread(address);
   },
 
+  /** Of what the user has before the eyes the other devices hear as well. */
+  async _readHere(address: string): Promise<void> {
+    if (await this._clearUnread(address)) this.addJournal(address, 'readConversation');
+  },
+
   /** Answers whether anything was unread. */
   async _clearUnread(address: string): Promise<boolean> {
     this.outgoingNotifications.delete(address);
