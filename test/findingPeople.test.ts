@@ -179,6 +179,14 @@ test('a chat opens with all of its messages, also after another one was left wit
   await press('Chat');
   await expect.poll(() => nuvra.state.selectedContact?.uri).toBe('bob@alpha.test');
   expect(nuvra.state.pinned).toBe(false);
+
+  await press('Search messages');
+  await press('Pinned');
+  await expect.poll(() => nuvra.state.pinned).toBe(true);
+  nuvra.forwardMessages([{ _id: '1' } as ChatMessage], 'bob@alpha.test');
+  await press('Cancel sharing');
+  await expect.poll(() => nuvra.state.selectedContact?.uri).toBe('bob@alpha.test');
+  expect(nuvra.state).toMatchObject({ pinned: false, searchMessages: false });
 });
 
 test('the search in a chat ends with the chat, whoever closes it', async () => {

@@ -2,9 +2,9 @@ import { operations } from '../operations';
 
 /** What the home screen and the chat in it turn on and off. */
 export const homeSwitches = operations({
-  /** Only the pinned messages of the open chat, or all. */
+  /** Only the pinned messages of the open chat, or all. Without a chat, the next one opens with all of them. */
   togglePinned(): void {
-    if (this.state.selectedContact) this.setState(({ pinned }) => ({ pinned: !pinned }));
+    this.setState(({ pinned, selectedContact }) => ({ pinned: selectedContact !== null && !pinned }));
   },
 
   toggleSearchMessages(): void {
