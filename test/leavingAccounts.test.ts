@@ -135,6 +135,23 @@ test.each(['deleteAccount', 'wipe_device'] as const)(
   },
 );
 
+test('a note of a deletion that stayed by mistake harms nobody who has signed in again', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  const { keyValue } = alice.platform;
+  let note = '';
+  vi.spyOn(keyValue, 'removeMany').mockImplementation(async () => {
+    note = (await keyValue.get('deletionUnderway')) ?? '';
+  });
+  await alice.nuvra.deleteAccount();
+  expect(note).toContain(ALICE);
+  await alice.nuvra.handleSignIn(ALICE, PASSWORD);
+  await alice.registered();
+  await alice.reopen();
+  await alice.registered();
+  expect(await alice.platform.keyValue.get('deletionUnderway')).toBeNull();
+});
+
 test('nothing goes on for an account that has left while the server refused it', async () => {
   const town = await openTown();
   const alice = await town.signIn('alice');

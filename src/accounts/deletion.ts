@@ -16,6 +16,8 @@ const UNDERWAY = 'deletionUnderway';
 interface Deletion {
   account: string;
   isWipe: boolean;
+  /** A date as the stored accounts have it. */
+  begun: string;
 }
 
 /** Ends an account on this phone. At the server, and on other phones, it goes on. */
@@ -24,7 +26,7 @@ export const deletion = operations({
     const { accountId: account } = this.state;
     if (!account || this._isBeingDeleted) return console.log('deleteAccount: nobody is signed in');
     this._leaveForGood('deleteAccount');
-    await this._deleteData({ account, isWipe: false });
+    await this._deleteData({ account, isWipe: false, begun: JSON.stringify(new Date()) });
     this.resetState();
     this.changeRoute('/login', 'account deleted');
   },
@@ -34,7 +36,7 @@ export const deletion = operations({
     if (this.wiping) return;
     this.wiping = true;
     this._leaveForGood('wipe_device');
-    await this._deleteData({ account: this.state.accountId, isWipe: true });
+    await this._deleteData({ account: this.state.accountId, isWipe: true, begun: JSON.stringify(new Date()) });
     this.resetState();
     await this._sleep(FOLLOW_AFTER_WIPE_MS);
     this.wiping = false;
@@ -46,7 +48,12 @@ export const deletion = operations({
   async _finishDeletion(): Promise<void> {
     await attempt('what was left', async () => {
       const underway = await jsonStore.get<Deletion>(UNDERWAY);
-      if (underway) await this._deleteData(underway);
+      if (!underway) return;
+      const newer = 'select 1 from accounts where account = ? and last_active_timestamp > ?';
+      const { rows } = await this.ExecuteQuery(newer, [underway.account, underway.begun]);
+      // Whoever has signed in again since must not lose anything, should the note have stayed by mistake.
+      if (rows.length > 0) await jsonStore.remove(UNDERWAY);
+      else await this._deleteData(underway);
     });
   },
 
@@ -65,8 +72,9 @@ export const deletion = operations({
     this._signOffFromServer();
   },
 
-  async _deleteData({ account, isWipe }: Deletion): Promise<void> {
-    await jsonStore.set(UNDERWAY, { account, isWipe }).catch((error: Error) => {
+  async _deleteData(deletion: Deletion): Promise<void> {
+    const { account, isWipe } = deletion;
+    await jsonStore.set(UNDERWAY, deletion).catch((error: Error) => {
       console.log('Nothing would go on with the deletion after a restart:', error.message);
     });
     await this._deleteAccountData(account);
