@@ -98,7 +98,7 @@ export const journalNews = operations({
     await this.ExecuteQuery('update accounts set last_sync_id = last_sync_id where account = ?', [account]);
   },
 
-  async _tellContacts({ account, stored }: Replay, news: News[]): Promise<void> {
+  async _tellContacts({ account, overtaken, stored }: Replay, news: News[]): Promise<void> {
     const byPeer = new Map<string, News[]>();
     for (const one of news) {
       if (!one.isMessage || stored.has(one.id)) continue;
@@ -114,7 +114,11 @@ export const journalNews = operations({
     );
     const lastSeen = await this._datesOf(told.map(({ contact }) => contact.lastMessageId));
     if (!this._isSignedIn(account)) return;
-    for (const { contact, messages } of told) addNews(contact, messages, lastSeen);
+    for (const { contact, messages } of told) {
+      const known = lastSeen.get(contact.lastMessageId ?? '') ?? new Date(0);
+      if (messages.some(({ timestamp }) => timestamp < known)) overtaken.add(contact);
+      addNews(contact, messages, known);
+    }
     const contacts = [...new Set(told.map(({ contact }) => contact))];
     await Promise.all(contacts.map((contact) => this._saveFromJournal(account, contact)));
   },
@@ -136,17 +140,26 @@ export const journalNews = operations({
     return new Map(rowsOf(result).map((row) => [String(row['msg_id']), rowDate(row)]));
   },
 
+  /** A picture that has come live shows the text before it, and that may have been missed. */
+  async _renewOvertakenPreviews({ account, overtaken }: Replay): Promise<void> {
+    for (const contact of overtaken) {
+      const { lastMessage } = await this._lastTextMessageFor(contact);
+      if (!this._isSignedIn(account)) return;
+      if (lastMessage) contact.lastMessage = lastMessage;
+      await this._saveFromJournal(account, contact);
+    }
+  },
+
   async _saveFromJournal(account: string, contact: Contact): Promise<void> {
     if ((await this._journalContactUnchanged(contact)) || !this._isSignedIn(account)) return;
     await this.saveNuvraContact(contact.uri, contact, 'journal');
   },
 });
 
-/** A message may be older than what has come live, or than a call. */
-function addNews(contact: Contact, messages: News[], lastSeen: ReadonlyMap<string, Date>): void {
+/** A message may be older than what has come live, or than a call. `known` is the time of the last one so far. */
+function addNews(contact: Contact, messages: News[], known: Date): void {
   const newest = newestOf(messages);
   const { direction, lastCallDuration, lastMessageId, timestamp } = newest.changes(contact);
-  const known = lastSeen.get(contact.lastMessageId ?? '') ?? new Date(0);
   const isLastMessage = newest.timestamp >= known;
   if (isLastMessage) Object.assign(contact, { lastMessage: previewSince(known, contact, messages), lastMessageId });
   if (isLastMessage && newest.timestamp >= contact.timestamp)

@@ -172,6 +172,15 @@ test('an old message does not push aside what came live', async () => {
   expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'live', unread: ['live', 'e0'] });
 });
 
+test('a missed text stands in the list for a picture that has come live since', async () => {
+  const phone = await openReceiver();
+  const picture = JSON.stringify({ filename: 'sea.png', url: 'https://alpha.test/sea.png' });
+  await phone.hear(picture, { id: 'live', at: start + 60_000, contentType: 'application/nuvra-file-transfer' });
+  await catchUp(phone, journal(['missed']));
+  expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'missed', unread: ['live', 'e0'] });
+  expect(phone.nuvra.lookupContact(BOB)?.lastMessageId).toBe('live');
+});
+
 test('what was read elsewhere is read here, and its senders hear nothing more', async () => {
   const phone = await openReceiver();
   await phone.hear('live', { id: 'live', at: start - 1000 });
@@ -385,7 +394,7 @@ test('a long text that is being sent while the phone catches up is one message, 
   expect(await stored(phone)).toEqual(['earlier', `Hello ${rest}`]);
   await catchUp(phone, [first!, second!]);
   expect(await stored(phone)).toEqual(['earlier', `Hello ${rest}`]);
-  expect(phone.nuvra.state.lastSyncId).toBe('e2');
+  await expect.poll(() => phone.nuvra.state.lastSyncId).toBe('e2');
 });
 
 test('what is reported of a message from another device counts, though the journal is yet to bring it', async () => {

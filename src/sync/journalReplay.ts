@@ -1,3 +1,4 @@
+import type { Contact } from '../contacts/contact';
 import { operations } from '../core/operations';
 import type { JournalEntry } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
@@ -23,6 +24,8 @@ export interface Replay {
   unfinished: UnfinishedTexts;
   /** Conversations with a new message, and whether any was written by the other side. */
   news: Map<string, boolean>;
+  /** Contacts who had newer messages already than some that were missed. */
+  overtaken: Set<Contact>;
   entriesApplied: number;
 }
 
@@ -39,7 +42,7 @@ export const journalReplay = operations({
       const replay = await this._beginReplay(sync);
       for (const path of pages) {
         const entries = await journalPages.read(path);
-        if (entries.length > 0) await this._applyPage(replay, entries);
+        if (entries.length > 0) sync.isAtEnd = await this._applyPage(replay, entries);
         if (!this._isSignedIn(sync.account)) return;
         await journalPages.remove(path);
         replay.entriesApplied += entries.length;
@@ -66,13 +69,15 @@ export const journalReplay = operations({
       autoAnswers: new Map(),
       unfinished: new UnfinishedTexts(),
       news: new Map(),
+      overtaken: new Set(),
       entriesApplied: 0,
     };
     this._noteReads(replay, reads);
     return replay;
   },
 
-  async _applyPage(replay: Replay, entries: JournalEntry[]): Promise<void> {
+  /** Answers whether all of it is settled. */
+  async _applyPage(replay: Replay, entries: JournalEntry[]): Promise<boolean> {
     this._noteReads(replay, entries); // of a page that was left from an earlier run
     await this._lookUpStored(replay, entries);
     // Notes on recordings come first: they say where the recordings belong.
@@ -95,15 +100,17 @@ export const journalReplay = operations({
     }
     await this._takeJournalMessages(replay, messages);
     await this._followReads(replay, entries);
-    if (!this._isSignedIn(replay.account)) return;
+    if (!this._isSignedIn(replay.account)) return false;
     await this._takePublicKeys(entries);
     const last = replay.unfinished.lastBefore(entries);
     const { lastSyncId, lastSyncTimestamp } = this.state;
     await this.saveLastSyncId(last?.id ?? lastSyncId, true, last?.time ?? lastSyncTimestamp);
+    return last === entries.at(-1);
   },
 
   async _endReplay(replay: Replay): Promise<void> {
     for (const note of replay.autoAnswers.values()) this.handleMessageMetadata(replay.account, note);
+    await this._renewOvertakenPreviews(replay);
     this.refreshNavigationItems();
     await this._showNews(replay.news);
     if (replay.entriesApplied > 0) this._showStorageBanner();

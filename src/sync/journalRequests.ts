@@ -20,6 +20,8 @@ export interface JournalSync {
   removed: RemovedMessage[];
   /** The server tells live whatever happens from now on. */
   isAnswered: boolean;
+  /** False when the next one has to begin earlier than this one has ended, for the sake of a long text. */
+  isAtEnd: boolean;
   replaced: ReplacedMessages | null;
   /** Why it is not complete. */
   error?: string | undefined;
@@ -70,6 +72,7 @@ export const journalRequests = operations({
       readUntil: new Map(),
       removed: [],
       isAnswered: false,
+      isAtEnd: true,
       stopWaiting: () => undefined,
     };
     this._awaitPage(this._journalSync);
@@ -135,8 +138,8 @@ export const journalRequests = operations({
     for (const message of sync.removed) void this.removeMessage(message);
     this._showRefetched();
     if (sync.error) return;
-    // From now on the server brings nothing from before, unless the next one begins where a long text does.
-    if (sync.entriesFetched === 0 || this.state.lastSyncId === this.lastServerJournalId)
+    // From now on the server brings nothing from before.
+    if (sync.isAtEnd)
       await Promise.all(
         [deletedMessages, deletedConversations].map((notes) => notes.dropBefore(sync.account, sync.startedAt)),
       );
