@@ -117,6 +117,21 @@ test('a contact search takes the place of the bell only where it has a button of
   await expect.poll(() => named('Do not disturb')).toBeDefined();
 });
 
+test('what is asked about a contact is not asked about anything else once the chat closes', async () => {
+  const alice = await (await openTown()).signIn('alice');
+  const { nuvra } = alice;
+  await nuvra.createChatContact('bob');
+  await expect.poll(() => nuvra.state.selectedContact).not.toBeNull();
+  await say(alice, 'bob@alpha.test', 'Lunch at 12?');
+  await reads('Lunch at 12?');
+  await press('Menu', 'Delete messages...');
+  await reads('Delete messages');
+  nuvra.selectContact(null); // another device has deleted the contact
+  await expect.poll(() => named('Back')).toBeUndefined();
+  await expect.poll(() => named('Cancel')).toBeUndefined();
+  expect(document.body.textContent).not.toContain('you are signed out');
+});
+
 test('in the chat with oneself, the account is edited with what is known of it', async () => {
   const { nuvra } = await (await openTown()).signIn('alice');
   await expect.poll(() => nuvra.state.contactsLoaded).toBe(true);

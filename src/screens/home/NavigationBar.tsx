@@ -5,7 +5,7 @@ import { darkMode } from '../../core/ui/darkMode';
 import { phone } from '../../platform/phone';
 import { BarContents } from './BarContents';
 import { barSizes } from './barSizes';
-import { type BarState, closedMenus, type DialogFlag, firstBarState, type MenuFlag } from './barState';
+import { type BarState, closedMenus, type DialogFlag, firstBarState, type MenuFlag, stateFor } from './barState';
 import { type MenuAction, menuActions } from './menuActions';
 import { NavigationBarModals } from './NavigationBarModals';
 import type { NavigationBarProps } from './NavigationBarProps';
@@ -14,6 +14,10 @@ import type { NavigationBarProps } from './NavigationBarProps';
 export class NavigationBar extends PureComponent<NavigationBarProps, BarState> {
   override state = firstBarState();
   private height = 0;
+
+  static getDerivedStateFromProps({ selectedContact }: NavigationBarProps, state: BarState): Partial<BarState> | null {
+    return stateFor(selectedContact, state);
+  }
 
   override componentDidUpdate(before: NavigationBarProps, { menuVisible }: BarState): void {
     if (this.state.menuVisible && !menuVisible) phone.keyboard.dismiss();

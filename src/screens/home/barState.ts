@@ -1,4 +1,5 @@
 import type { Contact } from '../../contacts/contact';
+import { isSameContact } from './homeRules';
 import type { Submenu } from './menuEntries';
 
 const dialogs = [
@@ -25,6 +26,8 @@ export type DialogFlag = (typeof dialogs)[number];
 export type MenuFlag = 'menuVisible' | Submenu;
 
 export interface BarState extends Record<DialogFlag | MenuFlag, boolean> {
+  /** Whose chat was open when the menus and dialogs opened. */
+  openContact: Contact | null;
   /** Whom the contact editor edits: the open contact or the user himself where nobody is named. */
   editTarget: Contact | null;
   /** The contact editor shows the public key. */
@@ -39,10 +42,17 @@ const off = <Flag extends string>(flags: readonly Flag[]): Record<Flag, boolean>
   Object.fromEntries(flags.map((flag) => [flag, false])) as Record<Flag, boolean>;
 
 export const closedMenus = Object.freeze(off(menus));
+const allClosed = Object.freeze({ ...off(dialogs), ...closedMenus });
+
+/** What was asked about one contact must not be answered about another, or about the whole device. */
+export function stateFor(selectedContact: Contact | null, { openContact }: BarState): Partial<BarState> | null {
+  if (selectedContact === openContact) return null;
+  return { ...(!isSameContact(selectedContact, openContact) && allClosed), openContact: selectedContact };
+}
 
 export const firstBarState = (): BarState => ({
-  ...off(dialogs),
-  ...closedMenus,
+  ...allClosed,
+  openContact: null,
   editTarget: null,
   showPublicKey: false,
   privateKeyPassword: '',
