@@ -92,15 +92,21 @@ test('who reads what a telephone number has written does so on all devices', asy
   await expect.poll(() => marked).toEqual(['+31201234567@alpha.test']);
 });
 
-test('a chat in which only a voice message is new is read on all devices, though its sender hears nothing yet', async () => {
-  const { hear, nuvra } = await openReceiver();
-  const file = { filename: 'song.mp3', filetype: 'audio/mpeg', url: 'https://alpha.test/song.mp3' };
-  await hear(JSON.stringify(file), { id: 'song', contentType: 'application/nuvra-file-transfer' });
-  const marked: string[] = [];
-  const markConversationRead = (address: string): void => void marked.push(address);
-  const account = { ...nuvra.state.account, markConversationRead } as unknown as Account;
-  await nuvra._changeState({ account, registrationState: 'registered' });
-  nuvra.selectChatContact(BOB);
-  await nuvra.confirmRead(BOB, 'initial_load');
-  await expect.poll(() => marked).toEqual([BOB]);
-});
+test.each(['before', 'after'])(
+  'a voice message that came %s its chat was opened is no news on the other devices, though its sender hears nothing yet',
+  async (when) => {
+    const { hear, nuvra, receipts } = await openReceiver();
+    const marked: string[] = [];
+    const markConversationRead = (address: string): void => void marked.push(address);
+    const account = { ...nuvra.state.account, markConversationRead } as unknown as Account;
+    await nuvra._changeState({ account, registrationState: 'registered' });
+    const song = JSON.stringify({ filename: 'song.mp3', filetype: 'audio/mpeg', url: 'https://alpha.test/song.mp3' });
+    const comes = (): Promise<void> => hear(song, { id: 'song', contentType: 'application/nuvra-file-transfer' });
+    if (when === 'before') await comes();
+    nuvra.selectChatContact(BOB);
+    await expect.poll(() => nuvra.state.selectedContact?.uri).toBe(BOB);
+    if (when === 'after') await comes();
+    await expect.poll(() => marked).toEqual([BOB]);
+    expect(receipts).toEqual([`delivered song to ${BOB}`]);
+  },
+);

@@ -49,7 +49,8 @@ test('each request for older messages shows one page more, until there is none',
   expect(load).not.toHaveBeenCalled();
 
   const selectedContact = nuvra.newContact('bob@alpha.test', 'Bob');
-  await new Promise<void>((set) => nuvra.setState({ selectedContact, totalMessageExceeded: false }, set));
+  await nuvra._changeState({ selectedContact, totalMessageExceeded: false });
+  await expect.poll(() => load.mock.calls.length).toBe(1); // the chat has opened
   load.mockClear();
   await nuvra.loadEarlierMessages({ category: 'image', pinned: true });
   expect(nuvra.state.messageZoomFactor).toBe(2);

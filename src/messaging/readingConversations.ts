@@ -39,7 +39,8 @@ export const readingConversations = operations({
     if (isRoom) this._nativeResetUnread(address);
     const confirmed = !isRoom && (await this._confirmMessages(address));
     const cleared = await this._clearUnread(address);
-    if (confirmed || cleared) this.addJournal(address, 'readConversation');
+    // What comes into the open chat is no news here, and still is on the other devices.
+    if (confirmed || cleared || reason === 'incoming_message') this.addJournal(address, 'readConversation');
   },
 
   /** Answers whether there was anything to confirm. What can't go out now waits for the next time. */
