@@ -42,6 +42,10 @@ async function openLongChat(town: BrowserTown): Promise<PhoneInBrowser> {
   return phone;
 }
 
+/** Runs in the page. */
+const shareInSight = (element: Element): Promise<number> =>
+  new Promise((seen) => new IntersectionObserver(([one]) => seen(one!.intersectionRatio)).observe(element));
+
 /** Texts of bob over two years, three on one day of each week. "Text 1" is the oldest. */
 async function writeForTwoYears({ server }: BrowserTown): Promise<void> {
   for (let week = 0; week < 100; week++) {
@@ -112,10 +116,6 @@ test('a long chat grows at both ends while what is read stays in its place, and 
   expect(await placeOf(oldest)).toEqual(place);
 
   await button('Newest message').click();
-  const answered = `Number ${MESSAGES - 91}`;
-  await button(`Answers: ${answered}`).click();
-  await app.getByText(answered, { exact: true }).waitFor();
-  await button('Newest message').click();
   await button('Newest message').waitFor({ state: 'hidden' });
 
   await button('Search messages').click();
@@ -125,6 +125,16 @@ test('a long chat grows at both ends while what is read stays in its place, and 
   await button('Oldest message').click();
   await app.getByText('Number 1', { exact: true }).waitFor();
   expect(await app.getByRole('listitem').count()).toBeLessThan(80);
+});
+
+test('what was answered comes into sight as a whole, and one tap leads back to the newest message', async () => {
+  const { app } = await openLongChat(await openTown());
+  const answered = `Number ${MESSAGES - 91}`;
+  await app.getByRole('button', { name: `Answers: ${answered}` }).click();
+  const question = app.getByRole('group', { name: /message/i }).filter({ hasText: answered });
+  await expect.poll(() => question.evaluate(shareInSight)).toBe(1);
+  await app.getByRole('button', { name: 'Newest message' }).click();
+  await expect.poll(() => app.getByText(`Number ${MESSAGES}`).evaluate(shareInSight)).toBe(1);
 });
 
 test('the way to the newest message does not end where another one comes in between', async () => {

@@ -37,7 +37,8 @@ interface RowOnScreen {
   top: number;
 }
 
-type Edge = 'top' | 'bottom';
+/** An end of the list, or a row with the height of the screen at which its upper edge is to stand. */
+type Goal = 'top' | 'bottom' | RowOnScreen;
 
 interface Place {
   distance: number;
@@ -61,7 +62,7 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
   /** The last step of a way through rows that are still to be drawn. */
   private lastStep: (() => void) | null = null;
   /** Where the list is gliding to, and since when. */
-  private goal: { edge: Edge; since: number } | null = null;
+  private goal: { place: Goal; since: number } | null = null;
   private readonly owned = new Belongings();
   private stopWaiting: (() => void) | null = null;
 
@@ -74,9 +75,11 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
   }
 
   scrollToItem(key: string): void {
-    this.letGo();
     const { height, top } = this.frame.getBoundingClientRect();
-    this.put(key, top + JUMP_TO * height, true);
+    const row = { key, top: top + JUMP_TO * height };
+    if (this.drawn.includes(key)) return this.glideTo(row);
+    this.letGo();
+    this.put(row);
   }
 
   override componentDidMount(): void {
@@ -106,8 +109,8 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
     if (distance > NEAR_BOTTOM && !this.lastStep) this.keep(rows, items !== this.items);
     const isStopped = hasNewest || this.frame.scrollTop !== scrollTop;
     const isFollowing = hasNewest && distance > 0 && distance <= NEAR_BOTTOM;
-    const edge = this.edgeAhead ?? (isFollowing ? 'bottom' : null);
-    if (isStopped && edge) this.glideOnTo(edge);
+    const goal = this.goalAhead ?? (isFollowing ? 'bottom' : null);
+    if (isStopped && goal) this.glideOnTo(goal);
     this.follow();
   }
 
@@ -147,7 +150,9 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
 
   private readonly scrolled = (): void => {
     this.props.onScroll?.(-this.frame.scrollTop);
-    if (this.goal && this.isAt(this.goal.edge)) this.letGo();
+    const goal = this.goalAhead;
+    if (goal && this.isAt(goal)) this.letGo();
+    else if (goal) this.glideOnTo(goal, this.goal!.since);
     this.follow();
   };
 
@@ -155,8 +160,8 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
     this.goal = null;
   };
 
-  private get edgeAhead(): Edge | null {
-    return this.goal && Date.now() - this.goal.since < LONGEST_GLIDE_MS ? this.goal.edge : null;
+  private get goalAhead(): Goal | null {
+    return this.goal && Date.now() - this.goal.since < LONGEST_GLIDE_MS ? this.goal.place : null;
   }
 
   private get frame(): HostInstance {
@@ -231,48 +236,57 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
     const kept = rows.find(({ key }) => this.drawn.includes(key));
     const lost = kept || !hasOthers ? undefined : rows.find(({ key }) => this.heights.keys.includes(key));
     const row = kept ?? lost;
-    if (row) this.put(row.key, row.top, false);
+    if (row) this.put(row);
   }
 
-  /** Brings a row's upper edge to a height of the screen. */
-  private put(key: string, top: number, animated: boolean): void {
-    const node = this.nodes()[this.drawn.indexOf(key)];
-    if (node) return this.scrollBy(node.getBoundingClientRect().top - top, animated);
-    const place = this.heights.keys.indexOf(key);
-    if (place < 0) return;
-    // First to where it is supposed to be.
-    this.scrollBy(this.frame.getBoundingClientRect().top + this.view().to - this.heights.below(place + 1) - top, false);
-    this.lastStep = () => this.put(key, top, false);
+  /** Brings a row to its place at once; one that isn't drawn, first to where it is supposed to be. */
+  private put(row: RowOnScreen): void {
+    this.scrollBy(this.wayTo(row), false);
+    if (this.drawn.includes(row.key) || !this.heights.keys.includes(row.key)) return;
+    this.lastStep = () => this.put(row);
     this.follow();
   }
 
-  /** Browsers forget a glide that begins while another one is being stopped. */
-  private glideOnTo(edge: Edge): void {
-    this.goal = { edge, since: Date.now() };
+  /**
+   * Once the list stands still: browsers forget a glide that begins while another one is being stopped, and end one short
+   * of its goal when rows below it turn out to be higher.
+   */
+  private glideOnTo(place: Goal, since = Date.now()): void {
+    this.goal = { place, since };
     this.stopWaiting?.();
     this.stopWaiting = this.owned.after(STOPPING_MS, () => {
-      if (this.goal) this.glideTo(this.goal.edge);
+      if (this.goal) this.glideTo(this.goal.place, this.goal.since);
     });
   }
 
   /** A long way is jumped over, but for the last screen. */
-  private glideTo(edge: Edge): void {
+  private glideTo(place: Goal, since = Date.now()): void {
     const { clientHeight } = this.frame;
-    const way = this.wayTo(edge);
-    this.goal = this.isAt(edge) ? null : { edge, since: Date.now() };
+    const way = this.wayTo(place);
+    this.goal = this.isAt(place) ? null : { place, since };
     if (Math.abs(way) > 2 * clientHeight) this.scrollBy(way - Math.sign(way) * clientHeight, false);
-    this.lastStep = () => this.scrollBy(this.wayTo(edge), true);
+    this.lastStep = () => this.scrollBy(this.wayTo(place), true);
     this.follow();
   }
 
   /** Browsers round these figures. */
-  private isAt(edge: Edge): boolean {
-    return Math.abs(this.wayTo(edge)) < 2;
+  private isAt(place: Goal): boolean {
+    return Math.abs(this.wayTo(place)) < 2;
   }
 
-  private wayTo(edge: Edge): number {
+  private wayTo(place: Goal): number {
     const { clientHeight, scrollHeight, scrollTop } = this.frame;
-    return (edge === 'bottom' ? 0 : clientHeight - scrollHeight) - scrollTop;
+    const [toTop, toBottom] = [clientHeight - scrollHeight - scrollTop, -scrollTop];
+    if (typeof place === 'string') return place === 'top' ? toTop : toBottom;
+    return Math.max(toTop, Math.min((this.topOf(place.key) ?? place.top) - place.top, toBottom));
+  }
+
+  /** On the screen; null for a row that has gone. */
+  private topOf(key: string): number | null {
+    const node = this.nodes()[this.drawn.indexOf(key)];
+    if (node) return node.getBoundingClientRect().top;
+    const row = this.heights.keys.indexOf(key);
+    return row < 0 ? null : this.frame.getBoundingClientRect().top + this.view().to - this.heights.below(row + 1);
   }
 
   private scrollBy(way: number, animated: boolean): void {
