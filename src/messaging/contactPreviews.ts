@@ -15,6 +15,8 @@ export interface ContactChange {
   lastMessageId: string | null;
 }
 
+type Preview = Omit<ContactChange, 'unread'>;
+
 /** How far back the list looks for something readable to show. */
 const ROWS_TO_TRY = 20;
 const COLUMNS = 'msg_id, content, content_type, metadata, direction, timestamp, unix_timestamp';
@@ -26,19 +28,31 @@ export const contactPreviews = operations({
   async _forgetInContacts(peers: Iterable<string>, ids: ReadonlySet<string>): Promise<Map<string, ContactChange>> {
     const changes = new Map<string, ContactChange>();
     for (const contact of new Set([...peers].flatMap((peer) => this.lookupContacts(peer)))) {
+      const preview = await this._previewWithout(contact, ids);
       const unread = contact.unread.filter((id) => !ids.has(id));
-      const lostPreview = !!contact.lastMessageId && ids.has(contact.lastMessageId);
-      if (unread.length === contact.unread.length && !lostPreview) continue;
-      const preview = lostPreview ? await this._lastTextMessageFor(contact) : previewOf(contact);
+      const { lastMessage, lastMessageId } = previewOf(contact);
+      const isSame = preview.lastMessage === lastMessage && preview.lastMessageId === lastMessageId;
+      if (unread.length === contact.unread.length && isSame) continue;
       changes.set(contact.id, { unread, ...preview });
-      Object.assign(contact, { unread: contact.unread.filter((id) => !ids.has(id)), ...preview });
+      Object.assign(contact, { unread, ...preview });
       await this.saveNuvraContact(contact.uri, contact, 'messages-deleted');
     }
     return changes;
   },
 
+  /** What stands in the list may also be a text from before the last message, when that is a picture. */
+  async _previewWithout(contact: Contact, ids: ReadonlySet<string>): Promise<Preview> {
+    const before = previewOf(contact);
+    const isLastGone = ids.has(before.lastMessageId ?? '');
+    if (!isLastGone && !before.lastMessage) return before;
+    const text = await this._lastTextMessageFor(contact);
+    const now = previewOf(contact);
+    if (now.lastMessageId !== before.lastMessageId) return now; // another message has come meanwhile
+    return isLastGone ? text : { ...now, lastMessage: text.lastMessage };
+  },
+
   /** The newest text that can be read; both null without one. */
-  async _lastTextMessageFor(contact: Contact): Promise<Omit<ContactChange, 'unread'>> {
+  async _lastTextMessageFor(contact: Contact): Promise<Preview> {
     const conversation = { account: this.state.accountId, addresses: this.getAllContactUris(contact) };
     const { text, values } = newestBetween(conversation, COLUMNS, TEXTS, ROWS_TO_TRY);
     try {
@@ -55,7 +69,7 @@ export const contactPreviews = operations({
   },
 });
 
-const previewOf = ({ lastMessage = null, lastMessageId = null }: Contact): Omit<ContactChange, 'unread'> => ({
+const previewOf = ({ lastMessage = null, lastMessageId = null }: Contact): Preview => ({
   lastMessage,
   lastMessageId,
 });

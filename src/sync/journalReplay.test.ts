@@ -333,6 +333,18 @@ test('nobody but the user removes conversations, and peers take back only what t
   expect(calls.conversations).toHaveBeenCalledOnce();
 });
 
+test('a text that was taken back is not read in the list either, though a picture has come after it', async () => {
+  const phone = await openReceiver();
+  const picture = JSON.stringify({ filename: 'sea.png', url: 'https://alpha.test/sea.png' });
+  await phone.hear('hello', { id: 'hello', at: start });
+  await phone.hear('secret', { id: 'secret', at: start + 1000 });
+  await phone.hear(picture, { id: 'photo', at: start + 2000, contentType: 'application/nuvra-file-transfer' });
+  await phone.nuvra.resetUnreadCount(BOB);
+  await catchUp(phone, journal(operation('message-remove', { message_id: 'secret', contact: OWN }, BOB)));
+  expect(phone.nuvra.lookupContact(BOB)).toMatchObject({ lastMessage: 'hello', lastMessageId: 'photo' });
+  expect(await phone.values('select last_message from contacts')).toEqual(['hello']);
+});
+
 test('a picture that was taken back while the phone was away leaves nothing on it', async () => {
   const phone = await openReceiver();
   const { files } = phone.phone;
