@@ -26,7 +26,7 @@ export type DialogFlag = (typeof dialogs)[number];
 export type MenuFlag = 'menuVisible' | Submenu;
 
 export interface BarState extends Record<DialogFlag | MenuFlag, boolean> {
-  /** Whose chat was open when the menus and dialogs opened. */
+  /** Whose chat was open when the dialogs opened. */
   openContact: Contact | null;
   /** Whom the contact editor edits: the open contact or the user himself where nobody is named. */
   editTarget: Contact | null;
@@ -42,16 +42,17 @@ const off = <Flag extends string>(flags: readonly Flag[]): Record<Flag, boolean>
   Object.fromEntries(flags.map((flag) => [flag, false])) as Record<Flag, boolean>;
 
 export const closedMenus = Object.freeze(off(menus));
-const allClosed = Object.freeze({ ...off(dialogs), ...closedMenus });
+const closedDialogs = Object.freeze(off(dialogs));
 
 /** What was asked about one contact must not be answered about another, or about the whole device. */
 export function stateFor(selectedContact: Contact | null, { openContact }: BarState): Partial<BarState> | null {
   if (selectedContact === openContact) return null;
-  return { ...(!isSameContact(selectedContact, openContact) && allClosed), openContact: selectedContact };
+  return { ...(!isSameContact(selectedContact, openContact) && closedDialogs), openContact: selectedContact };
 }
 
 export const firstBarState = (): BarState => ({
-  ...allClosed,
+  ...closedDialogs,
+  ...closedMenus,
   openContact: null,
   editTarget: null,
   showPublicKey: false,
