@@ -1,11 +1,12 @@
 import { expect, test, vi } from 'vitest';
+import { OWN } from '../../test/offlineAccount';
 import { openReceiver } from '../../test/receiver';
 import { rowsOf } from '../foundation/database';
 import type { Value } from '../platform/database';
 
 const BOB = 'bob@alpha.test';
 /** They hold only the few rows that are meant. */
-const SHORT_INDEX = /idx_messages_(?:pending|receipt_owed|unconfirmed)/;
+const SHORT_INDEX = /idx_messages_(?:pending|receipt_owed|sealed_notes|unconfirmed)/;
 
 test('whatever happens to one message, the others are not read', async () => {
   const { hear, hearOwn, nuvra } = await openReceiver();
@@ -21,6 +22,9 @@ test('whatever happens to one message, the others are not read', async () => {
   nuvra.messageStateChanged('b', 'delivered', {});
   await nuvra.confirmRead(BOB, 'initial_load');
   await nuvra.sendPendingMessages();
+  await nuvra.getMessages(BOB);
+  await nuvra._openSealedNotes();
+  await nuvra._markRead(OWN, BOB, { until: new Date(), earlier: ['a'], later: [] });
   await nuvra.deleteMessageSync('a', BOB);
   await nuvra.deleteMessage('b', BOB, false);
 

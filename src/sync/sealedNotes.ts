@@ -7,8 +7,9 @@ import { METADATA } from '../messaging/contentTypes';
 import { isLocationAction, parseMetadataRecord } from '../messaging/metadataRecords';
 import { DECRYPTED_AT_ONCE, FAILED, IS_SEALED, KEEP_FAILED, OPENED } from './decryptStored';
 
+/** There are few, and an index has them. For the sake of the order alone, the database would read all messages instead. */
 const SEALED_NOTES = `select msg_id, content, content_type, from_uri from messages
-  where account = ? and encrypted = 1 and content_type = '${METADATA}' order by unix_timestamp, timestamp`;
+  where account = ? and encrypted = 1 and content_type = '${METADATA}' order by +unix_timestamp, timestamp`;
 const KEEP_NOTE = `update messages set content_encrypted = content, content = ?, related_msg_id = ?, related_action = ?,
   encrypted = ${OPENED} where ${IS_SEALED}`;
 
