@@ -296,3 +296,17 @@ test('what somebody has picked to delete or to forward is gone when another acco
   await expect.poll(() => nuvra.state.shareToContacts).toBe(false);
   expect(nuvra.state.forwardContent).toEqual([]);
 });
+
+test('a question about a deleted contact does not come back after a chat', async () => {
+  const { alice, people } = await atHome();
+  const { nuvra } = alice;
+  const isAsked = (): boolean => document.body.textContent.includes('Delete contact?');
+  await nuvra.softDeleteContacts([people('bob').uri]);
+  await press('Deleted');
+  await press('bob, bob@alpha.test');
+  await expect.poll(isAsked).toBe(true);
+  nuvra.selectContact(people('carol')); // as a notification does it
+  await press('Back');
+  await expect.poll(() => find('bob, bob@alpha.test')).not.toBeNull();
+  await expect.poll(isAsked).toBe(false);
+});

@@ -30,6 +30,8 @@ export class ContactsListBox extends Component<ContactsListBoxProps, { dialog: O
 
   override componentDidUpdate(): void {
     this.markRooms();
+    // A notification has opened a chat over the question: nobody remembers it afterwards.
+    if (this.props.selectedContact && this.state.dialog) this.closeConfirmDialog();
   }
 
   /** Other screens ask the contact, not its address. */
