@@ -24,6 +24,7 @@ test('whatever happens to one message, the others are not read', async () => {
   await nuvra.sendPendingMessages();
   await nuvra.getMessages(BOB);
   await nuvra._openSealedNotes();
+  await nuvra._applyPendingPeaks('a');
   await nuvra._markRead(OWN, BOB, { until: new Date(), earlier: ['a'], later: [] });
   await nuvra.deleteMessageSync('a', BOB);
   await nuvra.deleteMessage('b', BOB, false);

@@ -93,9 +93,10 @@ export const audioMetadata = operations({
     if (waiting) await this.updateMetadataFromRemote(id, 'peaks', waiting.peaks, waiting.sender);
   },
 
+  /** Found by the file. For the sake of the order alone, the database would read all messages instead. */
   async _loadStoredPeaks(id: string): Promise<Row[]> {
     const query = `select content, from_uri from messages
-      where account = ? and related_msg_id = ? and related_action = 'peaks' order by unix_timestamp`;
+      where account = ? and related_msg_id = ? and related_action = 'peaks' order by +unix_timestamp`;
     return this.ExecuteQuery(query, [this.state.accountId, id]).then(rowsOf, () => []);
   },
 });
