@@ -143,9 +143,11 @@ export const journalNews = operations({
   /** A picture that has come live shows the text before it, and that may have been missed. */
   async _renewOvertakenPreviews({ account, overtaken }: Replay): Promise<void> {
     for (const contact of overtaken) {
+      const { lastMessageId } = contact;
       const { lastMessage } = await this._lastTextMessageFor(contact);
       if (!this._isSignedIn(account)) return;
-      if (lastMessage) contact.lastMessage = lastMessage;
+      // Unless another message has come meanwhile.
+      if (lastMessage && contact.lastMessageId === lastMessageId) contact.lastMessage = lastMessage;
       await this._saveFromJournal(account, contact);
     }
   },
