@@ -68,6 +68,19 @@ test('a contact without receipts hears nothing', async () => {
   expect(receipts).toEqual([]);
 });
 
+test('who is blocked by now hears nothing of earlier messages', async () => {
+  const { hear, nuvra, receipts, values } = await openReceiver();
+  const online = vi.spyOn(nuvra, 'canSend').mockReturnValue(false);
+  await hear('hello');
+  online.mockReturnValue(true);
+  nuvra.toggleBlocked(nuvra.lookupContact(BOB)!);
+  await expect.poll(() => nuvra.isBlockedUri(BOB)).toBe(true);
+  await nuvra.sendPendingMessages();
+  await nuvra.confirmRead(BOB, 'initial_load');
+  await expect.poll(() => values('select received from messages')).toEqual([2]);
+  expect(receipts).toEqual([]);
+});
+
 test('what could not be told offline, or was lost on the way, is told later', async () => {
   const { hear, nuvra, receipts, values } = await openReceiver();
   const online = vi.spyOn(nuvra, 'canSend').mockReturnValue(false);

@@ -26,7 +26,7 @@ export const readReceipts = operations({
     const contact = this.lookupContact(receipt.sender.uri);
     const hold = withheld(receipt, state, {
       readReceipts: accountSetting['privacy']?.['readReceipts'] !== false,
-      mayHear: !contact || !hasTag(contact, 'noread'),
+      mayHear: !(contact && hasTag(contact, 'noread')) && !this.isBlockedUri(receipt.sender.uri),
     });
     if (hold) {
       if (record || hold.always) await this._recordReceipt(accountId, receipt.id, hold.received);
