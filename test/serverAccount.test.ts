@@ -126,7 +126,8 @@ test('what the server says of an account is not taken in half, when it signs out
   const { address, nuvra } = await signIn('alice');
   const history = vi.spyOn(nuvra, 'processServerCallHistory');
   let settingsAreFree = (): void => undefined;
-  nuvra._settingsTurn = new Promise<void>((free) => (settingsAreFree = free));
+  const others = new Promise<void>((done) => (settingsAreFree = done));
+  void nuvra._accountTurns.take('settings', () => others);
   const taken = nuvra._takeAccountInfo(address, { call_history: { placed: [], received: [] } });
   nuvra.logout();
   settingsAreFree();

@@ -1,5 +1,5 @@
-import { Turns } from '../contacts/turns';
 import { Belongings } from '../foundation/belongings';
+import { Turns } from '../foundation/turns';
 import type { Account, Connection } from '../nuvrartc/types';
 import type { ConfigurationFile } from './configurationFile';
 
@@ -17,8 +17,8 @@ export const accountsFields = () => ({
   _session: new Belongings(),
   /** Counts the readings of the stored accounts: only the latest one is right. */
   _accountLoads: 0,
-  /** Changes of the stored accounts, one after the other: a sign-out must not be overtaken by the sign-in before. */
-  _accountsTurn: Promise.resolve(),
+  /** For changes of the stored accounts, and for their settings: a sign-out must not be overtaken by the sign-in before. */
+  _accountTurns: new Turns(),
   /** Runs while another account takes the signed-in one's place, without the sign-in screen between them. */
   _switchInProgressTimer: null as number | null,
   /** A verified account must be registered by then. */
@@ -40,8 +40,6 @@ export const accountsFields = () => ({
   _reconciliationTimer: null as number | null,
   /** Whose settings the state holds; null when they could not be read. */
   _accountSettingId: null as string | null,
-  /** Ends when the latest load or change of the settings has. */
-  _settingsTurn: Promise.resolve() as Promise<unknown>,
   /** How many pieces of work hold do-not-disturb on, for which account, and whether the user had it on before. */
   _dndTransferCount: 0,
   _dndAccount: '',

@@ -22,7 +22,7 @@ type Change = (settings: AccountSettings) => AccountSettings;
  */
 export const settings = operations({
   async _applyAccountSettings(account: string): Promise<void> {
-    if (account) await this._inSettingsTurn(() => this._loadSettings(account));
+    if (account) await this._accountTurns.take('settings', () => this._loadSettings(account));
   },
 
   /** Without a value the setting goes. Answers all settings, or nothing when nobody is signed in. */
@@ -43,7 +43,7 @@ export const settings = operations({
 
   async _changeSettings(account: string, change: Change): Promise<AccountSettings | undefined> {
     if (!account) return undefined;
-    const changed = await this._inSettingsTurn(async () => {
+    const changed = await this._accountTurns.take('settings', async () => {
       const isCurrent = account === this.state.accountId;
       if (isCurrent && this._accountSettingId !== account) await this._loadSettings(account);
       const before = isCurrent ? this.state.accountSetting : await this._readSettings(account);
@@ -58,12 +58,6 @@ export const settings = operations({
     });
     await changed.written;
     return changed.after ?? undefined;
-  },
-
-  _inSettingsTurn<Answer>(run: () => Promise<Answer>): Promise<Answer> {
-    const turn = this._settingsTurn.then(run);
-    this._settingsTurn = turn.catch(() => undefined);
-    return turn;
   },
 
   async _loadSettings(account: string): Promise<void> {
@@ -94,7 +88,7 @@ export const settings = operations({
 
   /** A new account has had no row until it was registered: what was set before goes there now. */
   async _storeFirstSettings(account: string): Promise<void> {
-    await this._inSettingsTurn(async () => {
+    await this._accountTurns.take('settings', async () => {
       const isRead = account === this.state.accountId && account === this._accountSettingId;
       if (isRead) await this._persistAccountSettings(account, this.state.accountSetting);
     });

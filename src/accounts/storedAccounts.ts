@@ -86,7 +86,7 @@ export const storedAccounts = operations({
   /** The same for an account that is stored already; another one is not added. */
   updateSqlAccount(account: string, active: 0 | 1, password = ''): Promise<void> {
     const server = this.state.nuvraDomain;
-    this._accountsTurn = this._accountsTurn.then(async () => {
+    return this._accountTurns.take('accounts', async () => {
       try {
         await (active ? this._activate({ account, password, server }) : this._deactivate(account, server));
         void this.loadAccounts();
@@ -94,7 +94,6 @@ export const storedAccounts = operations({
         console.log('SQL updateSqlAccount error:', (error as Error).message);
       }
     });
-    return this._accountsTurn;
   },
 
   async _activate({ account, password, server }: Omit<StoredAccount, 'isActive'>): Promise<void> {

@@ -1,7 +1,7 @@
+import { Turns } from '../foundation/turns';
 import type { UriRules } from '../foundation/uriRules';
 import { ContactIndex } from './contactIndex';
 import type { DeletionBurst } from './deletionBurst';
-import { Turns } from './turns';
 
 export const contactsFields = () => ({
   /** Follows `allContacts`. */

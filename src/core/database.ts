@@ -52,8 +52,8 @@ const store = operations({
   },
 
   async closeSQL(): Promise<void> {
-    await this._accountsTurn;
-    await this._appStates.persistAll();
+    // Behind what is still being stored of the accounts.
+    await this._accountTurns.take('accounts', () => this._appStates.persistAll());
     await this.db?.close();
   },
 

@@ -1,4 +1,4 @@
-import { Turns } from '../contacts/turns';
+import { Turns } from '../foundation/turns';
 import type { IncomingText } from './incomingChunks';
 import type { LongText } from './longTexts';
 

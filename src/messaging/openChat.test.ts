@@ -88,7 +88,7 @@ test("the app's own notes come back with the conversation, and show in the open 
 
 test('a chat sound is heard at most every ten seconds each way, and never when it would disturb', async () => {
   const { nuvra } = await offlineAccount();
-  await nuvra._settingsTurn; // the account brings its own
+  await nuvra._accountTurns.settled(); // the account brings its own
   vi.useFakeTimers({ toFake: ['Date'] });
   const played: string[] = [];
   vi.spyOn(nuvra, 'playBundledSound').mockImplementation((name) => void played.push(name));

@@ -1,5 +1,6 @@
 import { jsonStore } from '../foundation/jsonStore';
 import { timestampedLog } from '../foundation/log';
+import { Turns } from '../foundation/turns';
 
 /** Milliseconds since 1970, by message id or address. */
 export type RemovalTimes = ReadonlyMap<string, number>;
@@ -10,12 +11,12 @@ export type RemovalTimes = ReadonlyMap<string, number>;
  */
 export class RemovalNotes {
   /** One change after another, or two at the same time would lose one. */
-  private settled: Promise<unknown> = Promise.resolve();
+  private readonly turns = new Turns();
 
   constructor(private readonly keyFor: (account: string) => string) {}
 
   load(account: string): Promise<RemovalTimes> {
-    return this.inTurn(() => this.read(account));
+    return this.turns.take(account, () => this.read(account));
   }
 
   note(account: string, names: readonly string[], time = Date.now()): Promise<void> {
@@ -32,7 +33,7 @@ export class RemovalNotes {
   }
 
   private change(account: string, change: (times: Map<string, number>) => void): Promise<void> {
-    return this.inTurn(async () => {
+    return this.turns.take(account, async () => {
       const times = await this.read(account);
       change(times);
       await jsonStore.set(this.keyFor(account), [...times]);
@@ -46,12 +47,6 @@ export class RemovalNotes {
       timestampedLog('[journal] removal notes are unreadable:', error);
       return new Map();
     }
-  }
-
-  private inTurn<Answer>(work: () => Promise<Answer>): Promise<Answer> {
-    const turn = this.settled.then(work);
-    this.settled = turn.catch(() => undefined);
-    return turn;
   }
 }
 

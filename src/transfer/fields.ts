@@ -1,4 +1,4 @@
-import { Turns } from '../contacts/turns';
+import { Turns } from '../foundation/turns';
 import type { IncomingShare } from '../platform/pickers';
 import type { AudioPeaks } from './audioPeaks';
 

@@ -72,7 +72,7 @@ export class Handset {
   /** Signed in, also after the next start. */
   async registered(): Promise<void> {
     await expect.poll(() => this.nuvra.state.registrationState, WAIT).toBe('registered');
-    await this.nuvra._accountsTurn;
+    await this.nuvra._accountTurns.settled();
   }
 
   async shows(text: string | RegExp): Promise<void> {
