@@ -1,12 +1,13 @@
 import { createRef } from 'react';
 import type { Contact } from '../src/contacts/contact';
 import type { ChatMessage } from '../src/foundation/chatMessage';
-import { ChatBox } from '../src/screens/chat/ChatBox';
+import type { ChatBox } from '../src/screens/chat/ChatBox';
 import type { ChatBoxProps } from '../src/screens/chat/ChatBoxProps';
+import { OpenChat } from '../src/screens/chat/OpenChat';
 import { type Drawn, drawOnPhone } from './drawOnPhone';
 
 export interface DrawnChat extends Drawn {
-  screen: ChatBox;
+  readonly screen: ChatBox;
   /** As its owner does: what isn't named stays as it was. */
   change(props: Partial<ChatBoxProps>): Promise<void>;
 }
@@ -128,13 +129,15 @@ const quiet = {
 export async function drawChat(given: Partial<ChatBoxProps> = {}): Promise<DrawnChat> {
   const ref = createRef<ChatBox>();
   let props: ChatBoxProps = { ...quiet, ...given };
-  const drawn = await drawOnPhone(<ChatBox {...props} ref={ref} />);
+  const drawn = await drawOnPhone(<OpenChat {...props} ref={ref} />);
   return {
     ...drawn,
-    screen: ref.current!,
+    get screen() {
+      return ref.current!;
+    },
     change(changed) {
       props = { ...props, ...changed };
-      return drawn.draw(<ChatBox {...props} ref={ref} />);
+      return drawn.draw(<OpenChat {...props} ref={ref} />);
     },
   };
 }

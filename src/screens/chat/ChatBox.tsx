@@ -70,8 +70,7 @@ export class ChatBox extends Component<ChatBoxProps, ChatState> {
   }
 
   override componentWillUnmount(): void {
-    this._leaveFullScreen();
-    this.owned.release();
+    this._end();
   }
 
   override render(): ReactNode {

@@ -163,6 +163,7 @@ test.each<[string, Partial<ChatBoxProps>, (chat: DrawnChat) => Promise<void>]>([
       await press('Attach photos or videos');
       const question = await phone.controls.whenAsked('library');
       await change({ selectedContact: person('carol') });
+      await change({ contactMessages: [text(1)] });
       expect(chat.text()).not.toContain('Processing content...');
       await settle(() => phone.controls.answer(question, photos));
     },

@@ -35,21 +35,17 @@ export const attaching = chatOperations({
   async _pickMedia(ask: () => Promise<MediaAnswer>): Promise<void> {
     const { contactStartShare, contactStopShare, selectedContact } = this.props;
     const pick = {};
-    const uncover = (): void => {
-      if (this._pick === pick) this.setState({ gettingSharedAsset: false });
-    };
     this._pick = pick;
     contactStartShare();
-    this.owned.add(contactStopShare); // a chat that is left shares nothing any more
     this.setState({ gettingSharedAsset: true });
-    const stopWaiting = this.owned.after(PICKING_MS, uncover);
+    const stopWaiting = this.owned.after(PICKING_MS, () => this.setState({ gettingSharedAsset: false }));
     const picked = await this._pickedFiles(ask, selectedContact!.uri).catch((error: Error) =>
       console.log('Picker error:', error.message),
     );
     stopWaiting();
     if (this._pick !== pick) return;
-    uncover();
     this._pick = null;
+    this.setState({ gettingSharedAsset: false });
     if (!picked) return contactStopShare();
     this.setState({ ...picked, fullSize: false, placeholder: CAPTION_PLACEHOLDER }, this.scrollToBottom);
   },
@@ -94,11 +90,10 @@ export const attaching = chatOperations({
 
   /** Each waits until the phone has a copy of its own. What can't be copied stays, and the user hears of it. */
   async sharePendingFiles(): Promise<void> {
-    const { sharingMessages, text, visit } = this.state;
+    const { sharingMessages, text } = this.state;
     if (this._sharing === sharingMessages || sharingMessages.length === 0) return;
     this._sharing = sharingMessages;
     this.textInputRef.current?.blur();
-    const isDiscarded = (): boolean => visit === this.state.visit && sharingMessages !== this.state.sharingMessages;
     const [caption, now] = [text.trim(), new Date()];
     const left: ChatMessage[] = [];
     for (const [place, message] of sharingMessages.toReversed().entries()) {
@@ -106,10 +101,9 @@ export const attaching = chatOperations({
       const createdAt = new Date(now.getTime() + place); // they keep their order, below what was said meanwhile
       if (caption) this._say({ messageId, action: 'label', value: caption }, now, receiver.uri);
       if (!(await this.uploadFile({ ...message, createdAt }))) left.unshift(message);
-      if (isDiscarded()) return;
+      if (this.state.sharingMessages !== sharingMessages) return; // thrown away meanwhile
     }
     if (left.length > 0) this.props.postSystemNotification(NOT_SENT);
-    if (visit !== this.state.visit) return;
     if (left.length > 0) return this.setState({ sharingMessages: left });
     const isWritten = this.state.text !== text; // the next message has been begun
     this.setState(

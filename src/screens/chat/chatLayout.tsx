@@ -46,7 +46,6 @@ export const chatLayout = chatOperations({
   _drawMessages(): ReactNode {
     return (
       <MessageList
-        key={this.state.visit}
         ref={this.chatListRef}
         messages={this._visibleRows(this._listedMessages())}
         settings={this._rowSettings()}

@@ -33,8 +33,6 @@ export interface VideoFacts {
 }
 
 export interface ListingState {
-  /** Counts the people whose chats were shown one after the other: each list begins at its newest message. */
-  visit: number;
   /** Newest first: they are seen before the phone has stored them. */
   justSent: readonly ChatMessage[];
   /** Another category, period or the pinned messages are on their way. */
@@ -106,20 +104,7 @@ export const firstComposing = {
   sharingMessages: nothing,
 };
 
-/** No menu, dialog or picker is open. */
-export const nothingOpen: MenuState = {
-  messageMenu: null,
-  actionSheetDisplayed: false,
-  emojiPickerVisible: false,
-  message: null,
-  showEditMessageModal: false,
-  showDeleteMessageModal: false,
-  messagesToDelete: nothing,
-  canDeleteRemote: false,
-};
-
 export const firstChatState = (props: ChatBoxProps): ChatState => ({
-  visit: 0,
   justSent: nothing,
   messagesLoading: false,
   isLoadingEarlier: false,
@@ -136,7 +121,14 @@ export const firstChatState = (props: ChatBoxProps): ChatState => ({
   fullSize: false,
   keyboardOverlap: 0,
 
-  ...nothingOpen,
+  messageMenu: null,
+  actionSheetDisplayed: false,
+  emojiPickerVisible: false,
+  message: null,
+  showEditMessageModal: false,
+  showDeleteMessageModal: false,
+  messagesToDelete: nothing,
+  canDeleteRemote: false,
 
   fullScreenHtml: null,
   groupOfImage: noTable,

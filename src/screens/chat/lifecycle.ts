@@ -5,7 +5,6 @@ import { phone } from '../../platform/phone';
 import { chatOperations } from './chatOperations';
 
 export const lifecycle = chatOperations({
-  /** All of it ends with the screen. */
   _begin(): void {
     const { contactMessages, selectedContact } = this.props;
     const received = `received ${contactMessages.length} messages for ${selectedContact?.uri}`;
@@ -14,6 +13,17 @@ export const lifecycle = chatOperations({
     this.owned.add(phone.keyboard.onShow(this._keyboardDidShow));
     this.owned.add(phone.keyboard.onHide(this._keyboardDidHide));
     if (selectedContact && contactMessages.length > 0) this._firstMessagesCame();
+  },
+
+  /** What has made room for the chat comes back, and the keyboard goes with its field. */
+  _end(): void {
+    phone.keyboard.dismiss();
+    const { contactStopShare, setFullScreen } = this.props;
+    const { fullScreenHtml, sharingMessages } = this.state;
+    if (fullScreenHtml) setFullScreen(false);
+    if (this._pick || sharingMessages.length > 0) contactStopShare();
+    this._pick = null;
+    this.owned.release();
   },
 
   /** True when the press was dealt with here. */

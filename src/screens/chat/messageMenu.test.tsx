@@ -84,6 +84,7 @@ test('an answer to something found ends the search, and where nobody can write t
   expect(['Message', 'Cancel reply'].every(chat.find)).toBe(true);
 
   await chat.change({ selectedContact: person('+31201234567') });
+  await chat.change({ contactMessages: [text(4)] });
   await chat.press('Your message');
   expect(chat.find('Reply')).toBeNull();
 });

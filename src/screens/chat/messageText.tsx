@@ -59,11 +59,6 @@ export const messageText = chatOperations({
     return fullScreenHtml ? <FullScreenHtml message={fullScreenHtml} onClose={this._closeFullScreenHtml} /> : null;
   },
 
-  /** Else the home screen would stay without its bar. */
-  _leaveFullScreen(): void {
-    if (this.state.fullScreenHtml) this._closeFullScreenHtml();
-  },
-
   _closeFullScreenHtml(): void {
     this.props.setFullScreen(false);
     this.setState({ fullScreenHtml: null });

@@ -34,7 +34,9 @@ test('what was written for one person does not go to another', async () => {
   chat = await drawChat({ contactMessages: texts, confirmRead, contactStopShare });
   const sharingMessages = [text(9)];
   await chat.settle(() => chat.screen.setState({ text: 'Dear Bob', replyingTo: texts[0]!, sharingMessages }));
-  await chat.change({ selectedContact: carol, contactMessages: [] });
+  await chat.change({ selectedContact: carol });
+  expect(chat.text()).not.toContain('Text 1');
+  expect(confirmRead.mock.calls).toEqual([['bob@alpha.test', 'initial_load']]);
   expect(chat.screen.state).toMatchObject({ text: '', replyingTo: null, sharingMessages: [], sharingAssets: [] });
   expect(contactStopShare).toHaveBeenCalledOnce();
   await chat.change({ contactMessages: files });

@@ -1,9 +1,8 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
-import { isSameContact } from '../home/homeRules';
 import type { ChatBoxProps } from './ChatBoxProps';
 import { chatOperations } from './chatOperations';
-import { type ChatState, DEFAULT_PLACEHOLDER, firstComposing, nothingOpen } from './chatState';
-import { NO_PERIOD, periodOf } from './datePills';
+import { type ChatState, DEFAULT_PLACEHOLDER } from './chatState';
+import { periodOf } from './datePills';
 
 const TYPING_MS = 3000;
 
@@ -11,11 +10,8 @@ const TYPING_MS = 3000;
 export const propertySync = chatOperations({
   _syncStateFromProps(before: ChatBoxProps, drawn: ChatState): void {
     const { gettingSharedAsset, selectedContact } = this.props;
-    // Every message brings another record of the same contact: only another person ends what the user has begun.
-    const isOther = !isSameContact(selectedContact, before.selectedContact);
-    if (isOther) this.resetContact();
     if (selectedContact) {
-      this._followMessages(before, isOther);
+      this._followMessages(before);
       // While another part of the conversation is read, the answered message is only out of sight.
       if (!drawn.messagesLoading) this._followAnswered(before);
       this._followFilters(before);
@@ -28,34 +24,13 @@ export const propertySync = chatOperations({
     if (this.props.chatScrollTrigger !== before.chatScrollTrigger) this.owned.after(0, this.scrollToBottom);
   },
 
-  /** What was written for one person must not go to another, and what was open is about messages of the first. */
-  resetContact(): void {
-    if (this._pick || this.state.sharingMessages.length > 0) this.props.contactStopShare();
-    this._pick = null;
-    this._fileViewKicked.clear();
-    this._reload = null;
-    this._pendingReactionTarget = null;
-    this.setState(({ visit }) => ({
-      ...firstComposing,
-      ...nothingOpen,
-      ...NO_PERIOD,
-      visit: visit + 1,
-      justSent: [],
-      messagesLoading: false,
-      gettingSharedAsset: false,
-      contactDateIndex: [],
-    }));
-    this.exitFocusMode();
-    this._leaveFullScreen();
-  },
-
-  _followMessages({ contactMessages: before }: ChatBoxProps, isOther: boolean): void {
+  _followMessages({ contactMessages: before }: ChatBoxProps): void {
     const { contactMessages } = this.props;
     if (contactMessages === before) return;
     this._endLoadingEarlier();
     this._followFocus(before);
     if (this._choosesPeriod && contactMessages.length !== before.length) this._countDaysAgain();
-    if (contactMessages.length > 0 && (isOther || before.length === 0)) this._firstMessagesCame();
+    if (contactMessages.length > 0 && before.length === 0) this._firstMessagesCame();
   },
 
   /** What was taken back can't be answered any more. */

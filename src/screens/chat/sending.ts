@@ -46,9 +46,7 @@ export const sending = chatOperations({
 
   /** A text that the phone can't keep goes back to where it was written. */
   async _sendText(message: ChatMessage): Promise<void> {
-    const { visit } = this.state;
     const isKept = await this.props.sendMessage(this.props.selectedContact!.uri, message);
-    if (visit !== this.state.visit) return;
     this.setState(({ justSent }) => ({ justSent: justSent.filter(({ _id }) => _id !== message._id) }));
     if (!isKept) this.setState(({ text }) => ({ text: `${message.text}\n${text}`.trim(), texting: true }));
   },

@@ -2,7 +2,7 @@ import { Component, type ReactNode } from 'react';
 import type { Contact } from '../../contacts/contact';
 import { ConfirmActionModal } from '../../core/ui/ConfirmActionModal';
 import { isConferenceUri } from '../../foundation/addresses';
-import { ChatBox } from '../chat/ChatBox';
+import { OpenChat } from '../chat/OpenChat';
 import { CARD_GAP, cardHeight, ContactCard } from './ContactCard';
 import { isContactSearch, type Listed, listings } from './contactListRules';
 import type { ContactsListBoxProps } from './ContactsListBoxProps';
@@ -122,7 +122,7 @@ export class ContactsListBox extends Component<ContactsListBoxProps, { dialog: O
 
   override render(): ReactNode {
     const { props } = this;
-    if (props.selectedContact) return <ChatBox {...props} />;
+    if (props.selectedContact) return <OpenChat {...props} />;
     const { rows } = this.listing(props);
     return (
       <>
