@@ -98,7 +98,7 @@ export const journalCursor = operations({
   async loadEarlierMessages(filter: { category?: string | null; pinned?: boolean } = {}): Promise<void> {
     const { selectedContact, totalMessageExceeded } = this.state;
     if (!selectedContact || totalMessageExceeded) return;
-    this.setState(({ messageZoomFactor }) => ({ messageZoomFactor: messageZoomFactor + 1 }));
+    await this._changeState(({ messageZoomFactor }) => ({ messageZoomFactor: messageZoomFactor + 1 }));
     await this._sleep(BEFORE_LOADING_EARLIER_MS);
     if (!this.state.selectedContact) return;
     const { category, pinned } = filter;

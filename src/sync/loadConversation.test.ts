@@ -66,6 +66,7 @@ test('a long conversation comes in pages, and says when there are no more', asyn
   await nuvra.getMessages(contact);
   expect(shown(nuvra)).toEqual(['4', '3']);
   expect(nuvra.state.totalMessageExceeded).toBe(false);
+  vi.spyOn(nuvra, '_sleep').mockResolvedValue(); // the phone may be too busy to draw in that time
   await nuvra.loadEarlierMessages();
   expect(shown(nuvra)).toEqual(['4', '3', '2', '1']);
   expect(nuvra.state.totalMessageExceeded).toBe(true);
