@@ -108,11 +108,13 @@ test('who signs in next finds neither the open chat, nor the favourites or the n
   const bob = addressOf('bob');
   phone.nuvra.selectChatContact(bob);
   const open = (): object => {
-    const { favoriteUris, myPhoneNumber, selectedContact } = phone.nuvra.state;
-    return { chat: selectedContact?.uri, favoriteUris, myPhoneNumber };
+    const { decryptingMessages, favoriteUris, myPhoneNumber, selectedContact } = phone.nuvra.state;
+    return { chat: selectedContact?.uri, opening: decryptingMessages[bob], favoriteUris, myPhoneNumber };
   };
   phone.nuvra.setMyAccountPhoneNumber('+31201234567');
-  await expect.poll(open).toEqual({ chat: bob, favoriteUris: [bob], myPhoneNumber: '+31201234567' });
+  const opening = ['a sealed message']; // a chat in which one is being opened does not count as read
+  await phone.nuvra._changeState({ decryptingMessages: { [bob]: opening } });
+  await expect.poll(open).toEqual({ chat: bob, opening, favoriteUris: [bob], myPhoneNumber: '+31201234567' });
   await switchTo(phone, 'carol');
   expect(open()).toEqual({ favoriteUris: [], myPhoneNumber: '' });
 });

@@ -1,7 +1,10 @@
-import { listsOf } from '../contacts/loadRules';
+import { noContacts } from '../contacts/state';
 import { operations } from '../core/operations';
 import { setLogAccount, timestampedLog } from '../foundation/log';
+import { firstKeysState } from '../keys/state';
 import { phone } from '../platform/phone';
+import { firstSyncState } from '../sync/state';
+import { nobodySignedIn } from './state';
 
 export const loggingOut = operations({
   /** The account stays on the phone with its data and its password, and the connection stays open. */
@@ -56,60 +59,30 @@ export const loggingOut = operations({
     this._stopRegistrationWatch();
     this._resetRegistrationRetry('logout');
     this.setState({
-      loading: null,
-      accountId: '',
-      password: '',
-      displayName: '',
-      email: '',
-      organization: '',
-      myPhoneNumber: '',
-      contactsLoaded: false,
-      registrationState: null,
-      accountVerified: false,
-      enrollment: false,
-      registrationKeepalive: false,
-      registerErrorCode: null,
-      status: null,
-      keys: null,
-      keyStatus: {},
-      keyEscrowChecked: false,
-      keyDifferentOnServer: false,
-      lastSyncId: null,
-      lastSyncTimestamp: null,
-      firstSyncPending: false,
-      journalSyncActive: false,
-      syncConversations: false,
-      syncPercentage: 100,
-      storageUpToDateBanner: false,
-      allContacts: [],
-      ...listsOf([]),
-      graveyardContacts: [],
-      graveyardCount: 0,
-      contactSelectMode: false,
-      selectedContacts: [],
-      mergeKeeperId: null,
+      ...nobodySignedIn(),
+      ...noContacts(),
+      ...firstKeysState(),
+      ...firstSyncState(),
+      missedCalls: [],
+      myInvitedParties: {},
       // What came from another app may well wait for this sign-in.
       shareToContacts: this.state.sharedContent.length > 0,
       forwardContent: [],
       sourceContact: null,
-      selectedContact: null,
-      contactMessages: [],
       storageUsage: [],
-      purgeMessages: [],
-      updateContacts: {},
-      accountInfo: null,
-      accountInfoError: null,
+      loading: null,
+      status: null,
       NuvraServerDiscovery: false,
     });
   },
 
   _forgetKeys(): void {
-    this._closeKeyDialogs();
     this._keyStoreGet().setAccount(null);
     this._keysLoadedForAccount = null;
     this.mustSendPublicKey = false;
     this._abRestoreFailedSig = null;
     this._abEscrowVerifiedSig = null;
+    this._keyQuestion = null; // asked anew when the account is back
   },
 
   /** The next sign-in reads its own place in the journal before it asks for more. */

@@ -7,8 +7,25 @@ import type { ConferenceSettings, PstnRules, ServerAccountInfo, TestNumber } fro
 export type ServerDiscoveryResult =
   'noDNSrecord' | 'noJson' | 'noWsServer' | 'ready' | 'error' | 'closed' | 'disconnected' | '' | null;
 
+/** Who is signed in, and how far they are in. */
+interface SignInState {
+  accountId: string;
+  password: string;
+  displayName: string;
+  email: string;
+  organization: string;
+  myPhoneNumber: string;
+  accountVerified: boolean;
+  accountInfo: ServerAccountInfo | null;
+  accountInfoError: string | null;
+  registrationState: RegistrationState | null;
+  registrationKeepalive: boolean;
+  registerErrorCode: string | null;
+  enrollment: boolean;
+}
+
 /** The server that the account talks to, and who is signed in there. */
-export interface AccountsState {
+export interface AccountsState extends SignInState {
   configurationUrl: string;
   configurationJson: string | null;
   wsUrl: string;
@@ -41,22 +58,9 @@ export interface AccountsState {
   testConnection: Connection | null;
   connectivity: 'wifi' | 'mobile' | null;
 
-  accountId: string;
-  password: string;
-  displayName: string;
-  email: string;
-  organization: string;
-  myPhoneNumber: string;
   account: Account | null;
   connection: Connection | null;
-  accountVerified: boolean;
   accountSetting: AccountSettings;
-  accountInfo: ServerAccountInfo | null;
-  accountInfoError: string | null;
-  registrationState: RegistrationState | null;
-  registrationKeepalive: boolean;
-  registerErrorCode: string | null;
-  enrollment: boolean;
   showSetCallerIdModal: boolean;
   /** By address: the server of every account that was used on this phone. */
   accounts: Record<string, string>;
@@ -64,6 +68,22 @@ export interface AccountsState {
   serversAccounts: Record<string, StoredLogin>;
   accountPasswords: Record<string, string>;
 }
+
+export const nobodySignedIn = (): SignInState => ({
+  accountId: '',
+  password: '',
+  displayName: '',
+  email: '',
+  organization: '',
+  myPhoneNumber: '',
+  accountVerified: false,
+  accountInfo: null,
+  accountInfoError: null,
+  registrationState: null,
+  registrationKeepalive: false,
+  registerErrorCode: null,
+  enrollment: false,
+});
 
 export const firstAccountsState = (accountSetting: AccountSettings): AccountsState => {
   const { configurationServer, conferenceDomain, defaultDomain, gateway, serviceSite, publicUrl, ...deployment } =
@@ -102,22 +122,10 @@ export const firstAccountsState = (accountSetting: AccountSettings): AccountsSta
     testConnection: null,
     connectivity: null,
 
-    accountId: '',
-    password: '',
-    displayName: '',
-    email: '',
-    organization: '',
-    myPhoneNumber: '',
+    ...nobodySignedIn(),
     account: null,
     connection: null,
-    accountVerified: false,
     accountSetting,
-    accountInfo: null,
-    accountInfoError: null,
-    registrationState: null,
-    registrationKeepalive: false,
-    registerErrorCode: null,
-    enrollment: false,
     showSetCallerIdModal: false,
     accounts: {},
     serversAccounts: {},

@@ -15,16 +15,12 @@ export interface PhoneBookEntry {
 /** From the phone book, by address or name in lower case. */
 export type PhoneBookMap = ReadonlyMap<string, string>;
 
-export interface ContactsState {
+/** The signed-in account's own people, and what the user is about to do with them. */
+interface AccountContactsState {
   allContacts: Contact[];
-  /** The phone book's entries. */
-  contacts: PhoneBookEntry[];
   contactsLoaded: boolean;
-  addresBookLoaded: boolean;
-  abPermissionDenied: boolean;
   favoriteUris: string[];
   blockedUris: string[];
-  refreshFavorites: boolean;
   /** The contact whose chat is open. */
   selectedContact: Contact | null;
   selectedContacts: string[];
@@ -33,10 +29,18 @@ export interface ContactsState {
   graveyardCount: number;
   /** Filled when the graveyard is first looked at; newest deletion first. */
   graveyardContacts: Contact[];
-  /** Grows each time contacts go to the Deleted folder. */
-  gotoDeletedSignal: number;
   /** Asks for the contact editor; `at` tells one request from the next. */
   editContactRequest: { contact: Contact; at: number } | null;
+}
+
+export interface ContactsState extends AccountContactsState {
+  /** The phone book's entries. */
+  contacts: PhoneBookEntry[];
+  addresBookLoaded: boolean;
+  abPermissionDenied: boolean;
+  refreshFavorites: boolean;
+  /** Grows each time contacts go to the Deleted folder. */
+  gotoDeletedSignal: number;
   contactIsSharing: boolean;
   avatarPhotos: PhoneBookMap;
   avatarEmails: PhoneBookMap;
@@ -44,23 +48,27 @@ export interface ContactsState {
   incomingContact: Contact | null;
 }
 
-export const firstContactsState = (): ContactsState => ({
+export const noContacts = (): AccountContactsState => ({
   allContacts: [],
-  contacts: [],
   contactsLoaded: false,
-  addresBookLoaded: false,
-  abPermissionDenied: false,
   favoriteUris: [],
   blockedUris: [],
-  refreshFavorites: false,
   selectedContact: null,
   selectedContacts: [],
   contactSelectMode: false,
   mergeKeeperId: null,
   graveyardCount: 0,
   graveyardContacts: [],
-  gotoDeletedSignal: 0,
   editContactRequest: null,
+});
+
+export const firstContactsState = (): ContactsState => ({
+  ...noContacts(),
+  contacts: [],
+  addresBookLoaded: false,
+  abPermissionDenied: false,
+  refreshFavorites: false,
+  gotoDeletedSignal: 0,
   contactIsSharing: false,
   avatarPhotos: new Map(),
   avatarEmails: new Map(),

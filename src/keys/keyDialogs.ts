@@ -73,12 +73,4 @@ export const keyDialogs = operations({
   hideRestoreKeyModal(): void {
     this.setState({ showRestoreKeyModal: false });
   },
-
-  /** What they hold is not for the next account. This one is asked anew when it is back. */
-  _closeKeyDialogs(): void {
-    this.hideImportPrivateKeyModal();
-    this.hideExportPrivateKeyModal();
-    this.hideRestoreKeyModal();
-    this._keyQuestion = null;
-  },
 });
