@@ -165,6 +165,14 @@ test('the back button closes the chat, then the filter, then the app', async () 
   expect(app.run.over.aborted).toBe(true);
 });
 
+test('the back button closes the scanner for codes, and the search that has come with it', async () => {
+  app.nuvra.changeRoute('/ready', 'start_up');
+  app.nuvra.toggleQRCodeScanner();
+  await expect.poll(() => state('searchContacts')).toBe(true);
+  app.nuvra.backPressed();
+  await expect.poll(() => [state('showQRCodeScanner'), state('searchContacts')]).toEqual([false, false]);
+});
+
 test('the way to "/logout" signs the user out, once', async () => {
   const signOut = vi.spyOn(app.nuvra, 'logout');
   app.nuvra.changeRoute('/logout', 'asked for');

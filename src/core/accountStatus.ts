@@ -74,4 +74,10 @@ export const accountStatus = operations({
     this.setState({ showQRCodeScanner: !this.state.showQRCodeScanner });
     if (this.currentRoute !== '/login' && !this.state.searchContacts) this.toggleSearchContacts();
   },
+
+  /** Nothing was read: the search that came with the scanner goes with it. */
+  cancelQRCodeScanner(): void {
+    if (this.state.searchContacts) this.toggleSearchContacts();
+    else this.toggleQRCodeScanner();
+  },
 });

@@ -98,7 +98,7 @@ export const routeChanges = operations({
       return false;
     }
     if (showQRCodeScanner) {
-      this.toggleQRCodeScanner();
+      this.cancelQRCodeScanner();
       return false;
     }
     if (showLogsModal) this.hideLogsModal();

@@ -95,6 +95,7 @@ const homeOperations = (root: Nuvra): HomeOperations => ({
   toggleSearchContacts: root.toggleSearchContacts,
   toggleSearchMessages: root.toggleSearchMessages,
   toggleQRCodeScannerFunc: root.toggleQRCodeScanner,
+  cancelQRCodeScanner: root.cancelQRCodeScanner,
   filterHistoryFunc: root.filterHistory,
   togglePinned: root.togglePinned,
   toggleDnd: root.toggleDnd,

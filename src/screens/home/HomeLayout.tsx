@@ -75,7 +75,7 @@ function Tabs({ home }: { home: ReadyBox }): ReactElement {
   return (
     <View style={{ paddingBottom: props.isFolded ? props.insets.bottom : 0, backgroundColor: background }}>
       {props.showQRCodeScanner ? (
-        <Button compact textColor={textPrimary} onPress={home.cancelQRCode}>
+        <Button compact textColor={textPrimary} onPress={props.cancelQRCodeScanner}>
           Cancel
         </Button>
       ) : (

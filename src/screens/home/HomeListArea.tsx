@@ -20,7 +20,7 @@ export function HomeListArea({ home }: { home: ReadyBox }): ReactElement {
       <QRScanner
         showMarker
         onRead={home.QRCodeRead}
-        onCancel={home.cancelQRCode}
+        onCancel={props.cancelQRCodeScanner}
         containerStyle={modalStyles.QRCodeScanner}
       />
     );

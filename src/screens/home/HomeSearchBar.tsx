@@ -30,7 +30,7 @@ export function HomeSearchBar({ home }: { home: ReadyBox }): ReactElement {
         ? { inviteEnabled: view.selectedContacts.length > 0, onInvitePress: props.goBackFunc }
         : {
             showQr: !searchMessages,
-            onQrPress: props.toggleQRCodeScannerFunc,
+            onQrPress: view.showQRCodeScanner ? props.cancelQRCodeScanner : props.toggleQRCodeScannerFunc,
             onSearchFocus: home.kickUnifiedSearchAddressBookLoad,
           })}
     />

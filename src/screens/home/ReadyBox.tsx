@@ -25,8 +25,6 @@ export class ReadyBox extends Component<ReadyBoxProps, ReadyBoxState> {
   readonly audioRecorderRef = createRef<AudioRecorder>();
   readonly _owned = new Belongings();
   _takenDialLink: string | null = null;
-  /** Who was found stays selected when the search closes. */
-  _pickedContactWhileSearching = false;
   _unifiedSearchAbLoadKicked = false;
   _cancelNoPrivateKeyWarning = (): void => undefined;
   _reportedSessionButtons: SessionButtons | null = null;

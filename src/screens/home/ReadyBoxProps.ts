@@ -83,6 +83,7 @@ export interface HomeOperations {
   toggleSearchContacts(): void;
   toggleSearchMessages(): void;
   toggleQRCodeScannerFunc(): void;
+  cancelQRCodeScanner(): void;
   filterHistoryFunc(filter: string | null): void;
   togglePinned(): void;
   toggleDnd(): Promise<void>;

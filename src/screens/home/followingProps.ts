@@ -43,8 +43,8 @@ export const followingProps = homeOperations({
       stateContactsFilter: contactsFilter,
       nextChatEnabled: selectedContact !== null && !chatDisabledForUri(selectedContact.uri),
       navItemsLength: navigationItems(this.view).length,
-      // A chat that a button or a notification has opened closes the search as well.
-      pickedContactWhileSearching: this._pickedContactWhileSearching || selectedContact !== null,
+      // A chat that opens closes the search, whatever has opened it.
+      pickedContactWhileSearching: selectedContact !== null,
     });
     this._perform(steps);
   },
@@ -122,11 +122,8 @@ export const followingProps = homeOperations({
         return this.resetContact();
       case 'loadGraveyardContacts':
         return void this.props.loadGraveyardContacts();
-      case 'consumePickFlag':
-        this._pickedContactWhileSearching = false;
-        return;
-      case 'scrollMainNavToStart':
-        // The tabs are gone while a chat is open, and begin at the first one when they come back.
+      case 'consumePickFlag': // who was picked is the open chat's contact
+      case 'scrollMainNavToStart': // the tabs begin at the first one when they come back from a chat
         return;
     }
   },

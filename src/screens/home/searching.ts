@@ -15,7 +15,6 @@ export const searching = homeOperations({
       return this.props.updateSelection(contact.uri);
     this.setState({ chat: false });
     if (contact && isSameContact(contact, selectedContact)) return;
-    if (contact) this._pickedContactWhileSearching = this.props.searchContacts;
     if (contact || selectedContact) this.props.selectContact(contact);
     this.setState({ targetUri: shownSearchText(repairedSearchText(typed, this.state.targetUri, pstnRules)) });
   },
@@ -36,13 +35,6 @@ export const searching = homeOperations({
   QRCodeRead({ data }: { data: string }): void {
     this.props.toggleQRCodeScannerFunc();
     this.handleSearch(parseNuvraCallUrl(data) ?? data);
-  },
-
-  /** The contact search came with the scanner, and goes with it when nothing was read. */
-  cancelQRCode(): void {
-    const { searchContacts, toggleQRCodeScannerFunc, toggleSearchContacts } = this.props;
-    if (searchContacts) toggleSearchContacts();
-    else toggleQRCodeScannerFunc();
   },
 
   toggleAbDialpad(): void {
