@@ -3,6 +3,7 @@ import type { Contact } from '../../contacts/contact';
 import { ConfirmActionModal } from '../../core/ui/ConfirmActionModal';
 import { isConferenceUri } from '../../foundation/addresses';
 import { OpenChat } from '../chat/OpenChat';
+import { isDeletedMode } from '../home/homeCategories';
 import { CARD_GAP, cardHeight, ContactCard } from './ContactCard';
 import { isContactSearch, type Listed, listings } from './contactListRules';
 import type { ContactsListBoxProps } from './ContactsListBoxProps';
@@ -99,7 +100,7 @@ export class ContactsListBox extends Component<ContactsListBoxProps, { dialog: O
         setTargetUri={this.setTargetUri}
         onLongPress={this.longPressed}
         searchMode={isContactSearch(props)}
-        forceUriSubtitle={contactsFilter === 'deleted' || contactsFilter === 'graveyard'}
+        forceUriSubtitle={isDeletedMode(contactsFilter)}
         selectMode={isPicking(props)}
         selected={props.selectedContacts.includes(contact.uri)}
         mergeWinner={props.contactSelectMode && mergeKeeperId === contact.id}

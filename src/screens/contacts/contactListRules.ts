@@ -3,6 +3,7 @@ import type { Contact } from '../../contacts/contact';
 import { isAnonymous, isConferenceUri, normalizeUri } from '../../foundation/addresses';
 import { atDomain, userPart } from '../../foundation/addressParts';
 import { lastAnswer } from '../../foundation/lastAnswer';
+import { isDeletedContact, isDeletedMode } from '../home/homeCategories';
 import type { ContactsListBoxProps } from './ContactsListBoxProps';
 
 /** Who can stand in the list: a contact, an entry of the phone book, or a new contact for the address that was typed. */
@@ -65,7 +66,6 @@ const SEARCHES_PHONE_BOOK_FROM = 3;
 /** Under which tags a category finds its contacts. */
 const tagsOf = (filter: string): string[] => (filter === 'messages' ? ['messages', 'chat'] : [filter]);
 const hasAny = ({ tags }: Listed, wanted: readonly string[]): boolean => wanted.some((tag) => tags.includes(tag));
-const isDeleted = ({ deletedTimestamp, storagePurged }: Listed): boolean => Boolean(deletedTimestamp || storagePurged);
 
 export const isContactSearch = ({
   searchMessages,
@@ -75,10 +75,10 @@ export const isContactSearch = ({
 /** Everybody who may be listed, each address once. */
 export function findCandidates(query: ListQuery): Listed[] {
   const { contactsFilter, inviteContacts, shareToContacts, sourceContact } = query;
-  const showsDeleted = contactsFilter === 'deleted' || contactsFilter === 'graveyard';
+  const showsDeleted = isDeletedMode(contactsFilter);
   const seen = new Set(sourceContact ? [sourceContact.uri] : []);
   return matching(query).filter((entry) => {
-    if (isDeleted(entry) && !showsDeleted) return false;
+    if (isDeletedContact(entry) && !showsDeleted) return false;
     if (shareToContacts && !canReceive(entry)) return false;
     if (inviteContacts && entry.tags.includes('conference')) return false;
     return !seen.has(entry.uri) && seen.add(entry.uri);
@@ -90,7 +90,7 @@ function matching(query: ListQuery): Listed[] {
   const matches = (entry: Listed): boolean => matchContact(entry, targetUri, [], pstnRules);
   const people = storedPeople(query);
   if (!contactsFilter) return [...people, ...phoneBook(query)].filter(matches).concat(searchedContact(query));
-  if (contactsFilter === 'deleted') return people.filter((entry) => isDeleted(entry) && matches(entry));
+  if (contactsFilter === 'deleted') return people.filter((entry) => isDeletedContact(entry) && matches(entry));
   // Who was called is known without the tag, and a search looks beyond the category.
   if (targetUri || contactsFilter === 'calls' || contactsFilter === 'graveyard') return people.filter(matches);
   return people.filter((entry) => matchContact(entry, '', tagsOf(contactsFilter)));

@@ -8,6 +8,7 @@ import { barSizes } from './barSizes';
 import { barTitle } from './barTitle';
 import { useWarmup, warmupText } from './callWarmup';
 import { ConnectionBell } from './ConnectionBell';
+import { isDeletedMode } from './homeCategories';
 import type { NavigationBar } from './NavigationBar';
 import type { NavigationBarProps } from './NavigationBarProps';
 import { NuvraAppbarContent } from './NuvraAppbarContent';
@@ -62,7 +63,7 @@ export function BarContents({ bar }: { bar: NavigationBar }): ReactElement {
 
 /** The chat's search bar and the folders of deleted people have buttons of their own. */
 const hasMenu = ({ activeContactsFilter, searchMessages, selectedContact }: NavigationBarProps): boolean =>
-  selectedContact ? !searchMessages : activeContactsFilter !== 'deleted' && activeContactsFilter !== 'graveyard';
+  selectedContact ? !searchMessages : !isDeletedMode(activeContactsFilter);
 
 function Title(props: NavigationBarProps): ReactElement {
   const { accountId, call, displayName, isFolded, isTablet, localMedia, selectedContact, systemMessage } = props;

@@ -53,8 +53,10 @@ const ownTags = new Set([
   'contact',
 ]);
 
-export const isDeletedContact = ({ deletedTimestamp, storagePurged }: Contact): boolean =>
-  Boolean(deletedTimestamp || storagePurged);
+export const isDeletedContact = ({
+  deletedTimestamp,
+  storagePurged,
+}: Partial<Pick<Contact, 'deletedTimestamp' | 'storagePurged'>>): boolean => Boolean(deletedTimestamp || storagePurged);
 
 interface ContactFacts {
   /** Contacts that aren't in the Deleted folder. */
