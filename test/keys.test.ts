@@ -123,6 +123,26 @@ test('what comes before the key can be read as soon as that is there', async () 
   await expect.poll(heard, { timeout: 5000 }).toContain('hello');
 });
 
+test('the list of contacts shows what was written before the key came, though nobody opens a chat', async () => {
+  const town = await openTown();
+  const [phone, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await becomes(phone, { keyEscrowChecked: true });
+  await town.server.controls.deleteEscrowedKey(ALICE);
+  await befriend(bob, 'alice');
+  await befriend(phone, 'bob');
+  await bob.nuvra.sendMessage(ALICE, write('Lunch?'));
+  await expect.poll(() => phone.nuvra.lookupContact(BOB)?.lastMessage).toBe('Lunch?');
+  await phone.nuvra.sendMessage(BOB, write('At 12'));
+  const tablet = await town.signIn('alice', { phone: 'tablet', isNew: true });
+  await becomes(tablet, { showImportPrivateKeyModal: true, journalSyncActive: false });
+  const newest = (): string | null | undefined => tablet.nuvra.lookupContact(BOB)?.lastMessage;
+  expect(newest()).toBeFalsy();
+  await phone.nuvra.exportPrivateKey(CODE);
+  await becomes(tablet, { privateKey: expect.any(String) });
+  await tablet.nuvra.decryptPrivateKey(CODE);
+  await expect.poll(newest, { timeout: 5000 }).toBe('At 12');
+});
+
 test('a text sealed for an old key comes through on the next try', async () => {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];

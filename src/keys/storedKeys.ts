@@ -76,6 +76,7 @@ export const storedKeys = operations({
     const { selectedContact } = this.state;
     // What the open chat could not read before.
     if (selectedContact) void this.getMessages(selectedContact, { origin: 'new-key' });
+    void this._openNewestTexts();
   },
 
   /** The own contact shows the account's own key. */

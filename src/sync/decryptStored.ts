@@ -1,6 +1,7 @@
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { chunkArray } from '../foundation/chunkArray';
+import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import type { MessageRow } from '../foundation/messageConverters';
 import { safeBody } from '../messaging/incomingMessages';
@@ -22,10 +23,27 @@ export const FAILED = 3;
 export const IS_SEALED = `account = ? and msg_id = ? and encrypted = ${SEALED}`;
 const KEEP_OPENED = `update messages
   set content_encrypted = content, content = ?, has_link = ?, encrypted = ${OPENED} where ${IS_SEALED}`;
+const NEWEST_SEALED = `select * from messages
+  where account = ? and encrypted = ${SEALED} and msg_id in (select value from json_each(?))`;
 export const KEEP_FAILED = `update messages set encrypted = ${FAILED} where ${IS_SEALED}`;
 
-/** What came before the account had its key on this phone is opened when its chat is. */
+/** What came before the account had its key on this phone is opened when its chat is; the newest of each chat at once. */
 export const storedTexts = operations({
+  /** For the list of contacts, which shows them. */
+  async _openNewestTexts(): Promise<void> {
+    const { accountId: account, allContacts, keys } = this.state;
+    if (!keys?.private) return;
+    const reader = { account, privateKey: keys.private };
+    const addresses = new Map(allContacts.map(({ lastMessageId, uri }) => [lastMessageId, uri]));
+    try {
+      const result = await this.ExecuteQuery(NEWEST_SEALED, [account, JSON.stringify([...addresses.keys()])]);
+      for (const some of chunkArray(rowsOf(result) as unknown as MessageRow[], DECRYPTED_AT_ONCE))
+        await Promise.all(some.map((row) => this._openTexts(addresses.get(row.msg_id)!, [row], reader)));
+    } catch (error) {
+      timestampedLog('[message] the newest texts stay closed:', (error as Error).message);
+    }
+  },
+
   async _openShownTexts(address: string, sealed: MessageRow[]): Promise<void> {
     const { accountId: account, decryptingMessages } = this.state;
     const underway = new Set(decryptingMessages[address]);
