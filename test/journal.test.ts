@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { rowsOf } from '../src/foundation/database';
 import type { Row } from '../src/platform/database';
 import { addressOf, befriend, type Handset, type Name, openTown, PASSWORD, say } from './kit';
@@ -102,6 +102,14 @@ test('a new phone shows the whole conversation as soon as it has the key', async
   await expect.poll(shown).toEqual(['bye', long, 'hello']);
   expect(await texts(tablet)).toEqual(['hello', long, 'bye']);
   await expect.poll(() => tablet.nuvra.lookupContact(ALICE)).toMatchObject({ lastMessage: 'bye', unread: [] });
+});
+
+test('a phone says only once that it was activated, also when the next start is a first sync again', async () => {
+  const { nuvra } = await (await openTown()).signIn('alice');
+  await expect.poll(() => nuvra.lookupContact(ALICE)?.lastMessage).toMatch(/^Account activated on /);
+  const send = vi.spyOn(nuvra, 'sendMessage');
+  await nuvra.afterFirstSync();
+  expect(send).not.toHaveBeenCalled();
 });
 
 test('an app that is killed while it catches up goes on where it was, and shows everything once', async () => {

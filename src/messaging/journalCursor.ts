@@ -81,8 +81,9 @@ export const journalCursor = operations({
     }
   },
 
-  /** Under the device's id: however often it is sent, it is there once. */
+  /** Under the device's id. A new account has its first sync twice: sent again, the note would go above all chats. */
   async _sendActivationNote(): Promise<void> {
+    if (await this._isStored(this.deviceId)) return;
     await this.sendMessage(this.state.accountId, {
       _id: this.deviceId,
       key: this.deviceId,
