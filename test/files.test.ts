@@ -81,6 +81,16 @@ test('a document travels sealed, arrives as it was, and its sender sees that it 
   expect(await rowOf(bob, _id)).toMatchObject({ encrypted: 2 });
 });
 
+test('an empty document is on both phones, also when the chat is opened again', async () => {
+  const { alice, bob } = await twoInTouch();
+  await sendFile(alice, 'notes.txt', new Uint8Array());
+  expect(await arrived(bob)).toEqual([['notes.txt', digest(new Uint8Array())]]);
+  for (const { nuvra } of [alice, bob]) {
+    const [file] = await nuvra.getMessages(nuvra.state.selectedContact!);
+    expect(file?.metadata.local_url).toMatch(/notes.txt$/);
+  }
+});
+
 test('a photo arrives small, or as it was taken when its sender wants that', async () => {
   const { alice, bob } = await twoInTouch();
   const { files, images } = alice.platform;

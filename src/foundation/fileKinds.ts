@@ -24,6 +24,11 @@ export function fileKind(name: unknown, contentType?: string | null): FileKind {
   return isVideo(name, contentType) ? 'video' : 'other';
 }
 
+/** Nothing is missing in an empty document. An empty picture, sound, film or sealed file was broken off on its way. */
+export function isWholeCopy(size: number, path: string, name: unknown, contentType?: string | null): boolean {
+  return size > 0 || (!path.endsWith('.asc') && fileKind(name, contentType) === 'other');
+}
+
 /** An encrypted file carries its own name and ".asc". */
 export function withoutAsc(name: string): string {
   return name.endsWith('.asc') ? name.slice(0, -'.asc'.length) : name;

@@ -21,7 +21,7 @@ beforeAll(async () => {
   for (const name of ['photo.jpg', 'photo.jpg.asc', 'song.ogg', 'clip.mp4', 'report.pdf']) {
     await phone.files.writeText(`${FOLDER}/${name}`, 'x');
   }
-  await phone.files.writeText(`${FOLDER}/empty.jpg`, '');
+  for (const name of ['empty.jpg', 'empty.txt']) await phone.files.writeText(`${FOLDER}/${name}`, '');
   await phone.files.writeText('/documents/alice.key', 'secret');
 });
 
@@ -167,7 +167,12 @@ test.each<[string, Record<string, unknown>, Record<string, unknown>]>([
     { image: null, text: 'Photo' },
   ],
   [
-    'an empty file',
+    'an empty document',
+    { filename: 'empty.txt', local_url: `${FOLDER}/empty.txt` },
+    { metadata: { local_url: `${FOLDER}/empty.txt` } },
+  ],
+  [
+    'an empty picture',
     { filename: 'empty.jpg', local_url: `${FOLDER}/empty.jpg` },
     { image: null, metadata: { local_url: null } },
   ],

@@ -2,7 +2,7 @@ import { phone } from '../platform/phone';
 import type { ChatMessage } from './chatMessage';
 import { type ChatMetadata, type FileMetadata, hasFile, parseChatMetadata } from './chatMetadata';
 import { beautyFileNameForBubble } from './fileCaptions';
-import { type FileKind, fileKind } from './fileKinds';
+import { type FileKind, fileKind, isWholeCopy } from './fileKinds';
 import { cleanHtml, html2text } from './html';
 import { timestampedLog } from './log';
 import { fileViewUrl, ownFile } from './ownFiles';
@@ -162,7 +162,7 @@ function fits(category: MessageCategory | null, row: MessageRow, metadata: ChatM
 }
 
 async function showFile(metadata: FileMetadata): Promise<Partial<Body>> {
-  metadata.local_url = await presentFile(metadata.local_url);
+  metadata.local_url = await presentFile(metadata);
   metadata.playing = false;
   metadata.position ??= 0;
   metadata.consumed ??= 0;
@@ -185,12 +185,13 @@ function showInline(row: MessageRow, metadata: ChatMetadata, text: string | null
   return { image, text: row.encrypted === 3 ? `${shown ?? ''} - decryption failed` : shown };
 }
 
-/** The path of the local copy, when there is one with anything in it. */
-async function presentFile(localUrl: unknown): Promise<string | null> {
-  const path = ownFile(localUrl);
+/** The path of the local copy, when there is a whole one. */
+async function presentFile({ filename, filetype, local_url }: FileMetadata): Promise<string | null> {
+  const path = ownFile(local_url);
   if (!path || !(await phone.files.exists(path))) return null;
   try {
-    return (await phone.files.stat(path)).size > 0 ? path : null;
+    const { size } = await phone.files.stat(path);
+    return isWholeCopy(size, path, filename, filetype) ? path : null;
   } catch (error) {
     console.log('Error stat file:', error instanceof Error ? error.message : error);
     return path;

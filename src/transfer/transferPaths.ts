@@ -1,5 +1,5 @@
 import { isSameAddress } from '../contacts/conversationRows';
-import { withoutAsc } from '../foundation/fileKinds';
+import { isWholeCopy, withoutAsc } from '../foundation/fileKinds';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { ownFile } from '../foundation/ownFiles';
 import { isPathSegment, pathSegment } from '../foundation/pathSegment';
@@ -35,20 +35,20 @@ export interface LocalCopy {
   size: number;
 }
 
-/** The file on this phone, opened or still sealed; null when there is none, or nothing in it. */
+/** The file on this phone, opened or still sealed; null when there is none, or not all of it. */
 export async function loadLocalCopy(account: string, transfer: FileTransferMetadata): Promise<LocalCopy | null> {
   const folder = transferFolder(account, transfer);
   const name = withoutAsc(transfer.filename);
   const places = folder && isPathSegment(name) ? [`${folder}/${name}`, `${folder}/${name}.asc`] : [];
   for (const path of [ownFile(transfer.local_url), ...places]) {
-    const size = path ? await sizeOf(path) : 0;
-    if (path && size > 0) return { path, size };
+    const size = path ? await sizeOf(path) : null;
+    if (path && size !== null && isWholeCopy(size, path, name, transfer.filetype)) return { path, size };
   }
   return null;
 }
 
-const sizeOf = (path: string): Promise<number> =>
+const sizeOf = (path: string): Promise<number | null> =>
   phone.files.stat(path).then(
     ({ size }) => size,
-    () => 0,
+    () => null,
   );
