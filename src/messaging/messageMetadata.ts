@@ -78,7 +78,7 @@ export const messageMetadata = operations({
   },
 
   _redrawWithMetadata(messageId: string): void {
-    const shown = this._isShown(messageId) ? this.contactMessageIndex[messageId] : null;
+    const shown = this._shownMessage(messageId);
     const changed = shown && this._overlayMessage(shown, this.state.messagesMetadata);
     if (changed && changed !== shown) this._patchContactMessage(messageId, changed);
   },

@@ -104,7 +104,7 @@ export const messageStates = operations({
   /** The bubble in the open chat, if it is there. */
   async updateRenderMessageState(id: string, state: ShownState, fileUrl?: string): Promise<void> {
     const flags = shownFlags[state];
-    const shown = this._isShown(id) ? this.contactMessageIndex[id] : null;
+    const shown = this._shownMessage(id);
     if (!flags || !shown) return;
     if (fileUrl && shown.metadata) shown.metadata.url = fileUrl;
     if (state === 'displayed' && !shown.received) this.playMessageSound('outgoing');

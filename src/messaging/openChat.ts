@@ -26,6 +26,10 @@ export const openChat = operations({
     return !!id && Object.hasOwn(this.contactMessageIndex, id);
   },
 
+  _shownMessage(id: string): ChatMessage | null {
+    return this._isShown(id) ? this.contactMessageIndex[id]! : null;
+  },
+
   _patchContactMessage(id: string, message: ChatMessage): boolean {
     if (!message || !this._isShown(id)) return false;
     this.contactMessageIndex[id] = message;

@@ -48,7 +48,7 @@ export const transferRecords = operations({
   },
 
   _shownTransfer(id: string): ChatMessage | null {
-    const shown = this._isShown(id) ? this.contactMessageIndex[id] : null;
+    const shown = this._shownMessage(id);
     return shown && hasFile(shown.metadata) ? shown : null;
   },
 
