@@ -78,7 +78,7 @@ export const loadingContacts = operations({
   _completeLoaded(contact: Contact, row: Row, phoneBook: PhoneBook): boolean {
     const { email, name } = contact;
     const tagged = this._tagConversation(contact);
-    if (this._abPhonebookRead) this._takeFromPhoneBook(contact, phoneBook);
+    this._takeFromPhoneBook(contact, phoneBook);
     this._countUnread(contact);
     const photo = this._abPersistablePhoto(contact.photo);
     return tagged || contact.name !== name || contact.email !== email || photo !== String(row['photo'] ?? '');
@@ -92,6 +92,7 @@ export const loadingContacts = operations({
   },
 
   _takeFromPhoneBook(contact: Contact, phoneBook: PhoneBook): void {
+    if (!this._abPhonebookRead) return;
     const addresses = [contact.uri, ...this._phoneNumberVariants(contact.uri)];
     const entries = addresses.flatMap((address) => phoneBook.get(address) ?? []);
     if (entries[0] && this._abNameIsEcho(contact.name, contact.uri)) contact.name = entries[0].name;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { say } from '../../test/kit';
 import { offlineAccount } from '../../test/offlineAccount';
 import type { PhoneBookCard } from '../platform/phoneBook';
 import { isPictureUsable, storablePicture } from './pictureLocations';
@@ -31,6 +32,17 @@ const phoneBook = [
   card({ company: 'Acme', phoneNumbers: numbers('0031201234567', '+31201234567') }),
   card({ phoneNumbers: numbers('+31209999999') }),
 ];
+
+test('whoever is found in the phone book keeps that name once they are written to', async () => {
+  const { nuvra } = await offlineAccount({ phoneBook });
+  await nuvra.loadNuvraContacts('test');
+  nuvra.toggleSearchContacts();
+  await expect.poll(() => nuvra.state.contacts).toHaveLength(4);
+  await say({ nuvra }, 'ann@home.test', 'Hello');
+  await expect
+    .poll(() => nuvra.lookupContact('ann@home.test'))
+    .toMatchObject({ name: 'Ann Lee', lastMessage: 'Hello' });
+});
 
 test('the phone book is read at the first search, and lends what contacts lack', async () => {
   const { insert, nuvra, values } = await offlineAccount({ phoneBook });

@@ -1,3 +1,4 @@
+import { phoneBookByAddress } from '../contacts/loadRules';
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { LOCATION, METADATA } from './contentTypes';
@@ -61,8 +62,11 @@ export const outgoingRows = operations({
     // Before they are loaded, every contact would look like a new one.
     await this.waitForContactsLoaded();
     if (!isLocation) await this._reviveAddressee(address);
-    const contact = this.lookupContact(address, true);
+    const known = this.lookupContact(address);
+    const contact = known ?? this.lookupContact(address, true);
     if (!contact) return;
+    // The chat was opened under that name.
+    if (!known) this._takeFromPhoneBook(contact, phoneBookByAddress(this.state.contacts));
     if (!isLocation && contact.uri !== this.state.accountId) this.lookupPublicKey(contact);
     const preview = message.text?.includes(ARMOUR) ? null : this.buildLastMessage(message);
     if (preview) Object.assign(contact, { lastMessage: preview, lastMessageId: message._id });

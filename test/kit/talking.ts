@@ -13,7 +13,7 @@ export async function befriend({ nuvra }: Handset, name: Name): Promise<Contact>
 }
 
 export function say(
-  { nuvra }: Handset,
+  { nuvra }: Pick<Handset, 'nuvra'>,
   address: string,
   text: string,
   id: string = crypto.randomUUID(),
