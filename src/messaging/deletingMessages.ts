@@ -122,20 +122,10 @@ export const deletingMessages = operations({
 
   /** The bubble, and the notes that refer to it. */
   deleteRenderMessage(id: string, address: string): void {
-    this._removedWhileReading.add(id);
     const related = this._messagesFor(address).filter(
-      ({ _id, metadata, related_msg_id }) => _id === id || related_msg_id === id || metadata['sessionId'] === id,
+      ({ metadata, related_msg_id }) => related_msg_id === id || metadata['sessionId'] === id,
     );
-    this._removeContactMessages(related.map(({ _id }) => _id));
-  },
-
-  _removeContactMessages(ids: string[]): boolean {
-    for (const id of ids) this._removedWhileReading.add(id);
-    const shown = new Set(ids.filter(this._isShown));
-    if (shown.size === 0) return false;
-    for (const id of shown) delete this.contactMessageIndex[id];
-    this.setState(({ contactMessages }) => ({ contactMessages: contactMessages.filter(({ _id }) => !shown.has(_id)) }));
-    return true;
+    this._removeContactMessages([id, ...related.map(({ _id }) => _id)]);
   },
 });
 

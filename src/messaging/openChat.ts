@@ -50,9 +50,15 @@ export const openChat = operations({
   },
 
   _removeContactMessage(id: string): boolean {
-    if (!this._isShown(id)) return false;
-    delete this.contactMessageIndex[id];
-    this.setState(({ contactMessages }) => ({ contactMessages: contactMessages.filter(({ _id }) => _id !== id) }));
+    return this._removeContactMessages([id]);
+  },
+
+  _removeContactMessages(ids: string[]): boolean {
+    for (const id of ids) this._removedWhileReading.add(id);
+    const shown = new Set(ids.filter(this._isShown));
+    if (shown.size === 0) return false;
+    for (const id of shown) delete this.contactMessageIndex[id];
+    this.setState(({ contactMessages }) => ({ contactMessages: contactMessages.filter(({ _id }) => !shown.has(_id)) }));
     return true;
   },
 
