@@ -46,6 +46,22 @@ test('a peer gives the picture in the open chat its words', async () => {
   await expect.poll(caption).toBe('At the sea');
 });
 
+test('a peer puts no words into the mouth of the user, and turns nothing of theirs into an answer', async () => {
+  const { hear, hearOwn, nuvra } = await chatWithBob();
+  const say = (action: string, messageId: string, value: string): Promise<void> =>
+    hear(JSON.stringify({ action, messageId, value }), { contentType: METADATA });
+  await hearOwn('No', { id: 'own', at: 1000 });
+  await hear('Shall we?', { id: 'his', at: 2000 });
+  await say('label', 'own', 'Yes');
+  await say('reply', 'own', 'his');
+  await say('reply', 'his', 'own');
+  const expected = [{ text: 'Shall we?', replyId: 'own' }, { text: 'No' }];
+  await expect.poll(() => nuvra.state.contactMessages).toMatchObject(expected);
+  const read = await nuvra.getMessages(BOB);
+  expect(read).toMatchObject(expected);
+  expect([nuvra.state.contactMessages[1]?.replyId, read[1]?.replyId]).toEqual([undefined, undefined]);
+});
+
 test('of two captions the later one stays, whichever chat was open when they came', async () => {
   const { hear, nuvra } = await chatWithBob();
   const caption = (value: string, at: number): Promise<void> =>

@@ -1,7 +1,7 @@
 import type { MessageMetadata } from '../contacts/contact';
 import { withChange } from '../contacts/contactLists';
 import { operations } from '../core/operations';
-import { isLocationAction, type MetadataRecord, parseMetadataRecord, withRecord } from './metadataRecords';
+import { isLocationAction, maySay, type MetadataRecord, parseMetadataRecord, withRecord } from './metadataRecords';
 
 /** Applies what the user, here or on another device, and peers say about messages. */
 export const messageMetadata = operations({
@@ -50,13 +50,9 @@ export const messageMetadata = operations({
     // What peers say of a file was applied when it was stored.
     if (!sender) void this.updateMetadataFromRemote(messageId, action, value, accountId);
     if (!this._isOpenChat(sender ? peer : (record.uri ?? peer))) return;
-    this._addToOpenChat({
-      metadataId: '',
-      timestamp: Date.now(),
-      ...record,
-      messageId,
-      author: sender ?? accountId,
-    });
+    const said = { metadataId: '', timestamp: Date.now(), ...record, messageId, author: sender ?? accountId };
+    const message = this._shownMessage(messageId);
+    if (!message || maySay(said, message, accountId)) this._addToOpenChat(said);
   },
 
   _addToOpenChat(record: MessageMetadata): void {

@@ -1,4 +1,5 @@
 import type { MessageMetadata, MessagesMetadata } from '../contacts/contact';
+import type { ChatMessage } from '../foundation/chatMessage';
 
 /** What was said about a message, as it travels. Peers may send more fields, which the handlers of their actions read. */
 export interface MetadataRecord extends Omit<MessageMetadata, 'messageId' | 'metadataId' | 'timestamp'> {
@@ -47,6 +48,16 @@ const locationActions = new Set([
   'meeting_end',
 ]);
 export const isLocationAction = (action: string): boolean => locationActions.has(action);
+
+/** Peers can caption and turn what the user has sent. What the user wrote, and what that answers, is not theirs to change. */
+export function maySay(
+  { action, author }: MessageMetadata,
+  { contentType, direction }: ChatMessage,
+  own: string,
+): boolean {
+  if (author === own || direction === 'incoming') return true;
+  return action !== 'reply' && !(action === 'label' && contentType.startsWith('text/'));
+}
 
 export const recordsOf = (metadata: MessagesMetadata, messageId: string): MessageMetadata[] =>
   Object.hasOwn(metadata, messageId) ? metadata[messageId]! : [];

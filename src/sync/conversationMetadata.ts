@@ -1,6 +1,7 @@
 import type { MessageMetadata, MessagesMetadata } from '../contacts/contact';
+import type { ChatMessage } from '../foundation/chatMessage';
 import { rowDate } from '../messaging/messageRows';
-import { parseMetadataRecord, recordsOf, withRecord } from '../messaging/metadataRecords';
+import { maySay, parseMetadataRecord, recordsOf, withRecord } from '../messaging/metadataRecords';
 import type { Row } from '../platform/database';
 
 /** What was said about messages, in stored rows: oldest first. */
@@ -21,10 +22,17 @@ export function saidSince(before: MessagesMetadata, now: MessagesMetadata): Mess
 }
 
 /** By message; of each kind the one that counts. The records come oldest first. */
-export function metadataOf(records: readonly MessageMetadata[], account: string): MessagesMetadata {
+export function metadataOf(
+  records: readonly MessageMetadata[],
+  messages: readonly ChatMessage[],
+  account: string,
+): MessagesMetadata {
   const metadata: MessagesMetadata = Object.create(null); // senders choose the ids
+  const byId = new Map(messages.map((message) => [message._id, message]));
   for (const record of records) {
     const { messageId } = record;
+    const message = byId.get(messageId);
+    if (message && !maySay(record, message, account)) continue;
     Object.assign(metadata, withRecord({ [messageId]: recordsOf(metadata, messageId) }, record, account));
   }
   return metadata;

@@ -76,7 +76,7 @@ export const loadingConversation = operations({
       void this._openShownTexts(address, page.sealed);
       void this._openSealedNotes();
     }
-    const metadata = metadataOf(page.records, accountId);
+    const metadata = metadataOf(page.records, page.messages, accountId);
     return page.messages.map((message) => withMetadata(message, metadata)).sort(newestFirst);
   },
 
@@ -108,7 +108,7 @@ export const loadingConversation = operations({
     for (const message of messages) this.contactMessageIndex[message._id] ??= message;
     await this._changeState(({ accountId, contactMessages, messagesMetadata, totalMessageExceeded }) => {
       const records = [...page.records, ...saidSince(before.messagesMetadata, messagesMetadata)];
-      const metadata = metadataOf(records, accountId);
+      const metadata = metadataOf(records, messages, accountId);
       const known = new Set([...read, ...before.contactMessages.map(({ _id }) => _id)]);
       const arrived = isWhole ? contactMessages.filter(({ _id }) => !known.has(_id)) : [];
       return {
