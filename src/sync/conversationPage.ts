@@ -80,7 +80,7 @@ export const readingPages = operations({
 });
 
 /** Texts that the user has sent sealed are marked as well, but readable here. */
-const isSealed = ({ content, encrypted }: MessageRow): boolean => encrypted === 1 && isPgpEncryptedBody(content);
+export const isSealed = ({ content, encrypted }: MessageRow): boolean => encrypted === 1 && isPgpEncryptedBody(content);
 
 /** Older clients send a picture as the message itself. */
 const withPicture = (row: MessageRow): MessageRow =>

@@ -7,6 +7,7 @@ import type { MessageRow } from '../foundation/messageConverters';
 import { safeBody } from '../messaging/incomingMessages';
 import { parseChunkMarker } from '../messaging/textChunks';
 import { phone } from '../platform/phone';
+import { isSealed } from './conversationPage';
 
 /** Whose messages they are, and what opens them. */
 export interface Reader {
@@ -37,7 +38,8 @@ export const storedTexts = operations({
     const addresses = new Map(allContacts.map(({ lastMessageId, uri }) => [lastMessageId, uri]));
     try {
       const result = await this.ExecuteQuery(NEWEST_SEALED, [account, JSON.stringify([...addresses.keys()])]);
-      for (const some of chunkArray(rowsOf(result) as unknown as MessageRow[], DECRYPTED_AT_ONCE))
+      const sealed = (rowsOf(result) as unknown as MessageRow[]).filter(isSealed);
+      for (const some of chunkArray(sealed, DECRYPTED_AT_ONCE))
         await Promise.all(some.map((row) => this._openTexts(addresses.get(row.msg_id)!, [row], reader)));
     } catch (error) {
       timestampedLog('[message] the newest texts stay closed:', (error as Error).message);
