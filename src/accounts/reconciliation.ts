@@ -37,10 +37,22 @@ export const reconciliation = operations({
     if (this._isSignedIn(account) && this.serverSettingsSynced) this._stopReconciliationTimer();
   },
 
+  /** False while a setting waits to be written to the server. */
+  get serverSettingsSynced(): boolean {
+    return pendingKeys(this.state.accountSetting).length === 0;
+  },
+
   _startReconciliationTimer(): void {
     if (this._reconciliationTimer !== null) return;
     this._reconciliationTimer = phone.timers.every(RETRY_MS, () => void this._reconcilePendingServerSettings());
     timestampedLog('[sync] reconciliation timer started (60s)');
+  },
+
+  _stopReconciliationTimer(): void {
+    if (this._reconciliationTimer === null) return;
+    phone.timers.cancel(this._reconciliationTimer);
+    this._reconciliationTimer = null;
+    timestampedLog('[sync] reconciliation timer stopped');
   },
 
   async _reconcilePendingServerSettings(): Promise<void> {

@@ -66,6 +66,19 @@ export const registrationFailures = operations({
     }
   },
 
+  _cancelRegistrationRetry(reason?: string): void {
+    if (this.registrationRetryTimer === null) return;
+    timestampedLog(`[account] [register] cancel retry timer${reason ? ` (${reason})` : ''}`);
+    phone.timers.cancel(this.registrationRetryTimer);
+    this.registrationRetryTimer = null;
+  },
+
+  /** The next failure waits the first delay again. */
+  _resetRegistrationRetry(reason: string): void {
+    this._cancelRegistrationRetry(reason);
+    this.registrationRetryCount = 0;
+  },
+
   _watchRegistration(): void {
     this._stopRegistrationWatch();
     this.registrationFailureTimer = phone.timers.after(REGISTER_WITHIN_MS, () => {

@@ -1,37 +1,11 @@
 import { validateCallerId } from '../accounts/callerIds';
 import { timestampedLog } from '../foundation/log';
-import { phone } from '../platform/phone';
 import { operations } from './operations';
 
 /** What screens ask of the account beside signing in and out, and the dialogs that they open and close. */
 export const accountStatus = operations({
   resetNuvraServerStatus(): void {
     this.setState({ NuvraServerDiscovery: false, NuvraServerDiscoveryResult: '', NuvraServerStatus: '' });
-  },
-
-  _cancelRegistrationRetry(reason?: string): void {
-    if (this.registrationRetryTimer === null) return;
-    timestampedLog(`[account] [register] cancel retry timer${reason ? ` (${reason})` : ''}`);
-    phone.timers.cancel(this.registrationRetryTimer);
-    this.registrationRetryTimer = null;
-  },
-
-  /** The next failure waits the first delay again. */
-  _resetRegistrationRetry(reason: string): void {
-    this._cancelRegistrationRetry(reason);
-    this.registrationRetryCount = 0;
-  },
-
-  /** False while a setting waits to be written to the server. */
-  get serverSettingsSynced(): boolean {
-    return Object.keys(this.state.accountSetting['pendingServerSettings'] ?? {}).length === 0;
-  },
-
-  _stopReconciliationTimer(): void {
-    if (this._reconciliationTimer === null) return;
-    phone.timers.cancel(this._reconciliationTimer);
-    this._reconciliationTimer = null;
-    timestampedLog('[sync] reconciliation timer stopped');
   },
 
   toggleDevMode(): void {
