@@ -136,7 +136,10 @@ test('in the chat with oneself, the account is edited with what is known of it',
   const { nuvra } = await (await openTown()).signIn('alice');
   await expect.poll(() => nuvra.state.contactsLoaded).toBe(true);
   await nuvra.createChatContact('alice');
-  await expect.poll(() => nuvra.state.selectedContact).not.toBeNull();
+  await nuvra.refreshAccountInfo({ force: true });
+  // What the stored contact and the server say of the user has been taken over by now.
+  const self = (): unknown => nuvra.state.allContacts.find(({ uri }) => uri === nuvra.state.accountId);
+  await expect.poll(self).toMatchObject({ email: nuvra.state.accountId });
   await nuvra._changeState({
     selectedContact: { ...nuvra.state.selectedContact!, name: '', email: '' },
     displayName: 'Alice Smith',
