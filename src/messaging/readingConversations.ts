@@ -46,8 +46,8 @@ export const readingConversations = operations({
   /** Answers whether there was anything to confirm. What can't go out now waits for the next time. */
   async _confirmMessages(address: string): Promise<boolean> {
     const { selectedContact } = this.state;
-    const contact = selectedContact && this._isOpenChat(address) ? selectedContact : this.lookupContact(address);
-    const senders = new Set(this._addressesOf(contact ?? address).map(canonicalPeerUri));
+    const contact = selectedContact && this._isOpenChat(address) ? selectedContact : address;
+    const senders = new Set(this._addressesOf(contact).map(canonicalPeerUri));
     const confirmed = await Promise.all([...senders].map((sender) => this._confirmFrom(sender)));
     return confirmed.includes(true);
   },

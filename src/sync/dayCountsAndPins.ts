@@ -18,8 +18,7 @@ export const dayCounts = operations({
     { pinned = false }: { pinned?: boolean } = {},
   ): Promise<DayCount[]> {
     await this.waitForContactsLoaded();
-    const known = typeof contact === 'string' ? this.lookupContact(contact) : contact;
-    const conversation = { account: this.state.accountId, addresses: this._addressesOf(known ?? (contact as string)) };
+    const conversation = { account: this.state.accountId, addresses: this._addressesOf(contact) };
     if (conversation.addresses.length === 0) return [];
     try {
       if (category === 'links') await this._findLinks(conversation);

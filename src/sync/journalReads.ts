@@ -33,14 +33,14 @@ export const journalReads = operations({
   /** Known before the messages are stored, so that nobody is told once more that they came. */
   _noteReads({ readUntil }: Replay, entries: readonly JournalEntry[]): void {
     for (const [contact, { time }] of this._readsAmong(entries))
-      for (const address of this._addressesOf(this.lookupContact(contact) ?? contact))
+      for (const address of this._addressesOf(contact))
         readUntil.set(address.toLowerCase(), Math.max(Date.parse(time), readUntil.get(address.toLowerCase()) ?? 0));
   },
 
   /** Read on another device just now: whatever a sync has fetched and not yet stored is older. */
   _noteReadMeanwhile(address: string): void {
     if (!this._journalSync?.isAnswered) return;
-    for (const one of this._addressesOf(this.lookupContact(address) ?? address))
+    for (const one of this._addressesOf(address))
       this._journalSync.readUntil.set(one.toLowerCase(), Number.POSITIVE_INFINITY);
   },
 
@@ -58,7 +58,7 @@ export const journalReads = operations({
   async _markRead(account: string, address: string, reading: Reading): Promise<void> {
     const { earlier, later, until } = reading;
     const contacts = this.lookupContacts(address);
-    const senders = this._addressesOf(contacts[0] ?? address).map(canonicalPeerUri);
+    const senders = this._addressesOf(address).map(canonicalPeerUri);
     await this.ExecuteQuery(
       `update messages set received = 2
        where account = ? and from_uri in (select value from json_each(?)) and to_uri = ? and direction = 'incoming'

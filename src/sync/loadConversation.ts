@@ -82,7 +82,8 @@ export const loadingConversation = operations({
 
   /** All under which the other side's messages may be stored. */
   _addressesOf(contact: Contact | string): string[] {
-    return this.getAllContactUris(typeof contact === 'string' ? { uri: contact, uris: [] } : contact);
+    if (typeof contact !== 'string') return this.getAllContactUris(contact);
+    return this.getAllContactUris(this.lookupContact(contact) ?? { uri: contact, uris: [] });
   },
 
   /** What a push has shown already, until the message itself is here. */

@@ -94,9 +94,7 @@ export const outgoingJournal = operations({
 
   /** Some are here and not yet in the conversation: nobody knows whether they will be seen. */
   _awaitNewMessages(address: string): boolean {
-    const isTaken = this._addressesOf(this.lookupContact(address) ?? address).some((one) =>
-      this._conversationTurns.isTaken(one.toLowerCase()),
-    );
+    const isTaken = this._addressesOf(address).some((one) => this._conversationTurns.isTaken(one.toLowerCase()));
     if (isTaken)
       this._newMessagesAwaited ??= this._conversationTurns.settled().then(() => {
         this._newMessagesAwaited = null;
