@@ -52,7 +52,7 @@ export const ownDeviceMessages = operations({
     if (message.contentType === METADATA) return this._takeOwnRecord(message, text, peer);
     const copy = readOwnCopy(message, text, this.state.accountId);
     if (!copy) return timestampedLog('[message]', message.id, 'sent from another device can not be read');
-    const contacts = await this._contactsOfReceiver(peer);
+    const contacts = await this._contactsOfReceiver(peer, message.timestamp);
     if ((await this._storeOwnCopy(copy, text === null ? 0 : 2)) !== 'stored') return;
     const shown = nuvra2ChatMessage(message, copy.content, copy.direction);
     for (const contact of contacts) {
@@ -62,14 +62,22 @@ export const ownDeviceMessages = operations({
     this._appendContactMessage(peer, shown);
   },
 
-  async _contactsOfReceiver(peer: string): Promise<Contact[]> {
+  /** A new one is stored before its message: the journal makes none for what is here already. */
+  async _contactsOfReceiver(peer: string, timestamp: Date): Promise<Contact[]> {
+    const isNew = this.lookupContacts(peer).length === 0;
+    const contacts = this._contactsWrittenTo(peer, timestamp);
+    if (isNew) for (const one of contacts) await this.saveNuvraContact(one.uri, one, 'outgoingMessage:autoCreate');
+    return contacts;
+  },
+
+  /** Whoever the user has written to from another device for the first time gets a contact here too. */
+  _contactsWrittenTo(peer: string, timestamp: Date): Contact[] {
     const known = this.lookupContacts(peer);
-    const contact =
-      known.length > 0 || this._isOwnAddress(peer) ? null : this.newContact(peer, null, { src: 'message' });
-    if (!contact) return known;
-    contact.name = '';
+    if (known.length > 0 || this._isOwnAddress(peer)) return known;
+    const contact = this.newContact(peer, null, { src: 'message' });
+    if (!contact) return [];
+    Object.assign(contact, { name: '', timestamp });
     this.contactIndex.expect(contact);
-    await this.saveNuvraContact(contact.uri, contact, 'outgoingMessage:autoCreate');
     return [contact];
   },
 

@@ -1,4 +1,3 @@
-import type { Contact } from '../contacts/contact';
 import { operations } from '../core/operations';
 import { unreadCounterTypes } from '../foundation/constants';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
@@ -114,17 +113,6 @@ export const journalRoads = operations({
       },
       follow: () => undefined,
     };
-  },
-
-  /** Whoever the user has written to from another device for the first time gets a contact here too. */
-  _contactsWrittenTo(peer: string, timestamp: Date): Contact[] {
-    const known = this.lookupContacts(peer);
-    if (known.length > 0 || this._isOwnAddress(peer)) return known;
-    const contact = this.newContact(peer, null, { src: 'message' });
-    if (!contact) return [];
-    Object.assign(contact, { name: '', timestamp });
-    this.contactIndex.expect(contact);
-    return [contact];
   },
 
   /** The server's copy of a file completes what this phone knows of it. */
