@@ -6,6 +6,8 @@ export const LOCATION = 'application/nuvra-location-sharing';
 export const METADATA = 'application/nuvra-message-metadata';
 export const PRIVATE_KEY = 'text/pgp-private-key';
 
+export const isText = (contentType: string): boolean => contentType === 'text/plain' || contentType === 'text/html';
+
 type Handler = (root: Nuvra, message: Message, body: string) => unknown;
 type Handlers = ReadonlyMap<string, Handler>;
 

@@ -1,7 +1,8 @@
 import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
 import type { JournalEntry, Message } from '../nuvrartc/types';
-import type { ChunkMarker } from './textChunks';
+import { isText } from './contentTypes';
+import { type ChunkMarker, parseChunkMarker } from './textChunks';
 
 /** A text whose pieces still arrive. */
 export interface IncomingText {
@@ -15,6 +16,10 @@ export interface IncomingText {
 }
 
 export const WAIT_FOR_NEXT_PIECE_MS = 30_000;
+
+/** Null for what travels whole. `opened`: the readable body, when it isn't the one that came. */
+export const pieceIn = ({ content, contentType }: Message | JournalEntry, opened: string | null): ChunkMarker | null =>
+  isText(contentType) ? parseChunkMarker(opened ?? content) : null;
 
 function joined({ parts }: IncomingText): string {
   return [...parts]
@@ -59,10 +64,10 @@ export const incomingChunks = operations({
     text.stopWaiting = this._session.after(WAIT_FOR_NEXT_PIECE_MS, finish); // another account must not get it
   },
 
-  /** The text was removed before all of it was here. Without a writer, by the user. */
-  _forgetPieces(id: string, writer: string | null): void {
+  /** The text was removed before all of it was here: by who wrote it, or by the user. */
+  _forgetPieces(id: string, remover: string): void {
     for (const [key, { first, ids, stopWaiting }] of this._chunkBuffers) {
-      if (!ids.has(id) || (writer && !isSameAddress(first.sender.uri, writer))) continue;
+      if (!ids.has(id) || !(this._isOwnAddress(remover) || isSameAddress(first.sender.uri, remover))) continue;
       stopWaiting();
       this._chunkBuffers.delete(key);
     }

@@ -2,10 +2,10 @@ import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
 import type { AccountKeys } from '../keys/state';
-import type { Message } from '../nuvrartc/types';
+import type { JournalEntry, Message } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
 import { LOCATION } from './contentTypes';
-import { parseChunkMarker } from './textChunks';
+import { pieceIn } from './incomingChunks';
 
 const NO_KEY = 'Cannot decrypt message, no private key';
 export const WRONG_KEY = 'Received message encrypted with wrong key';
@@ -17,15 +17,18 @@ type Handle = (message: Message, body: string | null) => Promise<void>;
 const KEYS_WITHIN_MS = 30_000;
 const LOOK_AGAIN_MS = 50;
 
+/** Coordinates stay sealed until they are stored. */
+export const isToOpen = ({ content, contentType }: Message | JournalEntry): boolean =>
+  contentType !== LOCATION && isPgpEncryptedBody(content);
+
 /** Makes one readable text of what travelled sealed, or in pieces. */
 export const openingBodies = operations({
-  /** Coordinates stay sealed until they are stored. */
-  async _openBody({ content, contentType }: Message): Promise<Opened> {
-    if (contentType === LOCATION || !isPgpEncryptedBody(content)) return { text: null };
+  async _openBody(message: Message): Promise<Opened> {
+    if (!isToOpen(message)) return { text: null };
     const keys = await this._keysOnceKnown();
     if (!keys?.private) return { why: NO_KEY };
     try {
-      return { text: await phone.pgp.decrypt(content, keys.private) };
+      return { text: await phone.pgp.decrypt(message.content, keys.private) };
     } catch (error) {
       timestampedLog('[message] a body stays closed:', (error as Error).message);
       return { why: WRONG_KEY };
@@ -43,8 +46,7 @@ export const openingBodies = operations({
 
   /** Long texts come in pieces: the last one brings the whole text on its way. */
   async _joined(message: Message, body: string | null, handle: Handle): Promise<void> {
-    const isText = message.contentType === 'text/plain' || message.contentType === 'text/html';
-    const piece = isText ? parseChunkMarker(body ?? message.content) : null;
+    const piece = pieceIn(message, body);
     if (!piece) return handle(message, body);
     let handled = Promise.resolve();
     this._bufferChunk(message, piece, (whole, text) => {

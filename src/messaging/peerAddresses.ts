@@ -2,6 +2,7 @@ import { operations } from '../core/operations';
 import { userPart } from '../foundation/addressParts';
 import { containsUrl } from '../foundation/html';
 import { timestampedLog } from '../foundation/log';
+import { isText } from './contentTypes';
 
 const quoted = /^(['"])(.*)\1$/s;
 
@@ -34,6 +35,6 @@ export const peerAddresses = operations({
 
   /** For the column `has_link`. */
   _hasLinkInText(contentType: string, text: string | null | undefined): 0 | 1 {
-    return (contentType === 'text/plain' || contentType === 'text/html') && containsUrl(text) ? 1 : 0;
+    return isText(contentType) && containsUrl(text) ? 1 : 0;
   },
 });

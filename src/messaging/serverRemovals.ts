@@ -18,15 +18,24 @@ export const serverRemovals = operations({
   async removeMessage(message: RemovedMessage, address: string | null = null): Promise<void> {
     const { id, receiver, sender } = message;
     this._journalSync?.removed.push(message); // it may be among what was fetched and is not yet stored
-    const isOwn = this._isOwnAddress(sender.uri);
-    const peer = address ?? (isOwn ? receiver : sender.uri);
+    const peer = address ?? (this._isOwnAddress(sender.uri) ? receiver : sender.uri);
     // The message itself may still be on its way into the conversation.
     await this._inTurn(peer, async () => {
-      this._forgetPieces(id, isOwn ? null : sender.uri);
-      if (!isOwn && !(await this._wasWrittenBy(sender.uri, id))) return;
+      this._forgetPieces(id, sender.uri);
+      if (!(await this._mayRemove(sender.uri, id))) return;
       this.stopSharesRepliesTo(id);
       await this.deleteMessage(id, peer, false, false, 'peer:removeMessage');
     });
+  },
+
+  /** Peers take back only what they wrote. */
+  async _mayRemove(remover: string, id: string): Promise<boolean> {
+    if (this._isOwnAddress(remover)) return true;
+    const { rows } = await this.ExecuteQuery(
+      'select 1 from messages where account = ? and msg_id = ? and from_uri = ? collate nocase',
+      [this.state.accountId, id, canonicalPeerUri(remover)],
+    );
+    return rows.length > 0;
   },
 
   /** The time is that of the removal; whatever came later stays. */

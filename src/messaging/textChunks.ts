@@ -1,3 +1,5 @@
+import { isText } from './contentTypes';
+
 /**
  * Long texts travel in pieces. Invisible characters in front of each say which text it belongs to, its place and how many
  * there are.
@@ -60,7 +62,7 @@ function readDigits(field: string): number {
 /** The marked pieces, or null for a body that goes whole. The same text in the same group always gives the same pieces. */
 export function chunkTextForSend(body: unknown, contentType: string, gid: number): string[] | null {
   const text = typeof body === 'string' ? textToCut(body) : null;
-  if (text === null || (contentType !== 'text/plain' && contentType !== 'text/html')) return null;
+  if (text === null || !isText(contentType)) return null;
   const pieces = contentType === 'text/html' ? splitHtmlByBytes(text) : splitTextByBytes(text);
   if (pieces.length < 2) return null;
   return pieces.map((piece, idx) => encodeChunkMarker(gid, idx, pieces.length) + piece);

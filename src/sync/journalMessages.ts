@@ -2,9 +2,10 @@ import { operations } from '../core/operations';
 import { chunkArray } from '../foundation/chunkArray';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
-import { isPgpEncryptedBody } from '../foundation/messageBody';
-import { FILE, LOCATION } from '../messaging/contentTypes';
-import { CHUNK_THRESHOLD_BYTES, parseChunkMarker } from '../messaging/textChunks';
+import { FILE, isText } from '../messaging/contentTypes';
+import { pieceIn } from '../messaging/incomingChunks';
+import { isToOpen } from '../messaging/openBodies';
+import { CHUNK_THRESHOLD_BYTES } from '../messaging/textChunks';
 import type { JournalEntry } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
 import { DECRYPTED_AT_ONCE } from './decryptStored';
@@ -17,8 +18,6 @@ export interface JournalMessage {
   text: string | null;
   isOwn: boolean;
 }
-
-const isText = ({ contentType }: JournalEntry): boolean => contentType === 'text/plain' || contentType === 'text/html';
 
 /** Makes messages of journal entries, as far as this phone lacks them. */
 export const journalMessages = operations({
@@ -36,7 +35,7 @@ export const journalMessages = operations({
         else if (!replay.stored.get(whole.id) || this._isOwnFile(whole)) messages.set(entry, message);
       };
       const text = opened.get(entry) ?? null;
-      const piece = isText(entry) ? parseChunkMarker(text ?? entry.content) : null;
+      const piece = pieceIn(entry, text);
       if (piece) {
         replay.unfinished.note(entry, piece);
         this._bufferChunk(entry, piece, take);
@@ -67,7 +66,7 @@ export const journalMessages = operations({
   _isWorthReading({ stored }: Replay, entry: JournalEntry): boolean {
     const size = stored.get(entry.id) ?? 0;
     // Cleaned HTML may have been longer.
-    const isLong = entry.contentType === 'text/html' || (isText(entry) && size > CHUNK_THRESHOLD_BYTES);
+    const isLong = entry.contentType === 'text/html' || (isText(entry.contentType) && size > CHUNK_THRESHOLD_BYTES);
     return size === 0 || isLong || this._isOwnFile(entry);
   },
 
@@ -80,9 +79,6 @@ export const journalMessages = operations({
     const texts = new Map<JournalEntry, string>();
     const key = this.state.keys?.private;
     if (!key) return texts;
-    const sealed = entries.filter(
-      ({ content, contentType }) => contentType !== LOCATION && isPgpEncryptedBody(content),
-    );
     const open = async (entry: JournalEntry): Promise<void> => {
       try {
         texts.set(entry, await phone.pgp.decrypt(entry.content, key));
@@ -90,7 +86,7 @@ export const journalMessages = operations({
         timestampedLog('[journal]', entry.id, 'stays closed:', (error as Error).message);
       }
     };
-    for (const some of chunkArray(sealed, DECRYPTED_AT_ONCE)) await Promise.all(some.map(open));
+    for (const some of chunkArray(entries.filter(isToOpen), DECRYPTED_AT_ONCE)) await Promise.all(some.map(open));
     return texts;
   },
 });

@@ -1,7 +1,6 @@
 import { operations } from '../core/operations';
 import type { Nuvra } from '../core/Nuvra';
 import { timestampedLog } from '../foundation/log';
-import { canonicalPeerUri } from '../messaging/peerAddresses';
 import type { JournalEntry } from '../nuvrartc/types';
 import type { Replay } from './journalReplay';
 import { removedConversations } from './removalNotes';
@@ -49,23 +48,14 @@ const textOf = (value: unknown): string => (typeof value === 'string' ? value : 
 export const journalOperations = operations({
   async _followMessageRemoval(entry: JournalEntry, { account }: Replay): Promise<void> {
     const { contact, messageId } = subjectOf(entry);
-    const isOwn = this._isOwnAddress(entry.sender.uri);
-    const peer = isOwn ? contact : entry.sender.uri;
-    this._forgetPieces(messageId, isOwn ? null : peer);
-    if (!messageId || (!isOwn && !(await this._wasWrittenBy(peer, messageId)))) return;
+    const remover = entry.sender.uri;
+    const peer = this._isOwnAddress(remover) ? contact : remover;
+    this._forgetPieces(messageId, remover);
+    if (!messageId || !(await this._mayRemove(remover, messageId))) return;
     if (!this._isSignedIn(account)) return;
     this.deleteFilesForMessage(messageId, peer);
     await this.deleteMessageSync(messageId, peer);
     if (this._isSignedIn(account)) await this._forgetInContacts([peer], new Set([messageId]));
-  },
-
-  /** Nobody takes back what others wrote. */
-  async _wasWrittenBy(peer: string, id: string): Promise<boolean> {
-    const { rows } = await this.ExecuteQuery(
-      'select 1 from messages where account = ? and msg_id = ? and from_uri = ? collate nocase',
-      [this.state.accountId, id, canonicalPeerUri(peer)],
-    );
-    return rows.length > 0;
   },
 
   /** The journal repeats removals: only one that is later than all before has anything to say. */
