@@ -24,6 +24,20 @@ export const accountMaps = (latestFirst: StoredAccount[]): AccountMaps => ({
   ),
 });
 
+export const withoutAccount = (
+  account: string,
+  { accounts, serversAccounts, accountPasswords }: AccountMaps,
+): AccountMaps => ({
+  accounts: without(accounts, (address) => address === account),
+  accountPasswords: without(accountPasswords, (address) => address === account),
+  serversAccounts: without(serversAccounts, (_server, stored) => stored.account === account),
+});
+
+const without = <Value>(
+  map: Record<string, Value>,
+  gone: (key: string, value: Value) => boolean,
+): Record<string, Value> => Object.fromEntries(Object.entries(map).filter(([key, value]) => !gone(key, value)));
+
 /** Servers don't tell "Alice" from "alice", but all that is stored for an account goes by one spelling. */
 export function storedForm(address: string, stored: string[]): string {
   const plain = address.toLowerCase();

@@ -1,6 +1,7 @@
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
+import { withNews } from '../keys/state';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
 
@@ -51,14 +52,8 @@ export const accountRow = operations({
     }
     this._keysLoadedForAccount = account;
     this._serverCallHistoryCache = storedText(row['server_call_history']) || null;
-    const { keyStatus } = this.state;
-    await this._changeState({
-      keys,
-      lastSyncId,
-      lastSyncTimestamp,
-      // Each new object makes the app decide about the keys again.
-      keyStatus: keyStatus.existsLocal === existsLocal ? keyStatus : { ...keyStatus, existsLocal },
-    });
+    const keyStatus = withNews(this.state.keyStatus, { existsLocal });
+    await this._changeState({ keys, keyStatus, lastSyncId, lastSyncTimestamp });
     if (this._isSignedIn(account)) this._followAccountRow(account);
   },
 

@@ -4,7 +4,7 @@ import { setLogAccount } from '../foundation/log';
 import { removeLogFiles } from '../foundation/logFiles';
 import { pathSegment } from '../foundation/pathSegment';
 import { phone } from '../platform/phone';
-import type { AccountsState } from './state';
+import { withoutAccount } from './accountMaps';
 import { isStoredFor } from './storedKeys';
 
 /** The screens must have left the wiped data before they follow the state again. */
@@ -16,8 +16,6 @@ const UNDERWAY = 'deletionUnderway';
 interface Deletion {
   account: string;
   isWipe: boolean;
-  /** A date as the stored accounts have it. */
-  begun: string;
 }
 
 /** Ends an account on this phone. At the server, and on other phones, it goes on. */
@@ -26,7 +24,7 @@ export const deletion = operations({
     const { accountId: account } = this.state;
     if (!account || this._isBeingDeleted) return console.log('deleteAccount: nobody is signed in');
     this._leaveForGood('deleteAccount');
-    await this._deleteData({ account, isWipe: false, begun: JSON.stringify(new Date()) });
+    await this._deleteData({ account, isWipe: false });
     this.resetState();
     this.changeRoute('/login', 'account deleted');
   },
@@ -36,7 +34,7 @@ export const deletion = operations({
     if (this.wiping) return;
     this.wiping = true;
     this._leaveForGood('wipe_device');
-    await this._deleteData({ account: this.state.accountId, isWipe: true, begun: JSON.stringify(new Date()) });
+    await this._deleteData({ account: this.state.accountId, isWipe: true });
     this.resetState();
     await this._sleep(FOLLOW_AFTER_WIPE_MS);
     this.wiping = false;
@@ -47,7 +45,7 @@ export const deletion = operations({
   /** Before anybody signs in: the half of an account that was left would look like all of it. */
   async _finishDeletion(): Promise<void> {
     await attempt('what was left', async () => {
-      const underway = await jsonStore.get<Deletion>(UNDERWAY);
+      const underway = await jsonStore.get<Deletion & { begun: string }>(UNDERWAY);
       if (!underway) return;
       const newer = 'select 1 from accounts where account = ? and last_active_timestamp > ?';
       const { rows } = await this.ExecuteQuery(newer, [underway.account, underway.begun]);
@@ -72,9 +70,9 @@ export const deletion = operations({
     this._signOffFromServer();
   },
 
-  async _deleteData(deletion: Deletion): Promise<void> {
-    const { account, isWipe } = deletion;
-    await jsonStore.set(UNDERWAY, deletion).catch((error: Error) => {
+  async _deleteData({ account, isWipe }: Deletion): Promise<void> {
+    const begun = JSON.stringify(new Date()); // as the stored accounts have their dates
+    await jsonStore.set(UNDERWAY, { account, isWipe, begun }).catch((error: Error) => {
       console.log('Nothing would go on with the deletion after a restart:', error.message);
     });
     await this._deleteAccountData(account);
@@ -91,7 +89,7 @@ export const deletion = operations({
     await this.deleteMessagesSQL(account);
     await this.deleteContactsSQL(account);
     await this.deleteAccountsSQL(account);
-    await this.forgetStoredKeys(account);
+    if (this._keyChosenFor === account) this._keyChosenFor = null;
     await attempt('unsent journal entries', () => this._forgetJournalEntries(account));
     await attempt('stored values', async () =>
       phone.keyValue.removeMany((await phone.keyValue.keys()).filter(isStoredFor(account))),
@@ -146,19 +144,3 @@ async function attempt(what: string, remove: () => Promise<void>): Promise<void>
     console.log('Not deleted:', what, (error as Error).message);
   }
 }
-
-type AccountMaps = Pick<AccountsState, 'accounts' | 'serversAccounts' | 'accountPasswords'>;
-
-const withoutAccount = (
-  account: string,
-  { accounts, serversAccounts, accountPasswords }: AccountMaps,
-): AccountMaps => ({
-  accounts: without(accounts, (address) => address === account),
-  accountPasswords: without(accountPasswords, (address) => address === account),
-  serversAccounts: without(serversAccounts, (_server, stored) => stored.account === account),
-});
-
-const without = <Value>(
-  map: Record<string, Value>,
-  gone: (key: string, value: Value) => boolean,
-): Record<string, Value> => Object.fromEntries(Object.entries(map).filter(([key, value]) => !gone(key, value)));

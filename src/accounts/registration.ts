@@ -1,6 +1,7 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import { objectSerial } from '../foundation/objectSerial';
+import { withNews } from '../keys/state';
 import type { Account, AccountOptions, AddressBook, RegistrationState } from '../nuvrartc/types';
 
 /** Puts one account on the connection and registers it there. */
@@ -86,13 +87,8 @@ export const registration = operations({
 
   _publishedKeyFound(account: Account, serverPublicKey: string | null): void {
     if (account !== this._account) return;
-    const existsOnServer = serverPublicKey !== null;
-    this.setState(({ keyStatus }) =>
-      // Each new object makes the app decide about the keys again.
-      keyStatus.existsOnServer === existsOnServer && keyStatus.serverPublicKey === serverPublicKey
-        ? null
-        : { keyStatus: { ...keyStatus, existsOnServer, serverPublicKey } },
-    );
+    const news = { existsOnServer: serverPublicKey !== null, serverPublicKey };
+    this.setState(({ keyStatus }) => ({ keyStatus: withNews(keyStatus, news) }));
   },
 
   _dropAccount(): void {

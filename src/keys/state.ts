@@ -10,10 +10,16 @@ export interface KeyStatus {
   serverPublicKey?: string | null;
 }
 
+/** The same object when nothing is new: each other one makes the app decide about the keys again. */
+export function withNews(status: KeyStatus, news: KeyStatus): KeyStatus {
+  const isKnown = (Object.keys(news) as (keyof KeyStatus)[]).every((name) => news[name] === status[name]);
+  return isKnown ? status : { ...status, ...news };
+}
+
 export interface KeysState {
   /** Null until the account's row has been read. */
   keys: AccountKeys | null;
-  /** Each new object starts the key decision, so it is replaced only when a member really changes. */
+  /** Changed by `withNews` alone. */
   keyStatus: KeyStatus;
   keyEscrowChecked: boolean;
   /** The published key is not this phone's. */

@@ -39,11 +39,8 @@ test('the old pair stays until it is set aside', async () => {
 
   expect(await nuvra.savePrivateKey(next, 'imported')).toBe(true);
   expect(await stored()).toBe(next.private);
-  const ours = async (): Promise<string[]> =>
-    (await platform.keyValue.keys()).filter((key) => key.startsWith('key')).map((key) => key.split(':')[0]!);
-  expect(await ours()).toEqual(['keyArchive', 'keyinfo']);
-  await nuvra.forgetStoredKeys(OWN);
-  expect(await ours()).toEqual([]);
+  const kept = (await platform.keyValue.keys()).filter((key) => key.startsWith('key'));
+  expect(kept.map((key) => key.split(':')[0])).toEqual(['keyArchive', 'keyinfo']);
 });
 
 test('an account without a row keeps no keys', async () => {

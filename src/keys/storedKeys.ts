@@ -4,7 +4,7 @@ import { jsonStore } from '../foundation/jsonStore';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import { pgpKeyIds, sameKey } from './armour';
-import type { AccountKeys } from './state';
+import { type AccountKeys, withNews } from './state';
 
 export type KeySource = 'generated' | 'escrow' | 'imported' | 'restored';
 
@@ -66,11 +66,7 @@ export const storedKeys = operations({
   /** Whoever publishes the key next must find the new one in the state. */
   async _useKeys(keys: AccountKeys): Promise<void> {
     this.sentPublicKeyUris.clear();
-    await this._changeState(({ keyStatus }) => ({
-      keys,
-      // Each new object makes the app decide about the keys again.
-      keyStatus: keyStatus.existsLocal ? keyStatus : { ...keyStatus, existsLocal: true },
-    }));
+    await this._changeState(({ keyStatus }) => ({ keys, keyStatus: withNews(keyStatus, { existsLocal: true }) }));
     this._maybeTriggerPushPermissionAfterKeys('savePrivateKey');
     void this._giveOwnContactKey('PGP key generated');
     const { selectedContact } = this.state;
@@ -87,16 +83,5 @@ export const storedKeys = operations({
     if (!contact || !keys?.public || sameKey(contact.publicKey ?? '', keys.public)) return;
     contact.publicKey = keys.public;
     await this.saveNuvraContact(contact.uri, contact, origin);
-  },
-
-  /** Of an account that leaves the phone. */
-  async forgetStoredKeys(account: string): Promise<void> {
-    if (this._keyChosenFor === account) this._keyChosenFor = null;
-    const isOurs = (key: string): boolean => key === infoKey(account) || key.startsWith(archiveKey(account, ''));
-    try {
-      await phone.keyValue.removeMany((await phone.keyValue.keys()).filter(isOurs));
-    } catch (error) {
-      timestampedLog('[keys] set-aside keys not removed:', (error as Error).message);
-    }
   },
 });
