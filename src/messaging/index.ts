@@ -7,7 +7,6 @@ import { deletingMessages } from './deletingMessages';
 import { earlyReports } from './earlyReports';
 import { handingOver } from './handingOver';
 import { incomingChunks } from './incomingChunks';
-import { journalContacts } from './journalContacts';
 import { journalCursor } from './journalCursor';
 import { messageMetadata } from './messageMetadata';
 import { messageRows } from './messageRows';
@@ -41,7 +40,6 @@ export const messagingOperations = [
   earlyReports,
   handingOver,
   incomingChunks,
-  journalContacts,
   journalCursor,
   messageMetadata,
   messageRows,

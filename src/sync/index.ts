@@ -2,6 +2,7 @@ import { readingPages } from './conversationPage';
 import { dayCounts, pins } from './dayCountsAndPins';
 import { storedTexts } from './decryptStored';
 import { firstGlance } from './firstGlance';
+import { journalContacts } from './journalContacts';
 import { journalMessages } from './journalMessages';
 import { journalNews } from './journalNews';
 import { journalNotices } from './journalNotices';
@@ -21,6 +22,7 @@ import { storedRowRepair } from './storedRowRepair';
 export const syncOperations = [
   dayCounts,
   firstGlance,
+  journalContacts,
   journalMessages,
   journalNews,
   journalNotices,

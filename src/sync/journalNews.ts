@@ -1,9 +1,7 @@
 import type { Contact } from '../contacts/contact';
 import { operations } from '../core/operations';
 import { chunkArray } from '../foundation/chunkArray';
-import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
-import { rowDate } from '../messaging/messageRows';
 import type { Receipt } from '../messaging/receiptRules';
 import type { Outcome } from '../messaging/storeIncoming';
 import type { JournalMessage } from './journalMessages';
@@ -36,9 +34,6 @@ export interface News {
 
 /** The user's hand on the screen comes between. */
 const TOLD_AT_ONCE = 50;
-
-const newestOf = (news: readonly News[]): News =>
-  news.reduce((one, next) => (next.timestamp < one.timestamp ? one : next));
 
 /** Stores what a stretch of the journal brings, all of it in few steps. */
 export const journalNews = operations({
@@ -97,94 +92,4 @@ export const journalNews = operations({
   async _checkDatabase(account: string): Promise<void> {
     await this.ExecuteQuery('update accounts set last_sync_id = last_sync_id where account = ?', [account]);
   },
-
-  async _tellContacts({ account, overtaken, stored }: Replay, news: News[]): Promise<void> {
-    const byPeer = new Map<string, News[]>();
-    for (const one of news) {
-      if (!one.isMessage || stored.has(one.id)) continue;
-      const others = byPeer.get(one.peer);
-      if (others) others.push(one);
-      else byPeer.set(one.peer, [one]);
-    }
-    for (const [peer, messages] of byPeer) if (messages.some(({ isOwn }) => !isOwn)) this._forgetPushedMessage(peer);
-    await Promise.all([...byPeer].map(([peer, messages]) => this._welcomeBack(peer, messages)));
-    if (!this._isSignedIn(account)) return;
-    const told = [...byPeer.values()].flatMap((messages) =>
-      messages[0]!.contacts().map((contact) => ({ contact, messages })),
-    );
-    const lastSeen = await this._datesOf(told.map(({ contact }) => contact.lastMessageId));
-    if (!this._isSignedIn(account)) return;
-    for (const { contact, messages } of told) {
-      const known = lastSeen.get(contact.lastMessageId ?? '') ?? new Date(0);
-      if (messages.some(({ timestamp }) => timestamp < known)) overtaken.add(contact);
-      addNews(contact, messages, known);
-    }
-    const contacts = [...new Set(told.map(({ contact }) => contact))];
-    await Promise.all(contacts.map((contact) => this._saveFromJournal(account, contact)));
-  },
-
-  /** Who was deleted and has written since is back, as if the message had come live. */
-  async _welcomeBack(peer: string, messages: News[]): Promise<void> {
-    const written = messages.filter(({ revives }) => revives);
-    if (written.length === 0) return;
-    const time = newestOf(written).timestamp.getTime();
-    await this._reviveDeletedContactForActivity(peer, time, 'message (journal)', { skipTombstone: true });
-  },
-
-  async _datesOf(ids: (string | null | undefined)[]): Promise<Map<string, Date>> {
-    const result = await this.ExecuteQuery(
-      `select msg_id, timestamp, unix_timestamp from messages
-       where account = ? and msg_id in (select value from json_each(?))`,
-      [this.state.accountId, JSON.stringify(ids.filter(Boolean))],
-    );
-    return new Map(rowsOf(result).map((row) => [String(row['msg_id']), rowDate(row)]));
-  },
-
-  /** A picture that has come live shows the text before it, and that may have been missed. */
-  async _renewOvertakenPreviews({ account, overtaken }: Replay): Promise<void> {
-    for (const contact of overtaken) {
-      const { lastMessageId } = contact;
-      const { lastMessage } = await this._lastTextMessageFor(contact);
-      if (!this._isSignedIn(account)) return;
-      // Unless another message has come meanwhile.
-      if (lastMessage && contact.lastMessageId === lastMessageId) contact.lastMessage = lastMessage;
-      await this._saveFromJournal(account, contact);
-    }
-  },
-
-  async _saveFromJournal(account: string, contact: Contact): Promise<void> {
-    if ((await this._journalContactUnchanged(contact)) || !this._isSignedIn(account)) return;
-    await this.saveNuvraContact(contact.uri, contact, 'journal');
-  },
 });
-
-/** A message may be older than what has come live, or than a call. `known` is the time of the last one so far. */
-function addNews(contact: Contact, messages: News[], known: Date): void {
-  const newest = newestOf(messages);
-  const { direction, lastCallDuration, lastMessageId, timestamp } = newest.changes(contact);
-  const isLastMessage = newest.timestamp >= known;
-  if (isLastMessage) Object.assign(contact, { lastMessage: previewSince(known, contact, messages), lastMessageId });
-  if (isLastMessage && newest.timestamp >= contact.timestamp)
-    Object.assign(contact, { direction, lastCallDuration, timestamp: timestamp ?? contact.timestamp });
-  const unread = messages.filter(({ isUnread }) => isUnread).map(({ id }) => id);
-  contact.unread = [...new Set([...contact.unread, ...unread])];
-  // Not every message says who has sent it, and the user may have answered since.
-  for (const { changes, isOwn } of messages) {
-    const { name, tags } = isOwn ? {} : changes(contact);
-    Object.assign(contact, { name: name || contact.name, tags: tags ?? contact.tags });
-    if (name) break;
-  }
-}
-
-/** A file has no preview, nor has what is still sealed: the text before it goes on standing in the list. */
-function previewSince(known: Date, contact: Contact, messages: News[]): string | null | undefined {
-  const newestFirst = messages
-    .filter(({ timestamp }) => timestamp >= known)
-    .toReversed()
-    .sort((one, other) => other.timestamp.getTime() - one.timestamp.getTime());
-  for (const message of newestFirst) {
-    const { lastMessage } = message.changes(contact);
-    if (lastMessage) return lastMessage;
-  }
-  return contact.lastMessage;
-}
