@@ -58,22 +58,26 @@ export const outgoingJournal = operations({
     if (!account || !this.canSend()) return timestampedLog('[journal] entries wait for the connection');
     for (const [key, entry] of Object.entries(this.outgoingJournalEntries)) {
       if (entry.account !== accountId || this._journalCarriers.get(key) === account) continue;
-      if (entry.action === 'readConversation' && !this._isReadMarkDue(key, entry)) continue;
-      this._journalCarriers.set(key, account);
       if (entry.action === 'readConversation') void this._carryReadMark(account, key, entry);
-      else carry(account, entry, this._wireUri, (error) => this._journalAnswered(key, error));
+      else this._carryEntry(account, key, entry);
     }
   },
 
+  _carryEntry(account: Account, key: string, entry: OutgoingJournalEntry): void {
+    this._journalCarriers.set(key, account);
+    carry(account, entry, this._wireUri, (error) => this._journalAnswered(key, error));
+  },
+
+  /** The senders hear first. */
   async _carryReadMark(account: Account, key: string, entry: OutgoingJournalEntry): Promise<void> {
+    if (!this._isReadMarkDue(key, entry)) return;
+    this._journalCarriers.set(key, account);
     const isTold = await this._tellWhatWasRead(entry.id);
     if (this._journalCarriers.get(key) !== account) return;
     this._journalCarriers.delete(key);
     // Meanwhile a later mark may have taken its place, or somebody has written.
     const isCurrent = key in this.outgoingJournalEntries && this.state.account === account && this.canSend();
-    if (!isTold || !isCurrent || !this._isReadMarkDue(key, entry)) return;
-    this._journalCarriers.set(key, account);
-    carry(account, entry, this._wireUri, (error) => this._journalAnswered(key, error));
+    if (isTold && isCurrent && this._isReadMarkDue(key, entry)) this._carryEntry(account, key, entry);
   },
 
   _journalAnswered(key: string, error?: Error | null): void {
