@@ -1,5 +1,6 @@
 import { startNuvra } from '../src/core/start';
 import type { Phone } from '../src/platform/phone';
+import { keepDoubleTapsTogether } from './browser/doubleTaps';
 import { provideEmojis } from './browser/provideEmojis';
 import { deviceEvents, runFacilities } from './run';
 import type {} from './shell/start';
@@ -21,5 +22,6 @@ const { files, network } = body;
 const run = runFacilities({ files, network, events, over: over.signal, vibrate: controls.vibrate });
 
 void provideEmojis();
+keepDoubleTapsTogether();
 window.facilities = { ...body, ...run };
 startNuvra(window.facilities, document.querySelector('#root')!);

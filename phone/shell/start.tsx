@@ -1,6 +1,7 @@
 import { createRoot } from 'react-dom/client';
 import type { PhoneBodyFacilities } from '../../src/platform/phone';
 import { browserGround } from '../browser/browserGround';
+import { keepDoubleTapsTogether } from '../browser/doubleTaps';
 import { provideEmojis } from '../browser/provideEmojis';
 import type { PhoneControls } from '../controls';
 import type { Realm } from '../lend';
@@ -45,6 +46,7 @@ async function switchOn(): Promise<void> {
   });
   window.phone = { controls: body.controls, startRun: (app, emit) => frame.startRun(body, app, emit) };
   followBrowser(body.controls);
+  keepDoubleTapsTogether();
   void provideEmojis();
   page.render(<Page controls={body.controls} frame={frame} />);
   body.controls.openApp();

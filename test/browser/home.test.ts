@@ -29,6 +29,22 @@ test('the whole way from signing in to an open chat needs only a keyboard', asyn
   await app.getByText('bob@alpha.test').first().waitFor();
 });
 
+test('a double tap opens what a single one opens, and does not close it again', async () => {
+  const { app, page } = await (await openTown()).signIn('alice');
+  await app.getByRole('button', { name: 'Menu', exact: true }).click();
+  await app.getByRole('menuitem', { name: 'Add contact' }).dblclick();
+  const dialog = app.getByRole('dialog');
+  await dialog.getByText('Add contact').first().waitFor();
+  await page.waitForTimeout(500); // longer than a dialog takes to fade out
+  expect(await dialog.isVisible()).toBe(true);
+  await page.keyboard.press('Escape');
+  await dialog.waitFor({ state: 'detached' });
+
+  await app.getByRole('button', { name: 'Show dialpad' }).click();
+  await app.getByRole('button', { name: '5', exact: true }).dblclick();
+  expect(await app.getByRole('searchbox').inputValue()).toBe('55');
+});
+
 test('a pasted telephone link becomes a number that can be called, and nothing else', async () => {
   const { app } = await (await openTown()).signIn('alice');
   const field = app.getByRole('searchbox');
