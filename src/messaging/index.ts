@@ -21,6 +21,7 @@ import { readingConversations } from './readingConversations';
 import { readReceipts } from './readReceipts';
 import { receivingMessages } from './receiveMessages';
 import { resending } from './resend';
+import { seenReceipts } from './seenReceipts';
 import { sendingMessages } from './sendMessage';
 import { serverRemovals } from './serverRemovals';
 import { stagedFiles } from './stagedFiles';
@@ -54,6 +55,7 @@ export const messagingOperations = [
   readReceipts,
   receivingMessages,
   resending,
+  seenReceipts,
   sendingMessages,
   serverRemovals,
   stagedFiles,

@@ -26,7 +26,7 @@ export const receivingMessages = operations({
   },
 
   /** One conversation's messages are handled one after the other, once everybody in them is known. */
-  async _inTurn(peer: string, handle: () => Promise<void>): Promise<void> {
+  async _inTurn(peer: string, handle: () => Promise<unknown>): Promise<void> {
     const { accountId } = this.state;
     try {
       await this._conversationTurns.take(peer.toLowerCase(), async () => {

@@ -90,7 +90,7 @@ export const journalReads = operations({
     const { lastCallId, lastCallTimestamp } = contact;
     if (lastCallId && lastCallTimestamp && lastCallTimestamp > until) kept.add(lastCallId);
     const unread = contact.unread.filter((id) => kept.has(id));
-    if (unread.length === 0) return this.resetUnreadCount(contact.uri);
+    if (unread.length === 0) return void (await this.resetUnreadCount(contact.uri));
     if (unread.length === contact.unread.length) return;
     contact.unread = unread;
     await this.saveNuvraContact(contact.uri, contact, 'journal');
