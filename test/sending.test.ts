@@ -209,8 +209,8 @@ test('a text to somebody who does not exist fails, and stays failed', async () =
   await say(alice, 'nobody@alpha.test', 'anybody there?', 'm');
   await expect.poll(() => rowOf(nuvra, 'm')).toMatchObject({ state: 'failed', pending: 0, received: 0 });
   await nuvra.sendPendingMessages();
-  expect(await nuvra.updateMessageState('m', 'displayed', null, 'test')).toBe(true);
-  expect(await nuvra.updateMessageState('m', 'failed', null, 'test')).toBe('stale');
+  expect(await nuvra.updateMessageState('m', 'displayed', 'test')).toBe(true);
+  expect(await nuvra.updateMessageState('m', 'failed', 'test')).toBe('stale');
 });
 
 test('thirty texts arrive once and in order, though the app is killed and the line cut all the time', async () => {

@@ -26,7 +26,7 @@ export const earlyReports = operations({
       for (const key of keys) {
         const state = (await phone.keyValue.get(key)) as MessageState;
         if (!this._isSignedIn(account)) return;
-        await this.updateMessageState(key.slice(ours.length), state, null, 'earlyReport');
+        await this.updateMessageState(key.slice(ours.length), state, 'earlyReport');
       }
       if (isComplete) await phone.keyValue.removeMany(keys);
     } catch (error) {

@@ -1,5 +1,4 @@
 import { operations } from '../core/operations';
-import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
 import type { MessageState, StateReport } from '../nuvrartc/types';
 import type { Value } from '../platform/database';
@@ -29,16 +28,11 @@ export const messageStates = operations({
     if (this._ownCopiesUnderway.size > 0 && !(await isHere())) await Promise.all(this._ownCopiesUnderway);
     const isBehind = (): boolean => this.syncRequested || this._pendingRegisteredSync;
     if (isBehind() && !(await isHere()) && isBehind()) await this._keepEarlyReport(id, state);
-    else await this.updateMessageState(id, state, null, 'messageStateChanged');
+    else await this.updateMessageState(id, state, 'messageStateChanged');
   },
 
   /** "stale": the message is further on already. */
-  async updateMessageState(
-    id: string,
-    state: MessageState,
-    metadata: FileTransferMetadata | null,
-    origin: string,
-  ): Promise<boolean | 'stale'> {
+  async updateMessageState(id: string, state: MessageState, origin: string): Promise<boolean | 'stale'> {
     if (!messageStateColumns(state)) {
       timestampedLog(`[message] ${id}: invalid state "${state}" from ${origin}`);
       return false;
@@ -50,7 +44,7 @@ export const messageStates = operations({
     try {
       const changed = await this._changeMessageRow(
         report.id,
-        metadata ? { ...changes, metadata: JSON.stringify(metadata) } : changes,
+        changes,
         tooLate,
         this._textsUnderway.has(report.id) ? 'true' : `(${HALF_SENT}) is not true`,
       );
@@ -60,8 +54,7 @@ export const messageStates = operations({
       return false;
     }
     this._textsUnderway.delete(report.id);
-    if (metadata) this.updateFileTransferBubble(metadata);
-    else await this.updateRenderMessageState(report.id, report.state);
+    await this.updateRenderMessageState(report.id, report.state);
     return true;
   },
 

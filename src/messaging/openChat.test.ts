@@ -68,7 +68,7 @@ test('a report belongs to one account, also when both accounts of a phone have t
   const { nuvra, insert, values } = await offlineAccount();
   await insert('messages', { msg_id: 'm', direction: 'outgoing', pending: 1 });
   await insert('messages', { account: BOB, msg_id: 'm', direction: 'incoming', received: 1 });
-  await nuvra.updateMessageState('m', 'failed', null, 'test');
+  await nuvra.updateMessageState('m', 'failed', 'test');
   expect(await values(`select state from messages order by account`)).toEqual(['failed', null]);
 });
 

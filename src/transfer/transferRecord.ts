@@ -104,7 +104,7 @@ export const transferRecords = operations({
   /** For a file that the user sends from here: what fails on the way in says nothing about the message. */
   async fileTransferStateChanged(transfer: FileTransferMetadata, state: MessageState): Promise<void> {
     const { accountId: account } = this.state;
-    const outcome = await this.updateMessageState(transfer.transfer_id, state, null, 'file transfer');
+    const outcome = await this.updateMessageState(transfer.transfer_id, state, 'file transfer');
     if (outcome !== 'stale' && isFailure(state)) await this._changeTransfer(account, transfer, { failed: true });
   },
 
