@@ -5,6 +5,7 @@ export const FILE = 'application/nuvra-file-transfer';
 export const LOCATION = 'application/nuvra-location-sharing';
 export const METADATA = 'application/nuvra-message-metadata';
 export const PRIVATE_KEY = 'text/pgp-private-key';
+export const PUBLIC_KEY = 'text/pgp-public-key';
 
 export const isText = (contentType: string): boolean => contentType === 'text/plain' || contentType === 'text/html';
 
@@ -31,7 +32,7 @@ const removalRequests = (origin: string): [string, Handler][] => [
 export const receivedTypes: Handlers = new Map<string, Handler>([
   ...removalRequests('live'),
   ['application/nuvra-contact-update', ignored],
-  ['text/pgp-public-key', (root, { sender }, body) => root.savePublicKey(sender.uri, body, { unsolicited: true })],
+  [PUBLIC_KEY, (root, { sender }, body) => root.savePublicKey(sender.uri, body, { unsolicited: true })],
 ]);
 
 /** The same, once the body is readable. */
@@ -56,7 +57,7 @@ export const ownDeviceTypes: Handlers = new Map<string, Handler>([
   ['application/nuvra-api-files-purge', ignored],
   ['application/nuvra-account-delete-request', ignored],
   ['application/nuvra-contact-update', ignored],
-  ['text/pgp-public-key', ignored],
+  [PUBLIC_KEY, ignored],
   [
     'text/pgp-public-key-imported',
     (root) => {
@@ -79,7 +80,7 @@ const neverShown = new Set([
   'application/nuvra-zrtp-negotiation',
 ]);
 const neverNews = new Set([
-  'text/pgp-public-key',
+  PUBLIC_KEY,
   PRIVATE_KEY,
   'text/pgp-public-key-imported',
   'application/nuvra-contact-update',

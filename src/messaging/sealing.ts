@@ -1,8 +1,5 @@
 import type { AccountKeys } from '../keys/state';
-import { METADATA } from './contentTypes';
-
-/** Keys travel in the open: whoever lacks one could not open it. */
-const PUBLIC_KEY = 'text/pgp-public-key';
+import { METADATA, PUBLIC_KEY } from './contentTypes';
 
 interface Circumstances {
   contentType: string;
@@ -13,7 +10,10 @@ interface Circumstances {
   peerKey: string | null;
 }
 
-/** The keys to which a text is sealed: the peer's, and the own for the user's other devices. Null: it goes in plain. */
+/**
+ * The keys to which a text is sealed: the peer's, and the own for the user's other devices. Null: it goes in plain, as keys
+ * do, for whoever lacks one could not open it.
+ */
 export function recipientKeys(circumstances: Circumstances): string | null {
   const { contentType, again, keys, keyDifferentOnServer, peerKey } = circumstances;
   if (!peerKey || !keys?.public || contentType === PUBLIC_KEY) return null;

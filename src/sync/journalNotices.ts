@@ -1,6 +1,6 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
-import { isControlType, METADATA, PRIVATE_KEY } from '../messaging/contentTypes';
+import { isControlType, METADATA, PRIVATE_KEY, PUBLIC_KEY } from '../messaging/contentTypes';
 import { parseMetadataRecord } from '../messaging/metadataRecords';
 import type { JournalEntry } from '../nuvrartc/types';
 import { journalRemovals } from './journalOperations';
@@ -9,7 +9,6 @@ import type { RemovalTimes } from './removalNotes';
 
 export const CONVERSATION_READ = 'application/nuvra-conversation-read';
 const CALL_RECORD = 'application/tesmo-call-detail-record';
-const PUBLIC_KEY = 'text/pgp-public-key';
 const REQUEST = 'application/nuvra-request';
 
 /** Entries that become no message here: news of the moment, or for others in the house. */
