@@ -29,6 +29,17 @@ export const deepLinks = operations({
     else this.eventFromUrl(url);
   },
 
+  /** More may come meanwhile, and wait for their turn. */
+  async _followEarlyLinks(): Promise<void> {
+    for (const link of this._earlyLinks ?? []) {
+      // Whom others' links mean depends on who is signed in. The app's own name people in full, and a call can't wait.
+      if (!link.startsWith('nuvra:')) await this._accountsRead;
+      if (this.unmounted) return;
+      this.eventFromUrl(link);
+    }
+    this._earlyLinks = null;
+  },
+
   _followLink(event: LinkEvent, link: string): void {
     if (event.kind !== 'message') this.setState({ chatOpenLoading: false, chatOpenUri: null });
     if ('target' in event && event.target) this.setState({ targetUri: event.target });

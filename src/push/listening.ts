@@ -18,15 +18,4 @@ export const pushListening = operations({
     }
     await this._followEarlyLinks();
   },
-
-  /** More may come meanwhile, and wait for their turn. */
-  async _followEarlyLinks(): Promise<void> {
-    for (const link of this._earlyLinks ?? []) {
-      // Whom others' links mean depends on who is signed in. The app's own name people in full, and a call can't wait.
-      if (!link.startsWith('nuvra:')) await this._accountsRead;
-      if (this.unmounted) return;
-      this.eventFromUrl(link);
-    }
-    this._earlyLinks = null;
-  },
 });
