@@ -12,14 +12,19 @@ export const loggingOut = operations({
     if (this._isBeingDeleted) return;
     const { accountId } = this.state;
     this._snapshotLogoutState('logout()');
-    this._stopSharingPlaces();
-    this.resetState();
+    this._leaveAccount();
     if (accountId) void this.saveSqlAccount(accountId, 0);
     setLogAccount();
     if (!skipRoute) {
       this._endSwitch();
       this.changeRoute('/login', 'user logout');
     }
+  },
+
+  /** What is stored of it stays as it is. */
+  _leaveAccount(): void {
+    this._stopSharingPlaces();
+    this.resetState();
     this._signOffFromServer();
   },
 

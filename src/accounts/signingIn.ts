@@ -83,11 +83,7 @@ export const signingIn = operations({
 
   /** What still waits for the sign-in before is called off. It may have been another account's, that never got in. */
   _beginSession(account: string): Belongings {
-    if (![account, ''].includes(this.state.accountId)) {
-      this._stopSharingPlaces();
-      this.resetState();
-      this._signOffFromServer();
-    }
+    if (![account, ''].includes(this.state.accountId)) this._leaveAccount();
     this._endSession();
     this.signOut = false;
     return this._session;
