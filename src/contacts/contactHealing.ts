@@ -35,7 +35,7 @@ export const contactHealing = operations({
       this._abAdoptPhonebookNames,
     ];
     for (const step of steps) {
-      if (this.unmounted || this.state.accountId !== accountId) return;
+      if (!this._isSignedIn(accountId)) return;
       await step().catch((error) => timestampedLog('[ab] [lifecycle] a step of the heal failed:', error));
     }
     timestampedLog('[ab] [lifecycle] heal finished in', Date.now() - start, 'ms', edge);

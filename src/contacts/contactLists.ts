@@ -2,7 +2,7 @@ import type { Contact } from './contact';
 
 /** The list with a changed copy of one contact: whoever draws it sees which one is new. */
 export function withChange(contacts: readonly Contact[], id: string, change: Partial<Contact>): Contact[] {
-  return contacts.map((contact) => (contact.id === id ? { ...contact, ...change } : contact));
+  return withChanges(contacts, new Map([[id, change]]));
 }
 
 /** By id, all in one go. */

@@ -34,7 +34,7 @@ export const loadingContacts = operations({
       const rows = rowsOf(
         await this.ExecuteQuery('select * from contacts where account = ? order by timestamp desc', [account]),
       );
-      if (account !== this.state.accountId) return;
+      if (!this._isSignedIn(account)) return;
       if (rows.length > 0) this._showContacts(rows);
       this._contactsAccountId = account;
       await this._changeState({ contactsLoaded: true });
@@ -141,7 +141,6 @@ export const loadingContacts = operations({
 
   _followLoad(): void {
     this._scheduleStorageRecompute();
-    this.refreshNavigationItems();
     this._onContactsReady();
     this.owned.after(OPEN_WAITING_AFTER_MS, this._openWaiting);
     this.owned.after(SWEEP_AFTER_MS, () => void this.dedupeContactsByUri());

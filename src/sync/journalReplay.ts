@@ -112,7 +112,6 @@ export const journalReplay = operations({
     for (const note of replay.autoAnswers.values()) this.handleMessageMetadata(replay.account, note);
     await this._renewOvertakenPreviews(replay);
     void this._openNewestTexts(); // the key may have come after their page
-    this.refreshNavigationItems();
     await this._showNews(replay.news);
     if (replay.entriesApplied > 0) this._showStorageBanner();
   },
