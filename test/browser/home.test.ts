@@ -1,7 +1,7 @@
 import type { FrameLocator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { PASSWORD } from '../kit/people';
-import { isAtHome } from './atThePhone';
+import { choose, isAtHome } from './atThePhone';
 import { openTown } from './openTown';
 
 async function tabTo(page: Page, app: FrameLocator, name: RegExp): Promise<void> {
@@ -29,14 +29,15 @@ test('the whole way from signing in to an open chat needs only a keyboard', asyn
   await app.getByText('bob@alpha.test').first().waitFor();
 });
 
-test('a double tap opens what a single one opens, and does not close it again', async () => {
+test('a double tap opens what a single one opens, and neither closes nor confirms it', async () => {
   const { app, page } = await (await openTown()).signIn('alice');
-  await app.getByRole('button', { name: 'Menu', exact: true }).click();
-  await app.getByRole('menuitem', { name: 'Add contact' }).dblclick();
+  await choose(app, 'Private key');
+  await app.getByRole('menuitem', { name: 'Generate private key' }).dblclick();
   const dialog = app.getByRole('dialog');
-  await dialog.getByText('Add contact').first().waitFor();
+  await dialog.waitFor();
   await page.waitForTimeout(500); // longer than a dialog takes to fade out
-  expect(await dialog.isVisible()).toBe(true);
+  await dialog.getByRole('button', { name: 'Generate new key' }).click({ clickCount: 3 });
+  await dialog.getByRole('button', { name: 'Replace my key' }).waitFor();
   await page.keyboard.press('Escape');
   await dialog.waitFor({ state: 'detached' });
 
