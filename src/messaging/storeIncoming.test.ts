@@ -137,16 +137,6 @@ test('the text that stands for a file is kept, but neither counted nor announced
   expect(announced).not.toHaveBeenCalled();
 });
 
-test('the journal knows when it has nothing new about a contact', async () => {
-  const { hear, nuvra } = await openReceiver();
-  await hear('hello', { id: 'm1' });
-  await expect.poll(() => nuvra.state.allContacts).toHaveLength(1);
-  const contact = nuvra.lookupContact(BOB)!;
-  expect(await nuvra._journalContactUnchanged({ ...contact, uri: 'Bob@alpha.test' })).toBe(true);
-  for (const change of [{ unread: [] }, { lastMessageId: 'm2' }, { timestamp: new Date(0) }, { uri: 'x@alpha.test' }])
-    expect(await nuvra._journalContactUnchanged({ ...contact, ...change })).toBe(false);
-});
-
 test('in the open chat a message is shown after what was read already, and counts as read', async () => {
   const { hear, nuvra, receipts, values } = await openReceiver();
   await hear('first', { id: 'm1', at: 5000 });

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { BOB, catchUp, contact, journal, start, stored } from '../../test/catchUp';
+import { openReceiver } from '../../test/receiver';
+
+/** In front of each of two pieces. */
+const marked = (index: number): string =>
+  `\u2060\u2061\u200c\u200d${['\u200b', '\u200c'][index]}\u200d\u200c\u200b\u2061\u2060`;
+
+test('what was deleted here does not come back with the rest of a long text that is still being sent', async () => {
+  const phone = await openReceiver();
+  const [first, secret, second] = journal([`${marked(0)}Hello `], ['secret'], [`${marked(1)}Bob`]);
+  await phone.hear('secret', { id: 'e1', at: start });
+  await phone.nuvra.deleteMessage('e1', BOB, false);
+  await catchUp(phone, [first!, secret!]);
+  await catchUp(phone, [first!, secret!, second!]);
+  expect(await stored(phone)).toEqual(['Hello Bob']);
+});
+
+test('a long text whose pieces come in different pages is one message', async () => {
+  const phone = await openReceiver();
+  const { nuvra } = phone;
+  const [first, other, second] = journal([`${marked(0)}Hello `], ['other'], [`${marked(1)}Bob`]);
+  nuvra._beginSync(false);
+  void nuvra.syncConversations({ entries: [first!, other!], more: true });
+  await nuvra.syncConversations({ entries: [second!], more: false });
+  expect(await stored(phone)).toEqual(['Hello Bob', 'other']);
+  await catchUp(phone, [first!, other!, second!]);
+  expect(await stored(phone)).toEqual(['Hello Bob', 'other']);
+  expect(contact(phone, BOB)).toMatchObject({ unread: ['e1', 'e0'] });
+});
+
+test('long HTML that got short when it was cleaned leaves no fragment when it comes again', async () => {
+  const phone = await openReceiver();
+  const html = { contentType: 'text/html' };
+  const script = `<script>${'long();'.repeat(600)}</script>`;
+  const pieces = journal([`${marked(0)}<p>Hello</p>${script}`, html], [`${marked(1)}<p>Bob</p>`, html]);
+  for (let times = 0; times < 2; times += 1) await catchUp(phone, pieces);
+  expect(await stored(phone)).toEqual(['<p>Hello</p><p>Bob</p>']);
+  expect(phone.nuvra._chunkBuffers).toEqual(new Map());
+});
+
+test('a long text that is being sent while the phone catches up is one message, also when the app ends meanwhile', async () => {
+  const phone = await openReceiver();
+  const rest = 'and so on '.repeat(500);
+  const [earlier, first, second] = journal(['earlier'], [`${marked(0)}Hello `], [marked(1) + rest]);
+  await catchUp(phone, [earlier!, first!]);
+  expect(phone.nuvra.state.lastSyncId).toBe('e0'); // the beginning is only in memory
+  await phone.hear(second!.content, { id: 'e2' });
+  expect(await stored(phone)).toEqual(['earlier', `Hello ${rest}`]);
+  await catchUp(phone, [first!, second!]);
+  expect(await stored(phone)).toEqual(['earlier', `Hello ${rest}`]);
+  await expect.poll(() => phone.nuvra.state.lastSyncId).toBe('e2');
+});

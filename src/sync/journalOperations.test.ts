@@ -1,0 +1,131 @@
+import { expect, test, vi } from 'vitest';
+import { BOB, catchUp, contact, journal, MALLORY, operation, start, stored } from '../../test/catchUp';
+import { OWN } from '../../test/offlineAccount';
+import { openReceiver } from '../../test/receiver';
+
+const METADATA = 'application/nuvra-message-metadata';
+
+test('what is taken back while this phone catches up does not stay', async () => {
+  const phone = await openReceiver();
+  const { nuvra } = phone;
+  const [one, two] = journal(['one'], ['two']);
+  nuvra._beginSync(false);
+  void nuvra.syncConversations({ entries: [one!], more: true });
+  await nuvra.removeMessage({ id: 'e0', sender: { uri: BOB }, receiver: OWN });
+  await nuvra.syncConversations({ entries: [two!], more: false });
+  await expect.poll(() => stored(phone)).toEqual(['two']);
+});
+
+test('what was deleted on this phone does not come back, until a complete sync has passed it', async () => {
+  const phone = await openReceiver();
+  const entries = journal(['secret'], ['hello'], ['to carol', { sender: OWN, receiver: 'Carol@alpha.test' }]);
+  const { keyValue } = phone.phone;
+  await keyValue.set(`deletedHere.${OWN}:messages`, JSON.stringify([['e0', start]]));
+  await keyValue.set(`deletedHere.${OWN}:conversations`, JSON.stringify([['carol@alpha.test', start + 2000]]));
+  await catchUp(phone, entries);
+  expect(await stored(phone)).toEqual(['hello']);
+  expect(phone.nuvra.lookupContact('carol@alpha.test')).toBeNull();
+  expect(await keyValue.get(`deletedHere.${OWN}:messages`)).toBe('[]');
+});
+
+test('the recording of a call stays away with the conversation that was deleted here', async () => {
+  const phone = await openReceiver();
+  const recording = JSON.stringify({ filename: 'call.wav', url: 'https://alpha.test/call.wav', call_recording: true });
+  vi.spyOn(phone.nuvra, '_rerouteCallRecording').mockImplementation((entry) => {
+    if (entry.content !== recording) return null;
+    Object.assign(entry, { sender: { uri: BOB }, receiver: OWN });
+    return BOB;
+  });
+  await phone.phone.keyValue.set(`deletedHere.${OWN}:conversations`, JSON.stringify([[BOB, start + 500]]));
+  const toOneself = { sender: OWN, receiver: OWN };
+  const file = { ...toOneself, contentType: 'application/nuvra-file-transfer' };
+  await catchUp(phone, journal([recording, file], ['a note', toOneself]));
+  expect(await stored(phone)).toEqual(['a note']);
+});
+
+test('what is deleted here while the phone catches up does not come back', async () => {
+  const phone = await openReceiver();
+  const { nuvra } = phone;
+  const [one, two, secret] = journal(['one'], ['two'], ['secret']);
+  await phone.hear('secret', { id: 'e2', at: start });
+  vi.spyOn(nuvra, '_yieldToEventLoop').mockImplementationOnce(() => nuvra.deleteMessage('e2', BOB, false));
+  nuvra._beginSync(false);
+  void nuvra.syncConversations({ entries: [one!, two!], more: true });
+  await nuvra.syncConversations({ entries: [secret!], more: false });
+  expect(await stored(phone)).toEqual(['one', 'two']);
+  expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'two', unread: ['e0', 'e1'] });
+});
+
+test('what was removed with somebody who is no contact does not come back', async () => {
+  const phone = await openReceiver();
+  const { message, nuvra } = phone;
+  nuvra._conversationRemoveFloor = 0;
+  await message('e0', BOB, { content: 'hello', unix_timestamp: start / 1000 });
+  await nuvra.removeConversation(BOB, start + 1000);
+  await catchUp(phone, journal(['hello'], operation('conversation-remove', { contact: BOB }), ['again']));
+  expect(await stored(phone)).toEqual(['again']);
+});
+
+test('nobody but the user removes conversations, and peers take back only what they wrote', async () => {
+  const phone = await openReceiver();
+  const { nuvra } = phone;
+  const calls = {
+    messages: vi.spyOn(nuvra, 'deleteMessageSync').mockResolvedValue(),
+    conversations: vi.spyOn(nuvra, 'removeConversation').mockResolvedValue(),
+    bulk: vi.spyOn(nuvra, 'applyMessagesBulkDelete'),
+    files: vi.spyOn(nuvra, 'applyFilesPurge'),
+    recordings: vi.spyOn(nuvra, 'placeCallRecording'),
+  };
+  nuvra._conversationRemoveFloor = start - 1;
+  await phone.hear('hello', { id: 'bobs', at: start - 60_000 });
+  const recording = JSON.stringify({ action: 'call_recording', fileTransferId: 'x' });
+  await catchUp(
+    phone,
+    journal(
+      operation('message-remove', { message_id: 'bobs', contact: BOB }, MALLORY),
+      operation('conversation-remove', { contact: BOB }, MALLORY),
+      operation('messages-bulk-delete', { contact: BOB }, MALLORY),
+      operation('files-purge', {}, MALLORY),
+      [recording, { contentType: METADATA, sender: MALLORY }],
+    ),
+  );
+  for (const call of Object.values(calls)) expect(call).not.toHaveBeenCalled();
+  expect(contact(phone, BOB)).toMatchObject({ unread: ['bobs'] });
+
+  const removals = journal(
+    operation('message-remove', { message_id: 'bobs', contact: 'carol@alpha.test' }, BOB),
+    operation('conversation-remove', { contact: BOB }),
+  );
+  await catchUp(phone, removals);
+  expect(calls.messages.mock.calls).toEqual([['bobs', BOB]]);
+  expect(calls.conversations.mock.calls).toEqual([[BOB, start + 1000]]);
+  expect(contact(phone, BOB)).toMatchObject({ unread: [] });
+  // A conversation that was restored since must not vanish again.
+  await catchUp(phone, removals);
+  expect(calls.conversations).toHaveBeenCalledOnce();
+});
+
+test('a picture that was taken back while the phone was away leaves nothing on it', async () => {
+  const phone = await openReceiver();
+  const { files } = phone.phone;
+  const file = { filename: 'sea.png', url: 'https://alpha.test/sea.png' };
+  await phone.hear(JSON.stringify(file), { id: 'photo', contentType: 'application/nuvra-file-transfer' });
+  const folder = `${files.documents}/${OWN}/${BOB}/photo`;
+  await files.makeFolder(folder);
+  await files.writeText(`${folder}/sea.png`, 'waves');
+  await catchUp(phone, journal(operation('message-remove', { message_id: 'photo', contact: OWN }, BOB)));
+  expect(await stored(phone)).toEqual([]);
+  await expect.poll(() => files.exists(folder)).toBe(false);
+});
+
+test('a conversation that was deleted and restored stays when messages are fetched again: the server has it no more', async () => {
+  const phone = await openReceiver();
+  const { message, nuvra } = phone;
+  await phone.phone.keyValue.set(`conversationRemoved.${OWN}`, JSON.stringify([['bob@alpha.test', start + 500]]));
+  const row = { direction: 'incoming', unix_timestamp: start / 1000 };
+  await message('restored', 'Bob@alpha.test', { ...row, content: 'restored' });
+  await message('later', BOB, { ...row, content: 'damaged', unix_timestamp: start / 1000 + 1 });
+  nuvra._beginSync(false, { days: 366, lastRow: Number.MAX_SAFE_INTEGER });
+  await nuvra.syncConversations({ entries: journal(['later', { id: 'later', at: start + 1000 }]), more: false });
+  expect(await stored(phone)).toEqual(['restored', 'later']);
+});
