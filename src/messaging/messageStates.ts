@@ -26,8 +26,7 @@ export const messageStates = operations({
   async _followReport(id: string, state: MessageState): Promise<void> {
     const isHere = async (): Promise<boolean> => this._chunkPartToVisible.has(id) || this._isStored(id);
     if (this._ownCopiesUnderway.size > 0 && !(await isHere())) await Promise.all(this._ownCopiesUnderway);
-    const isBehind = (): boolean => this.syncRequested || this._pendingRegisteredSync;
-    if (isBehind() && !(await isHere()) && isBehind()) await this._keepEarlyReport(id, state);
+    if (this._isBehind() && !(await isHere()) && this._isBehind()) await this._keepEarlyReport(id, state);
     else await this.updateMessageState(id, state, 'messageStateChanged');
   },
 

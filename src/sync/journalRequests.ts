@@ -44,6 +44,11 @@ export const journalRequests = operations({
     this.requestSyncConversations(lastSyncId, lastSyncTimestamp ? { since: lastSyncTimestamp } : {});
   },
 
+  /** What happened on other devices is not all here yet. */
+  _isBehind(): boolean {
+    return this.syncRequested || this._pendingRegisteredSync;
+  },
+
   requestSyncConversations(...request: JournalRequest): void {
     const { account, accountId, addressBookServer, lastSyncId, lastSyncTimestamp } = this.state;
     if (!account || this.signOut || this.syncRequested) return;
