@@ -1,6 +1,6 @@
 import { Component, createRef, type ReactNode, startTransition } from 'react';
 import { type HostInstance, ScrollView, StyleSheet, View, type ViewStyle } from 'react-native';
-import { Belongings } from '../../../foundation/belongings';
+import { Glide } from './Glide';
 import { RowHeights, type Span } from './rowHeights';
 
 export interface InvertedListProps<Item> {
@@ -24,9 +24,6 @@ const MARGIN = 1;
 const LEAST_MARGIN = 0.75;
 /** New rows are followed from so near. */
 const NEAR_BOTTOM = 80;
-/** Later, the list stands where somebody has stopped it. */
-const LONGEST_GLIDE_MS = 2000;
-const STOPPING_MS = 50;
 /** A row counts as seen from this share on. */
 const SEEN_SHARE = 0.2;
 /** Where a row comes to stand that was jumped to: in screens, from the upper edge. */
@@ -61,10 +58,7 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
   private inView: readonly Item[] = [];
   /** The last step of a way through rows that are still to be drawn. */
   private lastStep: (() => void) | null = null;
-  /** Where the list is gliding to, and since when. */
-  private goal: { place: Goal; since: number } | null = null;
-  private readonly owned = new Belongings();
-  private stopWaiting: (() => void) | null = null;
+  private readonly glide = new Glide<Goal>((goal) => this.moveTo(goal));
 
   scrollToBottom(): void {
     this.glideTo('bottom');
@@ -78,7 +72,7 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
     const { height, top } = this.frame.getBoundingClientRect();
     const row = { key, top: top + JUMP_TO * height };
     if (this.drawn.includes(key)) return this.glideTo(row);
-    this.letGo();
+    this.glide.end();
     this.put(row);
   }
 
@@ -88,7 +82,7 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
   }
 
   override componentWillUnmount(): void {
-    this.owned.release();
+    this.glide.release();
   }
 
   override getSnapshotBeforeUpdate(): Place {
@@ -109,8 +103,11 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
     if (distance > NEAR_BOTTOM && !this.lastStep) this.keep(rows, items !== this.items);
     const isStopped = hasNewest || this.frame.scrollTop !== scrollTop;
     const isFollowing = hasNewest && distance > 0 && distance <= NEAR_BOTTOM;
-    const goal = this.goalAhead ?? (isFollowing ? 'bottom' : null);
-    if (isStopped && goal) this.glideOnTo(goal);
+    const goal = this.glide.goal ?? (isFollowing ? 'bottom' : null);
+    if (isStopped && goal) {
+      this.glide.begin(goal);
+      this.glide.goOn();
+    }
     this.follow();
   }
 
@@ -127,7 +124,7 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
         keyboardShouldPersistTaps="handled"
         onLayout={this.scrolled}
         onScroll={this.scrolled}
-        {...whenHeld(this.letGo)}
+        {...whenHeld(() => this.glide.end())}
         onTouchMove={onDrag}
       >
         {top}
@@ -150,19 +147,11 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
 
   private readonly scrolled = (): void => {
     this.props.onScroll?.(-this.frame.scrollTop);
-    const goal = this.goalAhead;
-    if (goal && this.isAt(goal)) this.letGo();
-    else if (goal) this.glideOnTo(goal, this.goal!.since);
+    const { goal } = this.glide;
+    if (goal && this.isAt(goal)) this.glide.end();
+    else if (goal) this.glide.goOn();
     this.follow();
   };
-
-  private readonly letGo = (): void => {
-    this.goal = null;
-  };
-
-  private get goalAhead(): Goal | null {
-    return this.goal && Date.now() - this.goal.since < LONGEST_GLIDE_MS ? this.goal.place : null;
-  }
 
   private get frame(): HostInstance {
     return this.scroller.current!.getNativeScrollRef()!;
@@ -247,38 +236,31 @@ export class InvertedList<Item> extends Component<InvertedListProps<Item>, Span,
     this.follow();
   }
 
-  /**
-   * Once the list stands still: browsers forget a glide that begins while another one is being stopped, and end one short
-   * of its goal when rows below it turn out to be higher.
-   */
-  private glideOnTo(place: Goal, since = Date.now()): void {
-    this.goal = { place, since };
-    this.stopWaiting?.();
-    this.stopWaiting = this.owned.after(STOPPING_MS, () => {
-      if (this.goal) this.glideTo(this.goal.place, this.goal.since);
-    });
+  private glideTo(goal: Goal): void {
+    this.glide.begin(goal);
+    this.moveTo(goal);
   }
 
   /** A long way is jumped over, but for the last screen. */
-  private glideTo(place: Goal, since = Date.now()): void {
+  private moveTo(goal: Goal): void {
     const { clientHeight } = this.frame;
-    const way = this.wayTo(place);
-    this.goal = this.isAt(place) ? null : { place, since };
+    const way = this.wayTo(goal);
+    if (this.isAt(goal)) this.glide.end();
     if (Math.abs(way) > 2 * clientHeight) this.scrollBy(way - Math.sign(way) * clientHeight, false);
-    this.lastStep = () => this.scrollBy(this.wayTo(place), true);
+    this.lastStep = () => this.scrollBy(this.wayTo(goal), true);
     this.follow();
   }
 
   /** Browsers round these figures. */
-  private isAt(place: Goal): boolean {
-    return Math.abs(this.wayTo(place)) < 2;
+  private isAt(goal: Goal): boolean {
+    return Math.abs(this.wayTo(goal)) < 2;
   }
 
-  private wayTo(place: Goal): number {
+  private wayTo(goal: Goal): number {
     const { clientHeight, scrollHeight, scrollTop } = this.frame;
     const [toTop, toBottom] = [clientHeight - scrollHeight - scrollTop, -scrollTop];
-    if (typeof place === 'string') return place === 'top' ? toTop : toBottom;
-    return Math.max(toTop, Math.min((this.topOf(place.key) ?? place.top) - place.top, toBottom));
+    if (typeof goal === 'string') return goal === 'top' ? toTop : toBottom;
+    return Math.max(toTop, Math.min((this.topOf(goal.key) ?? goal.top) - goal.top, toBottom));
   }
 
   /** On the screen; null for a row that has gone. */
