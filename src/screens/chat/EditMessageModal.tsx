@@ -10,8 +10,8 @@ import type { ChatMessage } from '../../foundation/chatMessage';
 import { plainText } from './plainText';
 
 export interface EditMessageModalProps {
-  show: boolean;
   close(): void;
+  /** Null as long as none is edited. */
   message: ChatMessage | null;
   /** By message id. */
   mediaLabels: ReadonlyMap<string, string>;
@@ -23,13 +23,13 @@ const FOCUS_AFTER_MS = 250;
 const FORCED_FOR_MS = 80;
 
 /** Changes what a text says, or the caption of a file. */
-export const EditMessageModal = ({ message, show, ...others }: EditMessageModalProps): ReactElement => (
-  <DialogWindow visible={show} onBack={others.close}>
+export const EditMessageModal = ({ message, ...others }: EditMessageModalProps): ReactElement => (
+  <DialogWindow visible={message !== null} onBack={others.close}>
     {message ? <Form message={message} {...others} /> : null}
   </DialogWindow>
 );
 
-type FormProps = Omit<EditMessageModalProps, 'show' | 'message'> & { message: ChatMessage };
+type FormProps = Omit<EditMessageModalProps, 'message'> & { message: ChatMessage };
 
 function Form({ close, mediaLabels, message, sendEditedMessage }: FormProps): ReactElement {
   const [changedText, changeText] = useState(mediaLabels.get(message._id) ?? plainText(message));

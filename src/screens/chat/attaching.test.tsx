@@ -123,7 +123,7 @@ test('what is written while photos are on their way stays', async () => {
   await chat.type('Message', 'And then?');
   await keepFirst();
   expect(sent).toHaveLength(2);
-  expect(chat.screen.state).toMatchObject({ text: 'And then?', texting: true, sharingMessages: [] });
+  expect(chat.screen.state).toMatchObject({ text: 'And then?', sharingMessages: [] });
 });
 
 test("photos for one person don't hold up or uncover those for another", async () => {

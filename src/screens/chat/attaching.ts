@@ -103,13 +103,13 @@ export const attaching = chatOperations({
       if (!(await this.uploadFile({ ...message, createdAt }))) left.unshift(message);
       if (this.state.sharingMessages !== sharingMessages) return; // thrown away meanwhile
     }
-    if (left.length > 0) this.props.postSystemNotification(NOT_SENT);
-    if (left.length > 0) return this.setState({ sharingMessages: left });
-    const isWritten = this.state.text !== text; // the next message has been begun
-    this.setState(
-      (state) => ({ ...firstComposing, ...(isWritten && { text: state.text, texting: state.texting }) }),
-      this.scrollToBottom,
-    );
+    if (left.length > 0) {
+      this.props.postSystemNotification(NOT_SENT);
+      return this.setState({ sharingMessages: left });
+    }
+    // What has been written meanwhile is the next message.
+    const next = this.state.text === text ? '' : this.state.text;
+    this.setState({ ...firstComposing, text: next }, this.scrollToBottom);
   },
 
   /** True once the phone has the file: from then on it can't be lost. */

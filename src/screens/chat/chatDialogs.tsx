@@ -10,7 +10,7 @@ import { QUICK_REACTIONS } from './quickReactions';
 export const chatDialogs = chatOperations({
   /** The message menu and the dialogs that it leads to. */
   renderDialogs(): ReactNode {
-    const { canDeleteRemote, message, messagesToDelete, showDeleteMessageModal, showEditMessageModal } = this.state;
+    const { canDeleteRemote, message, messagesToDelete, showDeleteMessageModal } = this.state;
     return (
       <>
         <DeleteMessageModal
@@ -22,7 +22,6 @@ export const chatDialogs = chatOperations({
           deleteMessageFunc={this.props.deleteMessage}
         />
         <EditMessageModal
-          show={showEditMessageModal}
           close={this.closeEditMessageModal}
           message={message}
           mediaLabels={this.mediaLabels}

@@ -25,7 +25,7 @@ export const chatLayout = chatOperations({
   },
 
   _drawChat(): ReactNode {
-    const { actionSheetDisplayed, focusedMessages, showScrollSideButtons } = this.state;
+    const { focusedMessages, messageMenu, showScrollSideButtons } = this.state;
     return (
       <>
         {this._choosesPeriod ? (
@@ -34,8 +34,8 @@ export const chatLayout = chatOperations({
         <View style={styles.list}>
           {this._drawMessages()}
           {this._isEmpty() ? <Note>{this._whyEmpty()}</Note> : null}
-          {focusedMessages && !actionSheetDisplayed ? this.renderFocusedMessagesControls() : null}
-          {(showScrollSideButtons || focusedMessages) && !actionSheetDisplayed ? this.renderScrollingControls() : null}
+          {focusedMessages && !messageMenu ? this.renderFocusedMessagesControls() : null}
+          {(showScrollSideButtons || focusedMessages) && !messageMenu ? this.renderScrollingControls() : null}
         </View>
         {this._drawToolbar()}
         {this.renderEmojiPicker()}

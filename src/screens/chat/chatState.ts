@@ -51,7 +51,6 @@ export interface PeriodState extends Period {
 
 export interface ComposingState {
   text: string;
-  texting: boolean;
   placeholder: string;
   replyingTo: ChatMessage | null;
   /** Picked pictures and videos that wait to be sent, and what the list shows of them. */
@@ -65,11 +64,9 @@ export interface ComposingState {
 
 export interface MenuState {
   messageMenu: MessageMenu | null;
-  actionSheetDisplayed: boolean;
   emojiPickerVisible: boolean;
   /** The one being edited. */
   message: ChatMessage | null;
-  showEditMessageModal: boolean;
   showDeleteMessageModal: boolean;
   messagesToDelete: readonly string[];
   canDeleteRemote: boolean;
@@ -97,7 +94,6 @@ const noTable: ReadonlyMap<string, never> = new Map<string, never>();
 /** Nothing is being written. */
 export const firstComposing = {
   text: '',
-  texting: false,
   placeholder: DEFAULT_PLACEHOLDER,
   replyingTo: null,
   sharingAssets: nothing,
@@ -122,10 +118,8 @@ export const firstChatState = (props: ChatBoxProps): ChatState => ({
   keyboardOverlap: 0,
 
   messageMenu: null,
-  actionSheetDisplayed: false,
   emojiPickerVisible: false,
   message: null,
-  showEditMessageModal: false,
   showDeleteMessageModal: false,
   messagesToDelete: nothing,
   canDeleteRemote: false,

@@ -27,7 +27,7 @@ test.each<[string, Partial<ChatBoxProps>, Partial<ChatState>, string[]]>([
     ['Emoji', 'Take a photo or video', 'Attach photos or videos', 'Record a voice message'],
   ],
   ['During a call', { call: {} as never }, {}, ['Emoji', 'Take a photo or video', 'Attach photos or videos']],
-  ['A text is written', {}, { text: ' ', texting: true }, ['Emoji', 'Send']],
+  ['A text is written', {}, { text: ' ' }, ['Emoji', 'Send']],
   ['A message is answered', {}, { replyingTo: text(1) }, ['Emoji', 'Send']],
   ['Photos wait', {}, { sharingMessages: [text(2)] }, ['Discard files', 'Emoji', 'Send']],
   ['A memo is recorded', { isAudioRecording: true }, {}, ['Pause recording', 'Stop recording']],

@@ -82,12 +82,12 @@ export const composer = chatOperations({
   _endReply(): void {
     phone.keyboard.dismiss();
     this.textInputRef.current?.blur();
-    this.setState({ replyingTo: null, text: '', texting: false });
+    this.setState({ replyingTo: null, text: '' });
   },
 
   /** What can be done with what the bar is about. With nothing in it, there are other things to send. */
   renderSend(): ReactNode {
-    const { replyingTo, sharingMessages, texting } = this.state;
+    const { replyingTo, sharingMessages, text } = this.state;
     const { isAudioRecording, recordAudio, recordingFile, sendAudioFile } = this.props;
     if (sharingMessages.length > 0)
       return <ToolbarButton icon="send" label="Send" color={SENDS} onPress={this._sendWritten} />;
@@ -95,8 +95,8 @@ export const composer = chatOperations({
       return <ToolbarButton icon="stop" label="Stop recording" color="#E53935" onPress={recordAudio} />;
     if (recordingFile)
       return <ToolbarButton icon="send" label="Send voice message" color={SENDS} onPress={sendAudioFile} />;
-    if (!texting && !replyingTo) return this._renderAttaching();
-    const color = texting ? SENDS : composerColors().icon;
+    if (!text && !replyingTo) return this._renderAttaching();
+    const color = text ? SENDS : composerColors().icon;
     return <ToolbarButton icon="send" label="Send" color={color} onPress={this._sendWritten} />;
   },
 
@@ -139,7 +139,7 @@ export const composer = chatOperations({
   /** Several may be picked before the screen is drawn again. */
   handleEmojiSelected(emoji: string): void {
     const target = this._pendingReactionTarget;
-    if (!target) return this.setState(({ text }) => ({ text: text + emoji, texting: true }));
+    if (!target) return this.setState(({ text }) => ({ text: text + emoji }));
     this.closeEmojiPicker();
     this.quickReact(target, emoji);
   },

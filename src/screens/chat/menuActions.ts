@@ -12,7 +12,7 @@ type Act = (chat: ChatBox, message: ChatMessage) => unknown;
 /** What each entry of a message's menu does. */
 export const menuActions: Record<MenuAction, Act> = {
   reply: (chat, message) => chat.replyMessage(message),
-  edit: (chat, message) => chat.setState({ message, showEditMessageModal: true }),
+  edit: (chat, message) => chat.setState({ message }),
   showHtml: (chat, message) => chat._showFullScreenHtml(message),
   copy: (_, message) => phone.sharing.copyText(copied(message)),
   open: (chat, message) => chat._openFromMenu(message),

@@ -72,7 +72,7 @@ test('the menu opens on a text, does what is chosen, and forgets that it was unf
   expect(chat.find('Pin')).toBeNull();
   await chat.press('Copy');
   expect(chat.phone.controls.view().clipboard).toBe('Text 2');
-  expect(chat.screen.state).toMatchObject({ messageMenu: null, actionSheetDisplayed: false });
+  expect(chat.screen.state).toMatchObject({ messageMenu: null });
 });
 
 test('an answer to something found ends the search, and where nobody can write there is none', async () => {

@@ -23,8 +23,8 @@ export const messageMenu = chatOperations({
   openMessageMenu(message: ChatMessage, options: readonly string[], callback: (option: number) => void): void {
     const failed = hasFailed(message);
     const reactable = message.contentType !== LOCATION && !this._chatIsReadOnly() && !failed;
-    const messageMenu = { message, options, callback, reactable, previewImage: this._stillOf(message), failed };
-    this.setState({ messageMenu, actionSheetDisplayed: true });
+    const previewImage = this._stillOf(message);
+    this.setState({ messageMenu: { message, options, callback, reactable, previewImage, failed } });
   },
 
   /** Of a video that this phone has had in hand. What a peer calls its still picture isn't looked at. */

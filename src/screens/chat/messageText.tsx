@@ -51,7 +51,7 @@ export const messageText = chatOperations({
 
   _showFullScreenHtml(fullScreenHtml: ChatMessage): void {
     this.props.setFullScreen(true);
-    this.setState({ fullScreenHtml, actionSheetDisplayed: false });
+    this.setState({ fullScreenHtml });
   },
 
   renderFullScreenHtml(): ReactNode {

@@ -55,9 +55,8 @@ test.each([
   await chat.change({ selectedContact: carol, contactMessages: [] });
   expect(chat.screen.state).toMatchObject({
     messageMenu: null,
-    actionSheetDisplayed: false,
     showDeleteMessageModal: false,
-    showEditMessageModal: false,
+    message: null,
     emojiPickerVisible: false,
   });
   await chat.press('Emoji');
@@ -80,7 +79,7 @@ test.each<[string, Partial<ChatBoxProps>]>([
 
 test('what is answered may go meanwhile: the answer stays, and the others are not left in the dark', async () => {
   chat = await drawChat({ contactMessages: texts });
-  await chat.settle(() => chat.screen.setState({ text: 'Yes', texting: true, replyingTo: texts[1]! }));
+  await chat.settle(() => chat.screen.setState({ text: 'Yes', replyingTo: texts[1]! }));
   await chat.change({ contactMessages: [text(4), ...texts] });
   expect(chat.screen.state.replyingTo).toBe(texts[1]);
   await chat.change({ contactMessages: [text(4), texts[0]!, texts[2]!] });

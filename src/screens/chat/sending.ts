@@ -37,7 +37,6 @@ export const sending = chatOperations({
       ({ justSent }) => ({
         justSent: [...messages.toReversed(), ...justSent],
         text: '',
-        texting: false,
         replyingTo: null,
       }),
       this.scrollToBottom,
@@ -48,7 +47,7 @@ export const sending = chatOperations({
   async _sendText(message: ChatMessage): Promise<void> {
     const isKept = await this.props.sendMessage(this.props.selectedContact!.uri, message);
     this.setState(({ justSent }) => ({ justSent: justSent.filter(({ _id }) => _id !== message._id) }));
-    if (!isKept) this.setState(({ text }) => ({ text: `${message.text}\n${text}`.trim(), texting: true }));
+    if (!isKept) this.setState(({ text }) => ({ text: `${message.text}\n${text}`.trim() }));
   },
 
   _say(note: Note, time: Date, address?: string): void {

@@ -3,7 +3,7 @@ import { chatOperations } from './chatOperations';
 
 export const viewChanges = chatOperations({
   chatInputChanged(text: string): void {
-    this.setState({ text, texting: text !== '' });
+    this.setState({ text });
   },
 
   openReactionPicker(message: ChatMessage): void {
@@ -17,7 +17,7 @@ export const viewChanges = chatOperations({
   },
 
   closeMessageMenu(): void {
-    this.setState({ messageMenu: null, actionSheetDisplayed: false });
+    this.setState({ messageMenu: null });
   },
 
   onMessageMenuSelect(option: number): void {
@@ -27,7 +27,7 @@ export const viewChanges = chatOperations({
   },
 
   closeEditMessageModal(): void {
-    this.setState({ showEditMessageModal: false, message: null });
+    this.setState({ message: null });
   },
 
   closeDeleteMessageModal(): void {
