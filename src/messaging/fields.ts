@@ -39,8 +39,4 @@ export const messagingFields = () => ({
 
   incoming_sound_ts: null as number | null,
   outgoing_sound_ts: null as number | null,
-
-  _firstJournalSyncDone: false,
-  /** A question for permission came too early, and waits for the first sync. */
-  _notifPromptDeferred: false,
 });

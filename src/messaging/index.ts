@@ -7,7 +7,6 @@ import { deletingMessages } from './deletingMessages';
 import { earlyReports } from './earlyReports';
 import { handingOver } from './handingOver';
 import { incomingChunks } from './incomingChunks';
-import { journalCursor } from './journalCursor';
 import { messageMetadata } from './messageMetadata';
 import { messageRows } from './messageRows';
 import { messageStates } from './messageStates';
@@ -41,7 +40,6 @@ export const messagingOperations = [
   earlyReports,
   handingOver,
   incomingChunks,
-  journalCursor,
   messageMetadata,
   messageRows,
   messageStates,

@@ -43,6 +43,9 @@ export const syncFields = () => ({
   _pendingFirstJournalSync: null as JournalRequest | null,
   /** The account whose first sync on this phone is not complete yet: a broken one goes on where it was. */
   _neverInStep: null as string | null,
+  _firstJournalSyncDone: false,
+  /** A question for permission came too early, and waits for the first sync. */
+  _notifPromptDeferred: false,
   /** The one that was asked for last. */
   _journalSync: null as JournalSync | null,
   /** Ends when the pages that came so far are kept and applied. */

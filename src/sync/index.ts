@@ -2,7 +2,9 @@ import { readingPages } from './conversationPage';
 import { dayCounts, pins } from './dayCountsAndPins';
 import { storedTexts } from './decryptStored';
 import { firstGlance } from './firstGlance';
+import { firstSync } from './firstSync';
 import { journalContacts } from './journalContacts';
+import { journalCursor } from './journalCursor';
 import { journalMessages } from './journalMessages';
 import { journalNews } from './journalNews';
 import { journalNotices } from './journalNotices';
@@ -22,7 +24,9 @@ import { storedRowRepair } from './storedRowRepair';
 export const syncOperations = [
   dayCounts,
   firstGlance,
+  firstSync,
   journalContacts,
+  journalCursor,
   journalMessages,
   journalNews,
   journalNotices,

@@ -67,9 +67,14 @@ test('a long conversation comes in pages, and says when there are no more', asyn
   expect(shown(nuvra)).toEqual(['4', '3']);
   expect(nuvra.state.totalMessageExceeded).toBe(false);
   vi.spyOn(nuvra, '_sleep').mockResolvedValue(); // the phone may be too busy to draw in that time
+  await nuvra.loadEarlierMessages({ pinned: true });
+  expect(shown(nuvra)).toEqual([]);
   await nuvra.loadEarlierMessages();
   expect(shown(nuvra)).toEqual(['4', '3', '2', '1']);
   expect(nuvra.state.totalMessageExceeded).toBe(true);
+  const { messageZoomFactor } = nuvra.state;
+  await nuvra.loadEarlierMessages();
+  expect(nuvra.state.messageZoomFactor).toBe(messageZoomFactor);
 });
 
 test('a filter finds all of a kind, and outlasts what happens meanwhile', async () => {

@@ -17,6 +17,9 @@ export interface LoadOptions extends ConversationFilter {
 /** What the open chat shows. */
 export type Shown = Pick<AppState, 'contactMessages' | 'messagesMetadata'>;
 
+/** Gives the list time to draw its "loading" row. */
+const BEFORE_LOADING_EARLIER_MS = 10;
+
 /** The app reads a chat again because something has changed in it: what the user looks for there stays. */
 const refreshes = new Set([
   'track-ended',
@@ -45,6 +48,16 @@ export const loadingConversation = operations({
     } finally {
       if (this._isLatestLoad(address, filter)) this._chatIsOpen();
     }
+  },
+
+  async loadEarlierMessages(filter: { category?: string | null; pinned?: boolean } = {}): Promise<void> {
+    const { selectedContact, totalMessageExceeded } = this.state;
+    if (!selectedContact || totalMessageExceeded) return;
+    await this._changeState(({ messageZoomFactor }) => ({ messageZoomFactor: messageZoomFactor + 1 }));
+    await this._sleep(BEFORE_LOADING_EARLIER_MS);
+    if (!this.state.selectedContact) return;
+    const { category, pinned } = filter;
+    await this.getMessages(this.state.selectedContact, { category, pinned, origin: 'loadEarlier' });
   },
 
   /** The spinner of a chat that was opened from outside goes. */

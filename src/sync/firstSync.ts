@@ -1,0 +1,45 @@
+import { operations } from '../core/operations';
+import { USER_AGENT } from '../foundation/deviceTexts';
+import { timestampedLog } from '../foundation/log';
+
+/** What is due once this phone has caught up for the first time. */
+export const firstSync = operations({
+  async afterFirstSync(): Promise<void> {
+    await this.waitForContactsLoaded();
+    this._firstJournalSyncDone = true;
+    if (this._notifPromptDeferred) {
+      this._notifPromptDeferred = false;
+      void this.requestNotificationsPermission();
+      this._maybeTriggerPushPermissionAfterKeys('post-journal-sync');
+    }
+    // A downloaded configuration brings the contacts for test calls itself.
+    if (!(await this._downloadTestNumbers())) this.createTestNumbers();
+    await this._sendActivationNote();
+  },
+
+  async _downloadTestNumbers(): Promise<boolean> {
+    const { testNumbers, configurationUrl, defaultDomain } = this.state;
+    if (testNumbers?.length || !configurationUrl || !defaultDomain) return false;
+    try {
+      return !!(await this.downloadNuvraConfiguration(defaultDomain, configurationUrl));
+    } catch (error) {
+      timestampedLog('[server] the configuration could not be downloaded:', (error as Error).message);
+      return false;
+    }
+  },
+
+  /** Under the device's id. A new account has its first sync twice: sent again, the note would go above all chats. */
+  async _sendActivationNote(): Promise<void> {
+    if (await this._isStored(this.deviceId)) return;
+    await this.sendMessage(this.state.accountId, {
+      _id: this.deviceId,
+      key: this.deviceId,
+      text: `Account activated on ${USER_AGENT}`,
+      createdAt: new Date(),
+      direction: 'outgoing',
+      contentType: 'text/plain',
+      metadata: {},
+      user: {},
+    });
+  },
+});
