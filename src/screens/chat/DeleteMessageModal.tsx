@@ -10,28 +10,26 @@ import { PlatformToggle } from '../../core/ui/PlatformToggle';
 import { userPart } from '../../foundation/addressParts';
 import { UserIcon } from '../contacts/UserIcon';
 import type { ConversationOperations } from './ChatBoxProps';
+import type { Deletion } from './chatState';
 
 export interface DeleteMessageModalProps {
-  show: boolean;
   close(): void;
   contact: Contact | null;
-  /** Their ids. */
-  messages: readonly string[];
-  /** The user wrote them all. */
-  canDeleteRemote: boolean;
+  deletion: Deletion | null;
   deleteMessageFunc: ConversationOperations['deleteMessage'];
 }
 
 /** Asks before messages go, and how far. */
-export const DeleteMessageModal = ({ contact, show, ...others }: DeleteMessageModalProps): ReactElement => (
-  <DialogWindow visible={show} onBack={others.close} onBackdropPress={others.close}>
-    {contact ? <Form contact={contact} {...others} /> : null}
+export const DeleteMessageModal = ({ contact, deletion, ...others }: DeleteMessageModalProps): ReactElement => (
+  <DialogWindow visible={deletion !== null} onBack={others.close} onBackdropPress={others.close}>
+    {contact && deletion ? <Form contact={contact} deletion={deletion} {...others} /> : null}
   </DialogWindow>
 );
 
-type FormProps = Omit<DeleteMessageModalProps, 'show' | 'contact'> & { contact: Contact };
+type FormProps = DeleteMessageModalProps & { contact: Contact; deletion: Deletion };
 
-function Form({ canDeleteRemote, close, contact, deleteMessageFunc, messages }: FormProps): ReactElement {
+function Form({ close, contact, deleteMessageFunc, deletion }: FormProps): ReactElement {
+  const { canDeleteRemote, messages } = deletion;
   const [remoteDelete, setRemoteDelete] = useState(canDeleteRemote);
   const [afterDelete, setAfterDelete] = useState(false);
   const { name, uri } = contact;

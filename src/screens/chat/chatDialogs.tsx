@@ -10,15 +10,13 @@ import { QUICK_REACTIONS } from './quickReactions';
 export const chatDialogs = chatOperations({
   /** The message menu and the dialogs that it leads to. */
   renderDialogs(): ReactNode {
-    const { canDeleteRemote, message, messagesToDelete, showDeleteMessageModal } = this.state;
+    const { deletion, message } = this.state;
     return (
       <>
         <DeleteMessageModal
-          show={showDeleteMessageModal}
+          deletion={deletion}
           close={this.closeDeleteMessageModal}
           contact={this.props.selectedContact}
-          messages={messagesToDelete}
-          canDeleteRemote={canDeleteRemote}
           deleteMessageFunc={this.props.deleteMessage}
         />
         <EditMessageModal

@@ -9,12 +9,16 @@ export const lacksPrivateKey = (keys: AccountKeys | null): boolean => keys !== n
 /** "+31201234567" or "0201234567" before the domain. */
 const isTelephone = (address: string): boolean => /^[+0]\d+$/.test(userPart(address));
 
-type Writing = Pick<ChatBoxProps, 'chat' | 'keys' | 'searchMessages' | 'selectedContact'>;
+type Writing = Pick<ChatBoxProps, 'chat' | 'keys' | 'selectedContact'>;
 
-/** Nothing can be written here: there is no composer, no answering by a swipe, and no reaction. */
-export function isReadOnly({ chat, keys, searchMessages, selectedContact }: Writing): boolean {
-  if (lacksPrivateKey(keys)) return true;
-  if (!selectedContact) return !chat;
+/** In this chat, whatever else the screen is used for at the moment. */
+export function canWrite({ chat, keys, selectedContact }: Writing): boolean {
+  if (lacksPrivateKey(keys)) return false;
+  if (!selectedContact) return chat;
   const { uri } = selectedContact;
-  return searchMessages || isConferenceUri(uri) || isTelephone(uri) || isAnonymous(uri);
+  return !isConferenceUri(uri) && !isTelephone(uri) && !isAnonymous(uri);
 }
+
+/** Nothing can be written now: there is no composer, no answering by a swipe, and no reaction. */
+export const isReadOnly = (props: Writing & Pick<ChatBoxProps, 'searchMessages'>): boolean =>
+  !canWrite(props) || (props.selectedContact !== null && props.searchMessages);

@@ -62,14 +62,20 @@ export interface ComposingState {
   keyboardOverlap: number;
 }
 
+export interface Deletion {
+  /** The ids of the messages. */
+  messages: readonly string[];
+  /** The user wrote them all. */
+  canDeleteRemote: boolean;
+}
+
 export interface MenuState {
   messageMenu: MessageMenu | null;
   emojiPickerVisible: boolean;
   /** The one being edited. */
   message: ChatMessage | null;
-  showDeleteMessageModal: boolean;
-  messagesToDelete: readonly string[];
-  canDeleteRemote: boolean;
+  /** What the user is asked about. */
+  deletion: Deletion | null;
 }
 
 /** Tables are keyed by message id. */
@@ -120,9 +126,7 @@ export const firstChatState = (props: ChatBoxProps): ChatState => ({
   messageMenu: null,
   emojiPickerVisible: false,
   message: null,
-  showDeleteMessageModal: false,
-  messagesToDelete: nothing,
-  canDeleteRemote: false,
+  deletion: null,
 
   fullScreenHtml: null,
   groupOfImage: noTable,

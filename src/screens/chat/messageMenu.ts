@@ -3,7 +3,7 @@ import type { ChatMessage } from '../../foundation/chatMessage';
 import { extractLocationLink } from '../../foundation/mapLinks';
 import { LOCATION } from '../../messaging/contentTypes';
 import { phone } from '../../platform/phone';
-import { isReadOnly } from './chatModes';
+import { canWrite } from './chatModes';
 import { chatOperations } from './chatOperations';
 import { menuActions } from './menuActions';
 import { hasFailed, type MenuFacts, menuChoices } from './menuChoices';
@@ -39,7 +39,7 @@ export const messageMenu = chatOperations({
     const burst = this.state.imageGroups.get(message._id);
     return {
       message,
-      canAnswer: !isReadOnly({ ...this.props, searchMessages: false }),
+      canAnswer: canWrite(this.props),
       isConference: isConferenceUri(this._peerAddress()),
       isSizeView: this.hideItem,
       isEditable: this.isMessageEditable(message),
@@ -73,10 +73,10 @@ export const messageMenu = chatOperations({
 
   /** From the other side, the user can only take back his own. */
   _askToDelete(message: ChatMessage): void {
-    const messagesToDelete = this._chosenOf(message);
+    const messages = this._chosenOf(message);
     const isMine = (id: string): boolean =>
       this.renderMessages.some(({ _id, direction }) => _id === id && direction === 'outgoing');
-    const canDeleteRemote = !isConferenceUri(this._peerAddress()) && messagesToDelete.every(isMine);
-    this.setState({ messagesToDelete, canDeleteRemote, showDeleteMessageModal: true });
+    const canDeleteRemote = !isConferenceUri(this._peerAddress()) && messages.every(isMine);
+    this.setState({ deletion: { messages, canDeleteRemote } });
   },
 });

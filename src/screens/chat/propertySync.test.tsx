@@ -55,7 +55,7 @@ test.each([
   await chat.change({ selectedContact: carol, contactMessages: [] });
   expect(chat.screen.state).toMatchObject({
     messageMenu: null,
-    showDeleteMessageModal: false,
+    deletion: null,
     message: null,
     emojiPickerVisible: false,
   });

@@ -31,7 +31,7 @@ export const viewChanges = chatOperations({
   },
 
   closeDeleteMessageModal(): void {
-    this.setState({ showDeleteMessageModal: false });
+    this.setState({ deletion: null });
   },
 
   replyMessage(message: ChatMessage): void {
