@@ -46,6 +46,18 @@ test('a double tap opens what a single one opens, and neither closes nor confirm
   expect(await app.getByRole('searchbox').inputValue()).toBe('55');
 });
 
+test('whoever is asked for the phone book while typing goes on where it was', async () => {
+  const { app, controls, page } = await (await openTown()).signIn('alice');
+  await controls.setPermission('contacts', 'denied');
+  const field = app.getByRole('searchbox');
+  await field.click();
+  await page.keyboard.type('bo');
+  await page.getByRole('button', { name: 'Allow', exact: true }).click();
+  await app.getByText('Bo', { exact: true }).waitFor();
+  await page.keyboard.type('b');
+  expect(await field.inputValue()).toBe('bob');
+});
+
 test('a pasted telephone link becomes a number that can be called, and nothing else', async () => {
   const { app } = await (await openTown()).signIn('alice');
   const field = app.getByRole('searchbox');

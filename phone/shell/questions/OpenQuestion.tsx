@@ -32,7 +32,7 @@ export function OpenQuestion({ frame }: { frame: AppFrame }): ReactElement | nul
     const field = frame.focused;
     return () => {
       // Unless the person is busy beside the phone.
-      if (document.activeElement === document.body) field?.focus();
+      if (document.activeElement === document.body && field) goOnIn(field);
     };
   }, [frame, isAsking]);
   if (!question) return null;
@@ -42,4 +42,12 @@ export function OpenQuestion({ frame }: { frame: AppFrame }): ReactElement | nul
       <Drawing key={question.id} asked={question.asked} answer={(given) => controls.answer(question, given)} />
     </div>
   );
+}
+
+/** Where the caret was: some fields mark all of their text when they get the focus, and the next letter would replace it. */
+function goOnIn(field: HTMLElement): void {
+  const { selectionStart = null, selectionEnd = null } = field as Partial<HTMLInputElement>;
+  field.focus();
+  if (selectionStart !== null)
+    setTimeout(() => (field as HTMLInputElement).setSelectionRange(selectionStart, selectionEnd));
 }
