@@ -29,6 +29,8 @@ test('a message that comes to the open chat while the app is away is read once t
   const message = { sender: bob, receiver: alice.address, contentType: 'text/plain', content: 'Are you there?' };
   await town.server.controls.injectMessage(message);
   await expect.poll(unread).toBe(1);
+  alice.nuvra.selectChatContact(bob); // as happens once the contacts are loaded
+  expect(unread()).toBe(1);
   alice.phone.openApp();
   await expect.poll(unread).toBe(0);
 });

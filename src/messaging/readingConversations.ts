@@ -27,8 +27,9 @@ export const readingConversations = operations({
     void this._inTurn(address, () => this.resetUnreadCount(address));
   },
 
-  /** Of what the user has before the eyes the other devices hear as well. */
+  /** Of what the user has before the eyes the other devices hear as well. A chat may also open while nobody looks. */
   async _readHere(address: string): Promise<void> {
+    if (this.state.appState === 'background') return;
     if (await this.resetUnreadCount(address)) this.addJournal(address, 'readConversation');
   },
 
