@@ -229,7 +229,9 @@ test('people who are picked in a folder are not picked outside of it', async () 
   await nuvra.softDeleteContacts([people('bob').uri]);
   await press('Deleted');
   nuvra.enterContactSelectModeAll([people('bob').uri]);
-  await press('All 2');
+  const all = (): HTMLElement | null => document.querySelector('[aria-label^="All "]'); // with their number
+  await expect.poll(all).not.toBeNull();
+  all()!.click();
   await expect.poll(() => find('Calls')).not.toBeNull();
   expect(nuvra.state).toMatchObject({ contactSelectMode: false, selectedContacts: [] });
 });
