@@ -4,6 +4,7 @@ import { ConfirmActionModal } from '../../core/ui/ConfirmActionModal';
 import { isConferenceUri } from '../../foundation/addresses';
 import { OpenChat } from '../chat/OpenChat';
 import { isDeletedMode } from '../home/homeCategories';
+import { isPicking } from '../home/homeRules';
 import { CARD_GAP, cardHeight, ContactCard } from './ContactCard';
 import { isContactSearch, type Listed, listings } from './contactListRules';
 import type { ContactsListBoxProps } from './ContactsListBoxProps';
@@ -13,9 +14,6 @@ import { VirtualGrid } from './VirtualGrid';
 
 /** While contacts are picked, buttons float over the end of the list. */
 const ROOM_FOR_BUTTONS = 96;
-
-const isPicking = ({ contactSelectMode, inviteContacts, shareToContacts }: ContactsListBoxProps): boolean =>
-  contactSelectMode || inviteContacts || shareToContacts;
 
 /** The contacts, or the chat with the one who is selected. */
 export class ContactsListBox extends Component<ContactsListBoxProps, { dialog: Options | null }> {

@@ -20,7 +20,7 @@ import type { ReadyBox } from './ReadyBox';
 /** From top to bottom: what the user should know, where to type, what can be done, and the people. */
 export function HomeLayout({ home }: { home: ReadyBox }): ReactElement {
   const { props, state, view } = home;
-  const isPicking = props.inviteContacts || props.shareToContacts;
+  const isForReceivers = rules.isPickingReceivers(props);
   const searchBar = rules.showSearchBar(view) ? <HomeSearchBar home={home} /> : null;
   return (
     <View style={styles.screen}>
@@ -38,7 +38,7 @@ export function HomeLayout({ home }: { home: ReadyBox }): ReactElement {
           <ContactsListBanners contactsSyncing={props.contactsSyncing} storageUpToDate={props.storageUpToDate} />
         </>
       ) : null}
-      {isPicking ? null : searchBar}
+      {isForReceivers ? null : searchBar}
       {rules.showButtonsBar(view) && !props.isFolded ? <SessionButtonsBar home={home} view={view} /> : null}
       {props.autoAnswerMode && !props.selectedContact ? <CaregiverNotice /> : null}
       {rules.showFullSizeSwitch(view) ? (
@@ -46,7 +46,7 @@ export function HomeLayout({ home }: { home: ReadyBox }): ReactElement {
           <PlatformToggle label="Full size" value={!props.resizeContent} onValueChange={props.toggleResizeContent} />
         </View>
       ) : null}
-      {isPicking ? searchBar : null}
+      {isForReceivers ? searchBar : null}
       <HomeListArea home={home} />
       {rules.showNavigationBar(view) ? <Tabs home={home} /> : null}
       {props.conferenceConnecting && props.cancelConnectingConference ? (

@@ -1,13 +1,13 @@
 import type { ReactElement } from 'react';
 import { SearchBar } from './bars/SearchBar';
-import { showSideKeypad } from './homeRules';
+import { isPickingReceivers, showSideKeypad } from './homeRules';
 import type { ReadyBox } from './ReadyBox';
 
 /** The search field of the home screen, as its modes need it. */
 export function HomeSearchBar({ home }: { home: ReadyBox }): ReactElement {
   const { props, view } = home;
   const { inviteContacts, searchMessages, shareToContacts } = view;
-  const isPicking = inviteContacts || shareToContacts;
+  const isForReceivers = isPickingReceivers(view);
   // Whoever shares something picks people, and dials nobody.
   const hasKeypad = !searchMessages && !shareToContacts && !(inviteContacts && view.keyboardVisible);
   const showAbDialpad = hasKeypad && view.showAbDialpad;
@@ -19,14 +19,14 @@ export function HomeSearchBar({ home }: { home: ReadyBox }): ReactElement {
       shareToContacts={shareToContacts}
       inviteContacts={inviteContacts}
       searchMessages={searchMessages}
-      onCloseSearch={view.isFolded && view.searchContacts && !isPicking ? props.toggleSearchContacts : undefined}
+      onCloseSearch={view.isFolded && view.searchContacts && !isForReceivers ? props.toggleSearchContacts : undefined}
       showDialpad={hasKeypad && !view.showQRCodeScanner}
       isDialpadActive={showAbDialpad}
       showDialpadExpansion={showAbDialpad && !showSideKeypad(view)}
       onDialpadPress={home.toggleAbDialpad}
       onDialpadDigit={home.handleAbDialpadDigit}
       onBackspace={home.handleAbDialpadBackspace}
-      {...(isPicking
+      {...(isForReceivers
         ? { inviteEnabled: view.selectedContacts.length > 0, onInvitePress: props.goBackFunc }
         : {
             showQr: !searchMessages,

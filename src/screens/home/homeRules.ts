@@ -10,6 +10,15 @@ import type { HomeView } from './readyBoxState';
 
 type Rule = (view: HomeView) => boolean;
 
+type Picking = Pick<HomeView, 'contactSelectMode' | 'inviteContacts' | 'shareToContacts'>;
+
+/** People are picked who are to get or to join something. */
+export const isPickingReceivers = ({ inviteContacts, shareToContacts }: Omit<Picking, 'contactSelectMode'>): boolean =>
+  inviteContacts || shareToContacts;
+
+/** For that, or to be changed themselves. */
+export const isPicking = (view: Picking): boolean => view.contactSelectMode || isPickingReceivers(view);
+
 const isPhoneInLandscape: Rule = ({ isFolded, isLandscape, isTablet }) => isLandscape && !isTablet && !isFolded;
 
 /** The tabs below the list make room for a keyboard or a keypad. */
@@ -19,7 +28,7 @@ export const showNavigationBar: Rule = (view) =>
 /** While a chat is open, the field searches in its messages. A text that narrows the list can always be seen. */
 export const showSearchBar: Rule = (view) => {
   const { messagesCategoryFilter, searchContacts, searchMessages, selectedContact } = view;
-  if (view.inviteContacts || view.shareToContacts) return true;
+  if (isPickingReceivers(view)) return true;
   if (selectedContact) return searchMessages && messagesCategoryFilter !== 'image';
   const isInUse = searchMessages || searchContacts || view.showAbDialpad || view.targetUri !== '';
   return isInUse || !isPhoneInLandscape(view);
@@ -28,9 +37,8 @@ export const showSearchBar: Rule = (view) => {
 export const showCategoryBar: Rule = ({ isFolded, messagesCategoryFilter, searchMessages, selectedContact }) =>
   selectedContact !== null && !isFolded && (searchMessages || messagesCategoryFilter !== null);
 
-/** Only where contacts are picked to be changed, and not to get something. */
 export const showSelectionActions: Rule = (view) =>
-  view.contactSelectMode && !view.selectedContact && !view.shareToContacts && !view.inviteContacts;
+  view.contactSelectMode && !view.selectedContact && !isPickingReceivers(view);
 
 /** Beside the list, where the height of the window leaves no room for it below the search field. */
 export const showSideKeypad: Rule = (view) =>
@@ -81,8 +89,7 @@ const isRecordingOrRecorded: Rule = ({ recorderState: { recording, recordingFile
 const isRecorderBusy: Rule = (view) =>
   isRecordingOrRecorded(view) || view.recorderState.previewRecording || view.recorderState.playRecording;
 
-export const showChatButton: Rule = ({ inviteContacts, selectedContact, shareToContacts }) =>
-  !selectedContact && !shareToContacts && !inviteContacts;
+export const showChatButton: Rule = (view) => !view.selectedContact && !isPickingReceivers(view);
 
 export const showCallButtons: Rule = (view) =>
   !view.conferenceConnecting &&

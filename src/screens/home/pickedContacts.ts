@@ -5,6 +5,7 @@ import { userPart } from '../../foundation/addressParts';
 import { deleteForeverQuestion, deletePermanentlyQuestion, mergeQuestion } from './confirmations';
 import { isDeletedContact } from './homeCategories';
 import { homeOperations } from './homeOperations';
+import { isPickingReceivers } from './homeRules';
 
 const addressesOf = (contacts: Contact[]): string[] => contacts.map(({ uri }) => uri);
 
@@ -15,7 +16,7 @@ export const pickedContacts = homeOperations({
     const { allContacts, enterContactSelectMode, enterContactSelectModeAll, graveyardContacts } = this.props;
     const { contactsFilter } = this.state;
     // Who is to receive or to join something must not end among those who are to be deleted.
-    if (this.props.shareToContacts || this.props.inviteContacts) this.props.updateSelection(contact.uri);
+    if (isPickingReceivers(this.props)) this.props.updateSelection(contact.uri);
     else if (contactsFilter === 'deleted') enterContactSelectModeAll(addressesOf(allContacts.filter(isDeletedContact)));
     else if (contactsFilter === 'graveyard') enterContactSelectModeAll(addressesOf(graveyardContacts));
     else enterContactSelectMode(contact);

@@ -2,17 +2,16 @@ import type { Contact } from '../../contacts/contact';
 import { parseNuvraCallUrl } from '../../foundation/links';
 import { phone } from '../../platform/phone';
 import { homeOperations } from './homeOperations';
-import { isSameContact } from './homeRules';
+import { isPicking, isPickingReceivers, isSameContact } from './homeRules';
 import { repairedSearchText, shownSearchText } from './homeTargets';
 
 /** The field that finds people, takes addresses and looks through messages, and all that writes into it. */
 export const searching = homeOperations({
   /** With a contact, somebody in the list was tapped. */
   handleSearch(typed: string, contact: Contact | null = null): void {
-    const { contactSelectMode, inviteContacts, pstnRules, selectedContact, shareToContacts } = this.props;
+    const { pstnRules, selectedContact } = this.props;
     if (this.props.searchMessages) return this._searchInMessages(typed);
-    if (contact && (inviteContacts || shareToContacts || contactSelectMode))
-      return this.props.updateSelection(contact.uri);
+    if (contact && isPicking(this.props)) return this.props.updateSelection(contact.uri);
     this.setState({ chat: false });
     if (contact && isSameContact(contact, selectedContact)) return;
     if (contact || selectedContact) this.props.selectContact(contact);
@@ -52,8 +51,7 @@ export const searching = homeOperations({
 
   /** Who searches may want somebody from the phone book: asked for once, also when it was refused. */
   kickUnifiedSearchAddressBookLoad(): void {
-    const { inviteContacts, searchMessages, shareToContacts } = this.props;
-    if (this._unifiedSearchAbLoadKicked || searchMessages || shareToContacts || inviteContacts) return;
+    if (this._unifiedSearchAbLoadKicked || this.props.searchMessages || isPickingReceivers(this.props)) return;
     this._unifiedSearchAbLoadKicked = true;
     void this.props.loadPhoneAddressBook();
   },

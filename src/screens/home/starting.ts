@@ -1,17 +1,17 @@
 import { isConferenceUri } from '../../foundation/addresses';
 import { phone } from '../../platform/phone';
 import { homeOperations } from './homeOperations';
+import { isPicking } from './homeRules';
 import { enteredAddress, getTargetUri, typedAddress } from './homeTargets';
 
 /** Calls and chats with the typed address, or with the contact whose chat is open. */
 export const starting = homeOperations({
   /** Enter in the search field. A name is no address, and who is to be picked is not called: the list shows them. */
   handleTargetSelect(): void {
-    const { contactSelectMode, defaultConferenceDomain, inviteContacts, searchMessages, shareToContacts } = this.props;
-    if (searchMessages) return;
+    if (this.props.searchMessages) return;
     phone.keyboard.dismiss();
-    if (contactSelectMode || inviteContacts || shareToContacts) return;
-    const address = enteredAddress(this.state.targetUri, defaultConferenceDomain);
+    if (isPicking(this.props)) return;
+    const address = enteredAddress(this.state.targetUri, this.props.defaultConferenceDomain);
     if (address) this._start(address, true);
   },
 
