@@ -41,11 +41,14 @@ test('a deleted contact comes back with its conversation, but not with messages 
 });
 
 test('all addresses of a deleted contact fall silent, but for those that somebody else has too', async () => {
-  const { insert, message, nuvra, values } = await withBob({ uris: `bob@beta.test,+31201234567,${OWN}` });
+  const { insert, message, nuvra, values } = await withBob({ uris: `bob@beta.test,+31201234567,bob@home.test,${OWN}` });
   await insert('contacts', { contact_id: 'office', uri: '+31201234567' });
+  const purged = new Date().toISOString(); // on another device
+  await insert('contacts', { contact_id: 'family', uri: 'bob@home.test', storage_purged: purged });
   await message('4', 'bob@beta.test');
   await message('5', '+31201234567');
   await message('6', OWN);
+  await message('7', 'bob@home.test');
   await nuvra.loadNuvraContacts('test', true);
   await nuvra.softDeleteContacts([BOB]);
   expect(await values(SHOWN)).toEqual(['3', '5', '6']);

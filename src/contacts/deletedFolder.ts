@@ -5,6 +5,7 @@ import type { Contact } from './contact';
 import { withChange, withoutIds } from './contactLists';
 import { withTag } from './contactTags';
 import { isSameAddress } from './conversationRows';
+import { isDeletedContact } from './deletionMarks';
 
 const alive = { deleted: false, deletedTimestamp: null, storagePurged: null };
 const ALIVE = 'deleted = 0, deleted_timestamp = null, storage_purged = null';
@@ -37,7 +38,7 @@ export const deletedFolder = operations({
   _addressesOfNobodyElse(contact: Contact): string[] {
     const isShared = (address: string): boolean =>
       isSameAddress(address, this.state.accountId) ||
-      this.lookupContacts(address).some(({ deletedTimestamp, id }) => id !== contact.id && !deletedTimestamp);
+      this.lookupContacts(address).some((other) => other.id !== contact.id && !isDeletedContact(other));
     return this.getAllContactUris(contact).filter((address) => !isShared(address));
   },
 

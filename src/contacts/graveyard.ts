@@ -5,6 +5,7 @@ import type { Row, Value } from '../platform/database';
 import type { Contact } from './contact';
 import { atAddresses, withoutIds } from './contactLists';
 import { isTombstone } from './contactRow';
+import { isDeletedContact } from './deletionMarks';
 
 /**
  * Contacts removed for good. Their rows stay as tombstones, so that no synchronisation brings the address back, until
@@ -145,8 +146,8 @@ export const graveyard = operations({
   /** The server gets nothing written about a deleted contact. */
   async _abIsDeletedContact(contact: Contact | null): Promise<boolean> {
     if (!contact) return false;
-    const { deleted, deletedTimestamp, id, storagePurged, uri } = contact;
-    const isDeleted = Boolean(deleted || deletedTimestamp || storagePurged) || (await this._isTombstoneId(id));
+    const { deleted, id, uri } = contact;
+    const isDeleted = deleted || isDeletedContact(contact) || (await this._isTombstoneId(id));
     if (isDeleted) timestampedLog('[trash]', uri, 'is deleted: not written to the server');
     return isDeleted;
   },

@@ -1,5 +1,6 @@
 import type { Contact } from './contact';
 import { hasTag } from './contactTags';
+import { isDeletedContact } from './deletionMarks';
 import type { PhoneBookEntry } from './state';
 
 /** What the rest of the app keeps beside the list. */
@@ -49,12 +50,10 @@ export function collapseByAddress(contacts: readonly Contact[]): Collapsed {
   const keepers = new Map<string, Contact>();
   for (const contact of contacts) {
     const keeper = keepers.get(contact.uri);
-    if (!keeper || (isDeleted(keeper) && !isDeleted(contact))) keepers.set(contact.uri, contact);
+    if (!keeper || (isDeletedContact(keeper) && !isDeletedContact(contact))) keepers.set(contact.uri, contact);
   }
   return without(contacts, new Set(contacts.filter((contact) => keepers.get(contact.uri) !== contact)));
 }
-
-const isDeleted = ({ deletedTimestamp, storagePurged }: Contact): boolean => Boolean(deletedTimestamp || storagePurged);
 
 /**
  * Contacts that the server knows as one become one, under all their addresses. The server's default address decides who

@@ -2,6 +2,7 @@ import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { Contact, LocalProperties } from './contact';
 import { type ContactForm, completeAddress, filledIn } from './contactForm';
+import { isDeletedContact } from './deletionMarks';
 
 type VideoCallPreferences = NonNullable<LocalProperties['videoCallPrefs']>;
 
@@ -37,16 +38,15 @@ export const userEdits = operations({
   async _reviveAddress(address: string): Promise<void> {
     const known = this.lookupContact(address);
     const contact = known?.uri === address ? known : await this._tombstoneAt(address);
-    if (contact && (contact.deleted || contact.deletedTimestamp || contact.storagePurged))
-      await this._reviveContact(contact);
+    if (contact && (contact.deleted || isDeletedContact(contact))) await this._reviveContact(contact);
     // Somebody who is deleted has the address too, and its messages were hidden with theirs.
-    else if (known?.deletedTimestamp) await this._setMessagesDeletedForUri(address, 0);
+    else if (known && isDeletedContact(known)) await this._setMessagesDeletedForUri(address, 0);
   },
 
   /** Who was deleted and is written to by the user is listed again, or the new message would be seen nowhere. */
   async _reviveAddressee(address: string): Promise<void> {
     const known = this.lookupContact(address);
-    if (!known || known.deletedTimestamp || known.storagePurged) await this._reviveAddress(known?.uri ?? address);
+    if (!known || isDeletedContact(known)) await this._reviveAddress(known?.uri ?? address);
   },
 
   /** The server's older data doesn't undo what the user has just changed. */

@@ -1,9 +1,10 @@
 import type { PstnRules } from '../../accounts/serverConfiguration';
 import type { Contact } from '../../contacts/contact';
+import { isDeletedContact } from '../../contacts/deletionMarks';
 import { isAnonymous, isConferenceUri, normalizeUri } from '../../foundation/addresses';
 import { atDomain, userPart } from '../../foundation/addressParts';
 import { lastAnswer } from '../../foundation/lastAnswer';
-import { isDeletedContact, isDeletedMode } from '../home/homeCategories';
+import { isDeletedMode } from '../home/homeCategories';
 import type { ContactsListBoxProps } from './ContactsListBoxProps';
 
 /** Who can stand in the list: a contact, an entry of the phone book, or a new contact for the address that was typed. */

@@ -1,4 +1,5 @@
 import type { Contact } from '../../contacts/contact';
+import { isDeletedContact } from '../../contacts/deletionMarks';
 import { lastAnswer } from '../../foundation/lastAnswer';
 import type { MessageCategory } from '../chat/ChatBoxProps';
 import { isConferenceUri } from './contactPredicates';
@@ -52,11 +53,6 @@ const ownTags = new Set([
   'history',
   'contact',
 ]);
-
-export const isDeletedContact = ({
-  deletedTimestamp,
-  storagePurged,
-}: Partial<Pick<Contact, 'deletedTimestamp' | 'storagePurged'>>): boolean => Boolean(deletedTimestamp || storagePurged);
 
 interface ContactFacts {
   /** Contacts that aren't in the Deleted folder. */

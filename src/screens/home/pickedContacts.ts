@@ -1,9 +1,9 @@
 import type { Contact } from '../../contacts/contact';
+import { isDeletedContact } from '../../contacts/deletionMarks';
 import type { ConfirmAction } from '../../core/ui/ConfirmActionModal';
 import { isPhoneNumber } from '../../foundation/addresses';
 import { userPart } from '../../foundation/addressParts';
 import { deleteForeverQuestion, deletePermanentlyQuestion, mergeQuestion } from './confirmations';
-import { isDeletedContact } from './homeCategories';
 import { homeOperations } from './homeOperations';
 import { isPickingReceivers } from './homeRules';
 
