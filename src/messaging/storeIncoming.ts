@@ -28,7 +28,11 @@ export const storingIncoming = operations({
     if (!this._isSignedIn(accountId) || this.isBlockedUri(peer)) return 'refused';
     // Contacts first: if the app ends between the two, the journal brings the message again, and it counts once.
     const contacts = this._contactsOf(message);
-    for (const contact of contacts) Object.assign(contact, this._changesByMessage(contact, message));
+    const isUnread = this._isUnread(message);
+    for (const contact of contacts) {
+      Object.assign(contact, this._changesByMessage(contact, message));
+      if (isUnread) contact.unread = [...new Set([...contact.unread, id])];
+    }
     if (!record) await Promise.all(contacts.map((one) => this.saveNuvraContact(one.uri, one, 'saveIncomingMessage')));
     else if (record.action === 'consumed') await this._forgetConsumption(record.messageId, peer);
     const outcome = await this._insertMessageRow(row);
@@ -84,21 +88,23 @@ export const storingIncoming = operations({
     return [contact];
   },
 
-  /** What the message changes in a contact of its sender. */
+  /** What the message changes in a contact of its sender, beside what is unread. */
   _changesByMessage(contact: Contact, message: IncomingMessage): Partial<Contact> {
-    const { appState, selectedContact } = this.state;
-    const { contentType, id, isShown, timestamp } = message;
-    const isRead = appState === 'active' && selectedContact?.id === contact.id;
-    const isUnread = !isRead && isShown && unreadCounterTypes.has(contentType);
+    const { isShown, timestamp } = message;
     return {
       name: contact.name || message.sender.displayName,
       timestamp: timestamp > contact.timestamp ? timestamp : contact.timestamp,
-      unread: isUnread ? [...new Set([...contact.unread, id])] : contact.unread,
       direction: 'incoming',
       lastCallDuration: undefined,
       tags: contact.tags.includes('messages') ? contact.tags : [...contact.tags, 'messages'],
       ...(isShown && this._previewOf(message)),
     };
+  },
+
+  /** Unless the user has its chat before the eyes. */
+  _isUnread({ contentType, isShown, peer }: IncomingMessage): boolean {
+    const isSeen = this.state.appState === 'active' && this._isOpenChat(peer);
+    return isShown && !isSeen && unreadCounterTypes.has(contentType);
   },
 
   _previewOf(message: IncomingMessage): Pick<Contact, 'lastMessage' | 'lastMessageId'> | null {

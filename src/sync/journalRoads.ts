@@ -31,8 +31,6 @@ export const journalRoads = operations({
     if (!message) return null;
     const { contentType, dispositionNotification, encrypted, id, isShown, peer, record, timestamp } = message;
     const isRead = Date.parse(entry.time) <= (readUntil.get(peer.toLowerCase()) ?? 0);
-    const isOpen = this.state.appState === 'active' && this._isOpenChat(peer);
-    const counts = unreadCounterTypes.has(contentType);
     const isAwaited = dispositionNotification.includes('display');
     const incoming = this._incomingRow(message);
     // Who does not ask whether it was seen is owed nothing once it has come.
@@ -44,8 +42,8 @@ export const journalRoads = operations({
       timestamp,
       isOwn: false,
       isMessage: isShown,
-      isUnread: counts && !isRead && !isOpen,
-      revives: counts || contentType.startsWith('image/'),
+      isUnread: !isRead && this._isUnread(message),
+      revives: unreadCounterTypes.has(contentType) || contentType.startsWith('image/'),
       contacts: () => this._contactsOf(message),
       changes: (contact) => ({
         ...(encrypted === 1 && isShown && { lastMessageId: id }), // its text follows when it can be read
