@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { Nuvra } from '../src/core/Nuvra';
 import { rowsOf } from '../src/foundation/database';
 import type { Account } from '../src/nuvrartc/types';
 import { addressOf, type Handset, openTown, say } from './kit';
@@ -15,6 +16,12 @@ async function states({ address, nuvra }: Handset): Promise<unknown[]> {
     [address],
   );
   return rowsOf(result).map(({ state }) => state);
+}
+
+/** The account is registered at a server that only listens for chats that were read. */
+async function register(nuvra: Nuvra, markConversationRead: (address: string) => void, more = {}): Promise<void> {
+  const account = { ...nuvra.state.account, markConversationRead } as unknown as Account;
+  await nuvra._changeState({ account, registrationState: 'registered', ...more });
 }
 
 test('a phone that is killed while it catches up still hears that a message was read meanwhile', async () => {
@@ -48,9 +55,7 @@ test.each([
   vi.spyOn(phone.pgp, 'decrypt').mockReturnValue(new Promise((done) => (decrypted = done)));
   const marked: string[] = [];
   const seen = (): boolean => receipts.includes(`displayed new to ${BOB}`);
-  const markConversationRead = (): void => void marked.push('read', seen() ? 'seen' : 'unseen');
-  const account = { ...nuvra.state.account, markConversationRead } as unknown as Account;
-  await nuvra._changeState({ account, registrationState: 'registered' });
+  await register(nuvra, () => void marked.push('read', seen() ? 'seen' : 'unseen'));
 
   const heard = hear('-----BEGIN PGP MESSAGE-----\nsealed\n-----END PGP MESSAGE-----', { id: 'new' });
   if (isOpen) nuvra.selectChatContact(BOB);
@@ -65,16 +70,11 @@ test.each([
 test('of what was read without a network its sender hears before the other devices do', async () => {
   const { hear, nuvra, receipts } = await openReceiver();
   await hear('hello', { id: 'hello' });
-  const { account, connection } = nuvra.state;
+  const { connection } = nuvra.state;
   await nuvra._changeState({ connection: null });
   await nuvra.confirmRead(BOB, 'initial_load');
   receipts.length = 0;
-  const markConversationRead = (address: string): void => void receipts.push(`read ${address}`);
-  await nuvra._changeState({
-    account: { ...account, markConversationRead } as unknown as Account,
-    connection,
-    registrationState: 'registered',
-  });
+  await register(nuvra, (address) => void receipts.push(`read ${address}`), { connection });
   nuvra._sendJournalEntries();
   await expect.poll(() => receipts).toEqual([`displayed hello to ${BOB}`, `read ${BOB}`]);
 });
@@ -83,9 +83,7 @@ test('who reads what a telephone number has written does so on all devices', asy
   const { hear, nuvra } = await openReceiver();
   await hear('hello', { sender: '+31201234567@alpha.test' });
   const marked: string[] = [];
-  const markConversationRead = (address: string): void => void marked.push(address);
-  const account = { ...nuvra.state.account, markConversationRead } as unknown as Account;
-  await nuvra._changeState({ account, registrationState: 'registered', defaultDomain: 'alpha.test' });
+  await register(nuvra, (address) => void marked.push(address), { defaultDomain: 'alpha.test' });
   nuvra.selectChatContact('+31201234567@alpha.test');
   await expect.poll(() => nuvra.state.selectedContact?.uri).toBe('+31201234567');
   await nuvra.confirmRead('+31201234567', 'initial_load');
@@ -97,9 +95,7 @@ test.each(['before', 'after'])(
   async (when) => {
     const { hear, nuvra, receipts } = await openReceiver();
     const marked: string[] = [];
-    const markConversationRead = (address: string): void => void marked.push(address);
-    const account = { ...nuvra.state.account, markConversationRead } as unknown as Account;
-    await nuvra._changeState({ account, registrationState: 'registered' });
+    await register(nuvra, (address) => void marked.push(address));
     const song = JSON.stringify({ filename: 'song.mp3', filetype: 'audio/mpeg', url: 'https://alpha.test/song.mp3' });
     const comes = (): Promise<void> => hear(song, { id: 'song', contentType: 'application/nuvra-file-transfer' });
     if (when === 'before') await comes();
