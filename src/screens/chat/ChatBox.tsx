@@ -50,13 +50,12 @@ export interface ChatBox extends Together<typeof groups>, ChatFields {}
 
 /** The open conversation. It owns what is seen; messages and contacts are the root's, and change through its operations. */
 export class ChatBox extends Component<ChatBoxProps, ChatState> {
-  override state: ChatState;
+  override state = firstChatState;
 
   constructor(props: ChatBoxProps) {
     super(props);
     Object.assign(this, chatFields());
     bindMethods(this, Component);
-    this.state = firstChatState(props);
   }
 
   override componentDidMount(): void {

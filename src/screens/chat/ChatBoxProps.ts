@@ -124,7 +124,6 @@ export interface ListingProps {
   clearMessageSearch(): void;
   toggleSearchMessages(): void;
   clearMessageCategoryFilter(): void;
-  gettingSharedAsset?: boolean;
   markAudioMessageDisplayedFunc(message: ChatMessage): void;
 }
 

@@ -1,5 +1,4 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
-import type { ChatBoxProps } from './ChatBoxProps';
 import { type DayCount, NO_PERIOD, type Period } from './datePills';
 
 export interface MessageMenu {
@@ -106,7 +105,7 @@ export const firstComposing = {
   sharingMessages: nothing,
 };
 
-export const firstChatState = (props: ChatBoxProps): ChatState => ({
+export const firstChatState: ChatState = {
   justSent: nothing,
   messagesLoading: false,
   isLoadingEarlier: false,
@@ -119,7 +118,7 @@ export const firstChatState = (props: ChatBoxProps): ChatState => ({
   contactDateIndex: nothing,
 
   ...firstComposing,
-  gettingSharedAsset: props.gettingSharedAsset ?? false,
+  gettingSharedAsset: false,
   fullSize: false,
   keyboardOverlap: 0,
 
@@ -134,4 +133,4 @@ export const firstChatState = (props: ChatBoxProps): ChatState => ({
   selectedImages: nothing,
   videoMetaCache: noTable,
   audioDurations: noTable,
-});
+};

@@ -9,14 +9,12 @@ const TYPING_MS = 3000;
 /** The screen follows what its owner hands it. */
 export const propertySync = chatOperations({
   _syncStateFromProps(before: ChatBoxProps, drawn: ChatState): void {
-    const { gettingSharedAsset, selectedContact } = this.props;
-    if (selectedContact) {
+    if (this.props.selectedContact) {
       this._followMessages(before);
       // While another part of the conversation is read, the answered message is only out of sight.
       if (!drawn.messagesLoading) this._followAnswered(before);
       this._followFilters(before);
     }
-    if (gettingSharedAsset !== before.gettingSharedAsset) this.setState({ gettingSharedAsset: !!gettingSharedAsset });
     if (this._chatIsReadOnly() || this._isVoiceMemo) this.closeEmojiPicker();
     this._followTyping();
     this._followRecorder(before);

@@ -23,7 +23,6 @@ export function contactListProps(home: ReadyBox): ContactsListBoxProps {
     searchString: state.searchString,
     orderBy: 'timestamp',
     sortOrder: 'desc',
-    gettingSharedAsset: state.gettingSharedAsset,
     clearMessageSearch: home.clearMessageSearch,
     clearMessageCategoryFilter: home.clearMessageCategoryFilter,
     markAudioMessageDisplayedFunc: props.markAudioMessageDisplayed,

@@ -1,5 +1,5 @@
 import { planFilterHistory } from './filterHistoryPlan';
-import { contactFacts, isDeletedMode, navigationItems } from './homeCategories';
+import { contactFacts, isDeletedMode } from './homeCategories';
 import { homeOperations } from './homeOperations';
 import {
   chatDisabledForUri,
@@ -42,7 +42,7 @@ export const followingProps = homeOperations({
       nextStateFilterTagPresent: contactsFilter !== null && categories.has(contactsFilter),
       stateContactsFilter: contactsFilter,
       nextChatEnabled: selectedContact !== null && !chatDisabledForUri(selectedContact.uri),
-      navItemsLength: navigationItems(this.view).length,
+      navItemsLength: 0, // the tabs begin at the first one by themselves when they come back from a chat
       // A chat that opens closes the search, whatever has opened it.
       pickedContactWhileSearching: selectedContact !== null,
     });
@@ -100,7 +100,7 @@ export const followingProps = homeOperations({
   _performStep(step: PlanStep): void {
     switch (step.op) {
       case 'setState': {
-        const { playRecording: _ofTheRecorder, ...patch } = step.patch;
+        const { gettingSharedAsset: _ofTheChat, playRecording: _ofTheRecorder, ...patch } = step.patch;
         return this.setState((state) => ({ ...state, ...patch }));
       }
       case 'handleSearch':
@@ -123,7 +123,7 @@ export const followingProps = homeOperations({
       case 'loadGraveyardContacts':
         return void this.props.loadGraveyardContacts();
       case 'consumePickFlag': // who was picked is the open chat's contact
-      case 'scrollMainNavToStart': // the tabs begin at the first one when they come back from a chat
+      case 'scrollMainNavToStart':
         return;
     }
   },

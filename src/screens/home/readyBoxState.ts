@@ -21,7 +21,7 @@ export interface Confirmation {
   actions: ConfirmAction[];
 }
 
-export interface ReadyBoxState extends Omit<PlannedView, 'playRecording'> {
+export interface ReadyBoxState extends Omit<PlannedView, 'gettingSharedAsset' | 'playRecording'> {
   /** What a link from outside has put into the field. */
   linkedUri: string | null;
   recorderState: RecorderState;
@@ -43,7 +43,6 @@ export const firstReadyBoxState = ({ selectedContact }: Pick<ReadyBoxProps, 'sel
   messagesCategoryFilter: null,
   contactSource: 'nuvra',
   showAbDialpad: false,
-  gettingSharedAsset: false,
   linkedUri: null,
   recorderState: {
     recording: false,
