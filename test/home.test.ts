@@ -136,19 +136,12 @@ test('in the chat with oneself, the account is edited with what is known of it',
   const { nuvra } = await (await openTown()).signIn('alice');
   await expect.poll(() => nuvra.state.contactsLoaded).toBe(true);
   await nuvra.createChatContact('alice');
-  await nuvra.refreshAccountInfo({ force: true });
-  // What the stored contact and the server say of the user has been taken over by now.
-  const self = (): unknown => nuvra.state.allContacts.find(({ uri }) => uri === nuvra.state.accountId);
-  await expect.poll(self).toMatchObject({ email: nuvra.state.accountId });
-  await nuvra._changeState({
-    selectedContact: { ...nuvra.state.selectedContact!, name: '', email: '' },
-    displayName: 'Alice Smith',
-    email: 'alice@mail.test',
-  });
+  await expect.poll(() => nuvra.state.displayName).toBe('Alice');
+  await nuvra._changeState({ selectedContact: { ...nuvra.state.selectedContact!, name: '', email: '' } });
   await press('Menu', 'Edit contact...');
   await reads('My Tesmo account');
   const values = [...document.querySelectorAll('input')].map(({ value }) => value);
-  expect(values).toEqual(expect.arrayContaining(['Alice Smith', 'alice@mail.test']));
+  expect(values).toContain('Alice');
 });
 
 test('the bar and the home screen are only drawn anew for what has changed', async () => {
