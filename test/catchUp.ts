@@ -36,6 +36,18 @@ export async function catchUp({ nuvra }: Receiver, entries: JournalEntry[]): Pro
   await nuvra.syncConversations({ entries, more: false });
 }
 
+/** The same in two pages. `meanwhile` happens once the first is here. */
+export async function catchUpInPages(
+  { nuvra }: Receiver,
+  [first, last]: [JournalEntry[], JournalEntry[]],
+  meanwhile: () => unknown = () => undefined,
+): Promise<void> {
+  nuvra._beginSync(false);
+  void nuvra.syncConversations({ entries: first, more: true });
+  await meanwhile();
+  await nuvra.syncConversations({ entries: last, more: false });
+}
+
 export const stored = ({ values }: Receiver): Promise<unknown[]> =>
   values('select content from messages where ifnull(deleted, 0) = 0 order by unix_timestamp, msg_id');
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { BOB, catchUp, contact, journal, start, stored } from '../../test/catchUp';
+import { BOB, catchUp, catchUpInPages, contact, journal, start, stored } from '../../test/catchUp';
 import { openReceiver } from '../../test/receiver';
 
 /** In front of each of two pieces. */
@@ -18,13 +18,10 @@ test('what was deleted here does not come back with the rest of a long text that
 
 test('a long text whose pieces come in different pages is one message', async () => {
   const phone = await openReceiver();
-  const { nuvra } = phone;
-  const [first, other, second] = journal([`${marked(0)}Hello `], ['other'], [`${marked(1)}Bob`]);
-  nuvra._beginSync(false);
-  void nuvra.syncConversations({ entries: [first!, other!], more: true });
-  await nuvra.syncConversations({ entries: [second!], more: false });
+  const entries = journal([`${marked(0)}Hello `], ['other'], [`${marked(1)}Bob`]);
+  await catchUpInPages(phone, [entries.slice(0, 2), entries.slice(2)]);
   expect(await stored(phone)).toEqual(['Hello Bob', 'other']);
-  await catchUp(phone, [first!, other!, second!]);
+  await catchUp(phone, entries);
   expect(await stored(phone)).toEqual(['Hello Bob', 'other']);
   expect(contact(phone, BOB)).toMatchObject({ unread: ['e1', 'e0'] });
 });

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { BOB, catchUp, contact, journal, MALLORY, operation, start, stored } from '../../test/catchUp';
+import { BOB, catchUp, catchUpInPages, contact, journal, MALLORY, operation, start, stored } from '../../test/catchUp';
 import { OWN } from '../../test/offlineAccount';
 import { openReceiver } from '../../test/receiver';
 
@@ -7,12 +7,9 @@ const METADATA = 'application/nuvra-message-metadata';
 
 test('what is taken back while this phone catches up does not stay', async () => {
   const phone = await openReceiver();
-  const { nuvra } = phone;
   const [one, two] = journal(['one'], ['two']);
-  nuvra._beginSync(false);
-  void nuvra.syncConversations({ entries: [one!], more: true });
-  await nuvra.removeMessage({ id: 'e0', sender: { uri: BOB }, receiver: OWN });
-  await nuvra.syncConversations({ entries: [two!], more: false });
+  const removal = { id: 'e0', sender: { uri: BOB }, receiver: OWN };
+  await catchUpInPages(phone, [[one!], [two!]], () => phone.nuvra.removeMessage(removal));
   await expect.poll(() => stored(phone)).toEqual(['two']);
 });
 
@@ -49,9 +46,7 @@ test('what is deleted here while the phone catches up does not come back', async
   const [one, two, secret] = journal(['one'], ['two'], ['secret']);
   await phone.hear('secret', { id: 'e2', at: start });
   vi.spyOn(nuvra, '_yieldToEventLoop').mockImplementationOnce(() => nuvra.deleteMessage('e2', BOB, false));
-  nuvra._beginSync(false);
-  void nuvra.syncConversations({ entries: [one!, two!], more: true });
-  await nuvra.syncConversations({ entries: [secret!], more: false });
+  await catchUpInPages(phone, [[one!, two!], [secret!]]);
   expect(await stored(phone)).toEqual(['one', 'two']);
   expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'two', unread: ['e0', 'e1'] });
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { BOB, catchUp, contact, journal, MALLORY, operation, start } from '../../test/catchUp';
+import { BOB, catchUp, catchUpInPages, contact, journal, MALLORY, operation, start } from '../../test/catchUp';
 import { type Given, openReceiver } from '../../test/receiver';
 
 test('senders hear only what they have asked for, also when the chat is opened', async () => {
@@ -43,12 +43,8 @@ test('what was read elsewhere is read, though its sender has a clock that is fas
 
 test('what is read elsewhere while this phone catches up does not stay unread here', async () => {
   const phone = await openReceiver();
-  const { nuvra } = phone;
   const [one, two] = journal(['one'], ['two']);
-  nuvra._beginSync(false);
-  void nuvra.syncConversations({ entries: [one!], more: true });
-  nuvra.readConversation(BOB);
-  await nuvra.syncConversations({ entries: [two!], more: false });
+  await catchUpInPages(phone, [[one!], [two!]], () => phone.nuvra.readConversation(BOB));
   expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'two', unread: [] });
   await phone.hear('three', { id: 'three' });
   expect(contact(phone, BOB)).toMatchObject({ unread: ['three'] });
