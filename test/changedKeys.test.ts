@@ -28,6 +28,16 @@ async function escrowUnder(password: string): Promise<string> {
   return btoa(JSON.stringify({ private_key, public_key }));
 }
 
+/** Chosen without a network: nobody else knows of the key yet. */
+async function phoneWithChosenKey(town: Town): Promise<Handset> {
+  const phone = await town.signIn('alice');
+  await becomes(phone, { keyEscrowChecked: true });
+  phone.loseNetwork();
+  await expect.poll(() => phone.nuvra.canSend()).toBe(false);
+  await phone.nuvra.restorePrivateKey(keysOf('mallory'));
+  return phone;
+}
+
 test('a key that is new on one phone is offered to the others, and the old one is never thrown away', async () => {
   const town = await openTown();
   const [phone, tablet] = [await town.signIn('alice'), await town.signIn('alice', { phone: 'tablet' })];
@@ -73,11 +83,7 @@ test('a key that changed while the phone was away is offered when it is back, an
 
 test('a key chosen without a network is published once there is one', async () => {
   const town = await openTown();
-  const phone = await town.signIn('alice');
-  await becomes(phone, { keyEscrowChecked: true });
-  phone.loseNetwork();
-  await expect.poll(() => phone.nuvra.canSend()).toBe(false);
-  await phone.nuvra.restorePrivateKey(keysOf('mallory'));
+  const phone = await phoneWithChosenKey(town);
   const ask = vi.spyOn(phone.nuvra, '_surfaceOrHoldKeyModal');
   phone.regainNetwork();
   await becomes(phone, { keyStatus: { serverPublicKey: keysOf('mallory').public }, keyDifferentOnServer: false });
@@ -201,11 +207,7 @@ test('a key is offered to its own account only, and again when that is back', as
 
 test('a key chosen without a network is not forgotten while another account has its turn', async () => {
   const town = await openTown();
-  const phone = await town.signIn('alice');
-  await becomes(phone, { keyEscrowChecked: true });
-  phone.loseNetwork();
-  await expect.poll(() => phone.nuvra.canSend()).toBe(false);
-  await phone.nuvra.restorePrivateKey(keysOf('mallory'));
+  const phone = await phoneWithChosenKey(town);
   for (const name of ['bob', 'alice'] as const) {
     await phone.nuvra.switchAccount(addressOf(name), PASSWORD);
     await expect.poll(() => phone.nuvra.state.accountId).toBe(addressOf(name));
@@ -219,11 +221,7 @@ test('a key chosen without a network is not forgotten while another account has 
 
 test('a key chosen without a network goes with its account, and does not keep the published one away', async () => {
   const town = await openTown();
-  const phone = await town.signIn('alice');
-  await becomes(phone, { keyEscrowChecked: true });
-  phone.loseNetwork();
-  await expect.poll(() => phone.nuvra.canSend()).toBe(false);
-  await phone.nuvra.restorePrivateKey(keysOf('mallory'));
+  const phone = await phoneWithChosenKey(town);
   await phone.nuvra.deleteAccount();
   phone.regainNetwork();
   await phone.nuvra.handleSignIn(ALICE, PASSWORD);

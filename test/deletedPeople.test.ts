@@ -1,15 +1,9 @@
 import { expect, test } from 'vitest';
-import type { ChatMessage } from '../src/foundation/chatMessage';
 import { rowsOf } from '../src/foundation/database';
-import { addressOf, type Handset, openTown } from './kit';
+import { addressOf, type Handset, openTown, say } from './kit';
 import { offlineAccount } from './offlineAccount';
 
 const ALICE = addressOf('alice');
-
-function write(text: string): ChatMessage {
-  const common = { direction: 'outgoing', contentType: 'text/plain', metadata: {}, user: {} } as const;
-  return { _id: text, key: text, text, createdAt: new Date(), ...common };
-}
 
 const visible = async ({ nuvra }: Handset): Promise<unknown[]> => {
   const query = 'select msg_id from messages where ifnull(deleted, 0) = 0 and from_uri = ? order by msg_id';
@@ -21,13 +15,13 @@ const listed = ({ nuvra }: Handset): string[] =>
 test('a deleted person who writes is back with her history, and a buried one once she is added by hand', async () => {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
-  await alice.nuvra.sendMessage(bob.address, write('1'));
+  await say(alice, bob.address, '1', '1');
   await expect.poll(() => visible(bob)).toEqual(['1']);
 
   await bob.nuvra.softDeleteContacts([ALICE]);
   expect(await visible(bob)).toEqual([]);
   expect(listed(bob)).not.toContain(ALICE);
-  await alice.nuvra.sendMessage(bob.address, write('2'));
+  await say(alice, bob.address, '2', '2');
   await expect.poll(() => visible(bob)).toEqual(['1', '2']);
   expect(listed(bob)).toContain(ALICE);
 

@@ -1,10 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { pgpEngine } from '../phone/run/pgpEngine';
 import type { AppState } from '../src/core/state';
-import type { ChatMessage } from '../src/foundation/chatMessage';
 import { rowsOf } from '../src/foundation/database';
 import type { Value } from '../src/platform/database';
-import { addressOf, befriend, type Handset, openTown, PASSWORD, type Town } from './kit';
+import { addressOf, befriend, type Handset, openTown, PASSWORD, say, type Town, written } from './kit';
 import { keysOf } from './kit/people';
 
 const ALICE = addressOf('alice');
@@ -13,11 +12,6 @@ const CODE = '048216';
 
 /** What a password closes takes time to open, on purpose. */
 vi.setConfig({ testTimeout: 60_000 });
-
-function write(text: string): ChatMessage {
-  const common = { direction: 'outgoing', contentType: 'text/plain', metadata: {}, user: {} } as const;
-  return { _id: text, key: text, text, createdAt: new Date(), ...common };
-}
 
 const values = async ({ nuvra }: Handset, query: string): Promise<Value[]> =>
   rowsOf(await nuvra.ExecuteQuery(query)).map((row) => Object.values(row)[0]!);
@@ -49,7 +43,7 @@ test('people who never had keys get them, and only they can read what they write
   await alice.nuvra.saveContactByUser({ uri: BOB, displayName: 'Bob' });
   alice.nuvra.selectChatContact(BOB);
   await expect.poll(() => alice.nuvra.lookupContact(BOB)?.publicKey).toBeTruthy();
-  await alice.nuvra.sendMessage(BOB, write('hello'));
+  await say(alice, BOB, 'hello', 'hello');
   await expect.poll(() => values(bob, 'select content from messages')).toContain('hello');
   const sent = await asked(town, 'account-send-message');
   expect(sent.find(({ message_id }) => message_id === 'hello')!['content']).toMatch(/^-----BEGIN PGP MESSAGE-----/);
@@ -66,7 +60,7 @@ test('people of two domains give each other their keys before they write', async
   await alice.nuvra.saveContactByUser({ uri: dora.address, displayName: 'Dora' });
   alice.nuvra.selectChatContact(dora.address);
   await expect.poll(() => alice.nuvra.lookupContact(dora.address)?.publicKey).toBeTruthy();
-  await alice.nuvra.sendMessage(dora.address, write('hello'));
+  await say(alice, dora.address, 'hello', 'hello');
   await expect.poll(() => values(dora, 'select content from messages')).toContain('hello');
   const sent = await asked(town, 'account-send-message');
   expect(sent.find(({ message_id }) => message_id === 'hello')!['content']).toMatch(/^-----BEGIN PGP MESSAGE-----/);
@@ -114,7 +108,7 @@ test('what comes before the key can be read as soon as that is there', async () 
   const tablet = await town.signIn('alice', { phone: 'tablet', isNew: true });
   await becomes(tablet, { showImportPrivateKeyModal: true, journalSyncActive: false });
   await befriend(bob, 'alice');
-  await bob.nuvra.sendMessage(ALICE, write('hello'));
+  await say(bob, ALICE, 'hello');
   const heard = (): Promise<Value[]> => values(tablet, `select content from messages where from_uri = '${BOB}'`);
   await expect.poll(heard).toEqual(['Cannot decrypt message, no private key']);
   await phone.nuvra.exportPrivateKey(CODE);
@@ -130,9 +124,9 @@ test('the list of contacts shows what was written before the key came, though no
   await town.server.controls.deleteEscrowedKey(ALICE);
   await befriend(bob, 'alice');
   await befriend(phone, 'bob');
-  await bob.nuvra.sendMessage(ALICE, write('Lunch?'));
+  await say(bob, ALICE, 'Lunch?');
   await expect.poll(() => phone.nuvra.lookupContact(BOB)?.lastMessage).toBe('Lunch?');
-  await phone.nuvra.sendMessage(BOB, write('At 12'));
+  await say(phone, BOB, 'At 12');
   const tablet = await town.signIn('alice', { phone: 'tablet', isNew: true });
   await becomes(tablet, { showImportPrivateKeyModal: true, journalSyncActive: false });
   const newest = (): string | null | undefined => tablet.nuvra.lookupContact(BOB)?.lastMessage;
@@ -151,12 +145,12 @@ test('a text sealed for an old key comes through on the next try', async () => {
   await expect.poll(() => bob.nuvra.lookupContact(ALICE)?.publicKey).toBeTruthy();
 
   await alice.nuvra.restorePrivateKey(keysOf('mallory'));
-  await bob.nuvra.sendMessage(ALICE, write('four'));
+  await say(bob, ALICE, 'four', 'four');
   const heard = (): Promise<Value[]> => values(alice, `select content from messages where from_uri = '${BOB}'`);
   await expect.poll(heard).toEqual(['Received message encrypted with wrong key']);
   await expect.poll(() => values(bob, "select state from messages where msg_id = 'four'")).toEqual(['error']);
   await expect.poll(() => bob.nuvra.lookupContact(ALICE)?.publicKey?.trim()).toBe(keysOf('mallory').public.trim());
-  await bob.nuvra.reSendMessage(write('four'), ALICE);
+  await bob.nuvra.reSendMessage(written('four', 'four'), ALICE);
   await expect.poll(heard).toContain('four');
   expect(await values(alice, 'select encrypted from messages where encrypted > 0')).toEqual([2]);
 });

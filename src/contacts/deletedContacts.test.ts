@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { written } from '../../test/kit/talking';
 import { type OfflineAccount, OWN, offlineAccount } from '../../test/offlineAccount';
 
 const BOB = 'bob@alpha.test';
@@ -123,11 +124,9 @@ test('a buried number that writes is back, though an older message of it came ju
 
 test('who is written to after being deleted is listed again', async () => {
   const { nuvra, values } = await withBob();
-  const message = { _id: '5', key: '5', text: 'hi', createdAt: new Date(), metadata: {}, user: {} };
-  const written = { ...message, direction: 'outgoing', contentType: 'text/plain' } as const;
   for (const remove of [nuvra.softDeleteContacts, nuvra.hardDeleteContacts]) {
     await remove([BOB]);
-    await nuvra.saveOutgoingChatUri(BOB, written);
+    await nuvra.saveOutgoingChatUri(BOB, written('hi'));
     expect(nuvra.lookupContact(BOB)).toMatchObject({ id: 'b', lastMessage: 'hi', deletedTimestamp: null });
     if (remove === nuvra.softDeleteContacts) expect(await values(SHOWN)).toEqual(['1', '2', '3']);
   }

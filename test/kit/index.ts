@@ -14,4 +14,4 @@
 export { openTown, type Town, type TownOptions } from './openTown';
 export { Handset } from './Handset';
 export { addressOf, type Name, PASSWORD } from './people';
-export { befriend, say } from './talking';
+export { befriend, say, written } from './talking';

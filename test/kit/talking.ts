@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import type { Contact } from '../../src/contacts/contact';
+import type { ChatMessage } from '../../src/foundation/chatMessage';
 import type { Handset } from './Handset';
 import { addressOf, keysOf, type Name } from './people';
 
@@ -12,20 +13,16 @@ export async function befriend({ nuvra }: Handset, name: Name): Promise<Contact>
   return contact;
 }
 
-export function say(
-  { nuvra }: Pick<Handset, 'nuvra'>,
-  address: string,
-  text: string,
-  id: string = crypto.randomUUID(),
-): Promise<boolean> {
-  return nuvra.sendMessage(address, {
-    _id: id,
-    key: id,
-    text,
-    createdAt: new Date(),
-    direction: 'outgoing',
-    contentType: 'text/plain',
-    metadata: {},
-    user: {},
-  });
-}
+export const written = (text: string, id: string = crypto.randomUUID()): ChatMessage => ({
+  _id: id,
+  key: id,
+  text,
+  createdAt: new Date(),
+  direction: 'outgoing',
+  contentType: 'text/plain',
+  metadata: {},
+  user: {},
+});
+
+export const say = ({ nuvra }: Pick<Handset, 'nuvra'>, address: string, text: string, id?: string): Promise<boolean> =>
+  nuvra.sendMessage(address, written(text, id));
