@@ -132,13 +132,13 @@ test('what is asked about a contact is not asked about anything else once the ch
   expect(document.body.textContent).not.toContain('you are signed out');
 });
 
-test('in the chat with oneself, the account is edited with what is known of it', async () => {
+test("the account is edited with what is known of it, also where the user's own contact knows less", async () => {
   const { nuvra } = await (await openTown()).signIn('alice');
   await expect.poll(() => nuvra.state.contactsLoaded).toBe(true);
   await nuvra.createChatContact('alice');
   await expect.poll(() => nuvra.state.displayName).toBe('Alice');
-  await nuvra._changeState({ selectedContact: { ...nuvra.state.selectedContact!, name: '', email: '' } });
-  await press('Menu', 'Edit contact...');
+  const editTarget = { ...nuvra.state.selectedContact!, name: '', email: '' };
+  nuvra.navigationBarRef.current!.openContactEditor({ editTarget });
   await reads('My Tesmo account');
   const values = [...document.querySelectorAll('input')].map(({ value }) => value);
   expect(values).toContain('Alice');
