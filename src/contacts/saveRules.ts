@@ -1,6 +1,7 @@
 import type { Contact } from './contact';
 import { nameFromAddress } from './contactAddress';
 import { withChange } from './contactLists';
+import { noteStored } from './recordVersions';
 
 const replicated = ['editContact', 'addContact', 'chat', 'saveConference'];
 const synchronised = ['journal', 'server-sync', 'saveHistory'];
@@ -20,6 +21,7 @@ export function withSaved(contacts: Contact[], saved: Contact, isNew: boolean): 
   const known = contacts.find(({ id }) => id === saved.id);
   if (!known) return isNew ? [...contacts, saved] : contacts;
   const { deleted, deletedTimestamp, storagePurged } = known;
+  noteStored(saved); // what has changed while it was being written is in the new record too
   return withChange(contacts, saved.id, {
     ...saved,
     deleted,

@@ -142,3 +142,27 @@ test('many contacts are inserted at once, and those that are there stay as they 
   expect(await account.nuvra._bulkInsertContacts(items)).toBe(true);
   expect(await account.values('select name from contacts order by contact_id')).toEqual(['Bob', 'New']);
 });
+
+test('of changes that follow each other while earlier ones are being written, the last one stays', async () => {
+  const account = await accountWith({ contact_id: 'b', uri: BOB });
+  const { nuvra } = account;
+  const saves: Promise<boolean>[] = [];
+  const change = (lastMessage: string): void => {
+    const contact = Object.assign(nuvra.lookupContact(BOB)!, { lastMessage });
+    saves.push(nuvra.saveNuvraContact(BOB, contact, 'saveOutgoingChat'));
+  };
+  const during: [statement: RegExp, changes: string[]][] = [
+    [/^update contacts/i, ['two', 'three']],
+    [/^select \* from contacts/i, ['four']],
+  ];
+  const query = nuvra.ExecuteQuery;
+  vi.spyOn(nuvra, 'ExecuteQuery').mockImplementation((text, values) => {
+    if (during[0]?.[0].test(text.trim())) during.shift()![1].forEach(change);
+    return query(text, values);
+  });
+  change('one');
+  await expect.poll(() => saves).toHaveLength(4);
+  await Promise.all(saves);
+  expect(nuvra.lookupContact(BOB)?.lastMessage).toBe('four');
+  expect(await account.values('select last_message from contacts')).toEqual(['four']);
+});
