@@ -59,10 +59,10 @@ export const journalOperations = operations({
   },
 
   /** The journal repeats removals: only one that is later than all before has anything to say. */
-  async _followConversationRemoval(entry: JournalEntry, { account, removed }: Replay): Promise<void> {
+  async _followConversationRemoval(entry: JournalEntry, { account, lastRemovals }: Replay): Promise<void> {
     const address = subjectOf(entry).contact.toLowerCase();
     const time = entry.timestamp.getTime();
-    const known = Math.max(this._conversationRemoveFloor ?? Date.now(), this._removedUntil(removed, address));
+    const known = Math.max(this._conversationRemoveFloor ?? Date.now(), this._removedUntil(lastRemovals, address));
     if (!address || !(time > known)) return;
     for (const { timestamp, uri } of this.lookupContacts(address))
       if (timestamp.getTime() < time && this._isSignedIn(account)) await this.removeConversation(uri, time);

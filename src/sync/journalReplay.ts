@@ -15,7 +15,7 @@ const BANNER_MS = 10_000;
 export interface Replay {
   account: string;
   /** By address, the last removal of the conversation on any device. */
-  removed: RemovalTimes;
+  lastRemovals: RemovalTimes;
   readUntil: JournalSync['readUntil'];
   /** Ids of entries that are stored already, with the size of their content in bytes. */
   stored: Map<string, number>;
@@ -63,7 +63,7 @@ export const journalReplay = operations({
   async _beginReplay({ account, readUntil, reads }: JournalSync): Promise<Replay> {
     const replay: Replay = {
       account,
-      removed: await removedConversations.load(account),
+      lastRemovals: await removedConversations.load(account),
       readUntil,
       stored: new Map(),
       autoAnswers: new Map(),
