@@ -81,15 +81,6 @@ export const loggingOut = operations({
     });
   },
 
-  _forgetKeys(): void {
-    this._keyStoreGet().setAccount(null);
-    this._keysLoadedForAccount = null;
-    this.mustSendPublicKey = false;
-    this._abRestoreFailedSig = null;
-    this._abEscrowVerifiedSig = null;
-    this._keyQuestion = null; // asked anew when the account is back
-  },
-
   /** The next sign-in reads its own place in the journal before it asks for more. */
   _forgetSynchronisation(): void {
     this.syncRequested = false;

@@ -158,6 +158,19 @@ export const accountKeys = operations({
     this.hideImportPrivateKeyModal();
     await this._whileKeysWait(() => this._announceKeys());
   },
+
+  /** What one account has sent, asked and found out says nothing about the next. */
+  _forgetKeys(): void {
+    this._keyStoreGet().setAccount(null);
+    this._keysLoadedForAccount = null;
+    this.mustSendPublicKey = false;
+    this.sentPublicKeyUris.clear();
+    this._speculativeLookups.clear();
+    this.lastLookupKey = null;
+    this._abRestoreFailedSig = null;
+    this._abEscrowVerifiedSig = null;
+    this._keyQuestion = null;
+  },
 });
 
 const logEscrowFailure = (error: Error): void =>

@@ -17,8 +17,6 @@ export const keysFields = () => ({
   /** The user has chosen this phone's pair for this account: it takes the place of a published one. */
   _keyChosenFor: null as string | null,
 
-  /** Whose marks the next three are. */
-  _keyMarksOf: null as string | null,
   /** Addresses of other servers that have the own key. */
   sentPublicKeyUris: new Set<string>(),
   lastLookupKey: null as string | null,

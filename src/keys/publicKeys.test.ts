@@ -119,6 +119,7 @@ test('people of other servers get the key of each account once', async () => {
   await nuvra.savePublicKey(DORA, key('carol'), { unsolicited: true });
   expect(sent).toEqual([DORA, DORA]);
 
+  nuvra._forgetKeys(); // as whoever signs out
   await nuvra._changeState({ accountId: 'carol@alpha.test' });
   await lookUp(DORA);
   expect(sent).toEqual([DORA, DORA, DORA]);

@@ -22,7 +22,6 @@ export const publicKeys = operations({
   lookupPublicKey({ uri }: Contact, { speculative = false }: { speculative?: boolean } = {}): void {
     const { connection } = this.state;
     if (!connection || isAnonymous(uri)) return;
-    this._renewKeyMarks();
     void this._introduceKeyTo(uri);
     if (!speculative) this._speculativeLookups.delete(uri);
     if (this.lastLookupKey === uri) return;

@@ -73,19 +73,9 @@ export const sendingPublicKey = operations({
   },
 
   async _introduceKeyTo(address: string): Promise<void> {
-    this._renewKeyMarks();
     const marks = this.sentPublicKeyUris;
     if (!this._isAtOtherServer(address) || marks.has(address)) return;
     marks.add(address);
     if (!(await this._sendKeyTo(address))) marks.delete(address);
-  },
-
-  /** What one account has sent and asked says nothing about the next. */
-  _renewKeyMarks(): void {
-    if (this._keyMarksOf === this.state.accountId) return;
-    this._keyMarksOf = this.state.accountId;
-    this.sentPublicKeyUris.clear();
-    this._speculativeLookups.clear();
-    this.lastLookupKey = null;
   },
 });
