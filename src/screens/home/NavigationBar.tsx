@@ -5,7 +5,7 @@ import { darkMode } from '../../core/ui/darkMode';
 import { phone } from '../../platform/phone';
 import { BarContents } from './BarContents';
 import { barSizes } from './barSizes';
-import { type BarState, closedMenus, type DialogFlag, firstBarState, type MenuFlag, stateFor } from './barState';
+import { type BarState, closedMenus, type DialogFlag, firstBarState, type MenuFlag, closedWithChat } from './barState';
 import { type MenuAction, menuActions } from './menuActions';
 import { NavigationBarModals } from './NavigationBarModals';
 import type { NavigationBarProps } from './NavigationBarProps';
@@ -16,7 +16,7 @@ export class NavigationBar extends PureComponent<NavigationBarProps, BarState> {
   private height = 0;
 
   static getDerivedStateFromProps({ selectedContact }: NavigationBarProps, state: BarState): Partial<BarState> | null {
-    return stateFor(selectedContact, state);
+    return closedWithChat(selectedContact, state);
   }
 
   override componentDidUpdate(before: NavigationBarProps, { menuVisible }: BarState): void {

@@ -45,7 +45,7 @@ export const closedMenus = Object.freeze(off(menus));
 const closedDialogs = Object.freeze(off(dialogs));
 
 /** What was asked about one contact must not be answered about another, or about the whole device. */
-export function stateFor(selectedContact: Contact | null, { openContact }: BarState): Partial<BarState> | null {
+export function closedWithChat(selectedContact: Contact | null, { openContact }: BarState): Partial<BarState> | null {
   if (selectedContact === openContact) return null;
   return { ...(!isSameContact(selectedContact, openContact) && closedDialogs), openContact: selectedContact };
 }
