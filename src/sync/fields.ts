@@ -35,9 +35,6 @@ export const syncFields = () => ({
   /** Messages that have gone since the last reading of a conversation began: what was read of them is old. */
   _removedWhileReading: new Set<string>(),
   syncRequested: false,
-  syncStartTimestamp: null as Date | null,
-  lastServerJournalId: null as string | null,
-  lastServerJournalTimestamp: null as Date | string | null,
   _syncCursorHydratedFor: null as string | null,
   _pendingRegisteredSync: false,
   _pendingFirstJournalSync: null as JournalRequest | null,

@@ -67,10 +67,9 @@ export const journalRequests = operations({
   _beginSync(isFirst: boolean, replaced: ReplacedMessages | null = null): void {
     this._journalSync?.stopWaiting();
     if (isFirst) this._neverInStep = this.state.accountId;
-    this.syncStartTimestamp = new Date();
     this._journalSync = {
       account: this.state.accountId,
-      startedAt: this.syncStartTimestamp.getTime(),
+      startedAt: Date.now(),
       replaced,
       entriesFetched: 0,
       reads: [],
@@ -127,8 +126,6 @@ export const journalRequests = operations({
     const { id, time } = entries.at(-1)!;
     sync.entriesFetched += entries.length;
     sync.reads.push(...entries.filter(({ contentType }) => contentType === CONVERSATION_READ));
-    this.lastServerJournalId = id;
-    this.lastServerJournalTimestamp = time;
     await this.saveLastSyncId(id, true, time, false, true);
   },
 
