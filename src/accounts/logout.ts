@@ -2,7 +2,6 @@ import { noContacts } from '../contacts/state';
 import { operations } from '../core/operations';
 import { setLogAccount, timestampedLog } from '../foundation/log';
 import { firstKeysState } from '../keys/state';
-import { phone } from '../platform/phone';
 import { firstSyncState } from '../sync/state';
 import { nobodySignedIn } from './state';
 
@@ -89,8 +88,6 @@ export const loggingOut = operations({
     this._pendingRegisteredSync = false;
     this._pendingFirstJournalSync = null;
     this._storageBannerShown = false;
-    phone.timers.cancel(this._storageBannerTimeoutId);
-    this._storageBannerTimeoutId = null;
   },
 
   _answerOpenQuestions(): void {
