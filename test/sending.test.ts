@@ -55,6 +55,20 @@ test('texts arrive sealed, in the order in which they were written', async () =>
   expect(await heard(bob, 3)).toEqual(texts.map((text) => `🔒${text}`));
 });
 
+test('a text written as the app was closed stands in the list of contacts after the next start', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  const contact = await befriend(alice, 'bob');
+  await alice.nuvra.saveNuvraContact(BOB, Object.assign(contact, { timestamp: new Date(2020, 1) }), 'test');
+  alice.loseNetwork();
+  vi.spyOn(alice.nuvra, 'saveOutgoingChatUri').mockResolvedValue(); // it comes no further
+  await say(alice, BOB, 'See you');
+  alice.kill();
+  alice.regainNetwork();
+  await alice.open();
+  await expect.poll(() => alice.nuvra.lookupContact(BOB)?.lastMessage).toBe('See you');
+});
+
 test('a text that is deleted while it is being sealed does not leave any more', async () => {
   const town = await openTown();
   const bob = await listener(town);

@@ -4,7 +4,7 @@ import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
-import { FILE, LOCATION } from './contentTypes';
+import { FILE, LOCATION, METADATA } from './contentTypes';
 import { followParts, partsToSend, type TextPart } from './longTexts';
 import { rowDate } from './messageRows';
 import { canonicalPeerUri } from './peerAddresses';
@@ -85,7 +85,17 @@ export const waitingTexts = operations({
     if (!row) return true;
     const address = this._newTexts.get(id) ?? String(to_uri);
     const { content, content_type } = row;
+    if (!this._newTexts.has(id) && content_type !== METADATA) await this._listWaitingText(address, rowDate(row));
     return this.sendPendingMessage(address, String(content ?? ''), id, String(content_type), rowDate(row));
+  },
+
+  /** The app may have been closed before the list of contacts knew of it. */
+  async _listWaitingText(address: string, timestamp: Date): Promise<void> {
+    const contact = this.lookupContact(address);
+    // A stored contact knows only the second.
+    if (!contact || contact.timestamp.getTime() >= timestamp.getTime() - 1000) return;
+    Object.assign(contact, await this._lastTextMessageFor(contact), { timestamp, direction: 'outgoing' });
+    await this.saveNuvraContact(contact.uri, contact, 'saveOutgoingChat');
   },
 
   /** False when it can't leave yet. */
