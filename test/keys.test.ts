@@ -117,7 +117,10 @@ test('what comes before the key can be read as soon as that is there', async () 
   await expect.poll(heard, { timeout: 5000 }).toContain('hello');
 });
 
-test('the list of contacts shows what was written before the key came, though nobody opens a chat', async () => {
+test.each([
+  ['a text', []],
+  ['a file', [{ filename: 'map.pdf', filesize: 3, transfer_id: 'map', url: 'http://127.0.0.1:9/map.pdf' }]],
+])('a new phone with its key lists the newest text of a chat that ends with %s', async (_, files) => {
   const town = await openTown();
   const [phone, bob] = [await town.signIn('alice'), await town.signIn('bob')];
   await becomes(phone, { keyEscrowChecked: true });
@@ -127,6 +130,12 @@ test('the list of contacts shows what was written before the key came, though no
   await say(bob, ALICE, 'Lunch?');
   await expect.poll(() => phone.nuvra.lookupContact(BOB)?.lastMessage).toBe('Lunch?');
   await say(phone, BOB, 'At 12');
+  await expect.poll(() => values(phone, "select pending from messages where content = 'At 12'")).toEqual([0]);
+  for (const file of files) {
+    const content = JSON.stringify({ ...file, sender: { uri: BOB }, receiver: { uri: ALICE } });
+    const contentType = 'application/nuvra-file-transfer';
+    await town.server.controls.injectMessage({ sender: BOB, receiver: ALICE, contentType, content });
+  }
   const tablet = await town.signIn('alice', { phone: 'tablet', isNew: true });
   await becomes(tablet, { showImportPrivateKeyModal: true, journalSyncActive: false });
   const newest = (): string | null | undefined => tablet.nuvra.lookupContact(BOB)?.lastMessage;

@@ -20,7 +20,7 @@ type Preview = Omit<ContactChange, 'unread'>;
 /** How far back the list looks for something readable to show. */
 const ROWS_TO_TRY = 20;
 const COLUMNS = 'msg_id, content, content_type, metadata, direction, timestamp, unix_timestamp';
-const TEXTS = { text: `content_type in ('text/plain', 'text/html') and ${VISIBLE}`, values: [] };
+export const TEXTS = { text: `content_type in ('text/plain', 'text/html') and ${VISIBLE}`, values: [] };
 
 /** What the contact list says of messages that are gone. */
 export const contactPreviews = operations({

@@ -1,13 +1,16 @@
+import type { Contact } from '../contacts/contact';
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { chunkArray } from '../foundation/chunkArray';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import type { MessageRow } from '../foundation/messageConverters';
+import { TEXTS } from '../messaging/contactPreviews';
 import { safeBody } from '../messaging/incomingMessages';
 import { parseChunkMarker } from '../messaging/textChunks';
 import { phone } from '../platform/phone';
-import { isSealed } from './conversationPage';
+import { BUBBLE_COLUMNS, isSealed } from './conversationPage';
+import { newestBetween } from './conversationQuery';
 
 /** Whose messages they are, and what opens them. */
 export interface Reader {
@@ -41,9 +44,25 @@ export const storedTexts = operations({
       const sealed = (rowsOf(result) as unknown as MessageRow[]).filter(isSealed);
       for (const some of chunkArray(sealed, DECRYPTED_AT_ONCE))
         await Promise.all(some.map((row) => this._openTexts(addresses.get(row.msg_id)!, [row], reader)));
+      const silent = allContacts.filter(({ lastMessage, lastMessageId }) => lastMessageId && !lastMessage);
+      for (const contact of silent) await this._openTextBeforeFiles(contact, reader);
     } catch (error) {
       timestampedLog('[message] the newest texts stay closed:', (error as Error).message);
     }
+  },
+
+  /** The list shows it for a chat that ends with a file. */
+  async _openTextBeforeFiles({ id, uri, uris }: Contact, reader: Reader): Promise<void> {
+    const conversation = { account: reader.account, addresses: this.getAllContactUris({ uri, uris }) };
+    const { text, values } = newestBetween(conversation, BUBBLE_COLUMNS, TEXTS, 1);
+    const sealed = (rowsOf(await this.ExecuteQuery(text, values)) as unknown as MessageRow[]).filter(isSealed);
+    if (sealed.length === 0 || !this._isSignedIn(reader.account)) return;
+    await this._openTexts(uri, sealed, reader);
+    const contact = this.lookupContact(id);
+    const preview = contact && (await this._lastTextMessageFor(contact));
+    if (!preview?.lastMessage || contact?.lastMessage || !this._isSignedIn(reader.account)) return;
+    contact!.lastMessage = preview.lastMessage;
+    await this.saveNuvraContact(uri, contact, 'decryptMessage');
   },
 
   async _openShownTexts(address: string, sealed: MessageRow[]): Promise<void> {
