@@ -4,6 +4,8 @@ import { operations } from './operations';
 import type { AppState } from './state';
 import type { NotificationCenter } from './ui/NotificationCenter';
 
+const LOOK_AGAIN_MS = 20;
+
 /** Small services that operations, engines and screens share. */
 export const runtime = operations({
   get _notificationCenter(): NotificationCenter | null {
@@ -43,6 +45,15 @@ export const runtime = operations({
 
   _sleep(ms: number): Promise<void> {
     return new Promise((awake) => void phone.timers.after(ms, awake));
+  },
+
+  /** Answers whether it was so in time. */
+  async _waitUntil(isSo: () => boolean | Promise<boolean>, withinMs = Number.POSITIVE_INFINITY): Promise<boolean> {
+    for (const since = Date.now(); !this.unmounted; await this._sleep(LOOK_AGAIN_MS)) {
+      if (await isSo()) return true;
+      if (Date.now() - since >= withinMs) break;
+    }
+    return false;
   },
 
   onWifi(): void {},

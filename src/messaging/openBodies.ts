@@ -15,7 +15,6 @@ export type Opened = { text: string | null; why?: undefined } | { why: typeof NO
 type Handle = (message: Message, body: string | null) => Promise<void>;
 
 const KEYS_WITHIN_MS = 30_000;
-const LOOK_AGAIN_MS = 50;
 
 /** Coordinates stay sealed until they are stored. */
 export const isToOpen = ({ content, contentType }: Message | JournalEntry): boolean =>
@@ -37,10 +36,10 @@ export const openingBodies = operations({
 
   /** At the start, and longer on a new phone, nobody knows yet whether there is a key to open it with. */
   async _keysOnceKnown(): Promise<AccountKeys | null> {
-    for (const since = Date.now(); Date.now() - since < KEYS_WITHIN_MS; await this._sleep(LOOK_AGAIN_MS)) {
+    await this._waitUntil(() => {
       const { keyEscrowChecked, keys } = this.state;
-      if (this.unmounted || keys?.private || (keys && keyEscrowChecked)) break;
-    }
+      return !!keys && (!!keys.private || keyEscrowChecked);
+    }, KEYS_WITHIN_MS);
     return this.state.keys;
   },
 

@@ -11,7 +11,6 @@ import { canonicalPeerUri } from './peerAddresses';
 import { recipientKeys } from './sealing';
 
 const KEYS_WITHIN_MS = 30_000;
-const LOOK_AGAIN_MS = 50;
 
 async function seal(part: TextPart, keys: string): Promise<void> {
   part.body = await phone.pgp.encrypt(part.body, keys);
@@ -50,9 +49,7 @@ export const waitingTexts = operations({
       return false;
     }
     await this.waitForContactsLoaded();
-    const since = Date.now();
-    while (!this.state.keys && Date.now() - since < KEYS_WITHIN_MS) await this._sleep(LOOK_AGAIN_MS);
-    return this.state.keys !== null && this.canSend();
+    return (await this._waitUntil(() => this.state.keys !== null, KEYS_WITHIN_MS)) && this.canSend();
   },
 
   async _loadWaitingTexts(): Promise<Row[]> {

@@ -4,12 +4,11 @@ import { phone } from '../platform/phone';
 import type { Reader } from './decryptStored';
 
 const DATABASE_WITHIN_MS = 2000;
-const LOOK_AGAIN_MS = 20;
 
 /** A chat that was opened from outside shows its newest messages before the app has loaded anything else. */
 export const firstGlance = operations({
   async _fastLoadInitialMessages(address: string, count = 20): Promise<void> {
-    if (!address || !(await this._databaseOpens())) return;
+    if (!address || !(await this._waitUntil(() => this.db !== null, DATABASE_WITHIN_MS))) return;
     const reader = await this._activeReader();
     if (!reader) return;
     const conversation = { account: reader.account, addresses: this._addressesOf(address) };
@@ -20,12 +19,6 @@ export const firstGlance = operations({
     this._chatIsOpen();
     this._nativeResetUnread(address);
     if (reader.privateKey) await this._openTexts(address, page.sealed, reader);
-  },
-
-  async _databaseOpens(): Promise<boolean> {
-    const since = Date.now();
-    while (!this.db && !this.unmounted && Date.now() - since < DATABASE_WITHIN_MS) await this._sleep(LOOK_AGAIN_MS);
-    return this.db !== null && !this.unmounted;
   },
 
   /** Of the account that is signed in, or is about to be. */

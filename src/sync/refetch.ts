@@ -7,7 +7,6 @@ import { removedConversations } from './removalNotes';
 const DAY_MS = 24 * 60 * 60 * 1000;
 /** Of a longer time everything is fetched again, however old. */
 const LONGEST_DAYS = 365;
-const LOOK_AGAIN_MS = 50;
 
 export const refetching = operations({
   /** Takes the messages of the last days anew from the server. What is here stays until they come. */
@@ -17,7 +16,7 @@ export const refetching = operations({
     let lastRow: number;
     try {
       do {
-        while (this.syncRequested && this._isSignedIn(accountId)) await this._sleep(LOOK_AGAIN_MS);
+        await this._waitUntil(() => !this.syncRequested || !this._isSignedIn(accountId));
         if (!this._isSignedIn(accountId) || !this.canSend())
           return timestampedLog('[journal] messages are fetched again only while the server can be reached');
         lastRow = await this._goBackTo(accountId, since, address);

@@ -12,7 +12,6 @@ import type { SharedContent } from './state';
 import { loadLocalCopy } from './transferPaths';
 
 const KEYS_WITHIN_MS = 1000;
-const LOOK_AGAIN_MS = 50;
 
 /** A text or a file on its way to somebody, or to several. */
 type Content = { text: string; contentType: string } | { file: PickedFile; fullSize?: boolean };
@@ -100,9 +99,10 @@ export const sharingContent = operations({
       .map((address) => this.lookupContact(address, true))
       .filter((contact): contact is Contact => !!contact && this._lacksKey(contact));
     for (const contact of strangers) this.lookupPublicKey(contact);
-    const isWaiting = (): boolean => strangers.some((one) => this._lacksKey(this.lookupContact(one.uri) ?? one));
-    for (let waited = 0; waited < KEYS_WITHIN_MS && isWaiting(); waited += LOOK_AGAIN_MS)
-      await this._sleep(LOOK_AGAIN_MS);
+    await this._waitUntil(
+      () => !strangers.some((one) => this._lacksKey(this.lookupContact(one.uri) ?? one)),
+      KEYS_WITHIN_MS,
+    );
   },
 
   async _sendParcel(address: string, content: Content): Promise<boolean> {

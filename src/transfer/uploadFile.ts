@@ -11,7 +11,6 @@ import { sealFile } from './sealFile';
 import { canShrink, shrinkMedia } from './shrinkMedia';
 
 const ROW_WITHIN_MS = 10_000;
-const LOOK_AGAIN_MS = 50;
 /** A phone that loses its network needs a moment to notice. */
 const TRY_AGAIN_AFTER_MS = 1000;
 
@@ -77,13 +76,10 @@ export const uploading = operations({
   },
 
   async _hasRow({ account, transfer, over }: Upload): Promise<boolean> {
-    for (const since = Date.now(); Date.now() - since < ROW_WITHIN_MS; await this._sleep(LOOK_AGAIN_MS)) {
-      if (over.aborted) return false;
-      const query = 'select 1 from messages where account = ? and msg_id = ?';
-      const { rows } = await this.ExecuteQuery(query, [account, transfer.transfer_id]);
-      if (rows.length > 0) return true;
-    }
-    return false;
+    const query = 'select 1 from messages where account = ? and msg_id = ?';
+    const isThere = async (): Promise<boolean> =>
+      (await this.ExecuteQuery(query, [account, transfer.transfer_id])).rows.length > 0;
+    return (await this._waitUntil(() => over.aborted || isThere(), ROW_WITHIN_MS)) && !over.aborted;
   },
 
   async _shrink({ account, file, transfer }: Upload): Promise<void> {
