@@ -20,10 +20,7 @@ export const storingIncoming = operations({
     if (showCallMeMaybeModal && !isSameAddress(peer, accountId)) this.setState({ showCallMeMaybeModal: false });
     this._forgetPushedMessage(peer);
     const row = this._incomingRow(message);
-    if (await this._isStored(id)) {
-      await this._backfillEmptyMessageContent(row);
-      return 'known';
-    }
+    if (await this._isStored(id)) return this._storeIncomingRow(message, row, true);
     await this._reviveDeletedContactForActivity(peer, timestamp.getTime(), 'message');
     if (!this._isSignedIn(accountId) || this.isBlockedUri(peer)) return 'refused';
     // Contacts first: if the app ends between the two, the journal brings the message again, and it counts once.
@@ -34,10 +31,19 @@ export const storingIncoming = operations({
       if (isUnread) contact.unread = [...new Set([...contact.unread, id])];
     }
     if (!record) await Promise.all(contacts.map((one) => this.saveNuvraContact(one.uri, one, 'saveIncomingMessage')));
-    else if (record.action === 'consumed') await this._forgetConsumption(record.messageId, peer);
-    const outcome = await this._insertMessageRow(row);
+    const outcome = await this._storeIncomingRow(message, row, false);
     if (outcome === 'stored') this._followStored(message);
     return outcome;
+  },
+
+  /** A row that is there already only takes a body that it lacks. */
+  async _storeIncomingRow({ peer, record }: IncomingMessage, row: NewMessageRow, isStored: boolean): Promise<Outcome> {
+    if (isStored) {
+      await this._backfillEmptyMessageContent(row);
+      return 'known';
+    }
+    if (record?.action === 'consumed') await this._forgetConsumption(record.messageId, peer);
+    return this._insertMessageRow(row);
   },
 
   _incomingRow(message: IncomingMessage): NewMessageRow {

@@ -4,7 +4,6 @@ import { isPgpEncryptedBody } from '../foundation/messageBody';
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
 import { LOCATION, METADATA } from '../messaging/contentTypes';
 import { readIncoming } from '../messaging/incomingMessages';
-import type { NewMessageRow } from '../messaging/messageRows';
 import { type OwnCopy, readOwnCopy } from '../messaging/ownCopies';
 import type { Outcome } from '../messaging/storeIncoming';
 import type { JournalMessage } from './journalMessages';
@@ -29,7 +28,7 @@ export const journalRoads = operations({
   saveincomingMessageFromJournal({ account, readUntil, stored }: Replay, { entry, text }: JournalMessage): News | null {
     const message = readIncoming(entry, text, account);
     if (!message) return null;
-    const { contentType, dispositionNotification, encrypted, id, isShown, peer, record, timestamp } = message;
+    const { contentType, dispositionNotification, encrypted, id, isShown, peer, timestamp } = message;
     const isRead = Date.parse(entry.time) <= (readUntil.get(peer.toLowerCase()) ?? 0);
     const isAwaited = dispositionNotification.includes('display');
     const incoming = this._incomingRow(message);
@@ -49,10 +48,7 @@ export const journalRoads = operations({
         ...(encrypted === 1 && isShown && { lastMessageId: id }), // its text follows when it can be read
         ...this._changesByMessage(contact, message),
       }),
-      store: async () => {
-        if (record?.action === 'consumed') await this._forgetConsumption(record.messageId, peer);
-        return this._storeReceived(row, stored.has(id));
-      },
+      store: () => this._storeIncomingRow(message, row, stored.has(id)),
       receipt: row.received === 0 ? message : null,
       follow: () => this._followContent(message),
     };
@@ -117,12 +113,6 @@ export const journalRoads = operations({
   async _storeOwnNews(copy: OwnCopy, encrypted: number, isStored: boolean): Promise<Outcome> {
     if (copy.file || !isStored) return this._storeOwnCopy(copy, encrypted);
     await this._backfillEmptyMessageContent(this._ownCopyRow(copy, encrypted));
-    return 'known';
-  },
-
-  async _storeReceived(row: NewMessageRow, isStored: boolean): Promise<Outcome> {
-    if (!isStored) return this._insertMessageRow(row);
-    await this._backfillEmptyMessageContent(row);
     return 'known';
   },
 });
