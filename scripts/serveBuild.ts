@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Plugin, preview } from 'vite';
@@ -12,32 +12,25 @@ export interface ServedBuild {
 
 /** A production build of its own, which nobody else overwrites, and a server for it: on any free port, if none is given. */
 export async function serveBuild(plugins: Plugin[] = [], port = 0): Promise<ServedBuild> {
-  const folder = await mkdtemp(join(tmpdir(), 'nuvra-build-'));
-  const remove = (): Promise<void> => rm(folder, { recursive: true, force: true });
+  const place = mkdtempSync(join(tmpdir(), 'nuvra-build-'));
+  const folder = join(place, 'page');
+  // Whoever ends the process waits for nothing.
+  process.once('exit', () => rmSync(place, { recursive: true, force: true }));
   // In a process of its own: in this one, tests and benchmarks may have chosen other builds of the libraries.
   const { status } = spawnSync('npx', ['vite', 'build', '--outDir', folder, '--emptyOutDir', '--logLevel', 'warn'], {
     stdio: 'inherit',
-    env: { ...process.env, NODE_ENV: 'production' },
+    env: { ...process.env, NODE_ENV: 'production', VITE_CACHE: join(place, 'cache') },
   });
-  if (status !== 0) {
-    await remove();
-    throw new Error('The production build failed');
-  }
+  if (status !== 0) throw new Error('The production build failed');
   const server = await preview({
     build: { outDir: folder },
     preview: { host: '127.0.0.1', port, strictPort: port !== 0 },
     plugins,
     logLevel: 'warn',
-  }).catch(async (error: Error) => {
-    await remove();
-    throw error;
   });
   return {
     folder,
     port: Number(new URL(server.resolvedUrls!.local[0]!).port),
-    async close() {
-      await server.close();
-      await remove();
-    },
+    close: () => server.close(),
   };
 }
