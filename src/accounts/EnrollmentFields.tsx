@@ -1,7 +1,7 @@
-import { type ReactElement, useEffect, useRef, useState } from 'react';
+import { type ReactElement, useRef, useState } from 'react';
 import { TextInput } from 'react-native-paper';
 import { Field, type FieldHandle, type FieldProps } from '../core/ui/Field';
-import { useBelongings } from '../core/ui/screen';
+import { useFirstField } from '../core/ui/useFirstField';
 import { type EnrollmentForm, enrollmentFields, isRecoveryEmail } from './enrollment';
 
 export interface EnrollmentFieldsProps {
@@ -13,12 +13,10 @@ export interface EnrollmentFieldsProps {
 const plain = { autoCapitalize: 'none', autoCorrect: false } as const;
 
 export function EnrollmentFields({ form, change, disabled }: EnrollmentFieldsProps): ReactElement {
-  const username = useRef<FieldHandle>(null);
+  const username = useFirstField();
   const password = useRef<FieldHandle>(null);
   const confirmation = useRef<FieldHandle>(null);
   const [isPasswordVisible, setPasswordVisible] = useState(false);
-  const owned = useBelongings();
-  useEffect(() => void owned.after(250, () => username.current?.focus()), [owned]);
 
   const field = (name: keyof EnrollmentForm): Pick<FieldProps, 'value' | 'disabled' | 'onChangeText'> => ({
     value: form[name],

@@ -32,6 +32,15 @@ async function fillIn(username: string): Promise<void> {
   await screen.type('Confirm password', 'Secret1x');
 }
 
+test('typing begins with the name, but nobody is taken out of the field that they write in', async () => {
+  await expect.poll(() => document.activeElement).toBe(screen.find('Username'));
+  await screen.leave();
+  screen = await drawOnPhone(dialog(true));
+  screen.find('Password')!.focus();
+  await new Promise((later) => setTimeout(later, 300));
+  expect(document.activeElement).toBe(screen.find('Password'));
+});
+
 test('a free name becomes an account that can sign in', async () => {
   await fillIn('Bob.Smith!');
   expect((screen.find('Username') as HTMLInputElement).value).toBe('bob.smith');

@@ -1,15 +1,12 @@
-import { type ReactElement, useEffect, useRef, useState } from 'react';
+import { type ReactElement, useState } from 'react';
 import type { ContactForm } from '../../contacts/contactForm';
 import { DialogButton } from '../../core/ui/DialogButton';
 import { DialogCard } from '../../core/ui/DialogCard';
 import { DialogWindow } from '../../core/ui/DialogWindow';
-import { Field, type FieldHandle } from '../../core/ui/Field';
+import { Field } from '../../core/ui/Field';
+import { useFirstField } from '../../core/ui/useFirstField';
 import { isUsableContactAddress } from '../../foundation/addresses';
-import { phone } from '../../platform/phone';
 import { newAddress } from './contactFormRules';
-
-/** The dialog has faded in by then, and the keyboard comes up under a field that stands still. */
-const FOCUS_AFTER_MS = 250;
 
 export interface AddContactFormProps {
   close(): void;
@@ -36,11 +33,7 @@ function AddContactForm({ close, defaultDomain, saveContactByUser, ...first }: A
   const [displayName, setDisplayName] = useState(first.displayName ?? '');
   const isUsable = isUsableContactAddress(uri, defaultDomain);
 
-  const address = useRef<FieldHandle>(null);
-  useEffect(() => {
-    const timer = phone.timers.after(FOCUS_AFTER_MS, () => address.current?.focus());
-    return () => phone.timers.cancel(timer);
-  }, []);
+  const address = useFirstField();
 
   function save(): void {
     if (!isUsable) return;
