@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { createServer, type Plugin } from 'vite';
 import { startServer } from '../server';
 import { deploymentFor, servesDeployment } from './deployment';
+import { servesHelper } from './helper';
 import { serveBuild } from './serveBuild';
 
 const PAGE_PORT = Number(process.env['PORT'] ?? 5180);
@@ -51,7 +52,7 @@ async function start(): Promise<void> {
         isPortTaken(error) ? portIsTaken(SERVER_PORT, 'SERVER_PORT') : `The server did not start: ${error.message}`,
       ),
   );
-  const plugins = [servesDeployment(deploymentFor(server))];
+  const plugins = [servesDeployment(deploymentFor(server)), servesHelper(server.url)];
   const page = await (process.argv[2] === 'live' ? serveLivePage(plugins) : serveBuild(plugins, PAGE_PORT)).catch(
     (error: Error) => giveUp(isPortTaken(error) ? portIsTaken(PAGE_PORT, 'PORT') : error.message),
   );

@@ -1,33 +1,46 @@
-import type { Http } from '../../src/platform/http';
+import type { Http, HttpRequest } from '../../src/platform/http';
 import type { Network } from '../../src/platform/network';
+import { needsHelper, viaHelper } from './viaHelper';
 
 const asHttp = (url: string): string => url.replace(/^ws(?=s?:)/i, 'http');
 
-export const httpClient = (network: Network, over: AbortSignal): Http => ({
-  async request(url, { method = 'GET', headers = {}, body = null, signal } = {}) {
+interface Answer {
+  status: number;
+  headers: Record<string, string>;
+  url: string;
+  body: Uint8Array;
+}
+export type Send = (url: string, request: HttpRequest & { signal: AbortSignal }) => Promise<Answer>;
+
+export const send: Send = async (url, { method = 'GET', headers = {}, body = null, signal }) => {
+  const response = await fetch(url, {
+    method,
+    headers,
+    body: body as BodyInit | null,
+    signal,
+    credentials: 'omit', // nor does the browser then ask for a login by itself
+    cache: 'no-store',
+  });
+  const { status, url: finalUrl } = response;
+  const received = new Uint8Array(await response.arrayBuffer());
+  return { status, headers: Object.fromEntries(response.headers), url: finalUrl, body: received };
+};
+
+/** From a page. */
+export const sendFromPage: Send = (url, request) =>
+  needsHelper(request.headers ?? {}) ? viaHelper(url, request.headers!, request.signal) : send(url, request);
+
+export const httpClient = (network: Network, over: AbortSignal, sendBy: Send): Http => ({
+  async request(url, request = {}) {
     const cut = new AbortController();
     const watch = network.onState(({ connected }) => {
       if (!connected) cut.abort(new Error('No network'));
     });
+    const signal = AbortSignal.any([cut.signal, over, ...(request.signal ? [request.signal] : [])]);
     try {
-      const response = await fetch(asHttp(url), {
-        method,
-        headers,
-        body: body as BodyInit | null,
-        signal: AbortSignal.any([cut.signal, over, ...(signal ? [signal] : [])]),
-        credentials: 'omit', // nor does the browser then ask for a login by itself
-        cache: 'no-store',
-      });
-      const bytes = new Uint8Array(await response.arrayBuffer());
-      const text = (): string => new TextDecoder().decode(bytes);
-      return {
-        status: response.status,
-        headers: Object.fromEntries(response.headers),
-        url: response.url,
-        text,
-        json: () => JSON.parse(text()),
-        bytes: () => bytes,
-      };
+      const { body, ...answer } = await sendBy(asHttp(url), { ...request, signal });
+      const text = (): string => new TextDecoder().decode(body);
+      return { ...answer, text, json: () => JSON.parse(text()), bytes: () => body };
     } finally {
       watch.remove();
     }

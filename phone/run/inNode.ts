@@ -1,7 +1,7 @@
 import type { RunFacilities } from '../../src/platform/phone';
 import type { RunNeeds } from '.';
 import { cryptoPrimitives } from './crypto';
-import { httpClient } from './http';
+import { httpClient, send } from './http';
 import { nodeImages } from './nodeImages';
 import { nodePgp } from './nodePgp';
 import { nodeSounds } from './nodeSounds';
@@ -13,7 +13,7 @@ export { deviceEvents } from './events';
 
 /** The facilities of a run for tests: no workers, so that Vitest's fake timers hold, and neither sound nor drawing. */
 export const runFacilitiesInNode = ({ files, network, events, over, vibrate }: RunNeeds): RunFacilities => ({
-  http: httpClient(network, over),
+  http: httpClient(network, over, send),
   timers: ordinaryTimers(over),
   events,
   sounds: { ...nodeSounds(files), ...vibration(vibrate) },

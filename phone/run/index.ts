@@ -5,7 +5,7 @@ import type { RunFacilities } from '../../src/platform/phone';
 import { browserImages } from './browserImages';
 import { browserSounds } from './browserSounds';
 import { cryptoPrimitives } from './crypto';
-import { httpClient } from './http';
+import { httpClient, sendFromPage } from './http';
 import { pgpWith } from './pgp';
 import { vibration } from './vibration';
 import { workerPgp } from './workerPgp';
@@ -27,7 +27,7 @@ export interface RunNeeds {
 
 /** In the browser, with workers. `runFacilitiesInNode` of ./inNode answers the same for tests under Vitest. */
 export const runFacilities = ({ files, network, events, over, vibrate }: RunNeeds): RunFacilities => ({
-  http: httpClient(network, over),
+  http: httpClient(network, over, sendFromPage),
   timers: workerTimers(),
   events,
   sounds: { ...browserSounds(files), ...vibration(vibrate) },

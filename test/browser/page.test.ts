@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, inject, test } from 'vitest';
 import { startServer } from '../../server';
 import { openPhone } from './openPhone';
 
@@ -123,4 +123,19 @@ test('a camera that the browser refuses is blocked for the app too', async () =>
   await browser.send('Browser.setPermission', { permission: { name: 'camera' }, setting: 'denied' });
   expect(await ask()).toBe('blocked');
   await browser.send('Browser.resetPermissions');
+});
+
+test('the app speaks to other sites as whoever it wants to be, and reaches no neighbour that way', async () => {
+  const { inApp } = await openPhone('alice');
+  const ask = (url: string): Promise<unknown> =>
+    inApp(async ({ http }, at) => {
+      const response = await http.request(at, { headers: { 'User-Agent': 'curl/8.4.0', Cookie: 'CONSENT=YES+' } });
+      return [response.status, response.url, response.json()];
+    }, url);
+  const mirror = `${inject('mirror')}/`;
+  expect(await ask(mirror)).toMatchObject([200, mirror, { 'user-agent': 'curl/8.4.0', cookie: 'CONSENT=YES+' }]);
+  const neighbour = `http://127.0.0.1:${inject('pagePort')}`;
+  await expect(ask(neighbour)).rejects.toThrow('Not an address outside');
+  const stranger = await fetch(`${neighbour}/helper/request`, { method: 'POST', body: '{}' });
+  expect(stranger.status).toBe(403);
 });
