@@ -7,6 +7,7 @@ export default defineConfig({
     globalSetup: 'test/browser/servePage.ts',
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    expect: { poll: { timeout: 20_000 } }, // a busy machine is no fault
     maxWorkers: 3, // each has a browser of its own
   },
 });

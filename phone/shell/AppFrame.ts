@@ -25,11 +25,6 @@ export class AppFrame {
     this.place.replaceChildren();
   }
 
-  /** Where somebody is typing. A press beside the app makes it forget that. */
-  get focused(): HTMLElement | null {
-    return (this.place.querySelector('iframe')?.contentDocument?.activeElement ?? null) as HTMLElement | null;
-  }
-
   /** Lends the phone to the page in the frame. One that reloads itself starts a new run. */
   startRun(body: PhoneBody, app: Realm, emit: Emit): PhoneBodyFacilities {
     this.run.abort();

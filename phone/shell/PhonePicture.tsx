@@ -28,7 +28,7 @@ export function PhonePicture({ frame }: { frame: AppFrame }): ReactElement {
         {view.appState && view.place === 'switcher' && <AppSwitcher />}
         {view.place === 'settings' && <SettingsScreen />}
         {view.keyboard && isAppInFront && <SoftKeyboard height={view.keyboard.height} />}
-        {isAppInFront && !view.isLocked && <OpenQuestion frame={frame} />}
+        {isAppInFront && !view.isLocked && <OpenQuestion />}
         {!view.isTrayOpen && isAppInFront && !view.isLocked && <Banner />}
         {view.isLocked && <LockScreen />}
         {view.isTrayOpen && <Tray />}

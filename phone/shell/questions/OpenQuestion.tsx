@@ -1,6 +1,5 @@
-import { type ReactElement, useEffect } from 'react';
+import type { MouseEvent, ReactElement } from 'react';
 import type { QuestionKind } from '../../questions';
-import type { AppFrame } from '../AppFrame';
 import { useControls, usePhoneView } from '../usePhoneView';
 import { AlertDialog } from './AlertDialog';
 import { CameraSheet } from './CameraSheet';
@@ -23,31 +22,19 @@ const drawings: { [Kind in QuestionKind]: (props: QuestionProps<Kind>) => ReactE
 };
 
 /** The newest thing that the phone asks the person who holds it. */
-export function OpenQuestion({ frame }: { frame: AppFrame }): ReactElement | null {
+export function OpenQuestion(): ReactElement | null {
   const controls = useControls();
   const question = usePhoneView().questions.at(-1);
-  const isAsking = question !== undefined;
-  useEffect(() => {
-    if (!isAsking) return;
-    const field = frame.focused;
-    return () => {
-      // Unless the person is busy beside the phone.
-      if (document.activeElement === document.body && field) goOnIn(field);
-    };
-  }, [frame, isAsking]);
   if (!question) return null;
   const Drawing = drawings[question.kind] as (props: QuestionProps<QuestionKind>) => ReactElement;
   return (
-    <div className="question">
+    <div className="question" onMouseDown={keepFocus}>
       <Drawing key={question.id} asked={question.asked} answer={(given) => controls.answer(question, given)} />
     </div>
   );
 }
 
-/** Where the caret was: some fields mark all of their text when they get the focus, and the next letter would replace it. */
-function goOnIn(field: HTMLElement): void {
-  const { selectionStart = null, selectionEnd = null } = field as Partial<HTMLInputElement>;
-  field.focus();
-  if (selectionStart !== null)
-    setTimeout(() => (field as HTMLInputElement).setSelectionRange(selectionStart, selectionEnd));
+/** Whoever is asked while typing goes on where it was. */
+function keepFocus(press: MouseEvent): void {
+  if ((press.target as Element).closest('button')) press.preventDefault();
 }
