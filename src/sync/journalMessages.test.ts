@@ -41,7 +41,7 @@ test('a long text that is being sent while the phone catches up is one message, 
   const rest = 'and so on '.repeat(500);
   const [earlier, first, second] = journal(['earlier'], [`${marked(0)}Hello `], [marked(1) + rest]);
   await catchUp(phone, [earlier!, first!]);
-  expect(phone.nuvra.state.lastSyncId).toBe('e0'); // the beginning is only in memory
+  await expect.poll(() => phone.nuvra.state.lastSyncId).toBe('e0'); // the beginning is only in memory
   await phone.hear(second!.content, { id: 'e2' });
   expect(await stored(phone)).toEqual(['earlier', `Hello ${rest}`]);
   await catchUp(phone, [first!, second!]);
