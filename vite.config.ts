@@ -23,6 +23,11 @@ export default defineConfig(({ mode }) => ({
         find: /^@react-native-vector-icons\/material-design-icons$/,
         replacement: new URL('./src/core/ui/noIcons.js', import.meta.url).pathname,
       },
+      // It asks for a native module at import; a press makes no sound in the browser anyway.
+      {
+        find: /^.*\/NativeSvgSoundModule$/,
+        replacement: new URL('./src/core/ui/noSvgSound.js', import.meta.url).pathname,
+      },
     ],
     extensions,
   },
