@@ -1,6 +1,5 @@
 import { accountDeletionRequest } from './accountDeletionRequest';
 import { accountRow } from './accountRow';
-import { callMedia } from './callMedia';
 import { configuration } from './configuration';
 import { connecting } from './connecting';
 import { deletion } from './deletion';
@@ -27,7 +26,6 @@ export const accountOperations = [
   accountDeletionRequest,
   accountRow,
   afterRegistration,
-  callMedia,
   configuration,
   connecting,
   deletion,

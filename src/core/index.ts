@@ -1,9 +1,7 @@
 import { accountStatus } from './accountStatus';
-import { audioReactions } from './audioReactions';
 import { chatSelection } from './chatSelection';
 import { databaseOperations } from './database';
 import { deepLinks } from './deepLinks';
-import { endOfCall } from './endOfCall';
 import { foreground } from './foreground';
 import { launch } from './launch';
 import { listening } from './listening';
@@ -26,12 +24,10 @@ import { teardown } from './teardown';
 
 export const coreOperations = [
   accountStatus,
-  audioReactions,
   barProperties,
   chatSelection,
   ...databaseOperations,
   deepLinks,
-  endOfCall,
   foreground,
   homeProperties,
   homeSwitches,

@@ -13,7 +13,7 @@ import {
   parse,
   rowPeer,
   whyNot,
-} from '../transfer/bulkDeleteCodec';
+} from './bulkDeleteCodec';
 import type { ContactChange } from './contactPreviews';
 
 export interface BulkDeletion {

@@ -5,8 +5,8 @@ import type { ChatMessage } from '../foundation/chatMessage';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import type { Row } from '../platform/database';
-import { newestBetween, VISIBLE } from '../sync/conversationQuery';
-import { newestFirst } from '../sync/messageRules';
+import { newestBetween, VISIBLE } from './conversation/conversationQuery';
+import { newestFirst } from './conversation/messageRules';
 import { rowDate } from './messageRows';
 
 export interface ContactChange {

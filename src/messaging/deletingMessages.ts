@@ -5,7 +5,7 @@ import { timestampedLog } from '../foundation/log';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
 import type { Row } from '../platform/database';
 import { deletedMessages } from '../sync/removalNotes';
-import { rowPeer } from '../transfer/bulkDeleteCodec';
+import { rowPeer } from './bulkDeleteCodec';
 import { LOCATION } from './contentTypes';
 import { partsToSend } from './longTexts';
 import { canonicalPeerUri } from './peerAddresses';

@@ -1,7 +1,12 @@
 import { bulkDeletes } from './bulkDelete';
-import { callSignals } from './callSignals';
 import { chatSounds } from './chatSounds';
 import { contactPreviews } from './contactPreviews';
+import { readingPages } from './conversation/conversationPage';
+import { dayCounts, pins } from './conversation/dayCountsAndPins';
+import { storedTexts } from './conversation/decryptStored';
+import { loadingConversation } from './conversation/loadConversation';
+import { shownMessages } from './conversation/shownMessages';
+import { storedPieces } from './conversation/storedPieces';
 import { deletingHistory } from './deletingHistory';
 import { deletingMessages } from './deletingMessages';
 import { earlyReports } from './earlyReports';
@@ -32,14 +37,15 @@ import { waitingTexts } from './waitingTexts';
 
 export const messagingOperations = [
   bulkDeletes,
-  callSignals,
   chatSounds,
   contactPreviews,
+  dayCounts,
   deletingHistory,
   deletingMessages,
   earlyReports,
   handingOver,
   incomingChunks,
+  loadingConversation,
   messageMetadata,
   messageRows,
   messageStates,
@@ -49,14 +55,19 @@ export const messagingOperations = [
   ownDeviceMessages,
   peerAddresses,
   pendingQueue,
+  pins,
   readingConversations,
+  readingPages,
   readReceipts,
   receivingMessages,
   resending,
   seenReceipts,
   sendingMessages,
   serverRemovals,
+  shownMessages,
   stagedFiles,
+  storedPieces,
+  storedTexts,
   storingIncoming,
   storingOwnCopies,
   systemMessages,

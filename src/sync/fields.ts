@@ -1,6 +1,6 @@
 import type { ChatMessage } from '../foundation/chatMessage';
 import type { Account } from '../nuvrartc/types';
-import type { ConversationFilter } from './conversationQuery';
+import type { ConversationFilter } from '../messaging/conversation/conversationQuery';
 import type { JournalSync } from './journalRequests';
 
 export interface OutgoingJournalEntry {

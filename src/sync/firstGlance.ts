@@ -1,7 +1,7 @@
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { phone } from '../platform/phone';
-import type { Reader } from './decryptStored';
+import type { Reader } from '../messaging/conversation/decryptStored';
 
 const DATABASE_WITHIN_MS = 2000;
 

@@ -8,7 +8,7 @@ import { isToOpen } from '../messaging/openBodies';
 import { CHUNK_THRESHOLD_BYTES } from '../messaging/textChunks';
 import type { JournalEntry } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
-import { DECRYPTED_AT_ONCE } from './decryptStored';
+import { DECRYPTED_AT_ONCE } from '../messaging/conversation/decryptStored';
 import type { Replay } from './journalReplay';
 
 export interface JournalMessage {

@@ -5,7 +5,7 @@ import { timestampedLog } from '../foundation/log';
 import type { MessageRow } from '../foundation/messageConverters';
 import { METADATA } from '../messaging/contentTypes';
 import { isLocationAction, parseMetadataRecord } from '../messaging/metadataRecords';
-import { DECRYPTED_AT_ONCE, FAILED, IS_SEALED, KEEP_FAILED, OPENED } from './decryptStored';
+import { DECRYPTED_AT_ONCE, FAILED, IS_SEALED, KEEP_FAILED, OPENED } from '../messaging/conversation/decryptStored';
 
 /** There are few, and an index has them. For the sake of the order alone, the database would read all messages instead. */
 const SEALED_NOTES = `select msg_id, content, content_type, from_uri from messages

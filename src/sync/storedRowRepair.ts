@@ -4,7 +4,7 @@ import { timestampedLog } from '../foundation/log';
 import type { NewMessageRow } from '../messaging/messageRows';
 import type { Row, Value } from '../platform/database';
 import { phone } from '../platform/phone';
-import { type Conversation, rowsBetween } from './conversationQuery';
+import { type Conversation, rowsBetween } from '../messaging/conversation/conversationQuery';
 
 type LateColumn = 'category' | 'has_link';
 

@@ -6,9 +6,9 @@ import { DialogButton } from '../core/ui/DialogButton';
 import { DialogCard } from '../core/ui/DialogCard';
 import { DialogWindow } from '../core/ui/DialogWindow';
 import { beautySize } from '../foundation/fileSizes';
-import { MessagePicker } from './MessagePicker';
+import { MessagePicker } from '../messaging/MessagePicker';
 import { allMessages, filterFor } from './periods';
-import { RemoteToggle } from './RemoteToggle';
+import { RemoteToggle } from '../messaging/RemoteToggle';
 import type { TransferFilter } from './transferFilter';
 
 export interface DeleteFileTransfersProps {

@@ -5,7 +5,7 @@ import { timestampedLog } from '../foundation/log';
 import { rowDate } from '../messaging/messageRows';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
-import { chunks } from './bulkDeleteCodec';
+import { chunks } from '../messaging/bulkDeleteCodec';
 import { type FilesPurge, parsePurge } from './filesPurge';
 import {
   type FreedSpace,

@@ -8,7 +8,7 @@ import { getRemotePartySizes, type RemotePartySize } from '../foundation/folderS
 import { timestampedLog } from '../foundation/log';
 import { canonicalPeerUri } from '../messaging/peerAddresses';
 import type { Row } from '../platform/database';
-import { fileTransferOf } from './bulkDeleteCodec';
+import { fileTransferOf } from '../messaging/bulkDeleteCodec';
 import { type TransferFilter, within } from './transferFilter';
 import { loadLocalCopy, peerOf } from './transferPaths';
 

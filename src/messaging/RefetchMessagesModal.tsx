@@ -6,7 +6,7 @@ import { Choices } from '../core/ui/Choices';
 import { DialogButton } from '../core/ui/DialogButton';
 import { DialogCard } from '../core/ui/DialogCard';
 import { DialogWindow } from '../core/ui/DialogWindow';
-import { periods } from './periods';
+import { periods } from '../transfer/periods';
 
 export interface RefetchMessagesModalProps {
   show: boolean;

@@ -1,8 +1,8 @@
-import type { MessageMetadata, MessagesMetadata } from '../contacts/contact';
-import type { ChatMessage } from '../foundation/chatMessage';
-import { rowDate } from '../messaging/messageRows';
-import { maySay, parseMetadataRecord, recordsOf, withRecord } from '../messaging/metadataRecords';
-import type { Row } from '../platform/database';
+import type { MessageMetadata, MessagesMetadata } from '../../contacts/contact';
+import type { ChatMessage } from '../../foundation/chatMessage';
+import { rowDate } from '../messageRows';
+import { maySay, parseMetadataRecord, recordsOf, withRecord } from '../metadataRecords';
+import type { Row } from '../../platform/database';
 
 /** What was said about messages, in stored rows: oldest first. */
 export function storedRecords(rows: readonly Row[], account: string): MessageMetadata[] {

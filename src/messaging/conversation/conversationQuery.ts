@@ -1,7 +1,7 @@
-import { isSameAddress } from '../contacts/conversationRows';
-import type { Condition } from '../contacts/conversationRows';
-import { FILE } from '../messaging/contentTypes';
-import { canonicalPeerUri } from '../messaging/peerAddresses';
+import { isSameAddress } from '../../contacts/conversationRows';
+import type { Condition } from '../../contacts/conversationRows';
+import { FILE } from '../contentTypes';
+import { canonicalPeerUri } from '../peerAddresses';
 
 export interface Conversation {
   account: string;

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import { OWN } from '../../test/offlineAccount';
-import { openReceiver, type Receiver } from '../../test/receiver';
-import { encodeChunkMarker } from '../foundation/messageBody';
+import { OWN } from '../../../test/offlineAccount';
+import { openReceiver, type Receiver } from '../../../test/receiver';
+import { encodeChunkMarker } from '../../foundation/messageBody';
 
 const BOB = 'bob@alpha.test';
 const OTHER_KEY = 'for another key';

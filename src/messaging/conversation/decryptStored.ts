@@ -1,14 +1,14 @@
-import type { Contact } from '../contacts/contact';
-import { operations } from '../core/operations';
-import type { ChatMessage } from '../foundation/chatMessage';
-import { chunkArray } from '../foundation/chunkArray';
-import { rowsOf } from '../foundation/database';
-import { timestampedLog } from '../foundation/log';
-import type { MessageRow } from '../foundation/messageConverters';
-import { TEXTS } from '../messaging/contactPreviews';
-import { safeBody } from '../messaging/incomingMessages';
-import { parseChunkMarker } from '../messaging/textChunks';
-import { phone } from '../platform/phone';
+import type { Contact } from '../../contacts/contact';
+import { operations } from '../../core/operations';
+import type { ChatMessage } from '../../foundation/chatMessage';
+import { chunkArray } from '../../foundation/chunkArray';
+import { rowsOf } from '../../foundation/database';
+import { timestampedLog } from '../../foundation/log';
+import type { MessageRow } from '../../foundation/messageConverters';
+import { TEXTS } from '../contactPreviews';
+import { safeBody } from '../incomingMessages';
+import { parseChunkMarker } from '../textChunks';
+import { phone } from '../../platform/phone';
 import { BUBBLE_COLUMNS, isSealed } from './conversationPage';
 import { newestBetween } from './conversationQuery';
 

@@ -1,8 +1,8 @@
-import { operations } from '../core/operations';
-import { rowsOf } from '../foundation/database';
-import type { MessageRow } from '../foundation/messageConverters';
-import { safeBody } from '../messaging/incomingMessages';
-import { parseChunkMarker } from '../messaging/textChunks';
+import { operations } from '../../core/operations';
+import { rowsOf } from '../../foundation/database';
+import type { MessageRow } from '../../foundation/messageConverters';
+import { safeBody } from '../incomingMessages';
+import { parseChunkMarker } from '../textChunks';
 import { BUBBLE_COLUMNS } from './conversationPage';
 
 /** The pieces of one text leave within the same moment. */

@@ -1,7 +1,7 @@
-import type { Contact } from '../contacts/contact';
-import { operations } from '../core/operations';
-import { rowsOf } from '../foundation/database';
-import { timestampedLog } from '../foundation/log';
+import type { Contact } from '../../contacts/contact';
+import { operations } from '../../core/operations';
+import { rowsOf } from '../../foundation/database';
+import { timestampedLog } from '../../foundation/log';
 import { matching, rowsBetween } from './conversationQuery';
 
 export interface DayCount {

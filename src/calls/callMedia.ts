@@ -11,7 +11,7 @@ import {
 } from '../foundation/constants';
 import { timestampedLog } from '../foundation/log';
 import { utils } from '../nuvrartc';
-import { textSetting } from './settingRules';
+import { textSetting } from '../accounts/settingRules';
 
 export const preferVideoCodec = (settings: AccountSettings): void =>
   utils.setPreferredVideoCodec(textSetting(settings, 'rtp', 'preferredVideoCodec', DEFAULT_VIDEO_CODEC));

@@ -1,4 +1,4 @@
-import type { HistoryFilter } from '../messaging/historyRules';
+import type { HistoryFilter } from './historyRules';
 import { type ReactElement, type ReactNode, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { Text } from 'react-native-paper';
@@ -7,7 +7,7 @@ import { DialogButton } from '../core/ui/DialogButton';
 import { DialogCard } from '../core/ui/DialogCard';
 import { DialogWindow } from '../core/ui/DialogWindow';
 import { MessagePicker } from './MessagePicker';
-import { allMessages, filterFor } from './periods';
+import { allMessages, filterFor } from '../transfer/periods';
 import { RemoteToggle } from './RemoteToggle';
 
 export interface DeleteHistoryModalProps {

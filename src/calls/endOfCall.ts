@@ -2,10 +2,10 @@ import { isConferenceUri } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
 import { noticeSleep } from '../foundation/sleep';
 import { phone } from '../platform/phone';
-import { minimizeApp } from './nativeModules';
-import { operations } from './operations';
-import { closesChat, newRoomNumber, redialOptions, ringingCallToKeep, type RoutePlan } from './routeRules';
-import { isCallRoute, type Route, type RouteChangeReason } from './routes/routes';
+import { minimizeApp } from '../core/nativeModules';
+import { operations } from '../core/operations';
+import { closesChat, newRoomNumber, redialOptions, ringingCallToKeep, type RoutePlan } from '../core/routeRules';
+import { isCallRoute, type Route, type RouteChangeReason } from '../core/routes/routes';
 
 /** Time for the network to come back. */
 const REDIAL_AFTER_MS = 5000;

@@ -1,6 +1,6 @@
-import type { ChatMessage } from '../foundation/chatMessage';
-import { html2text } from '../foundation/html';
-import { isLocationAction } from '../messaging/metadataRecords';
+import type { ChatMessage } from '../../foundation/chatMessage';
+import { html2text } from '../../foundation/html';
+import { isLocationAction } from '../metadataRecords';
 
 const LONGEST = 100;
 const LONGEST_REACTION = 24;

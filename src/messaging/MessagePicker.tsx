@@ -2,7 +2,7 @@ import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Choices } from '../core/ui/Choices';
 import { PlatformToggle } from '../core/ui/PlatformToggle';
-import { type PickedMessages, periods } from './periods';
+import { type PickedMessages, periods } from '../transfer/periods';
 
 const ages = [
   { value: 'any', label: 'Any time' },

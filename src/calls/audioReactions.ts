@@ -1,7 +1,7 @@
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
-import { operations } from './operations';
-import type { AppState } from './state';
+import { operations } from '../core/operations';
+import type { AppState } from '../core/state';
 
 /** The phone answers a choice of device with a report; without one, the next choice is free again after this time. */
 const DEVICE_REPORT_WITHIN_MS = 2000;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { MessageMetadata } from '../contacts/contact';
-import type { ChatMessage } from '../foundation/chatMessage';
+import type { MessageMetadata } from '../../contacts/contact';
+import type { ChatMessage } from '../../foundation/chatMessage';
 import { previewOf } from './messagePreview';
 import { categoryOf, newestFirst, withMetadata } from './messageRules';
 

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import { OWN, type OfflineAccount, offlineAccount } from '../../test/offlineAccount';
-import type { Contact } from '../contacts/contact';
-import type { Nuvra } from '../core/Nuvra';
-import type { Value } from '../platform/database';
+import { OWN, type OfflineAccount, offlineAccount } from '../../../test/offlineAccount';
+import type { Contact } from '../../contacts/contact';
+import type { Nuvra } from '../../core/Nuvra';
+import type { Value } from '../../platform/database';
 
 const BOB = 'bob@alpha.test';
 const NUMBER = '+31201234567';

@@ -1,7 +1,7 @@
-import type { MessagesMetadata } from '../contacts/contact';
-import { operations } from '../core/operations';
-import type { ChatMessage } from '../foundation/chatMessage';
-import { recordsOf } from '../messaging/metadataRecords';
+import type { MessagesMetadata } from '../../contacts/contact';
+import { operations } from '../../core/operations';
+import type { ChatMessage } from '../../foundation/chatMessage';
+import { recordsOf } from '../metadataRecords';
 import { previewOf } from './messagePreview';
 import { categoryOf, newestFirst, type StoredCategory, withMetadata } from './messageRules';
 

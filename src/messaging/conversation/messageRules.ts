@@ -1,8 +1,8 @@
-import type { MessagesMetadata } from '../contacts/contact';
-import type { ChatMessage } from '../foundation/chatMessage';
-import { type FileKind, fileKind } from '../foundation/fileKinds';
-import { FILE, LOCATION, METADATA } from '../messaging/contentTypes';
-import { recordsOf } from '../messaging/metadataRecords';
+import type { MessagesMetadata } from '../../contacts/contact';
+import type { ChatMessage } from '../../foundation/chatMessage';
+import { type FileKind, fileKind } from '../../foundation/fileKinds';
+import { FILE, LOCATION, METADATA } from '../contentTypes';
+import { recordsOf } from '../metadataRecords';
 
 /** The column `category`: what the user can ask a conversation for. */
 export type StoredCategory = 'text' | 'location' | FileKind;

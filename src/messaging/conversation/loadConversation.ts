@@ -1,9 +1,9 @@
-import type { Contact } from '../contacts/contact';
-import { operations } from '../core/operations';
-import type { AppState } from '../core/state';
-import type { ChatMessage } from '../foundation/chatMessage';
-import { timestampedLog } from '../foundation/log';
-import { isMessageAllowed } from '../messaging/contentTypes';
+import type { Contact } from '../../contacts/contact';
+import { operations } from '../../core/operations';
+import type { AppState } from '../../core/state';
+import type { ChatMessage } from '../../foundation/chatMessage';
+import { timestampedLog } from '../../foundation/log';
+import { isMessageAllowed } from '../contentTypes';
 import { metadataOf, saidSince } from './conversationMetadata';
 import type { ConversationPage } from './conversationPage';
 import { type ConversationFilter, isFiltered } from './conversationQuery';
