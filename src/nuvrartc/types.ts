@@ -1,5 +1,7 @@
 /** What the app sees of the signalling library. The objects behind these types live in this folder. */
 
+export type * from './roomTypes';
+
 export interface Emitter<Events extends Record<string, unknown[]>> {
   on<Name extends keyof Events>(event: Name, listener: (...values: Events[Name]) => void): this;
   off<Name extends keyof Events>(event: Name, listener: (...values: Events[Name]) => void): this;
