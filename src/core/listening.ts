@@ -1,3 +1,4 @@
+import { Proximity } from '../calls/deviceShims';
 import { timestampedLog } from '../foundation/log';
 import { routerHistory } from '../foundation/routerHistory';
 import { phone } from '../platform/phone';
@@ -80,6 +81,7 @@ export const listening = operations({
   },
 
   _listenToProximity(): void {
-    this._hear<{ isNear: boolean }>('Proximity', ({ isNear }) => this.handleProximity({ proximity: isNear }));
+    this.owned.add(Proximity.addListener(this.handleProximity));
+    timestampedLog('[proximity] listener attached', 'listener=true');
   },
 });
