@@ -29,7 +29,7 @@ export const loggingOut = operations({
 
   _stopSharingPlaces(): void {
     try {
-      this._locationEngine?.stopAllSharesForLogout();
+      void this._locationEngine.stopAllSharesForLogout();
     } catch (error) {
       timestampedLog('[location] shares not stopped:', error);
     }

@@ -74,9 +74,9 @@ export const chatSelection = operations({
 
   /** What the contact asked while its chat was closed; on the next turn, when the chat is open. */
   _presentRequestsOf({ uri }: Contact): void {
-    if (this._locationEngine?.pendingMeetingRequests.has(uri))
+    if (this._locationEngine.pendingMeetingRequests.has(uri))
       this.owned.after(0, () => this._presentMeetingRequestForUri(uri));
-    if (this._locationEngine?.pendingLocationRequests.has(uri))
+    if (this._locationEngine.pendingLocationRequests.has(uri))
       this.owned.after(0, () => this._presentLocationRequestModalForUri(uri));
   },
 });

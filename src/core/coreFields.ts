@@ -5,7 +5,8 @@ import type { SqlDatabase } from '../foundation/database';
 import type { AppState, Insets } from '../platform/app';
 import { phone } from '../platform/phone';
 import type { NavigationBar } from '../screens/home/NavigationBar';
-import type { CallManagerLike, LocationEngineLike } from './engines';
+import type { CallManagerLike } from './engines';
+import { pendingLocationEngine, pendingSimulator } from './pending/locationEngine';
 import type { Route } from './routes/routes';
 import type { NotificationCenter } from './ui/NotificationCenter';
 
@@ -43,7 +44,8 @@ export const coreFields = () => ({
   notificationCenterRef: createRef<NotificationCenter>(),
   navigationBarRef: createRef<NavigationBar>(),
   callKeeper: null as CallManagerLike | null,
-  _locationEngine: null as LocationEngineLike | null,
+  _locationEngine: pendingLocationEngine,
+  _simulator: pendingSimulator,
   deviceId: phone.device.deviceId,
   buildId: '2026022201',
   /** Null until the database is open. */

@@ -110,7 +110,7 @@ export const deepLinks = operations({
 
   /** A tapped notification of a request. The invitation itself may still be on its way. */
   _followRequestLink(address: string, meeting: boolean): void {
-    if (meeting || this._locationEngine?.pendingMeetingRequests.has(address)) {
+    if (meeting || this._locationEngine.pendingMeetingRequests.has(address)) {
       timestampedLog(`${REQUEST_LINK} for`, address, '— meeting payload: navigating to chat + modal');
       this._navigateToChatForMeetingTap(address);
     } else {
@@ -126,7 +126,7 @@ export const deepLinks = operations({
     const engine = this._locationEngine;
     return (
       [locationRequestModal, meetingRequestModal].some(({ fromUri, show }) => show && fromUri === address) ||
-      Boolean(engine?.pendingLocationRequests.has(address) || engine?.pendingMeetingRequests.has(address))
+      Boolean(engine.pendingLocationRequests.has(address) || engine.pendingMeetingRequests.has(address))
     );
   },
 

@@ -10,12 +10,3 @@ export interface CallManagerLike {
   setAvailable(available: boolean): void;
   destroy(): void;
 }
-
-export interface LocationEngineLike {
-  /** By peer address: received and not answered yet. */
-  readonly pendingMeetingRequests: ReadonlyMap<string, unknown>;
-  readonly pendingLocationRequests: ReadonlyMap<string, unknown>;
-  /** Whether the user, or time, has answered the request already. */
-  isRequestHandled(id: string): boolean;
-  stopAllSharesForLogout(): void;
-}

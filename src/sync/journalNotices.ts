@@ -65,7 +65,7 @@ export const journalNotices = operations({
   _isOpenRequest({ content, id }: JournalEntry): boolean {
     try {
       const { expires } = JSON.parse(content) as { expires?: number | string };
-      return new Date(expires ?? Number.NaN).getTime() > Date.now() && !this._locationEngine?.isRequestHandled(id);
+      return new Date(expires ?? Number.NaN).getTime() > Date.now() && !this._locationEngine.isRequestHandled(id);
     } catch {
       return false;
     }

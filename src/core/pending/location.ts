@@ -1,6 +1,14 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { JournalEntry, Message } from '../../nuvrartc/types';
+import type { LocationLink } from '../../foundation/mapLinks';
+import type { ShareState } from '../../location/LocationSharingManager';
 import { answers, resolves, standIns } from './standIn';
+
+/** As its dialog showed it. */
+interface ShownRequest {
+  fromUri: string;
+  requestId: string;
+}
 
 export const pendingLocation = standIns({
   /** Drops the shares of others that went silent. */
@@ -40,5 +48,32 @@ export const pendingLocation = standIns({
   _resendLocationRow: resolves<(row: Record<string, unknown>, date: Date) => Promise<void>>(),
   /** For a deleted position: answers the other messages that go with it. */
   _endSharesOfBubble: answers<(bubble: ChatMessage, address: string) => string[]>([]),
+  _acceptMeetingRequest: resolves<(request: ShownRequest & { excludeOriginRadiusMeters?: number }) => Promise<void>>(),
+  _rejectMeetingRequest: resolves<(request: ShownRequest) => Promise<void>>(),
+  /** From a bubble: opens the dialog once more. */
+  _promptMeetingRequest: resolves<(request: ShownRequest & { expiresAt: number | null }) => Promise<void>>(),
+  _closeMeetingRequestModal: answers<() => void>(),
+  _suppressMeetingDisclaimer: resolves<() => Promise<void>>(),
+  _acceptLocationRequest:
+    resolves<
+      (
+        request: ShownRequest,
+        choice: { kind: 'once' | 'fixed'; durationMs: number; periodLabel: string },
+      ) => Promise<void>
+    >(),
+  _declineLocationRequest: answers<(request: ShownRequest) => void>(),
+  _closeLocationRequestModal: answers<() => void>(),
+  pauseLocationShare: answers<(address: string, shareId: string) => boolean>(false),
+  resumeLocationShare: answers<(address: string, shareId: string, metadata: ChatMessage['metadata']) => boolean>(false),
+  getLocationShareState: answers<(address: string, shareId: string) => ShareState>('stopped'),
+  /** A place that the contact has sent: opens the share dialog to meet there. */
+  meetMeAt: resolves<(address: string, link: LocationLink) => Promise<void>>(),
+  saveShareLocationPrefs:
+    resolves<
+      (
+        address: string,
+        choice: { mode: 'once' | 'untilStopped' | 'untilReturn'; selectedInterval: number },
+      ) => Promise<void>
+    >(),
   stopSharesRepliesTo: answers<(id: string) => string[]>([]),
 });
