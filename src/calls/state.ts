@@ -2,13 +2,18 @@ import type { Contact } from '../contacts/contact';
 import type { Call } from '../nuvrartc/types';
 import type { AudioDevice } from '../platform/modules';
 
+export interface CallTimes {
+  startTime: Date;
+}
+
 /** Calls, and the sound devices that they use. */
 export interface CallsState {
   incomingCall: Call | null;
   currentCall: Call | null;
   outgoingCallUUID: string | null;
   incomingCallUUID: string | null;
-  callsState: Record<string, unknown>;
+  /** By call UUID, from the answer to the end. */
+  callsState: Record<string, CallTimes>;
   callContact: Contact | null;
   targetUri: string;
   missedTargetUri: string;
@@ -38,6 +43,13 @@ export interface CallsState {
   qosSummaryCallid: string;
   qosSummaryTraceUrl: string;
   hasAutoAnswerContacts: boolean;
+
+  /** Whom the autodialer calls; null while it rests. The others are offered again the next time. */
+  autoDialerUri: string | null;
+  autoDialerRedialSeconds: number | null;
+  autoDialerHangupSeconds: number | null;
+  autoDialerAudio: boolean | null;
+  autoDialerVideo: boolean | null;
 
   audioInputs: AudioDevice[];
   audioOutputs: AudioDevice[];
@@ -86,6 +98,12 @@ export const firstCallsState = (): CallsState => ({
   qosSummaryCallid: '',
   qosSummaryTraceUrl: '',
   hasAutoAnswerContacts: false,
+
+  autoDialerUri: null,
+  autoDialerRedialSeconds: null,
+  autoDialerHangupSeconds: null,
+  autoDialerAudio: null,
+  autoDialerVideo: null,
 
   audioInputs: [],
   audioOutputs: [],

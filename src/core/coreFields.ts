@@ -1,11 +1,11 @@
 import { createRef } from 'react';
+import type { CallManagerLike } from '../calls/CallManagerLike';
 import { AppStates } from '../foundation/appState';
 import { Belongings } from '../foundation/belongings';
 import type { SqlDatabase } from '../foundation/database';
 import type { AppState, Insets } from '../platform/app';
 import { phone } from '../platform/phone';
 import type { NavigationBar } from '../screens/home/NavigationBar';
-import type { CallManagerLike } from './engines';
 import { pendingLocationEngine, pendingSimulator } from './pending/locationEngine';
 import type { Route } from './routes/routes';
 import type { NotificationCenter } from './ui/NotificationCenter';
