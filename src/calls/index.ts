@@ -5,11 +5,4 @@ import { callOnScreen } from './callOnScreen';
 import { callSignals } from './callSignals';
 import { endOfCall } from './endOfCall';
 
-export const callOperations = [
-  audioDevices,
-  audioReactions,
-  callMedia,
-  callOnScreen,
-  callSignals,
-  endOfCall,
-] as const;
+export const callOperations = [audioDevices, audioReactions, callMedia, callOnScreen, callSignals, endOfCall] as const;
