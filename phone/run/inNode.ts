@@ -20,5 +20,6 @@ export const runFacilitiesInNode = ({ files, network, events, over, vibrate }: R
   pgp: pgpWith(nodePgp, files),
   crypto: cryptoPrimitives,
   images: nodeImages(files),
+  audioSpectrum: null,
   hasWebRtc: true,
 });

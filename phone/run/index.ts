@@ -34,5 +34,6 @@ export const runFacilities = ({ files, network, events, over, vibrate }: RunNeed
   pgp: pgpWith(workerPgp(), files),
   crypto: cryptoPrimitives,
   images: browserImages(files),
+  audioSpectrum: null,
   hasWebRtc: true,
 });

@@ -1,4 +1,5 @@
 import type { AppHost, AppWindow, Keyboard, SystemAlert } from './app';
+import type { SpectrumAnalysis } from './audioSpectrum';
 import type { CallScreen } from './callScreen';
 import type { Crypto } from './crypto';
 import type { Databases } from './database';
@@ -51,6 +52,8 @@ export interface RunFacilities {
   readonly timers: Timers;
   readonly events: DeviceEvents;
   readonly sounds: Sounds;
+  /** Null where there is none. */
+  readonly audioSpectrum: SpectrumAnalysis | null;
   readonly pgp: Pgp;
   readonly crypto: Crypto;
   readonly images: Images;
