@@ -30,6 +30,7 @@ import { seededPhoneBook } from './system/seededPhoneBook';
 import { systemAlert } from './system/systemAlert';
 import { thumbnailsFrom } from './system/thumbnails';
 import { unreadCounts } from './system/unreadCounts';
+import { Whereabouts } from './system/Whereabouts';
 
 /** For what the phone does itself, whether the app runs or not. */
 const ALWAYS_ON = { over: new AbortController().signal, reportError: console.error };
@@ -51,6 +52,7 @@ export class PhoneBody {
   private readonly transfers: PhoneTransfers;
   private readonly sharing: SharingDesk;
   private readonly unread: UnreadModule;
+  private readonly whereabouts: Whereabouts;
 
   constructor(
     private readonly ground: Ground,
@@ -69,17 +71,18 @@ export class PhoneBody {
     this.window = new PhoneWindow(this.screen);
     this.permissions = new PhonePermissions(this.screen, this.person, memory, ground.refuses);
     this.unread = unreadCounts(memory);
+    this.whereabouts = new Whereabouts(this.screen, memory, options);
 
     this.network = new NetworkSwitch(this.screen, ground.openWebSocket);
     this.transfers = new PhoneTransfers(ground.send, this.files, this.network);
     this.sharing = new SharingDesk(this.screen, this.person, this.files, this.place);
-    const { screen, person, place, window, permissions, network, sharing } = this;
-    this.controls = phoneControls({ screen, person, place, window, permissions, network, sharing });
+    const { screen, person, place, window, permissions, network, sharing, whereabouts } = this;
+    this.controls = phoneControls({ screen, person, place, window, permissions, network, sharing, whereabouts });
   }
 
   /** The phone for one run of the app. A new run takes the place of the one before, which must be over. */
   facilities(run: Run): PhoneBodyFacilities {
-    const { ground, options, screen, person, place, files, sharing, unread } = this;
+    const { ground, options, screen, person, place, files, sharing, unread, whereabouts } = this;
     const { deviceId } = ground;
     const permissions = this.permissions.facility(run, () => place.moveTo('settings'));
     const thumbnails = thumbnailsFrom(files, ground.takeStill);
@@ -97,6 +100,7 @@ export class PhoneBody {
       secrets: secretsWith(ground.secretKey),
       transfers: this.transfers.facility(run),
       network: this.network.facility(run),
+      geolocation: whereabouts.facility(run, permissions),
       permissions,
       callScreen: callScreenFor(place),
       push: pushFor(permissions, pushToken(screen.view.os === 'ios' ? 'voip' : 'fcm', deviceId)),
@@ -105,7 +109,7 @@ export class PhoneBody {
       pickers: pickersFor(ground, files, person, run),
       sharing: sharing.facility(run),
       qr: qrReaderFor(person, run),
-      modules: modulesFor({ screen, place, sharing, permissions, unread, thumbnails, deviceId }, run),
+      modules: modulesFor({ screen, place, sharing, permissions, unread, thumbnails, whereabouts, deviceId }, run),
     };
   }
 }

@@ -4,6 +4,7 @@ import type { LocalNotification } from '../src/platform/notifications';
 import type { Permission, PermissionAnswer } from '../src/platform/permissions';
 import type { PhoneOptions } from './PhoneOptions';
 import type { Question } from './questions';
+import { firstPosition } from './system/Whereabouts';
 
 export type Connection = 'wifi' | 'cellular' | 'none';
 
@@ -36,6 +37,11 @@ export interface PhoneView {
   readonly appearance: Appearance;
   readonly keyboard: KeyboardFrame | null;
   readonly connection: Connection;
+  /** Where the phone is; the accuracy in metres. */
+  readonly position: { latitude: number; longitude: number; accuracy: number };
+  readonly hasSatellites: boolean;
+  /** The app follows the phone, and says so in the status bar. */
+  readonly isFollowed: boolean;
   readonly permissions: Readonly<Record<Permission, PermissionAnswer>>;
   /** Alerts, permission prompts, pickers and sheets above the app, newest last: the newest is the one to answer. */
   readonly questions: readonly Question[];
@@ -67,6 +73,9 @@ export function firstView({ name, os = 'android', permissions = 'denied' }: Phon
     appearance: 'light',
     keyboard: null,
     connection: 'wifi',
+    position: firstPosition(name),
+    hasSatellites: true,
+    isFollowed: false,
     permissions: {
       camera: permissions,
       microphone: permissions,

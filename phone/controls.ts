@@ -9,6 +9,7 @@ import type { AppPlace } from './system/AppPlace';
 import { reportDevices } from './system/audioRoutes';
 import type { PhoneWindow } from './system/PhoneWindow';
 import type { PhonePermissions } from './system/PhonePermissions';
+import type { Whereabouts } from './system/Whereabouts';
 import type { GivenShare, SharingDesk } from './system/SharingDesk';
 
 /** What a person can do to a phone: the tester's panel offers it, and tests call it. */
@@ -33,6 +34,8 @@ export interface PhoneControls {
 
   connect(connection: Connection): void;
   setPermission(permission: Permission, answer: PermissionAnswer): void;
+  setPosition(position: PhoneView['position']): void;
+  loseSatellites(isLost: boolean): void;
 
   resize(size: WindowSize): void;
   rotate(): void;
@@ -62,10 +65,11 @@ interface PhoneParts {
   permissions: PhonePermissions;
   network: NetworkSwitch;
   sharing: SharingDesk;
+  whereabouts: Whereabouts;
 }
 
 export function phoneControls(parts: PhoneParts): PhoneControls {
-  const { screen, person, place, window, permissions, network, sharing } = parts;
+  const { screen, person, place, window, permissions, network, sharing, whereabouts } = parts;
   const dismissNotification = (id: string): void =>
     screen.change({ notifications: screen.view.notifications.filter((shown) => shown.id !== id) });
   return {
@@ -91,6 +95,8 @@ export function phoneControls(parts: PhoneParts): PhoneControls {
 
     connect: (connection) => network.connect(connection),
     setPermission: (permission, answer) => permissions.set(permission, answer),
+    setPosition: (position) => whereabouts.moveTo(position),
+    loseSatellites: (isLost) => whereabouts.loseSatellites(isLost),
 
     resize: (size) => window.resize(size),
     rotate: () => window.resize({ width: screen.view.size.height, height: screen.view.size.width }),

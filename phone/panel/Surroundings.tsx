@@ -1,4 +1,4 @@
-import type { ReactElement } from 'react';
+import { type ReactElement, useState } from 'react';
 import { useControls, usePhoneView } from '../shell/usePhoneView';
 import { Choice, Group, Toggle } from './parts';
 
@@ -13,6 +13,7 @@ export function Surroundings(): ReactElement {
       <Group title="Network">
         <Choice label="Network" options={connections} value={view.connection} choose={controls.connect} />
       </Group>
+      <Location />
       <Group title="Display">
         <Choice label="Display" options={appearances} value={view.appearance} choose={controls.setAppearance} />
         <Toggle
@@ -27,5 +28,32 @@ export function Surroundings(): ReactElement {
         </Toggle>
       </Group>
     </>
+  );
+}
+
+/** Walks the phone to a place, written as maps show it. */
+function Location(): ReactElement {
+  const { loseSatellites, setPosition } = useControls();
+  const { hasSatellites, position } = usePhoneView();
+  const [typed, type] = useState<string | null>(null);
+  const go = (): void => {
+    const [latitude = Number.NaN, longitude = Number.NaN] = (typed ?? '').split(',').map(Number.parseFloat);
+    if (Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180) setPosition({ ...position, latitude, longitude });
+    type(null);
+  };
+  return (
+    <Group title="Location">
+      <form className="location" action={go}>
+        <input
+          value={typed ?? `${position.latitude.toFixed(5)}, ${position.longitude.toFixed(5)}`}
+          onChange={(event) => type(event.target.value)}
+          aria-label="Latitude and longitude"
+        />
+        <button type="submit">Go</button>
+      </form>
+      <Toggle isOn={!hasSatellites} turn={loseSatellites}>
+        No satellites
+      </Toggle>
+    </Group>
   );
 }

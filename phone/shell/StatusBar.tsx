@@ -12,12 +12,13 @@ const signs: Record<Connection, [shape: string, text: string]> = {
 
 /** Lies over the app, which keeps clear of it. */
 export function StatusBar(): ReactElement {
-  const { connection, isImmersive, notifications, statusBar } = usePhoneView();
+  const { connection, isFollowed, isImmersive, notifications, statusBar } = usePhoneView();
   const [shape, text] = signs[connection];
   return (
     <div className="statusBar" data-hidden={statusBar.hidden || isImmersive}>
       <time>{useNow().toLocaleTimeString([], { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })}</time>
       {notifications.length > 0 && <span className="newNotifications" role="img" aria-label="New notifications" />}
+      {isFollowed && <span className="followed" role="img" aria-label="An app follows your location" />}
       <svg width="20" height="16" viewBox="0 0 20 16" role="img" aria-label={text}>
         <path d={shape} fill="none" stroke="currentColor" strokeWidth="2" strokeLinecap="round" />
       </svg>

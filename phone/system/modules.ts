@@ -12,6 +12,7 @@ import type { AppPlace } from './AppPlace';
 import { audioRoutesFor } from './audioRoutes';
 import { showNotification } from './notifications';
 import { pushToken } from './push';
+import type { Whereabouts } from './Whereabouts';
 import type { SharingDesk } from './SharingDesk';
 
 /** What the app tells the phone about chats, calls and names is for pushes, which this phone does not show yet. */
@@ -67,17 +68,19 @@ interface PhoneParts {
   permissions: Permissions;
   unread: UnreadModule;
   thumbnails: NativeModules['ThumbnailServiceModule'];
+  whereabouts: Whereabouts;
   deviceId: string;
 }
 
 /** Each system has its own; what this phone can't do yet is null. */
 export function modulesFor(parts: PhoneParts, run: Run): NativeModules {
-  const { screen, place, sharing, permissions, unread, thumbnails, deviceId } = parts;
+  const { screen, place, sharing, permissions, unread, thumbnails, whereabouts, deviceId } = parts;
   const isAndroid = screen.view.os === 'android';
   return {
     NuvraBridge: isAndroid ? nuvraBridge(screen, place) : null,
     UnreadModule: isAndroid ? unread : null,
     CallEventModule: isAndroid ? { markRNready: notUsedYet, getLastCallEvent: async () => null } : null,
+    LocationForegroundServiceModule: isAndroid ? whereabouts.service(run) : null,
     ThumbnailServiceModule: thumbnails,
     SharedDataModule: isAndroid ? null : sharedDataModule(sharing),
     APNSTokenModule: isAndroid ? null : apnsTokenModule(screen, permissions, pushToken('apns', deviceId), run),

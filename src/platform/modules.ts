@@ -11,6 +11,7 @@ export interface NativeModules {
   /** Draws over the shared screen, at fractions of its width and height. */
   PointerOverlay: { showPointer(x: number, y: number): void } | null;
   CallEventModule: CallEventModule | null;
+  LocationForegroundServiceModule: LocationForegroundServiceModule | null;
   IdleTimerModule: { setIdleTimerDisabled(disabled: boolean): void } | null;
   ThumbnailServiceModule: {
     extract(url: string, timeMs: number, maxWidth: number, maxHeight: number, format: string): Promise<string>;
@@ -93,6 +94,12 @@ export interface CommunicationsDevices {
 export interface AudioRouteModule {
   /** Reports the present devices as the event "CommunicationsDevicesChanged". */
   getEvent(): void;
+}
+
+/** Android: while it runs, the phone shows that the app follows its position, and lets it live. */
+export interface LocationForegroundServiceModule {
+  startService(): void;
+  stopService(): void;
 }
 
 /** Android. */

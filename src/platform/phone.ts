@@ -7,6 +7,7 @@ import type { Deployment } from './deployment';
 import type { Device } from './device';
 import type { DeviceEvents } from './events';
 import type { Files } from './files';
+import type { Geolocation } from './geolocation';
 import type { Http, Transfers } from './http';
 import type { Images } from './images';
 import type { KeyValue } from './keyValue';
@@ -35,6 +36,8 @@ export interface PhoneBodyFacilities {
   readonly secrets: Secrets;
   readonly transfers: Transfers;
   readonly network: Network;
+  /** Null on a phone that can't find out where it is. */
+  readonly geolocation: Geolocation | null;
   readonly permissions: Permissions;
   readonly callScreen: CallScreen;
   readonly push: Push;
