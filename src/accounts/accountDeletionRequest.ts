@@ -1,4 +1,5 @@
 import { operations } from '../core/operations';
+import { ACCOUNT_DELETE_REQUEST } from '../foundation/contentTypes';
 import { USER_AGENT } from '../foundation/deviceTexts';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
@@ -6,7 +7,6 @@ import { cancelDeleteAccount, requestDeleteAccount } from './accountApi';
 import { type Given, recordOf, textOf } from './outsideInput';
 import { withSetting } from './settingRules';
 
-const DELETE_REQUEST = 'application/nuvra-account-delete-request';
 const OPEN_FOR_MS = 48 * 60 * 60 * 1000;
 const requestRecord = { section: 'deleteRequest', key: 'record' };
 
@@ -66,7 +66,7 @@ export const accountDeletionRequest = operations({
   _tellOwnDevices(account: string, request: Request, email_sent_to: string | null): void {
     const body = JSON.stringify({ ...request, sip_account: account, email_sent_to });
     const options = { id: request.client_request_id, timestamp: request.client_timestamp };
-    this.state.account?.sendMessage(account, body, DELETE_REQUEST, options, (error) => {
+    this.state.account?.sendMessage(account, body, ACCOUNT_DELETE_REQUEST, options, (error) => {
       if (error) console.log('[delete-account] self-message failed:', error.message);
     });
   },

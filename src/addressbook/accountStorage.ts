@@ -1,5 +1,6 @@
 import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
+import { STORAGE_CHANGED } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import type { Message } from '../nuvrartc/types';
 
@@ -7,7 +8,7 @@ import type { Message } from '../nuvrartc/types';
 export const accountStorage = operations({
   _handleAccountStorageMessage({ content, contentType, sender }: Message, source: string): void {
     const { accountId } = this.state;
-    if (!accountId || contentType !== 'application/nuvra-storage-changed') return;
+    if (!accountId || contentType !== STORAGE_CHANGED) return;
     const from = sender.uri.replace(/^sip:/i, '');
     if (from && !isSameAddress(from, accountId)) return;
     if (!this._keyStoreGet().handleChanged(content)) return;

@@ -1,6 +1,15 @@
 import { isConferenceCall } from '../core/navigation';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
+import {
+  CAPABILITIES,
+  MEDIA_LOST,
+  POINTER,
+  POINTER_ACK,
+  POINTER_VISIBILITY,
+  SCREEN_SHARING,
+  ZRTP_NEGOTIATION,
+} from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import type { Call, Message } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
@@ -14,24 +23,24 @@ const acceptance = new Map<unknown, boolean>([
 
 /** What the two sides of a call tell each other beside sound and picture. Without the call it means nothing. */
 const signals: ReadonlyMap<string, Signal> = new Map([
-  ['application/nuvra-capabilities', noteCapabilities],
-  ['application/nuvra-screen-sharing', followScreenSharing],
-  ['application/nuvra-pointer', showPointer],
+  [CAPABILITIES, noteCapabilities],
+  [SCREEN_SHARING, followScreenSharing],
+  [POINTER, showPointer],
   [
-    'application/nuvra-pointer-ack',
+    POINTER_ACK,
     (_root, { id: callId }, { t }) => {
       if (typeof t === 'number') phone.events.emit('nuvraPointerAck', { callId, t });
     },
   ],
   [
-    'application/nuvra-pointer-visibility',
+    POINTER_VISIBILITY,
     (_root, { id: callId }, { inApp }) => {
       if (typeof inApp === 'boolean') phone.events.emit('nuvraPointerVisibility', { callId, inApp });
     },
   ],
-  ['application/nuvra-media-lost', callAgain],
+  [MEDIA_LOST, callAgain],
   [
-    'application/nuvra-zrtp-negotiation',
+    ZRTP_NEGOTIATION,
     (root, call, _body, { content, sender }) => {
       const { account, keys } = root.state;
       if (isConferenceCall(call)) return;
@@ -98,7 +107,7 @@ function showPointer(root: Nuvra, call: Call, { x, y, t }: Record<string, unknow
   const tappedAt = typeof t === 'number' ? t : null;
   if (overlay) overlay.showPointer(x, y);
   else root.setState({ guidePoint: { x, y, id: tappedAt ?? Date.now() } });
-  if (tappedAt !== null) call.sendMessage(JSON.stringify({ t }), 'application/nuvra-pointer-ack', {}, () => undefined);
+  if (tappedAt !== null) call.sendMessage(JSON.stringify({ t }), POINTER_ACK, {}, () => undefined);
 }
 
 /** The peer hears nothing any more: whoever has called calls again. */

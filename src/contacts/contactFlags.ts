@@ -1,4 +1,5 @@
 import { operations } from '../core/operations';
+import { METADATA } from '../foundation/contentTypes';
 import { phone } from '../platform/phone';
 import type { Contact } from './contact';
 import { hasTag, without, withTag } from './contactTags';
@@ -50,7 +51,7 @@ export const contactFlags = operations({
     const id = phone.crypto.uuid();
     const createdAt = new Date();
     const metadata = { action, value, timestamp: createdAt.toISOString(), uri: address, device: this.deviceId };
-    const contentType = 'application/nuvra-message-metadata';
+    const contentType = METADATA;
     const text = JSON.stringify(metadata);
     void this.sendMessage(
       this.state.accountId,

@@ -1,5 +1,6 @@
 import { operations } from '../core/operations';
 import { parseChatMetadata } from '../foundation/chatMetadata';
+import { FILE } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import { isPathSegment } from '../foundation/pathSegment';
@@ -20,7 +21,7 @@ export const filePathRepair = operations({
   _repairMovedFilePaths(): Promise<void> {
     return this._onceForAccount('ft_path_repair_v1.', async (account) => {
       const query = `select msg_id, from_uri, to_uri, metadata, local_url from messages
-        where account = ? and content_type = 'application/nuvra-file-transfer'`;
+        where account = ? and content_type = '${FILE}'`;
       const rows = rowsOf(await this.ExecuteQuery(query, [account]));
       const misplaced = rows.flatMap((row) => misplacedFile(row, account) ?? []);
       let repaired = 0;

@@ -1,11 +1,10 @@
+import { POINTER_VISIBILITY } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import type { AppState } from '../platform/app';
 import { phone } from '../platform/phone';
 import { tellActiveChat, tellNative } from './nativeModules';
 import { operations } from './operations';
 import { driftReport, unreadByAddress } from './unreadDrift';
-
-const POINTER_VISIBILITY = 'application/nuvra-pointer-visibility';
 
 /** What happens when the app comes to the front and when it leaves. */
 export const foreground = operations({

@@ -1,3 +1,4 @@
+import { FILE } from './contentTypes';
 export interface VideoProfile {
   width: number;
   height: number;
@@ -54,8 +55,4 @@ export const URL_SCHEMES: readonly string[] = ['nuvra://'];
 /** For the account's key pair, and for private keys encrypted with a password or a code. */
 export const keyOptions = { cipher: 'aes256', hash: 'sha512', RSABits: 4096 } as const;
 /** Incoming messages of these types raise a contact's unread count. */
-export const unreadCounterTypes: ReadonlySet<string> = new Set([
-  'text/html',
-  'text/plain',
-  'application/nuvra-file-transfer',
-]);
+export const unreadCounterTypes: ReadonlySet<string> = new Set(['text/html', 'text/plain', FILE]);

@@ -1,6 +1,7 @@
 import { phone } from '../platform/phone';
 import type { ChatMessage } from './chatMessage';
 import { type ChatMetadata, type FileMetadata, hasFile, parseChatMetadata } from './chatMetadata';
+import { FILE, LOCATION } from './contentTypes';
 import { beautyFileNameForBubble } from './fileCaptions';
 import { type FileKind, fileKind, isWholeCopy } from './fileKinds';
 import { cleanHtml, html2text } from './html';
@@ -47,8 +48,6 @@ export interface MessageRow {
 
 export type MessageCategory = 'text' | 'links' | FileKind;
 
-const FILE_TRANSFER = 'application/nuvra-file-transfer';
-const LOCATION = 'application/nuvra-location-sharing';
 const noMedia = { image: null, video: null, audio: null } as const;
 
 /** What a message shows, apart from who sent it and when. */
@@ -82,7 +81,7 @@ function readBody({ id, contentType }: LibraryMessage, content: string): Body {
   const nothing: Body = { text: null, html: null, ...noMedia, metadata: {} };
   if (contentType === 'text/html') return { ...nothing, text: html2text(content), html: cleanHtml(content) };
   if (contentType === 'text/plain') return { ...nothing, text: content };
-  if (contentType === FILE_TRANSFER) return { ...nothing, ...readTransfer(id, content) };
+  if (contentType === FILE) return { ...nothing, ...readTransfer(id, content) };
   if (contentType.includes('image/')) return { ...nothing, text: 'Photo', image: dataUri(contentType, content) };
   if (contentType === LOCATION) {
     timestampedLog('[location] not rendered as chat text:', contentType, id);
@@ -149,7 +148,7 @@ function hasFailed(row: MessageRow): boolean {
 }
 
 function rowMetadata(row: MessageRow, text: string | null | undefined): ChatMetadata | null {
-  if (row.content_type !== FILE_TRANSFER) return parseChatMetadata(row.metadata) ?? {};
+  if (row.content_type !== FILE) return parseChatMetadata(row.metadata) ?? {};
   const metadata = parseChatMetadata(row.metadata || text);
   if (!metadata) console.log('Error decoding file transfer JSON:', row.msg_id);
   return metadata;
@@ -157,7 +156,7 @@ function rowMetadata(row: MessageRow, text: string | null | undefined): ChatMeta
 
 function fits(category: MessageCategory | null, row: MessageRow, metadata: ChatMetadata): boolean {
   if (!category) return true;
-  if (category === 'text' || category === 'links') return row.content_type !== FILE_TRANSFER;
+  if (category === 'text' || category === 'links') return row.content_type !== FILE;
   return hasFile(metadata) && fileKind(metadata.filename, metadata.filetype) === category;
 }
 

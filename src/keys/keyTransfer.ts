@@ -1,4 +1,5 @@
 import { operations } from '../core/operations';
+import { KEY_IMPORTED, PRIVATE_KEY } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import { pathSegment } from '../foundation/pathSegment';
 import { phone } from '../platform/phone';
@@ -18,7 +19,7 @@ export const keyTransfer = operations({
       if (!this._isSignedIn(accountId)) return false;
       if (byEmail) await this._shareKeyFile(accountId, text);
       // Whoever reads the journal could try all codes: both phones are at hand, so it need not stay there.
-      else await this._sendToOwnPhones('text/pgp-private-key', text, { skipJournal: true });
+      else await this._sendToOwnPhones(PRIVATE_KEY, text, { skipJournal: true });
       return true;
     } catch (error) {
       const { message } = error as Error;
@@ -78,7 +79,7 @@ export const keyTransfer = operations({
     if (!isStored) return this._tellImport('The private key could not be stored');
     this._tellImport('Private key imported', true);
     try {
-      await this._sendToOwnPhones('text/pgp-public-key-imported', 'Private key imported on another device');
+      await this._sendToOwnPhones(KEY_IMPORTED, 'Private key imported on another device');
     } catch (error) {
       timestampedLog('[keys] the other devices do not know of the import:', (error as Error).message);
     }

@@ -2,6 +2,7 @@ import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
 import { isConferenceUri, isPhoneNumber } from '../foundation/addresses';
 import { domainOf } from '../foundation/addressParts';
+import { PUBLIC_KEY } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import { serverAnswer } from './serverAnswer';
@@ -60,7 +61,7 @@ export const sendingPublicKey = operations({
     if (!keys?.public) throw new Error('there is none yet');
     const options = { id: phone.crypto.uuid(), timestamp: new Date() };
     await serverAnswer((answered) =>
-      account.sendMessage(this._wireUri(address), keys.public, 'text/pgp-public-key', options, answered),
+      account.sendMessage(this._wireUri(address), keys.public, PUBLIC_KEY, options, answered),
     );
   },
 

@@ -2,8 +2,6 @@ import { exchangedWith } from '../contacts/conversationRows';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import type { Row, Value } from '../platform/database';
 
-/** One device of the user asks the others to delete a selection of messages. */
-export const CONTENT_TYPE = 'application/nuvra-messages-bulk-delete';
 /** Ids that go into one statement. */
 export const SQL_CHUNK = 500;
 /** The action of a message that nobody has opened yet. */

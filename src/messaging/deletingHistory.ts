@@ -1,10 +1,10 @@
 import { exchangedWith } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
 import { isAnonymous } from '../foundation/addresses';
+import { FILE } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import { deletedConversations } from '../sync/removalNotes';
-import { FILE } from './contentTypes';
 import { deletedWith, type HistoryFilter, isInFilter, isWholeHistory, noticeOf } from './historyRules';
 
 /** So many bubbles would go one after the other before the user's eyes. */

@@ -1,12 +1,12 @@
 import { exchangedWith } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
+import { LOCATION } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
 import type { Row } from '../platform/database';
 import { deletedMessages } from '../sync/removalNotes';
 import { rowPeer } from './bulkDeleteCodec';
-import { LOCATION } from './contentTypes';
 import { partsToSend } from './longTexts';
 import { canonicalPeerUri } from './peerAddresses';
 

@@ -1,9 +1,9 @@
 import { operations } from '../core/operations';
+import { LOCATION } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import { splitLocationEnvelope } from '../location/locationEnvelope';
 import { NoAnswer } from '../nuvrartc';
 import type { ConnectionState, SendOptions } from '../nuvrartc/types';
-import { LOCATION } from './contentTypes';
 
 /** Gives single messages to the server. */
 export const handingOver = operations({

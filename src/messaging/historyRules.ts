@@ -1,7 +1,7 @@
 import type { Contact } from '../contacts/contact';
 import { parseChatMetadata } from '../foundation/chatMetadata';
+import { LOCATION } from '../foundation/contentTypes';
 import type { Row } from '../platform/database';
-import { LOCATION } from './contentTypes';
 
 /** What goes of a conversation's history. */
 export interface HistoryFilter {

@@ -1,7 +1,7 @@
 import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
+import { isText } from '../foundation/contentTypes';
 import type { JournalEntry, Message } from '../nuvrartc/types';
-import { isText } from './contentTypes';
 import { type ChunkMarker, parseChunkMarker } from './textChunks';
 
 /** A text whose pieces still arrive. */

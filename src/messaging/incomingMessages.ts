@@ -1,9 +1,9 @@
 import { normalizeAnonymousUri } from '../foundation/addresses';
+import { FILE, isMessageAllowed, METADATA } from '../foundation/contentTypes';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
 import { sanitizeHtml } from '../foundation/safeHtml';
 import type { IdentityLike, JournalEntry, Message } from '../nuvrartc/types';
-import { FILE, isMessageAllowed, METADATA } from './contentTypes';
 import { parseFileRecord } from './fileRecords';
 import { type MetadataRecord, parseMetadataRecord } from './metadataRecords';
 

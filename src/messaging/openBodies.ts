@@ -1,10 +1,10 @@
 import { operations } from '../core/operations';
+import { LOCATION } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
 import type { AccountKeys } from '../keys/state';
 import type { JournalEntry, Message } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
-import { LOCATION } from './contentTypes';
 import { pieceIn } from './incomingChunks';
 
 const NO_KEY = 'Cannot decrypt message, no private key';

@@ -1,7 +1,7 @@
 import { phoneBookByAddress } from '../contacts/loadRules';
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
-import { LOCATION, METADATA } from './contentTypes';
+import { LOCATION, METADATA } from '../foundation/contentTypes';
 import { rowTimes } from './messageRows';
 
 const ARMOUR = '-----BEGIN PGP MESSAGE-----';

@@ -1,8 +1,8 @@
 import { isSameAddress } from '../contacts/conversationRows';
+import { FILE, METADATA } from '../foundation/contentTypes';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
 import type { JournalEntry, Message } from '../nuvrartc/types';
-import { FILE, METADATA } from './contentTypes';
 import { parseFileRecord } from './fileRecords';
 import { safeBody } from './incomingMessages';
 import { type MetadataRecord, parseMetadataRecord } from './metadataRecords';

@@ -2,18 +2,11 @@ import type { Contact } from '../contacts/contact';
 import { operations } from '../core/operations';
 import { isConferenceUri } from '../foundation/addresses';
 import type { ChatMessage } from '../foundation/chatMessage';
+import { contentBumpsRecency, FILE, isControlType, LOCATION, METADATA, PRIVATE_KEY } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
 import type { JournalEntry, Message } from '../nuvrartc/types';
-import {
-  contentBumpsRecency,
-  FILE,
-  isControlType,
-  LOCATION,
-  METADATA,
-  ownDeviceTypes,
-  PRIVATE_KEY,
-} from './contentTypes';
+import { ownDeviceTypes } from './messageHandlers';
 import { isLocationAction, parseMetadataRecord } from './metadataRecords';
 import { readOwnCopy } from './ownCopies';
 

@@ -1,8 +1,8 @@
 import { operations } from '../core/operations';
 import { userPart } from '../foundation/addressParts';
+import { isText } from '../foundation/contentTypes';
 import { containsUrl } from '../foundation/html';
 import { timestampedLog } from '../foundation/log';
-import { isText } from './contentTypes';
 
 const quoted = /^(['"])(.*)\1$/s;
 

@@ -2,10 +2,10 @@ import { operations } from '../core/operations';
 import { isConferenceUri } from '../foundation/addresses';
 import { rowsOf } from '../foundation/database';
 import { parseChatMetadata } from '../foundation/chatMetadata';
+import { FILE, LOCATION } from '../foundation/contentTypes';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
 import type { Row } from '../platform/database';
-import { FILE, LOCATION } from './contentTypes';
 import { rowDate } from './messageRows';
 import { canonicalPeerUri } from './peerAddresses';
 

@@ -1,7 +1,7 @@
 import { isSameAddress } from '../contacts/conversationRows';
+import { FILE, METADATA } from '../foundation/contentTypes';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import type { Disposition, When } from '../nuvrartc/types';
-import { FILE, METADATA } from './contentTypes';
 import { canonicalPeerUri } from './peerAddresses';
 
 /** What a receipt is about: a message as it came, or what its row says of it. */

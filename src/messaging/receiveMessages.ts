@@ -1,10 +1,11 @@
 import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
+import { FILE, isControlType, LOCATION, PRIVATE_KEY } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
 import type { Message } from '../nuvrartc/types';
 import { POSTED_BY_APP } from '../push/localNotificationData';
-import { FILE, isControlType, LOCATION, PRIVATE_KEY, readableTypes, receivedTypes } from './contentTypes';
+import { readableTypes, receivedTypes } from './messageHandlers';
 import { type IncomingMessage, readIncoming } from './incomingMessages';
 import { type Opened, WRONG_KEY } from './openBodies';
 

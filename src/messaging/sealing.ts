@@ -1,5 +1,5 @@
+import { METADATA, PUBLIC_KEY } from '../foundation/contentTypes';
 import type { AccountKeys } from '../keys/state';
-import { METADATA, PUBLIC_KEY } from './contentTypes';
 
 interface Circumstances {
   contentType: string;

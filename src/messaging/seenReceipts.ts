@@ -1,11 +1,11 @@
 import { operations } from '../core/operations';
 import { isConferenceUri } from '../foundation/addresses';
+import { FILE, LOCATION } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { isAudio } from '../foundation/fileKinds';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
 import type { Row } from '../platform/database';
-import { FILE, LOCATION } from './contentTypes';
 import { rowDate } from './messageRows';
 import { canonicalPeerUri } from './peerAddresses';
 import type { Telling } from './readReceipts';

@@ -1,6 +1,6 @@
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
-import { FILE, LOCATION, METADATA } from './contentTypes';
+import { FILE, LOCATION, METADATA } from '../foundation/contentTypes';
 
 /** Records that other devices hear and this one forgets. */
 const unstoredActions = new Set<unknown>(['consumed', 'autoanswer']);

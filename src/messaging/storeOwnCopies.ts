@@ -1,14 +1,14 @@
 import { operations } from '../core/operations';
+import { ADDRESSBOOK_UPDATE, DATA_EXPORT, isControlType } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import type { JournalEntry, Message, MessageState } from '../nuvrartc/types';
-import { isControlType } from './contentTypes';
 import { type NewMessageRow, rowTimes } from './messageRows';
 import { messageStateColumns } from './messageStateRules';
 import { type OwnCopy, readOldLocation, readOwnCopy } from './ownCopies';
 import type { Outcome } from './storeIncoming';
 
 /** News for the other devices at the moment, and none later. */
-const neverStored = new Set(['application/nuvra-data-export', 'application/nuvra-addressbook-update']);
+const neverStored = new Set([DATA_EXPORT, ADDRESSBOOK_UPDATE]);
 
 type StateColumns = { pending: 0 | 1; sent?: 1; received?: 0 | 1 };
 const columnsOf = (state: MessageState | null): StateColumns | null => {

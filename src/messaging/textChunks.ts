@@ -1,4 +1,4 @@
-import { isText } from './contentTypes';
+import { isText } from '../foundation/contentTypes';
 
 /**
  * Long texts travel in pieces. Invisible characters in front of each say which text it belongs to, its place and how many

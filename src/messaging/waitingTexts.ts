@@ -1,10 +1,10 @@
 import { operations } from '../core/operations';
 import { isConferenceUri } from '../foundation/addresses';
+import { FILE, LOCATION, METADATA } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
-import { FILE, LOCATION, METADATA } from './contentTypes';
 import { followParts, partsToSend, type TextPart } from './longTexts';
 import { rowDate } from './messageRows';
 import { canonicalPeerUri } from './peerAddresses';

@@ -1,8 +1,8 @@
 import { operations } from '../core/operations';
 import { chunkArray } from '../foundation/chunkArray';
+import { FILE, isText } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
-import { FILE, isText } from '../messaging/contentTypes';
 import { pieceIn } from '../messaging/incomingChunks';
 import { isToOpen } from '../messaging/openBodies';
 import { CHUNK_THRESHOLD_BYTES } from '../messaging/textChunks';

@@ -1,30 +1,42 @@
 import { operations } from '../core/operations';
+import {
+  ACCOUNT_DELETE_REQUEST,
+  ADDRESSBOOK_UPDATE,
+  CALL_RECORD,
+  CONTACT_UPDATE,
+  CONVERSATION_READ,
+  DATA_EXPORT,
+  FILES_PURGE_REQUEST,
+  isControlType,
+  KEY_IMPORTED,
+  METADATA,
+  PRIVATE_KEY,
+  PUBLIC_KEY,
+  RECEIPT,
+  REQUEST,
+  ZRTP_NEGOTIATION,
+} from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
-import { isControlType, METADATA, PRIVATE_KEY, PUBLIC_KEY } from '../messaging/contentTypes';
 import { parseMetadataRecord } from '../messaging/metadataRecords';
 import type { JournalEntry } from '../nuvrartc/types';
 import { journalRemovals } from './journalOperations';
 import type { Replay } from './journalReplay';
 import type { RemovalTimes } from './removalNotes';
 
-export const CONVERSATION_READ = 'application/nuvra-conversation-read';
-const CALL_RECORD = 'application/tesmo-call-detail-record';
-const REQUEST = 'application/nuvra-request';
-
 /** Entries that become no message here: news of the moment, or for others in the house. */
 const passing = new Set([
+  ACCOUNT_DELETE_REQUEST,
+  ADDRESSBOOK_UPDATE,
   CALL_RECORD,
+  CONTACT_UPDATE,
   CONVERSATION_READ,
+  DATA_EXPORT,
+  FILES_PURGE_REQUEST,
+  KEY_IMPORTED,
   PUBLIC_KEY,
+  RECEIPT,
   REQUEST,
-  'application/nuvra-account-delete-request',
-  'application/nuvra-addressbook-update',
-  'application/nuvra-api-files-purge',
-  'application/nuvra-contact-update',
-  'application/nuvra-data-export',
-  'application/nuvra-zrtp-negotiation',
-  'message/imdn',
-  'text/pgp-public-key-imported',
+  ZRTP_NEGOTIATION,
 ]);
 
 /** Sorts the journal's entries, and hands on those that are no messages. */

@@ -1,5 +1,6 @@
 import { operations } from '../core/operations';
 import type { Nuvra } from '../core/Nuvra';
+import { BULK_DELETE, CONVERSATION_REMOVE, FILES_PURGE, MESSAGE_REMOVE } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import type { JournalEntry } from '../nuvrartc/types';
 import type { Replay } from './journalReplay';
@@ -17,19 +18,13 @@ const own =
 /** What removes something, by content type: all that came before must be stored by then. */
 export const journalRemovals: ReadonlyMap<string, Operation> = new Map([
   [
-    'application/nuvra-messages-bulk-delete',
+    BULK_DELETE,
     own(async (root, { content, id }) => void (await root.applyMessagesBulkDelete(content, 'journal', id))),
   ],
   // Messages don't wait until files are gone.
-  [
-    'application/nuvra-files-purge',
-    own(async (root, { content, id }) => void root.applyFilesPurge(content, 'journal', id)),
-  ],
-  ['application/nuvra-message-remove', (root, entry, replay) => root._followMessageRemoval(entry, replay)],
-  [
-    'application/nuvra-conversation-remove',
-    own((root, entry, replay) => root._followConversationRemoval(entry, replay)),
-  ],
+  [FILES_PURGE, own(async (root, { content, id }) => void root.applyFilesPurge(content, 'journal', id))],
+  [MESSAGE_REMOVE, (root, entry, replay) => root._followMessageRemoval(entry, replay)],
+  [CONVERSATION_REMOVE, own((root, entry, replay) => root._followConversationRemoval(entry, replay))],
 ]);
 
 /** What an operation is about; empty where it doesn't say. */

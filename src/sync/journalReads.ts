@@ -1,12 +1,12 @@
 import type { Contact } from '../contacts/contact';
 import { operations } from '../core/operations';
+import { CONVERSATION_READ } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { rowTimes } from '../messaging/messageRows';
 import { canonicalPeerUri } from '../messaging/peerAddresses';
 import type { JournalEntry } from '../nuvrartc/types';
 import { subjectOf } from './journalOperations';
 import type { Replay } from './journalReplay';
-import { CONVERSATION_READ } from './journalNotices';
 
 interface Reading {
   until: Date;

@@ -1,9 +1,9 @@
 import { operations } from '../core/operations';
+import { CONVERSATION_READ } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import type { RemovedMessage } from '../messaging/serverRemovals';
 import type { JournalEntry, JournalPage } from '../nuvrartc/types';
 import type { JournalRequest, ReplacedMessages } from './fields';
-import { CONVERSATION_READ } from './journalNotices';
 import { journalPages } from './journalPages';
 import { deletedConversations, deletedMessages } from './removalNotes';
 

@@ -1,8 +1,8 @@
 import { operations } from '../core/operations';
 import { unreadCounterTypes } from '../foundation/constants';
+import { LOCATION, METADATA } from '../foundation/contentTypes';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
-import { LOCATION, METADATA } from '../messaging/contentTypes';
 import { readIncoming } from '../messaging/incomingMessages';
 import { type OwnCopy, readOwnCopy } from '../messaging/ownCopies';
 import type { Outcome } from '../messaging/storeIncoming';

@@ -1,9 +1,9 @@
 import { operations } from '../core/operations';
 import { chunkArray } from '../foundation/chunkArray';
+import { METADATA } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import type { MessageRow } from '../foundation/messageConverters';
-import { METADATA } from '../messaging/contentTypes';
 import { isLocationAction, parseMetadataRecord } from '../messaging/metadataRecords';
 import { DECRYPTED_AT_ONCE, FAILED, IS_SEALED, KEEP_FAILED, OPENED } from '../messaging/conversation/decryptStored';
 

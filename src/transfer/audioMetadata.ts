@@ -1,10 +1,10 @@
 import { hasTag } from '../contacts/contactTags';
 import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
+import { METADATA } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
-import { METADATA } from '../messaging/contentTypes';
 import { parseMetadataRecord } from '../messaging/metadataRecords';
 import { canonicalPeerUri } from '../messaging/peerAddresses';
 import type { Row } from '../platform/database';

@@ -1,10 +1,10 @@
 import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
+import { FILE } from '../foundation/contentTypes';
 import { beautyFileNameForBubble, getErrorMessage } from '../foundation/fileCaptions';
 import { isAudio } from '../foundation/fileKinds';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
-import { FILE } from '../messaging/contentTypes';
 import type { DownloadTask } from '../platform/http';
 import { phone } from '../platform/phone';
 import { type FetchError, fetchWhenOnline, isGone } from './fetchFile';

@@ -1,11 +1,11 @@
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
+import { FILE } from '../foundation/contentTypes';
 import { beautyFileNameForBubble } from '../foundation/fileCaptions';
 import { fileKind, isImage } from '../foundation/fileKinds';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { sniffFileType } from '../foundation/fileTypes';
 import { timestampedLog } from '../foundation/log';
-import { FILE } from '../messaging/contentTypes';
 import type { Asset } from '../platform/pickers';
 import { phone } from '../platform/phone';
 import { transferFolder } from './transferPaths';

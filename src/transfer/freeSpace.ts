@@ -1,4 +1,5 @@
 import { operations } from '../core/operations';
+import { FILES_PURGE_REQUEST } from '../foundation/contentTypes';
 import { fileKind } from '../foundation/fileKinds';
 import { jsonStore } from '../foundation/jsonStore';
 import { timestampedLog } from '../foundation/log';
@@ -17,7 +18,6 @@ import {
 import type { TransferRow } from './storedTransfers';
 import { loadLocalCopy, peerOf } from './transferPaths';
 
-const ANNOUNCEMENT = 'application/nuvra-api-files-purge';
 const PURGES_REMEMBERED = 200;
 
 /** What has not left yet, or could not, is nowhere else. */
@@ -73,7 +73,7 @@ export const freeingSpace = operations({
     for (const some of chunks(ids)) {
       const purge_id = phone.crypto.uuid();
       const body = JSON.stringify({ purge_id, device_id: this.deviceId, ids: some });
-      this._sendMessage(this.state.accountId, body, purge_id, ANNOUNCEMENT, new Date(), false, true);
+      this._sendMessage(this.state.accountId, body, purge_id, FILES_PURGE_REQUEST, new Date(), false, true);
     }
     return true;
   },

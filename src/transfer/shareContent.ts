@@ -1,11 +1,11 @@
 import type { Contact } from '../contacts/contact';
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
+import { FILE } from '../foundation/contentTypes';
 import { withoutAsc } from '../foundation/fileKinds';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
 import { guessExtension } from '../foundation/messageFiles';
-import { FILE } from '../messaging/contentTypes';
 import { phone } from '../platform/phone';
 import type { PickedFile } from './fileMessage';
 import type { SharedContent } from './state';

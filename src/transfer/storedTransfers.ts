@@ -1,11 +1,11 @@
 import { operations } from '../core/operations';
 import { hasFile, parseChatMetadata } from '../foundation/chatMetadata';
+import { FILE } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { getFolderSize } from '../foundation/folderSizes';
 import { timestampedLog } from '../foundation/log';
 import { ownFile } from '../foundation/ownFiles';
-import { FILE } from '../messaging/contentTypes';
 import type { Row, Value } from '../platform/database';
 import { phone } from '../platform/phone';
 import { accountFolder, peerOf, transferFolder } from './transferPaths';

@@ -1,3 +1,4 @@
+import { FILE, LOCATION, METADATA } from '../contentTypes';
 import type { Table } from './table';
 
 export const messages: Table = {
@@ -56,13 +57,13 @@ export const messages: Table = {
     idx_messages_contact_category_ts: '(account, from_uri, to_uri, category, unix_timestamp)',
     idx_messages_contact_category_link_ts: '(account, from_uri, to_uri, category, has_link, unix_timestamp)',
     // Few rows among many: without these, looking for them would read every message.
-    idx_messages_location: `(account, from_uri, to_uri, unix_timestamp) where content_type = 'application/nuvra-location-sharing'`,
-    idx_messages_files: `(account, unix_timestamp) where content_type = 'application/nuvra-file-transfer'`,
+    idx_messages_location: `(account, from_uri, to_uri, unix_timestamp) where content_type = '${LOCATION}'`,
+    idx_messages_files: `(account, unix_timestamp) where content_type = '${FILE}'`,
     idx_messages_related: '(account, related_msg_id) where related_msg_id is not null',
     idx_messages_pending: '(account, from_uri) where pending = 1',
     idx_messages_unconfirmed: `(account, from_uri, to_uri) where received < 2 and direction = 'incoming'`,
     idx_messages_receipt_owed: `(account) where received = 0 and direction = 'incoming'`,
-    idx_messages_sealed_notes: `(account) where encrypted = 1 and content_type = 'application/nuvra-message-metadata'`,
+    idx_messages_sealed_notes: `(account) where encrypted = 1 and content_type = '${METADATA}'`,
     idx_messages_expire: '(expire) where expire > 0',
   },
   steps: {
@@ -71,6 +72,6 @@ export const messages: Table = {
       `update messages set account = from_uri where direction = 'outgoing'`,
       `update messages set account = to_uri where direction = 'incoming'`,
     ],
-    13: [`delete from messages where content_type = 'application/nuvra-message-metadata'`],
+    13: [`delete from messages where content_type = '${METADATA}'`],
   },
 };

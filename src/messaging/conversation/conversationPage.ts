@@ -2,10 +2,10 @@ import type { MessageMetadata } from '../../contacts/contact';
 import { operations } from '../../core/operations';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { chunkArray } from '../../foundation/chunkArray';
+import { isMessageAllowed, METADATA } from '../../foundation/contentTypes';
 import { rowsOf } from '../../foundation/database';
 import { isPgpEncryptedBody } from '../../foundation/messageBody';
 import { type MessageCategory, type MessageRow, sql2ChatMessage } from '../../foundation/messageConverters';
-import { isMessageAllowed, METADATA } from '../contentTypes';
 import { canonicalPeerUri } from '../peerAddresses';
 import { storedRecords } from './conversationMetadata';
 import {

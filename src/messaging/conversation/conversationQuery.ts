@@ -1,6 +1,6 @@
 import { isSameAddress } from '../../contacts/conversationRows';
 import type { Condition } from '../../contacts/conversationRows';
-import { FILE } from '../contentTypes';
+import { FILE } from '../../foundation/contentTypes';
 import { canonicalPeerUri } from '../peerAddresses';
 
 export interface Conversation {

@@ -1,7 +1,7 @@
 import type { MessagesMetadata } from '../../contacts/contact';
 import type { ChatMessage } from '../../foundation/chatMessage';
+import { FILE, LOCATION, METADATA } from '../../foundation/contentTypes';
 import { type FileKind, fileKind } from '../../foundation/fileKinds';
-import { FILE, LOCATION, METADATA } from '../contentTypes';
 import { recordsOf } from '../metadataRecords';
 
 /** The column `category`: what the user can ask a conversation for. */

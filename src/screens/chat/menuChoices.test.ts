@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ChatMessage } from '../../foundation/chatMessage';
-import { LOCATION } from '../../messaging/contentTypes';
+import { LOCATION } from '../../foundation/contentTypes';
 import { type MenuFacts, menuChoices } from './menuChoices';
 
 const text: ChatMessage = {

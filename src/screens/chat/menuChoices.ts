@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
-import { LOCATION } from '../../messaging/contentTypes';
+import { LOCATION } from '../../foundation/contentTypes';
 import { placeOf } from './placeActions';
 
 export type MenuAction =

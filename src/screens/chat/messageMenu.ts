@@ -1,7 +1,7 @@
 import { isConferenceUri } from '../../foundation/addresses';
 import type { ChatMessage } from '../../foundation/chatMessage';
+import { LOCATION } from '../../foundation/contentTypes';
 import { extractLocationLink } from '../../foundation/mapLinks';
-import { LOCATION } from '../../messaging/contentTypes';
 import { phone } from '../../platform/phone';
 import { canWrite } from './chatModes';
 import { chatOperations } from './chatOperations';

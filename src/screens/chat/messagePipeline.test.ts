@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { text } from '../../../test/chatOnPhone';
 import type { ChatMessage } from '../../foundation/chatMessage';
-import { LOCATION } from '../../messaging/contentTypes';
+import { LOCATION } from '../../foundation/contentTypes';
 import { type Wanted, wantedMessages } from './messagePipeline';
 
 const file = (filesize: number): { metadata: { filename: string; filesize: number } } => ({

@@ -1,6 +1,6 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
+import { LOCATION } from '../../foundation/contentTypes';
 import { containsUrl } from '../../foundation/html';
-import { LOCATION } from '../../messaging/contentTypes';
 import type { MessageCategory, OrderBy, SortOrder } from './ChatBoxProps';
 import { rangeOf } from './datePills';
 import { plainText } from './plainText';

@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
-import { METADATA } from '../../messaging/contentTypes';
+import { METADATA } from '../../foundation/contentTypes';
 import { phone } from '../../platform/phone';
 
 /** What the user writes, on its way out. */

@@ -1,6 +1,6 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
+import { LOCATION } from '../../foundation/contentTypes';
 import { mapServices } from '../../foundation/mapServices';
-import { LOCATION } from '../../messaging/contentTypes';
 import type { MeetingRequestReference } from './ChatBoxProps';
 
 interface Place {

@@ -1,8 +1,8 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
+import { LOCATION } from '../../foundation/contentTypes';
 import { withoutAsc } from '../../foundation/fileKinds';
 import { html2text } from '../../foundation/html';
 import { decodeReferences } from '../../foundation/htmlReferences';
-import { LOCATION } from '../../messaging/contentTypes';
 
 const beginsLine = /<(?:br|p|div|li|tr|h\d|blockquote|pre)\b/gi;
 const beginsCell = /<t[dh]\b/gi;

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { type DrawnChat, drawChat, text } from '../../../test/chatOnPhone';
-import { FILE } from '../../messaging/contentTypes';
+import { FILE } from '../../foundation/contentTypes';
 import type { ChatBoxProps } from './ChatBoxProps';
 
 let chat: DrawnChat;

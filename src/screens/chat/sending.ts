@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
-import { FILE, METADATA } from '../../messaging/contentTypes';
+import { FILE, METADATA } from '../../foundation/contentTypes';
 import { phone } from '../../platform/phone';
 import { chatOperations } from './chatOperations';
 import { type Note, noteMessage, textMessage } from './outgoingMessages';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { text } from '../../../test/chatOnPhone';
-import { LOCATION } from '../../messaging/contentTypes';
+import { LOCATION } from '../../foundation/contentTypes';
 import { withNewestPlaces } from './sharedPlaces';
 
 const at = (timestamp: number, more = {}): Record<string, unknown> => ({

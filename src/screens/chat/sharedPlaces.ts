@@ -1,6 +1,6 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
+import { LOCATION } from '../../foundation/contentTypes';
 import { objectSerial } from '../../foundation/objectSerial';
-import { LOCATION } from '../../messaging/contentTypes';
 
 interface Place {
   latitude: number;

@@ -2,6 +2,7 @@ import type { Contact } from '../../contacts/contact';
 import { isConferenceUri as isOwnConferenceUri, isPhoneNumber } from '../../foundation/addresses';
 import { userPart } from '../../foundation/addressParts';
 import type { ChatMessage } from '../../foundation/chatMessage';
+import { CONTACT_UPDATE, LOCATION, METADATA, RECEIPT } from '../../foundation/contentTypes';
 import { canReceiveVoiceMemo, canShareLocationWith, isAnonymousUri, isConferenceUri } from './contactPredicates';
 import { hasBlank } from './homeTargets';
 import type { HomeView } from './readyBoxState';
@@ -141,14 +142,14 @@ export const isSharingWith = ({
 }: Pick<HomeView, 'activeLocationShares' | 'selectedContact'>): boolean =>
   selectedContact !== null && Object.hasOwn(activeLocationShares, selectedContact.uri);
 
-const notWritten = new Set(['application/nuvra-message-metadata', 'application/nuvra-contact-update', 'message/imdn']);
+const notWritten = new Set([METADATA, CONTACT_UPDATE, RECEIPT]);
 
 /** Both have written, or one has shared a place before. */
 export function hasBidirectionalChat(messages: readonly ChatMessage[] = []): boolean {
   const directions = new Set<string>();
   for (const { contentType, direction, system } of messages) {
     if (system || !contentType || notWritten.has(contentType) || contentType.includes('pgp')) continue;
-    if (contentType === 'application/nuvra-location-sharing') return true;
+    if (contentType === LOCATION) return true;
     directions.add(direction ?? '');
     if (directions.has('incoming') && directions.has('outgoing')) return true;
   }

@@ -1,11 +1,10 @@
 import type { Contact } from '../../contacts/contact';
 import { isAnonymous, isConferenceUri } from '../../foundation/addresses';
+import { FILE } from '../../foundation/contentTypes';
 import { phone } from '../../platform/phone';
 import { isConference } from './barTitle';
 import type { ContactMenuFacts, MainMenuFacts, MenuFacts } from './menuEntries';
 import type { NavigationBarProps } from './NavigationBarProps';
-
-const FILE = 'application/nuvra-file-transfer';
 
 const commonFacts = ({ canSend, inCall, isFolded, publicKey }: NavigationBarProps): MenuFacts => ({
   isFolded,

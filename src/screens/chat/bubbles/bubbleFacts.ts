@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../../foundation/chatMessage';
-import { FILE } from '../../../messaging/contentTypes';
+import { FILE } from '../../../foundation/contentTypes';
 import type { ChatRow } from './chatRow';
 import { ticks, timeLine } from './messageTime';
 import { transferView } from './transferView';

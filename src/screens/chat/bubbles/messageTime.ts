@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../../foundation/chatMessage';
-import { LOCATION } from '../../../messaging/contentTypes';
+import { LOCATION } from '../../../foundation/contentTypes';
 import { formatFileSize } from '../formatFileSize';
 import { positionsIn } from '../sharedPlaces';
 import type { ChatRow } from './chatRow';

@@ -3,7 +3,7 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../../core/ui/Icon';
 import type { ChatMessage } from '../../../foundation/chatMessage';
-import { LOCATION } from '../../../messaging/contentTypes';
+import { LOCATION } from '../../../foundation/contentTypes';
 import { MessagePicture } from '../bubbles/MessagePicture';
 import { quotedText } from '../plainText';
 import { composerColors } from './composerColors';
