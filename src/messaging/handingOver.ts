@@ -5,6 +5,17 @@ import { splitLocationEnvelope } from '../location/locationEnvelope';
 import { NoAnswer } from '../nuvrartc';
 import type { ConnectionState, SendOptions } from '../nuvrartc/types';
 
+interface LeavingMessage {
+  address: string;
+  body: string;
+  id: string;
+  contentType: string;
+  timestamp: Date;
+  skipJournal?: boolean;
+  skipDisposition?: boolean;
+  metadata?: Record<string, unknown> | null;
+}
+
 /** Gives single messages to the server. */
 export const handingOver = operations({
   canSend(): boolean {
@@ -21,16 +32,8 @@ export const handingOver = operations({
   },
 
   /** What can't go out now is not kept here: its row still waits. */
-  _sendMessage(
-    address: string,
-    body: string,
-    id: string,
-    contentType: string,
-    timestamp: Date,
-    skipJournal = false,
-    skipDisposition = false,
-    metadata: Record<string, unknown> | null = null,
-  ): void {
+  _sendMessage({ address, body, contentType, ...message }: LeavingMessage): void {
+    const { id, metadata, skipDisposition, skipJournal, timestamp } = message;
     const { account } = this.state;
     if (!account || !this.canSend()) return this._holdBack(id);
     const envelope = contentType === LOCATION ? splitLocationEnvelope(body) : null;

@@ -76,7 +76,7 @@ test("the app's own notes come back with the conversation, and show in the open 
   const chat = await openChatWith(NUMBER);
   const { nuvra, values } = chat;
   await new Promise<void>((set) => nuvra.setState({ account: { id: OWN } as Account }, set));
-  await nuvra.saveSystemMessage(`${NUMBER}@alpha.test`, 'Missed call', 'incoming', true);
+  await nuvra.saveSystemMessage(`${NUMBER}@alpha.test`, 'Missed call', 'incoming');
   await nuvra.saveSystemMessage(BOB, 'See https://alpha.test', 'outgoing');
   await nuvra.renderSystemMessage(NUMBER, 'Just a moment');
   await expect.poll(() => shown(chat).sort()).toEqual(['Just a moment', 'Missed call']);

@@ -30,7 +30,13 @@ export const sendingMessages = operations({
       await this._storeOutgoing(address, message);
       this._showSentMessage(address, message);
     } else if (contentType === METADATA && unstoredActions.has(message.metadata['action'])) {
-      this._sendMessage(address, message.text ?? '', message._id, contentType, message.createdAt);
+      this._sendMessage({
+        address,
+        body: message.text ?? '',
+        id: message._id,
+        contentType,
+        timestamp: message.createdAt,
+      });
     } else {
       await this._storeText(address, message);
     }

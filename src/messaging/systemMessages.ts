@@ -8,6 +8,14 @@ import { dateOrNow, rowTimes } from './messageRows';
 
 type Direction = ChatMessage['direction'];
 
+interface Note {
+  /** A note of the app, and no message that somebody wrote. */
+  system?: boolean;
+  metadata?: Record<string, unknown> | null;
+  callId?: string | null;
+  relatedMsgId?: string | null;
+}
+
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
 
 /** Notes that the app itself writes into a conversation. */
@@ -17,13 +25,9 @@ export const systemMessages = operations({
     address: string,
     text: string,
     direction: Direction,
-    _missed?: boolean,
-    system: number | boolean = 1,
-    metadata: Record<string, unknown> | null = null,
-    callId: string | null = null,
-    date: Date | number | string | null = null,
-    relatedMsgId: string | null = null,
+    note: Note & { date?: Date | number | string | null } = {},
   ): Promise<void> {
+    const { system = true, metadata = null, callId = null, date = null, relatedMsgId = null } = note;
     const account = this.state.account?.id;
     if (!account) return;
     const id = phone.crypto.uuid();
@@ -47,7 +51,7 @@ export const systemMessages = operations({
       related_msg_id: relatedMsgId,
     });
     if (outcome !== 'stored') return;
-    await this.renderSystemMessage(peer, text, direction, at, !!system, metadata, callId, id, relatedMsgId);
+    await this.renderSystemMessage(peer, text, direction, { ...note, createdAt: at, id });
   },
 
   /** The note is gone when the conversation is loaded next. */
@@ -55,16 +59,12 @@ export const systemMessages = operations({
     address: string,
     text: string,
     direction: Direction = 'outgoing',
-    createdAt: Date = new Date(),
-    system = true,
-    metadata: Record<string, unknown> | null = null,
-    callId: string | null = null,
-    id: string | null = null,
-    relatedMsgId: string | null = null,
+    note: Note & { createdAt?: Date; id?: string } = {},
   ): Promise<void> {
+    const { system = true, metadata = null, callId = null, relatedMsgId = null, createdAt = new Date() } = note;
     const key = isPhoneNumber(address) ? userPart(address) : address;
     if (key !== this.state.selectedContact?.uri) return;
-    const shownAs = id ?? phone.crypto.uuid();
+    const shownAs = note.id ?? phone.crypto.uuid();
     this._appendContactMessage(key, {
       _id: shownAs,
       key: shownAs,

@@ -123,7 +123,7 @@ export const waitingTexts = operations({
     this._textsUnderway.set(id, 'sent');
     followParts(this._chunkPartToVisible, id, parts);
     parts.forEach((part, index) => {
-      this._sendMessage(address, part.body, part.id, contentType, new Date(timestamp.getTime() + index));
+      this._sendMessage({ address, ...part, contentType, timestamp: new Date(timestamp.getTime() + index) });
     });
     if (sealFor && parts.length === 1) await this._changeMessageRow(id, { encrypted: 1 });
     return true;

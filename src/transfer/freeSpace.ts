@@ -73,7 +73,14 @@ export const freeingSpace = operations({
     for (const some of chunks(ids)) {
       const purge_id = phone.crypto.uuid();
       const body = JSON.stringify({ purge_id, device_id: this.deviceId, ids: some });
-      this._sendMessage(this.state.accountId, body, purge_id, FILES_PURGE_REQUEST, new Date(), false, true);
+      this._sendMessage({
+        address: this.state.accountId,
+        body,
+        id: purge_id,
+        contentType: FILES_PURGE_REQUEST,
+        timestamp: new Date(),
+        skipDisposition: true,
+      });
     }
     return true;
   },
