@@ -1,5 +1,6 @@
 import type { GivenFile } from './questions';
 import type { MediaOptions } from '../src/platform/pickers';
+import type { CallTone } from './PhoneView';
 import type { Content, Folder } from './storage/Folder';
 import type { RunSql } from './storage/sqliteEngine';
 
@@ -33,6 +34,8 @@ export interface Ground {
   send(url: string, sending: Sending): Promise<{ status: number; body: string }>;
   /** Whether the browser keeps it from the whole page. It may put the question to the person only when `mayAsk`. */
   refuses(device: MediaDevice, mayAsk: boolean): Promise<boolean>;
+  /** Again and again, until the answered function is called. */
+  playTone(tone: CallTone): () => void;
   /** Shows an address outside the phone. */
   openLink(url: string): void;
   /** A photo or a video as the app wants it: within its measures, and with them. */

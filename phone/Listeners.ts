@@ -17,6 +17,10 @@ export class Listeners<Payload> {
     return { remove };
   }
 
+  get isHeard(): boolean {
+    return this.heard.size > 0;
+  }
+
   tell(payload: Payload): void {
     for (const listener of Array.from(this.heard)) if (this.heard.has(listener)) listener(payload);
   }

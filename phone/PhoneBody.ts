@@ -17,7 +17,8 @@ import { keyValueIn } from './storage/keyValue';
 import { PhoneFiles } from './storage/PhoneFiles';
 import { secretsWith } from './storage/secrets';
 import { AppPlace } from './system/AppPlace';
-import { callScreenFor } from './system/callScreen';
+import { CallCards } from './system/CallCards';
+import { CallSound } from './system/CallSound';
 import { modulesFor } from './system/modules';
 import { notificationsFor } from './system/notifications';
 import { PhonePermissions } from './system/PhonePermissions';
@@ -53,6 +54,8 @@ export class PhoneBody {
   private readonly sharing: SharingDesk;
   private readonly unread: UnreadModule;
   private readonly whereabouts: Whereabouts;
+  private readonly sound: CallSound;
+  private readonly calls: CallCards;
 
   constructor(
     private readonly ground: Ground,
@@ -76,16 +79,33 @@ export class PhoneBody {
     this.network = new NetworkSwitch(this.screen, ground.openWebSocket);
     this.transfers = new PhoneTransfers(ground.send, this.files, this.network);
     this.sharing = new SharingDesk(this.screen, this.person, this.files, this.place);
-    const { screen, person, place, window, permissions, network, sharing, whereabouts } = this;
-    this.controls = phoneControls({ screen, person, place, window, permissions, network, sharing, whereabouts });
+    this.sound = new CallSound(this.screen, this.place, ground.playTone);
+    this.calls = new CallCards(this.screen, this.place, this.sound);
+    const { screen, person, place, window, permissions, network, sharing, whereabouts, sound, calls } = this;
+    this.controls = phoneControls({
+      screen,
+      person,
+      place,
+      window,
+      permissions,
+      network,
+      sharing,
+      whereabouts,
+      sound,
+      calls,
+    });
   }
 
   /** The phone for one run of the app. A new run takes the place of the one before, which must be over. */
   facilities(run: Run): PhoneBodyFacilities {
-    const { ground, options, screen, person, place, files, sharing, unread, whereabouts } = this;
+    const { ground, options, screen, person, place, files, sharing, unread, whereabouts, sound } = this;
     const { deviceId } = ground;
     const permissions = this.permissions.facility(run, () => place.moveTo('settings'));
     const thumbnails = thumbnailsFrom(files, ground.takeStill);
+    run.over.addEventListener('abort', () => {
+      sound.release();
+      screen.change({ inUse: { camera: false, microphone: false } });
+    });
     place.started(run);
     return {
       device: deviceFor(options, deviceId, () => this.network.state().ipAddress ?? ''),
@@ -102,14 +122,18 @@ export class PhoneBody {
       network: this.network.facility(run),
       geolocation: whereabouts.facility(run, permissions),
       permissions,
-      callScreen: callScreenFor(place),
+      callScreen: this.calls.facility(run),
+      callAudio: sound.facility(),
       push: pushFor(permissions, pushToken(screen.view.os === 'ios' ? 'voip' : 'fcm', deviceId)),
       notifications: notificationsFor(screen),
       phoneBook: phoneBookOf(options.phoneBook ?? seededPhoneBook, permissions),
       pickers: pickersFor(ground, files, person, run),
       sharing: sharing.facility(run),
       qr: qrReaderFor(person, run),
-      modules: modulesFor({ screen, place, sharing, permissions, unread, thumbnails, whereabouts, deviceId }, run),
+      modules: modulesFor(
+        { screen, place, sharing, permissions, unread, thumbnails, whereabouts, deviceId, sound },
+        run,
+      ),
     };
   }
 }

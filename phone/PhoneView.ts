@@ -21,6 +21,19 @@ export interface ShownNotification extends LocalNotification {
   id: string;
 }
 
+/** A call on the phone's own call screen. */
+export interface CallCard {
+  uuid: string;
+  name: string;
+  handle: string;
+  hasVideo: boolean;
+  state: 'ringing' | 'dialling' | 'active';
+  muted: boolean;
+}
+
+export type Headset = 'WIRED_HEADSET' | 'BLUETOOTH_SCO' | 'USB_HEADSET';
+export type CallTone = 'ringtone' | 'ringback' | 'busy';
+
 /** Everything of a phone that a person can see or feel. A new record for every change, so it can be compared by identity. */
 export interface PhoneView {
   readonly name: string;
@@ -52,6 +65,18 @@ export interface PhoneView {
   readonly clipboard: string;
   /** Milliseconds on, off, on...; a new list for each time the phone shakes, an empty one when it stops. */
   readonly vibration: readonly number[];
+  /** Lie above every app, oldest first. */
+  readonly calls: readonly CallCard[];
+  readonly callTone: CallTone | null;
+  /** The type of the device that calls are heard from. */
+  readonly soundGoesTo: string;
+  readonly headsets: readonly Headset[];
+  readonly isAtEar: boolean;
+  readonly isScreenDark: boolean;
+  /** The screen doesn't go dark by itself. */
+  readonly staysOn: boolean;
+  /** The lights of camera and microphone. */
+  readonly inUse: { readonly camera: boolean; readonly microphone: boolean };
   /** Links that the app handed to the rest of the phone, oldest first. */
   readonly openedLinks: readonly string[];
 }
@@ -86,6 +111,7 @@ export function firstView({ name, os = 'android', permissions = 'denied' }: Phon
       bluetooth: permissions,
       'phone-numbers': permissions,
       storage: permissions,
+      'display-over-apps': permissions,
     },
     questions: [],
     notifications: [],
@@ -93,6 +119,14 @@ export function firstView({ name, os = 'android', permissions = 'denied' }: Phon
     badge: 0,
     clipboard: '',
     vibration: [],
+    calls: [],
+    callTone: null,
+    soundGoesTo: 'BUILTIN_EARPIECE',
+    headsets: [],
+    isAtEar: false,
+    isScreenDark: false,
+    staysOn: false,
+    inUse: { camera: false, microphone: false },
     openedLinks: [],
   };
 }

@@ -2,11 +2,12 @@ import type { Appearance, Insets, WindowSize } from '../src/platform/app';
 import type { Permission, PermissionAnswer } from '../src/platform/permissions';
 import type { NetworkSwitch } from './network/NetworkSwitch';
 import type { Person } from './Person';
-import type { Connection, PhoneView } from './PhoneView';
+import type { Connection, Headset, PhoneView } from './PhoneView';
 import type { AnswerTo, QuestionKind, QuestionOf } from './questions';
 import type { Screen } from './Screen';
 import type { AppPlace } from './system/AppPlace';
-import { reportDevices } from './system/audioRoutes';
+import type { CallCards } from './system/CallCards';
+import type { CallSound } from './system/CallSound';
 import type { PhoneWindow } from './system/PhoneWindow';
 import type { PhonePermissions } from './system/PhonePermissions';
 import type { Whereabouts } from './system/Whereabouts';
@@ -55,6 +56,19 @@ export interface PhoneControls {
   tapNotification(id: string): void;
   dismissNotification(id: string): void;
   vibrate(pattern: number[]): void;
+
+  answerCall(uuid: string): void;
+  endCall(uuid: string): void;
+  muteCall(uuid: string, muted: boolean): void;
+  pressCallKeys(uuid: string, digits: string): void;
+  /** Outside the app, where its calls stand too. */
+  dial(handle: string, options?: { video?: boolean }): void;
+  plugHeadset(isPlugged: boolean, headset?: Headset): void;
+  /** Answers what rings, ends what goes on, and otherwise asks for a call. */
+  pressHeadset(): void;
+  holdToEar(isNear: boolean): void;
+  /** The light that nobody can switch off while camera or microphone is open. */
+  showInUse(inUse: PhoneView['inUse']): void;
 }
 
 interface PhoneParts {
@@ -66,10 +80,12 @@ interface PhoneParts {
   network: NetworkSwitch;
   sharing: SharingDesk;
   whereabouts: Whereabouts;
+  sound: CallSound;
+  calls: CallCards;
 }
 
 export function phoneControls(parts: PhoneParts): PhoneControls {
-  const { screen, person, place, window, permissions, network, sharing, whereabouts } = parts;
+  const { screen, person, place, window, permissions, network, sharing, whereabouts, sound, calls } = parts;
   const dismissNotification = (id: string): void =>
     screen.change({ notifications: screen.view.notifications.filter((shown) => shown.id !== id) });
   return {
@@ -103,7 +119,7 @@ export function phoneControls(parts: PhoneParts): PhoneControls {
     setInsets: (insets) => screen.change({ insets }),
     fold(isFolded) {
       screen.change({ isFolded });
-      if (place.running) reportDevices(screen, place.running);
+      sound.report();
     },
     setAppearance: (appearance) => window.setAppearance(appearance),
     showKeyboard: () => window.showKeyboard(),
@@ -122,5 +138,21 @@ export function phoneControls(parts: PhoneParts): PhoneControls {
     },
     dismissNotification,
     vibrate: (vibration) => screen.change({ vibration }),
+
+    answerCall: (uuid) => calls.answer(uuid),
+    endCall: (uuid) => calls.end(uuid),
+    muteCall: (uuid, muted) => calls.mute(uuid, muted),
+    pressCallKeys: (uuid, digits) => calls.pressKeys(uuid, digits),
+    dial: (handle, { video = false } = {}) => calls.dial(handle, video),
+    plugHeadset: (isPlugged, headset = 'WIRED_HEADSET') => sound.plug(headset, isPlugged),
+    pressHeadset() {
+      const ringing = screen.view.calls.find((card) => card.state === 'ringing');
+      const running = screen.view.calls.at(-1);
+      if (ringing) calls.answer(ringing.uuid);
+      else if (running) calls.end(running.uuid);
+      else if (screen.view.os === 'android') place.askByVoice();
+    },
+    holdToEar: (isNear) => sound.holdToEar(isNear),
+    showInUse: (inUse) => screen.change({ inUse }),
   };
 }

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { Accounts } from './accounts/Accounts';
 import { enrolling } from './accounts/enrolling';
 import { settings } from './accounts/settings';
+import { calling } from './calls/calling';
 import { configuring, type Place, resolving } from './configuration/discovery';
 import { Entrance } from './connections/Entrance';
 import { Reception } from './connections/requests';
@@ -68,6 +69,7 @@ export function furnish(given: {
     ...new Journal(store, stamps).requests,
     ...publicKeys(accounts),
     ...escrow.requests,
+    ...calling,
   });
 
   const endpoints = new Map<string, Endpoint>([

@@ -3,6 +3,7 @@ import { makeSecretKey } from '../storage/secrets';
 import type { FolderOperations } from './folder.worker';
 import { keptOnce } from './keptOnce';
 import { refusesDevice } from './refusesDevice';
+import { playTone } from './playTone';
 import { sendByRequest } from './sendByRequest';
 import { fitMedia, takeStill } from './mediaTools';
 import type { SqliteOperations } from './sqlite.worker';
@@ -32,6 +33,7 @@ export async function browserGround(phone: string): Promise<Ground> {
     folder,
     openWebSocket: (url) => new WebSocket(url),
     refuses: refusesDevice,
+    playTone,
     openLink,
     fitMedia,
     takeStill,

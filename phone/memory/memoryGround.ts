@@ -17,6 +17,7 @@ export function memoryGround(): Ground {
     folder: memoryFolder(),
     openWebSocket: (url) => new NodeWebSocket(url) as unknown as WebSocket,
     refuses: async () => false,
+    playTone: () => () => undefined,
     openLink: () => undefined,
     fitMedia: async (file) => file,
     takeStill: () => Promise.reject(new Error('No video plays in Node.js')),

@@ -25,8 +25,9 @@ function playTone(context: BaseAudioContext, { at, lasts, voices, to = voices }:
   });
 }
 
-function render(tones: Tone[]): Promise<AudioBuffer> {
-  const context = new OfflineAudioContext(1, Math.ceil(lengthOf(tones) * SAMPLE_RATE), SAMPLE_RATE);
+/** With silence at the end, where it lasts longer than its tones. */
+export function renderTones(tones: Tone[], seconds = lengthOf(tones)): Promise<AudioBuffer> {
+  const context = new OfflineAudioContext(1, Math.ceil(seconds * SAMPLE_RATE), SAMPLE_RATE);
   for (const tone of tones) playTone(context, tone);
   return context.startRendering();
 }
@@ -49,7 +50,7 @@ export function browserSounds(files: Files): Pick<Sounds, 'load' | 'playKeyTone'
     async load(name) {
       const tones = Object.hasOwn(bundledSounds, name) ? bundledSounds[name] : undefined;
       const sound = tones
-        ? await render(tones)
+        ? await renderTones(tones)
         : await speaker().decodeAudioData((await files.readBytes(name)).slice().buffer as ArrayBuffer);
       let playing: AudioBufferSourceNode | undefined;
       const stop = (): void => playing?.stop();

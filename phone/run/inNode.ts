@@ -8,6 +8,7 @@ import { nodeSounds } from './nodeSounds';
 import { pgpWith } from './pgp';
 import { ordinaryTimers } from './timers';
 import { vibration } from './vibration';
+import { notThereYet } from './notThereYet';
 
 export { deviceEvents } from './events';
 
@@ -21,5 +22,5 @@ export const runFacilitiesInNode = ({ files, network, events, over, vibrate }: R
   crypto: cryptoPrimitives,
   images: nodeImages(files),
   audioSpectrum: null,
-  hasWebRtc: true,
+  webrtc: notThereYet,
 });

@@ -8,6 +8,7 @@ import { cryptoPrimitives } from './crypto';
 import { httpClient, sendFromPage } from './http';
 import { pgpWith } from './pgp';
 import { vibration } from './vibration';
+import { notThereYet } from './notThereYet';
 import { workerPgp } from './workerPgp';
 import { workerTimers } from './workerTimers';
 
@@ -35,5 +36,5 @@ export const runFacilities = ({ files, network, events, over, vibrate }: RunNeed
   crypto: cryptoPrimitives,
   images: browserImages(files),
   audioSpectrum: null,
-  hasWebRtc: true,
+  webrtc: notThereYet,
 });

@@ -12,6 +12,7 @@ const names: Record<Permission, string> = {
   bluetooth: 'Nearby devices',
   'phone-numbers': 'Phone number',
   storage: 'Files',
+  'display-over-apps': 'Display over other apps',
 };
 const answers: Record<PermissionAnswer, string> = {
   denied: 'Ask',

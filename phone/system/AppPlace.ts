@@ -18,6 +18,7 @@ export class AppPlace {
   private isPageVisible = true;
   private run: Run | null = null;
   private launchUrl: string | null = null;
+  private voiceCommandAt = 0;
   private backHandlers: BackHandler[] = [];
   private readonly states = new Listeners<AppState>();
   private readonly urls = new Listeners<{ url: string }>();
@@ -88,6 +89,20 @@ export class AppPlace {
     if (!this.run) this.launchUrl = url;
     this.bringToFront();
     this.urls.tell({ url });
+  }
+
+  /** A long press on the headset's button, which Android takes for a spoken wish to call. */
+  askByVoice(): void {
+    if (this.run) return this.run.emit('NuvraVoiceCommand', { source: 'headset' });
+    this.voiceCommandAt = Date.now();
+    this.bringToFront();
+  }
+
+  /** When the app was started by one. */
+  takeVoiceCommand(): number {
+    const at = this.voiceCommandAt;
+    this.voiceCommandAt = 0;
+    return at;
   }
 
   pressBack(): void {

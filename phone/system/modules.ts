@@ -5,11 +5,11 @@ import type {
   SharedDataModule,
   UnreadModule,
 } from '../../src/platform/modules';
-import type { Permissions } from '../../src/platform/permissions';
+import type { PermissionAnswer, Permissions } from '../../src/platform/permissions';
 import type { Run } from '../Run';
 import type { Screen } from '../Screen';
 import type { AppPlace } from './AppPlace';
-import { audioRoutesFor } from './audioRoutes';
+import type { CallSound } from './CallSound';
 import { showNotification } from './notifications';
 import { pushToken } from './push';
 import type { Whereabouts } from './Whereabouts';
@@ -18,7 +18,12 @@ import type { SharingDesk } from './SharingDesk';
 /** What the app tells the phone about chats, calls and names is for pushes, which this phone does not show yet. */
 const notUsedYet = (): void => undefined;
 
-const nuvraBridge = (screen: Screen, place: AppPlace): NuvraBridge => ({
+function allowedOrThrown(answer: PermissionAnswer): true {
+  if (answer !== 'granted') throw new Error('Display over other apps is not allowed');
+  return true;
+}
+
+const nuvraBridge = (screen: Screen, place: AppPlace, permissions: Permissions): NuvraBridge => ({
   setActiveChat: notUsedYet,
   setActiveCall: notUsedYet,
   setInConference: notUsedYet,
@@ -28,11 +33,11 @@ const nuvraBridge = (screen: Screen, place: AppPlace): NuvraBridge => ({
   minimizeApp: () => place.moveTo('background'),
   bringAppToForeground: () => place.moveTo('front'),
   refreshSystemInsets: () => undefined, // they are always up to date here
-  checkForDisplayOverOtherAppsPermission: async () => true,
-  askForDisplayOverOtherAppsPermission: async () => true,
+  checkForDisplayOverOtherAppsPermission: async () => allowedOrThrown(await permissions.check('display-over-apps')),
+  askForDisplayOverOtherAppsPermission: async () => allowedOrThrown(await permissions.request('display-over-apps')),
   getSystemFontWeightAdjustment: () => 0,
   consumeLaunchMessageUri: () => null,
-  consumeVoiceCommandTs: () => 0,
+  consumeVoiceCommandTs: () => place.takeVoiceCommand(),
 });
 
 const sharedDataModule = (sharing: SharingDesk): SharedDataModule => ({
@@ -70,14 +75,15 @@ interface PhoneParts {
   thumbnails: NativeModules['ThumbnailServiceModule'];
   whereabouts: Whereabouts;
   deviceId: string;
+  sound: CallSound;
 }
 
 /** Each system has its own; what this phone can't do yet is null. */
 export function modulesFor(parts: PhoneParts, run: Run): NativeModules {
-  const { screen, place, sharing, permissions, unread, thumbnails, whereabouts, deviceId } = parts;
+  const { screen, place, sharing, permissions, unread, thumbnails, whereabouts, deviceId, sound } = parts;
   const isAndroid = screen.view.os === 'android';
   return {
-    NuvraBridge: isAndroid ? nuvraBridge(screen, place) : null,
+    NuvraBridge: isAndroid ? nuvraBridge(screen, place, permissions) : null,
     UnreadModule: isAndroid ? unread : null,
     CallEventModule: isAndroid ? { markRNready: notUsedYet, getLastCallEvent: async () => null } : null,
     LocationForegroundServiceModule: isAndroid ? whereabouts.service(run) : null,
@@ -85,7 +91,8 @@ export function modulesFor(parts: PhoneParts, run: Run): NativeModules {
     SharedDataModule: isAndroid ? null : sharedDataModule(sharing),
     APNSTokenModule: isAndroid ? null : apnsTokenModule(screen, permissions, pushToken('apns', deviceId), run),
     IdleTimerModule: isAndroid ? null : { setIdleTimerDisabled: notUsedYet },
-    AudioRouteModule: audioRoutesFor(screen, run),
+    AudioRouteModule: sound.routes(),
+    CallForegroundServiceModule: isAndroid ? { startService: notUsedYet, stopService: notUsedYet } : null,
     PointerOverlay: null,
     NativeLogger: null,
     AppExitInfo: null,

@@ -168,6 +168,10 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
     if (this.registrationState === 'registered') this.#sendDeviceToken();
   }
 
+  call(): Call {
+    throw new Error('Calls are not there yet');
+  }
+
   _connected(): void {
     this.#registration.connected();
   }

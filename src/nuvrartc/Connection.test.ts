@@ -101,7 +101,7 @@ beforeEach(async () => {
   server = new ScriptedServer();
   heard = [];
   usePhone({
-    hasWebRtc: true,
+    webrtc: {},
     timers: ordinaryTimers(),
     crypto: cryptoPrimitives,
     network: { openSocket: server.openSocket },

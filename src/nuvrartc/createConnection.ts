@@ -4,6 +4,6 @@ import type { Connection as ConnectionType } from './types';
 
 /** Connects by itself, and again whenever it loses the server, until it is closed. */
 export function createConnection(options: ConnectionOptions): ConnectionType {
-  if (!phone.hasWebRtc) throw new Error('WebRTC support not detected');
+  if (!phone.webrtc) throw new Error('WebRTC support not detected');
   return new Connection(options);
 }

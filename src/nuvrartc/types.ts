@@ -103,21 +103,104 @@ export interface StoreKeyRequest {
   ifNoneMatch?: '*';
 }
 
-/** What the app needs to know of a call until the call subsystem is there. */
-export interface Call {
-  readonly id: string;
-  readonly state: string;
-  readonly direction: 'incoming' | 'outgoing';
-  readonly remoteIdentity: IdentityLike;
-  /** Null until the call has media to send or to wait for. */
-  readonly _pc?: RTCPeerConnection | null;
-  /** Set by the app while the call shows this phone's screen. */
+export type CallState =
+  'progress' | 'proceeding' | 'ringing' | 'early-media' | 'incoming' | 'accepted' | 'established' | 'terminated';
+
+export interface Header {
+  name: string;
+  value: string;
+}
+
+export interface CallStateData {
+  /** The call's. */
+  id: string;
+  /** Why the call ended. None when the caller gave up before this phone answered. */
+  reason?: string;
+  /** Of "proceeding": 110 once the other phone was woken, 180 while it rings. */
+  code?: number;
+  /** Of "accepted": the other side's extra headers. */
+  headers?: Header[];
+}
+
+/**
+ * What the app keeps on a call for as long as it lasts, so that the screens, the root and the engines share it. Whoever
+ * needs a new note adds it here.
+ */
+export interface CallAnnotations {
+  /** While the call shows this phone's screen. */
   _nuvraScreenShare?: boolean;
   /** The same of the other side. */
   _remotePeerSharing?: boolean;
+}
+
+/** What calls between two people and calls in a room have in common. */
+export interface AnyCall extends CallAnnotations {
+  readonly id: string;
+  /** Null until the first change is told. */
+  readonly state: string | null;
+  readonly direction: 'incoming' | 'outgoing';
+  readonly remoteIdentity: IdentityLike;
   getLocalStreams(): MediaStream[];
-  sendMessage(body: string, contentType: string, options?: Record<string, unknown>, done?: Done): void;
+  getRemoteStreams(): MediaStream[];
+  getSenders(): RTCRtpSender[];
+  getReceivers(): RTCRtpReceiver[];
   terminate(): void;
+}
+
+export type CallEvents = {
+  /** Always on a later turn than the operation that causes it. "terminated" comes once. */
+  stateChanged: [old: CallState | null, state: CallState, data: CallStateData];
+  incomingMessage: [message: Message];
+  streamAdded: [stream: MediaStream];
+  /** The other side wants to add or remove video, and waits for `answerUpdate`. */
+  updateRequest: [request: { remoteMediaDirections: MediaDirections }];
+  /** On both sides, once the update is answered. */
+  mediaUpdated: [media: { hasLocalVideo: boolean; hasRemoteVideo: boolean }];
+  updateFailed: [error: Error];
+};
+
+export interface MediaDirections {
+  /** As in the other side's latest description; empty without video. */
+  video: RTCRtpTransceiverDirection[];
+}
+
+export interface CallOptions {
+  localStream?: MediaStream | null;
+  pcConfig?: RTCConfiguration;
+  headers?: Header[];
+}
+
+/** A call between two people: one object from the first ring to the end. */
+export interface Call extends AnyCall, Emitter<CallEvents> {
+  readonly state: CallState | null;
+  /** The same on both phones. */
+  readonly _callId: string;
+  /** Extra headers that came with an incoming call. */
+  readonly headers: Header[];
+  readonly remoteMediaDirections: MediaDirections;
+  /** Null until the call has media to send or to wait for. */
+  readonly _pc: RTCPeerConnection | null;
+  /** The other side's first description when it called, and when it answered. */
+  readonly _incomingSdp: string | null;
+  readonly _answerSdp: string | null;
+  readonly statistics: null;
+  /** Set by the app. */
+  mediaTypes?: { audio: boolean; video: boolean };
+  enableInlineMessaging?: boolean;
+
+  /** Throws "Invalid state for answering session" when the call was answered before, or is over. */
+  answer(options: CallOptions): void;
+  /** Prepares the way of the sound while the phone still rings. */
+  prewarm(configuration: RTCConfiguration): Promise<void>;
+  /** Asks the other side to take these tracks too. */
+  addVideo(options: { localStream: MediaStream }): void;
+  /** Without a stream, the other side's video comes in and nothing goes out. */
+  answerUpdate(options: { localStream?: MediaStream }): void;
+  sendMessage(body: string, contentType: string, options?: Record<string, unknown>, done?: Done): void;
+  sendDtmf(digits: string): void;
+  /** True when it was sent. */
+  sendDtmfInfo(digit: string, ms: number): boolean;
+  _closeRTCPeerConnection(): void;
 }
 
 export type AccountEvents = {
@@ -157,6 +240,8 @@ export interface Account extends Emitter<AccountEvents> {
   fetchPrivateKey(etag: string | null, answer: (error: Error | null, result?: StorageAnswer) => void): void;
   storePrivateKey(request: StoreKeyRequest, answer: (error: Error | null, result?: StorageAnswer) => void): void;
   setDeviceToken(token: string, platform: string, deviceId: string, silent: boolean, appId: string): void;
+  /** "outgoingCall" is told before it returns, the first state later. The call keeps a given id. */
+  call(target: string, options: CallOptions & { id?: string }): Call;
 }
 
 export type AddressBookEvents = {

@@ -63,6 +63,26 @@ const journalEntry = record({ ...messageFields, time });
 const nothing = record({});
 const storageAnswer = record({ code: number, data: optional(text), etag: optional(text), reason: optional(text) });
 
+/** Extra ones, whose names begin with "X-". */
+const headers = list(record({ name: text, value: text }));
+const candidates = list(
+  record({
+    candidate: text,
+    sdpMid: optional(text),
+    sdpMLineIndex: optional(number),
+    usernameFragment: optional(text),
+  }),
+);
+export const callStates = [
+  'progress',
+  'proceeding',
+  'ringing',
+  'early-media',
+  'accepted',
+  'established',
+  'terminated',
+] as const;
+
 interface Exchange<Arguments, Results> {
   request: Shape<Arguments>;
   answer: Shape<Results>;
@@ -87,6 +107,8 @@ const exchanges = {
       device_id: text,
       device_name: text,
       user_agent: optional(text),
+      /** Those that this run of the app holds; the server ends what else the device had answered. */
+      calls: optional(list(text)),
       login: optional(record({ nonce: text, client_nonce: text, response: text })),
     }),
     record({ nonce: optional(text), transfer_token: optional(text) }),
@@ -147,6 +169,23 @@ const exchanges = {
     }),
     storageAnswer,
   ),
+
+  /** `call` is the caller's own id; the answer holds the one that both sides share. */
+  'account-call': exchange(
+    record({ account: address, call: text, target: text, sdp: text, headers }),
+    record({ call_id: text }),
+  ),
+  'call-answer': exchange(record({ account: address, call: text, sdp: text, headers }), nothing),
+  /** A new offer while the call goes on, and the answer to one of the other side's. */
+  'call-update': exchange(record({ account: address, call: text, sdp: text }), nothing),
+  'call-answer-update': exchange(record({ account: address, call: text, sdp: text }), nothing),
+  'call-candidates': exchange(record({ account: address, call: text, candidates }), nothing),
+  'call-send-message': exchange(
+    record({ account: address, call: text, message_id: text, content_type: text, content: text }),
+    nothing,
+  ),
+  'call-send-dtmf': exchange(record({ account: address, call: text, digits: text }), nothing),
+  'call-terminate': exchange(record({ account: address, call: text }), nothing),
 };
 
 const events = {
@@ -164,6 +203,30 @@ const events = {
   'remove-conversation': record({ account: address, contact: address, time }),
   /** `sender` is who removed the message, `receiver` the other side of the conversation. */
   'remove-message': record({ account: address, message_id: text, sender: person, receiver: address }),
+
+  /** `call` is this device's id for the call, and stays the same when the call is offered again. */
+  'incoming-call': record({ account: address, call: text, call_id: text, sender: person, sdp: text, headers }),
+  /** `sdp` and `headers` come with "accepted". */
+  'call-state-changed': record({
+    account: address,
+    call: text,
+    state: oneOf(callStates),
+    code: optional(number),
+    reason: optional(text),
+    headers: optional(headers),
+    sdp: optional(text),
+  }),
+  'call-update': record({ account: address, call: text, sdp: text }),
+  'call-update-answered': record({ account: address, call: text, sdp: text }),
+  'call-candidates': record({ account: address, call: text, candidates }),
+  'call-message': record({
+    account: address,
+    call: text,
+    sender: person,
+    message_id: text,
+    content_type: text,
+    content: text,
+  }),
 };
 
 export type RequestKind = keyof typeof exchanges;

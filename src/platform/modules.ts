@@ -8,6 +8,8 @@ export interface NativeModules {
   APNSTokenModule: APNSTokenModule | null;
   UnreadModule: UnreadModule | null;
   AudioRouteModule: AudioRouteModule | null;
+  /** Android: keeps the app alive during a call. */
+  CallForegroundServiceModule: { startService(): void; stopService(): void } | null;
   /** Draws over the shared screen, at fractions of its width and height. */
   PointerOverlay: { showPointer(x: number, y: number): void } | null;
   CallEventModule: CallEventModule | null;
@@ -80,6 +82,7 @@ export interface UnreadModule {
 export interface AudioDevice {
   id: string;
   name: string;
+  /** "BUILTIN_EARPIECE", "BUILTIN_SPEAKER", "WIRED_HEADSET", "BLUETOOTH_SCO", "USB_HEADSET"; to record also "BUILTIN_MIC". */
   type: string;
 }
 
@@ -92,8 +95,27 @@ export interface CommunicationsDevices {
 }
 
 export interface AudioRouteModule {
-  /** Reports the present devices as the event "CommunicationsDevicesChanged". */
+  /** Reports the present devices as the event "CommunicationsDevicesChanged"; so does each change. */
   getEvent(): void;
+  start(device?: AudioDevice | null): void;
+  stop(): void;
+  setActiveDevice(device: AudioDevice): void;
+  getAudioModeName(): Promise<string>;
+
+  /** iOS. */
+  reactivate?(): void;
+  prepareForRecording?(): Promise<void>;
+  restoreAfterRecording?(): Promise<void>;
+
+  /** Android. Without a call, the UUID is empty. */
+  setActiveDeviceForCall?(callUUID: string, device: AudioDevice): void;
+  cleanupTelecomConnection?(callUUID: string): void;
+  getRecordingInputDevices?(): Promise<AudioDevice[]>;
+  setRecordingInputDevice?(device: {
+    type: string;
+    id: string;
+  }): Promise<{ type: string; name: string; engaged: boolean }>;
+  restoreAfterBluetoothInputRecording?(): Promise<void>;
 }
 
 /** Android: while it runs, the phone shows that the app follows its position, and lets it live. */

@@ -7,7 +7,9 @@ export type Permission =
   | 'location-always'
   | 'bluetooth'
   | 'phone-numbers'
-  | 'storage';
+  | 'storage'
+  /** Android: the ringing card of a call lies over whatever the phone shows. */
+  | 'display-over-apps';
 
 /** "denied" may be asked again, "blocked" only changes in the phone's settings. */
 export type PermissionAnswer = 'granted' | 'limited' | 'denied' | 'blocked' | 'unavailable';

@@ -1,5 +1,6 @@
 import type { AppHost, AppWindow, Keyboard, SystemAlert } from './app';
 import type { SpectrumAnalysis } from './audioSpectrum';
+import type { CallAudio } from './callAudio';
 import type { CallScreen } from './callScreen';
 import type { Crypto } from './crypto';
 import type { Databases } from './database';
@@ -21,6 +22,7 @@ import type { Pickers, QrReader, Sharing } from './pickers';
 import type { Secrets } from './secrets';
 import type { Sounds } from './sounds';
 import type { Timers } from './timers';
+import type { WebRtc } from './webrtc';
 
 /** What goes on while the app is closed: lent to each run of the app. */
 export interface PhoneBodyFacilities {
@@ -40,6 +42,7 @@ export interface PhoneBodyFacilities {
   readonly geolocation: Geolocation | null;
   readonly permissions: Permissions;
   readonly callScreen: CallScreen;
+  readonly callAudio: CallAudio;
   readonly push: Push;
   readonly notifications: Notifications;
   readonly phoneBook: PhoneBook;
@@ -60,8 +63,8 @@ export interface RunFacilities {
   readonly pgp: Pgp;
   readonly crypto: Crypto;
   readonly images: Images;
-  /** False on a phone whose system can make no calls over the internet. */
-  readonly hasWebRtc: boolean;
+  /** Null on a phone whose system can make no calls over the internet. */
+  readonly webrtc: WebRtc | null;
 }
 
 /** Everything the app asks of a phone. */

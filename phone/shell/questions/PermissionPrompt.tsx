@@ -12,6 +12,7 @@ const wishes: Record<Permission, string> = {
   bluetooth: 'find and connect to nearby devices',
   'phone-numbers': 'read your phone number',
   storage: 'access your files',
+  'display-over-apps': 'display over other apps',
 };
 
 export const PermissionPrompt = ({ asked, answer }: QuestionProps<'permission'>): ReactElement => (

@@ -6,7 +6,7 @@ type StateListener = (before: unknown, state: string) => void;
 
 /** A call, as far as its way to the first sound goes. */
 export interface StartingCall {
-  readonly state: string;
+  readonly state: string | null;
   /** Null until the call has media to send or to wait for. */
   readonly _pc?: PeerConnection | null;
   on?(event: 'stateChanged', listener: StateListener): unknown;
@@ -14,7 +14,7 @@ export interface StartingCall {
 }
 
 export interface Warmup {
-  state: string;
+  state: string | null;
   ice?: RTCIceConnectionState | undefined;
   gathering?: RTCIceGatheringState | undefined;
   connection?: RTCPeerConnectionState | undefined;
@@ -23,7 +23,7 @@ export interface Warmup {
 /** The browser tells of none of these three by itself. */
 const LOOK_EVERY_MS = 500;
 
-const isOver = (state: string): boolean => state === 'established' || state === 'terminated';
+const isOver = (state: string | null): boolean => state === 'established' || state === 'terminated';
 const isConnected = ({ connection, ice }: Warmup): boolean =>
   ice === 'connected' || ice === 'completed' || connection === 'connected';
 
@@ -40,7 +40,7 @@ export function warmupText({ state, ice, gathering, connection }: Warmup, hasMed
   if (ice === 'failed' || connection === 'failed') return 'Connection failed';
   if (ice === 'checking' || connection === 'connecting') return 'Collecting ICE candidates…';
   if (gathering === 'gathering') return 'Gathering candidates…';
-  return callTexts[state] ?? null;
+  return callTexts[state ?? ''] ?? null;
 }
 
 /** Tells each step at once. Answers a way to stop. */

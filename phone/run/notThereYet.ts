@@ -1,0 +1,10 @@
+import type { WebRtc } from '../../src/platform/webrtc';
+
+export const notThereYet: WebRtc = {
+  getUserMedia: () => Promise.reject(new Error('No camera and no microphone yet')),
+  enumerateDevices: async () => [],
+  createPeerConnection() {
+    throw new Error('No calls yet');
+  },
+  audioSession: null,
+};

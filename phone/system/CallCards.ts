@@ -1,0 +1,179 @@
+import type { CallScreen, CallScreenEvents } from '../../src/platform/callScreen';
+import type { Subscription } from '../../src/platform/subscription';
+import { Listeners } from '../Listeners';
+import type { CallCard } from '../PhoneView';
+import type { Run } from '../Run';
+import type { Screen } from '../Screen';
+import type { AppPlace } from './AppPlace';
+import type { CallSound } from './CallSound';
+
+type EventName = keyof CallScreenEvents;
+
+/** What was pressed reaches an app that has to start first. */
+const waitForTheApp: EventName[] = ['answer', 'end', 'startCall', 'startCallInBackground'];
+
+/** The phone's own call screen: a card for each call, above every app, also while the app is closed. */
+export class CallCards {
+  private readonly listeners = new Map<EventName, Listeners<never>>();
+  private waiting: { event: EventName; payload: unknown }[] = [];
+
+  constructor(
+    private readonly screen: Screen,
+    private readonly place: AppPlace,
+    private readonly sound: CallSound,
+  ) {}
+
+  facility(run: Run): CallScreen {
+    const isAndroid = this.screen.view.os === 'android';
+    run.over.addEventListener('abort', () => this.appLeft());
+    return {
+      setup: async () => true,
+      setAvailable: () => undefined,
+      enableConnectionService: async () => undefined,
+      canHoldSeveral: () => undefined,
+      setReachable: () => undefined,
+      toForeground: () => this.place.moveTo('front'),
+
+      startCall: (uuid, handle, name, _kind, hasVideo) => {
+        this.put({ uuid, handle, name: name || handle, hasVideo, state: 'dialling', muted: false });
+        this.later(run, () => this.tell('startCall', { callUUID: this.spelled(uuid), handle, video: hasVideo }));
+        this.later(run, () => this.tellAudio(true));
+      },
+      displayIncoming: (uuid, handle, name, _kind, hasVideo) => {
+        if (!isAndroid) this.ring({ uuid, handle, name, hasVideo });
+      },
+      updateDisplay: (uuid, name, handle, hasVideo) =>
+        this.change(uuid, { name, handle, ...(hasVideo === undefined ? {} : { hasVideo }) }),
+      setActive: (uuid) => this.change(uuid, { state: 'active' }),
+      reportConnected: (uuid) => this.change(uuid, { state: 'active' }),
+      reportEnded: (uuid) => this.take(uuid),
+      endCall: (uuid) => this.endFromApp(uuid, run),
+      rejectCall: (uuid) => this.endFromApp(uuid, run),
+      setMuted: (uuid, muted) => this.change(uuid, { muted }),
+      setRoute: () => undefined, // the card has no button for it
+      on: (event, handler) => this.on(run, event, handler),
+      removeAllListeners: (event) => void this.listeners.delete(event),
+    };
+  }
+
+  /** For the app, and for a push that comes while the app is closed. */
+  ring(call: Pick<CallCard, 'uuid' | 'handle' | 'name' | 'hasVideo'>): void {
+    if (this.find(call.uuid)) return;
+    this.put({ ...call, name: call.name || call.handle, state: 'ringing', muted: false });
+    this.sound.ring();
+  }
+
+  /** The caller gave up, or somebody answered elsewhere. */
+  take(uuid: string): void {
+    const { calls } = this.screen.view;
+    if (!this.find(uuid)) return;
+    this.screen.change({ calls: calls.filter((card) => card.uuid !== uuid) });
+    this.ringNoLonger();
+    if (!this.screen.view.calls.length) this.tellAudio(false);
+  }
+
+  answer(uuid: string): void {
+    if (this.find(uuid)?.state !== 'ringing') return;
+    this.change(uuid, { state: 'active' });
+    if (!this.place.running || !this.screen.view.isLocked) this.place.bringToFront();
+    this.tell('answer', { callUUID: this.spelled(uuid) });
+    this.tellAudio(true);
+  }
+
+  end(uuid: string): void {
+    if (!this.find(uuid)) return;
+    this.take(uuid);
+    this.tell('end', { callUUID: this.spelled(uuid) });
+  }
+
+  mute(uuid: string, muted: boolean): void {
+    this.change(uuid, { muted });
+    this.tell('muted', { callUUID: this.spelled(uuid), muted });
+  }
+
+  pressKeys(uuid: string, digits: string): void {
+    if (this.find(uuid)) this.tell('digits', { callUUID: this.spelled(uuid), digits });
+  }
+
+  /** As from the phone's own dialler or its list of calls. */
+  dial(handle: string, video: boolean): void {
+    if (this.screen.view.os === 'ios') {
+      this.place.bringToFront();
+      return this.tell('startCall', { handle, video });
+    }
+    const callUUID = crypto.randomUUID();
+    this.put({ uuid: callUUID, handle, name: handle, hasVideo: video, state: 'dialling', muted: false });
+    if (this.screen.view.appState === 'active') return this.tell('startCall', { callUUID, handle, video });
+    this.place.bringToFront();
+    this.tell('startCallInBackground', { name: handle, callUUID, handle });
+  }
+
+  private on<Name extends EventName>(
+    run: Run,
+    event: Name,
+    handler: (payload: CallScreenEvents[Name]) => void,
+  ): Subscription {
+    const subscription = this.heard(event).add(run, handler);
+    const given = this.waiting.filter((one) => one.event === event);
+    this.waiting = this.waiting.filter((one) => one.event !== event);
+    for (const { payload } of given) this.later(run, () => this.tell(event, payload as CallScreenEvents[Name]));
+    return subscription;
+  }
+
+  private tell<Name extends EventName>(event: Name, payload: CallScreenEvents[Name]): void {
+    const heard = this.heard(event);
+    if (heard.isHeard) heard.tell(payload);
+    else if (waitForTheApp.includes(event)) this.waiting.push({ event, payload });
+  }
+
+  private heard<Name extends EventName>(event: Name): Listeners<CallScreenEvents[Name]> {
+    const heard = this.listeners.get(event) ?? new Listeners<never>();
+    this.listeners.set(event, heard);
+    return heard as unknown as Listeners<CallScreenEvents[Name]>;
+  }
+
+  /** Never inside the app's own call. */
+  private later(run: Run, tell: () => void): void {
+    queueMicrotask(() => {
+      if (!run.over.aborted) tell();
+    });
+  }
+
+  private tellAudio(isActive: boolean): void {
+    if (this.screen.view.os === 'ios') this.tell(isActive ? 'audioActivated' : 'audioDeactivated', {});
+  }
+
+  private endFromApp(uuid: string, run: Run): void {
+    if (!this.find(uuid)) return;
+    this.take(uuid);
+    this.later(run, () => this.tell('end', { callUUID: this.spelled(uuid) }));
+  }
+
+  /** Calls end with the app; what rings goes on. */
+  private appLeft(): void {
+    this.screen.change({ calls: this.screen.view.calls.filter((card) => card.state === 'ringing') });
+  }
+
+  private spelled(uuid: string): string {
+    return this.screen.view.os === 'ios' ? uuid.toUpperCase() : uuid; // as that system writes them
+  }
+
+  private find(uuid: string): CallCard | undefined {
+    return this.screen.view.calls.find((card) => card.uuid === uuid);
+  }
+
+  private put(card: CallCard): void {
+    const others = this.screen.view.calls.filter(({ uuid }) => uuid !== card.uuid);
+    this.screen.change({ calls: [...others, card] });
+  }
+
+  private change(uuid: string, change: Partial<CallCard>): void {
+    const calls = this.screen.view.calls.map((card) => (card.uuid === uuid ? { ...card, ...change } : card));
+    this.screen.change({ calls });
+    this.ringNoLonger();
+  }
+
+  private ringNoLonger(): void {
+    if (!this.screen.view.calls.some((card) => card.state === 'ringing')) this.sound.stopRinging();
+  }
+}
