@@ -59,7 +59,7 @@ test('a text written as the app was closed stands in the list of contacts after 
   const town = await openTown();
   const alice = await town.signIn('alice');
   const contact = await befriend(alice, 'bob');
-  await alice.nuvra.saveNuvraContact(BOB, Object.assign(contact, { timestamp: new Date(2020, 1) }), 'test');
+  await alice.nuvra.saveNuvraContact(BOB, Object.assign(contact, { timestamp: new Date(2020, 1) }), 'lookup');
   alice.loseNetwork();
   vi.spyOn(alice.nuvra, 'saveOutgoingChatUri').mockResolvedValue(); // it comes no further
   await say(alice, BOB, 'See you');

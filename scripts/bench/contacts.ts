@@ -52,7 +52,7 @@ export const contactRows: BenchRow[] = [
     async measure(size) {
       const nuvra = await loaded(size);
       const contact = nuvra.lookupContact('person500@alpha.test')!;
-      return time(() => nuvra.saveNuvraContact(contact.uri, contact, 'bench'), 100);
+      return time(() => nuvra.saveNuvraContact(contact.uri, contact, 'lookup'), 100);
     },
   },
 ];

@@ -3,6 +3,7 @@ import { METADATA } from '../foundation/contentTypes';
 import { phone } from '../platform/phone';
 import type { Contact } from './contact';
 import { hasTag, without, withTag } from './contactTags';
+import type { SaveReason } from './saveReasons';
 
 type LocalFlag = 'autoanswer' | 'caregiver';
 
@@ -38,7 +39,7 @@ export const contactFlags = operations({
     this._toggleLocalFlag(contact, 'caregiver', 'toggleCaregiver', replicate);
   },
 
-  _toggleLocalFlag(contact: Contact, flag: LocalFlag, origin: string, replicate: boolean): void {
+  _toggleLocalFlag(contact: Contact, flag: LocalFlag, origin: SaveReason, replicate: boolean): void {
     const on = !contact.localProperties?.[flag];
     contact.localProperties = { ...contact.localProperties, [flag]: on };
     contact.tags = on ? withTag(contact.tags, flag) : without(contact.tags, flag);

@@ -4,6 +4,7 @@ import { timestampedLog } from '../foundation/log';
 import type { Contact } from './contact';
 import { withChange } from './contactLists';
 import { hasTag } from './contactTags';
+import type { SaveReason } from './saveReasons';
 
 export const contactLookup = operations({
   /** Runs whenever the list is replaced. */
@@ -43,7 +44,7 @@ export const contactLookup = operations({
   },
 
   /** Names a contact that has only its address for a name, and answers it. Null when nothing changed. */
-  applyPushDisplayName(address: string, name: string, origin = 'pushDisplayName'): Contact | null {
+  applyPushDisplayName(address: string, name: string, origin: SaveReason = 'pushDisplayName'): Contact | null {
     const contact = this._abNameIsEcho(name, address) ? null : this.lookupContact(address);
     if (!contact || !this._abNameIsEcho(contact.name, contact.uri)) return null;
     contact.name = name;

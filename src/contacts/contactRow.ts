@@ -50,6 +50,45 @@ const [, , ...changeable] = names;
 export const UPDATE_CONTACT = `update contacts set ${changeable.map(change).join(', ')}
   where account = ${place('account')} and contact_id = ${place('contact_id')}`;
 
+/** The columns of the fields that can be changed one by one. */
+const columnOf = {
+  remote_id: 'remote_id',
+  uri: 'uri',
+  uris: 'uris',
+  email: 'email',
+  photo: 'photo',
+  timestamp: 'timestamp',
+  name: 'name',
+  organization: 'organization',
+  unread: 'unread_messages',
+  tags: 'tags',
+  participants: 'participants',
+  publicKey: 'public_key',
+  direction: 'direction',
+  lastCallMedia: 'last_call_media',
+  conference: 'conference',
+  lastCallId: 'last_call_id',
+  lastCallDuration: 'last_call_duration',
+  lastCallTimestamp: 'last_call_timestamp',
+  properties: 'properties',
+  localProperties: 'local_properties',
+  lastMessage: 'last_message',
+  lastMessageId: 'last_message_id',
+} as const satisfies Partial<Record<keyof Contact, string>>;
+export type StoredField = keyof typeof columnOf;
+
+/** Writes some fields as the contact has them, and leaves whoever was removed for good as they are. */
+export function changeStatement(
+  contact: Contact,
+  fields: readonly StoredField[],
+  account: string,
+): { text: string; values: Value[] } {
+  const changed = fields.map((field) => columnOf[field]);
+  const text = `update contacts set ${changed.map((name) => `${name} = ?`).join(', ')}
+    where account = ? and contact_id = ? and ifnull(deleted, 0) = 0`;
+  return { text, values: [...changed.map((name) => columns[name]!(contact, account)), account, contact.id] };
+}
+
 /** A stored contact's fields, but for its id, address and name. */
 export function storedFields(row: Row): Partial<Contact> {
   const time = Number(row['timestamp']);

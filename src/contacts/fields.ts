@@ -10,7 +10,7 @@ export const contactsFields = () => ({
   _contactsAccountId: null as string | null,
   /** While many contacts are written at once: who does it loads them all again at the end. */
   _abBulkMode: false,
-  /** By address. */
+  /** By id, and then by address. */
   _contactTurns: new Turns(),
   /** Address → id of contacts whose tag is to be saved. */
   _autoAnswerRepairs: new Map<string, string>(),

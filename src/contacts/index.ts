@@ -1,5 +1,6 @@
 import { addressMoves } from './addressMoves';
 import { addressRules } from './addressRules';
+import { changingContacts } from './changeContact';
 import { chatContacts } from './chatContacts';
 import { contactDeletion } from './contactDeletion';
 import { contactDump } from './contactDump';
@@ -27,6 +28,7 @@ import { userEdits } from './userEdits';
 export const contactOperations = [
   addressMoves,
   addressRules,
+  changingContacts,
   chatContacts,
   contactDeletion,
   contactDump,

@@ -11,6 +11,12 @@ export function noteStored(contact: Versioned): void {
   contact[STORED] = { ...contact, [STORED]: undefined } as Versioned;
 }
 
+/** To be called when only some fields were stored. Answers the record. */
+export function noteChanged(contact: Versioned, change: Partial<Contact>): Contact {
+  if (contact[STORED]) contact[STORED] = { ...contact[STORED], ...change };
+  return contact;
+}
+
 /**
  * The record to store: the latest one, with what is new about the given one. Every save puts a new record into the list,
  * and old ones stay in hands: a call keeps its contact while messages come in. Whoever saves such an old record wants to

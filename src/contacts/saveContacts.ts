@@ -7,7 +7,8 @@ import type { Contact } from './contact';
 import { contactValues, INSERT_CONTACT, isTombstone, storedFields, UPDATE_CONTACT } from './contactRow';
 import { storedTags } from './contactTags';
 import { latestRecord, noteStored } from './recordVersions';
-import { isReplicated, isSynchronisation, ownName, takeOver, withAddress, withSaved } from './saveRules';
+import { isReplicated, isSynchronisation, type SaveReason } from './saveReasons';
+import { ownName, takeOver, withAddress, withSaved } from './saveRules';
 
 const LOOK_AGAIN_MS = 50;
 
@@ -16,11 +17,7 @@ export const savingContacts = operations({
    * The one way for a change to last. The reason is logged, and decides who else hears of the change. Completes when the
    * contact is stored and shown, and never fails towards its caller: the answer tells whether it is.
    */
-  async saveNuvraContact(
-    address: string,
-    contact: Contact | null = null,
-    origin: string | null = null,
-  ): Promise<boolean> {
+  async saveNuvraContact(address: string, contact: Contact | null, origin: SaveReason): Promise<boolean> {
     const account = this.state.accountId;
     await this.waitForContactsLoaded();
     if (!account || account !== this.state.accountId || this._isBeingDeleted) {
@@ -31,8 +28,11 @@ export const savingContacts = operations({
     if (!usable) return notSaved('the address is unusable:', address, origin);
     timestampedLog('[contacts] save', usable.uri, origin);
     try {
-      // Two saves at a time that both find no row would each add one.
-      const stored = await this._contactTurns.take(usable.uri, () => this._storeContact(usable, account, origin));
+      const id = (this.contactIndex.get(usable.id) ?? this.contactIndex.get(usable.uri) ?? usable).id;
+      const stored = await this._contactTurns.take(id, () =>
+        // Two saves at a time that both find no row would each add one.
+        this._contactTurns.take(`at ${usable.uri}`, () => this._storeContact(usable, account, origin)),
+      );
       if (!stored) this.contactIndex.forget(usable.uri);
       return stored;
     } catch (error) {
@@ -41,7 +41,7 @@ export const savingContacts = operations({
     }
   },
 
-  async _storeContact(given: Contact, account: string, origin: string | null): Promise<boolean> {
+  async _storeContact(given: Contact, account: string, origin: SaveReason): Promise<boolean> {
     const contact = latestRecord(given, this.contactIndex.get(given.id));
     this.updateDisplayNameInNativeMap(contact.uri, contact.name);
     const row = await this._matchStoredContact(contact, account, origin);
@@ -63,7 +63,7 @@ export const savingContacts = operations({
    * A record that isn't stored yet becomes the one that is, under the same address, and doesn't lose what it didn't know
    * of it. Answers the contact's row; null when it has none.
    */
-  async _matchStoredContact(contact: Contact, account: string, origin: string | null): Promise<Row | null> {
+  async _matchStoredContact(contact: Contact, account: string, origin: SaveReason): Promise<Row | null> {
     const [row] = rowsOf(
       await this.ExecuteQuery(
         `select * from contacts where rowid in (
@@ -91,7 +91,7 @@ export const savingContacts = operations({
   },
 
   /** Changes the row of a contact that is stored already. False when there is none, or the database refuses. */
-  async updateNuvraContact(contact: Contact, origin: string | null = null): Promise<boolean> {
+  async updateNuvraContact(contact: Contact, origin: SaveReason): Promise<boolean> {
     const { accountId } = this.state;
     try {
       const { rowsAffected } = await this.ExecuteQuery(UPDATE_CONTACT, this._contactValues(contact, accountId));
@@ -104,15 +104,18 @@ export const savingContacts = operations({
     }
   },
 
-  async _contactStored(contact: Contact, origin: string | null, isNew: boolean): Promise<void> {
+  async _contactStored(contact: Contact, origin: SaveReason, isNew: boolean): Promise<void> {
     if (isReplicated(origin)) void this._abReplicateToServer(contact);
     if (this._abBulkMode) return;
-    if (contact.uri === this.state.accountId) this._followOwnContact(contact);
-    else {
-      this.updateFavorite(contact.uri, contact.tags.includes('favorite'));
-      this.updateBlocked(contact.uri, contact.tags.includes('blocked'));
-    }
+    this._deriveFromContact(contact);
     await this._changeState(({ allContacts }) => ({ allContacts: withSaved(allContacts, contact, isNew) }));
+  },
+
+  /** What the state derives from single contacts. */
+  _deriveFromContact(contact: Contact): void {
+    if (contact.uri === this.state.accountId) return this._followOwnContact(contact);
+    this.updateFavorite(contact.uri, contact.tags.includes('favorite'));
+    this.updateBlocked(contact.uri, contact.tags.includes('blocked'));
   },
 
   _leaveFormerAddress(former: string, address: string): void {
@@ -128,7 +131,7 @@ export const savingContacts = operations({
   },
 
   /** In the background the push service keeps the count. */
-  _tellNativeUnread({ unread, uri }: Contact, origin: string | null): void {
+  _tellNativeUnread({ unread, uri }: Contact, origin: SaveReason): void {
     if (phone.device.os !== 'android' || this._abBulkMode || this.state.appState !== 'active') return;
     if (unread.length > 0 || !isSynchronisation(origin)) this._nativeSetUnread(uri, unread.length);
   },
@@ -181,7 +184,7 @@ export const savingContacts = operations({
   },
 });
 
-function notSaved(reason: string, address: string, origin: string | null): false {
+function notSaved(reason: string, address: string, origin: SaveReason): false {
   timestampedLog('[contacts] not saved,', reason, address, origin);
   return false;
 }

@@ -3,16 +3,6 @@ import { nameFromAddress } from './contactAddress';
 import { withChange } from './contactLists';
 import { noteStored } from './recordVersions';
 
-const replicated = ['editContact', 'addContact', 'chat', 'saveConference'];
-const synchronised = ['journal', 'server-sync', 'saveHistory'];
-
-/** Whether the server's address book hears of a save with this reason. */
-export const isReplicated = (origin: string | null): boolean => replicated.includes(origin ?? '');
-
-/** Whether the save only repeats what happened elsewhere. */
-export const isSynchronisation = (origin: string | null): boolean =>
-  synchronised.includes(origin ?? '') || Boolean(origin?.startsWith('addressbook-'));
-
 /**
  * The list with a contact as it was saved. What a save doesn't write stays here too: the record may be older than that.
  * A contact that has left the list meanwhile doesn't come back.

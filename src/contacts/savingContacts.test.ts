@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { type OfflineAccount, OWN, offlineAccount } from '../../test/offlineAccount';
 import type { Value } from '../platform/database';
 import type { Contact } from './contact';
+import type { SaveReason } from './saveReasons';
 
 const BOB = 'bob@alpha.test';
 const STORED =
@@ -61,7 +62,9 @@ test('a call that ends takes back nothing that came in while it ran', async () =
 test('two saves at a time of somebody new make one contact', async () => {
   const account = await accountWith();
   const { nuvra } = account;
-  await Promise.all(['1', '2'].map((id) => nuvra.saveNuvraContact(BOB, made(account, BOB, { unread: [id] }), 'test')));
+  await Promise.all(
+    ['1', '2'].map((id) => nuvra.saveNuvraContact(BOB, made(account, BOB, { unread: [id] }), 'lookup')),
+  );
   expect(await stored(account)).toEqual([[expect.any(String), BOB, 'Bob', '', '2,1', '']]);
   await expect.poll(() => nuvra.state.allContacts.map(({ uri }) => uri)).toEqual([BOB]);
 });
@@ -78,7 +81,7 @@ test('who is written to under a further address keeps the main one', async () =>
 test('only a wish to delete it clears a public key', async () => {
   const account = await accountWith({ contact_id: 'b', uri: BOB, name: 'Bob', public_key: 'KEY' });
   const { nuvra } = account;
-  const keyAfter = async (origin: string): Promise<unknown> => {
+  const keyAfter = async (origin: SaveReason): Promise<unknown> => {
     await nuvra.saveNuvraContact(BOB, Object.assign(nuvra.lookupContact(BOB)!, { publicKey: ' ' }), origin);
     return ((await stored(account)) as string[][])[0]![5]?.trim();
   };
@@ -101,7 +104,7 @@ test('a blocked contact is no favourite any more, and an outdated record does no
 test('a save waits for the contacts, and is dropped when another account signs in meanwhile', async () => {
   const account = await offlineAccount();
   const { nuvra } = account;
-  const saving = nuvra.saveNuvraContact(BOB, made(account, BOB), 'test');
+  const saving = nuvra.saveNuvraContact(BOB, made(account, BOB), 'lookup');
   await nuvra._changeState({ accountId: 'carol@alpha.test' });
   await nuvra.loadNuvraContacts('test');
   await saving;

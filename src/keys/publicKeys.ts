@@ -1,5 +1,6 @@
 import type { Contact } from '../contacts/contact';
 import { isSameAddress } from '../contacts/conversationRows';
+import type { SaveReason } from '../contacts/saveReasons';
 import { operations } from '../core/operations';
 import { ANONYMOUS_URI, isAnonymous, isPhoneNumber, normalizeAnonymousUri } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
@@ -62,7 +63,7 @@ export const publicKeys = operations({
   },
 
   /** Answers whether it is in use now. */
-  async _takePublicKey(from: string, text: string, origin: string, arrival: Arrival): Promise<boolean> {
+  async _takePublicKey(from: string, text: string, origin: SaveReason, arrival: Arrival): Promise<boolean> {
     const { accountId } = this.state;
     const address = from.trim().toLowerCase();
     const key = await readPublicKey(text);
@@ -87,13 +88,13 @@ export const publicKeys = operations({
     void this._giveOwnContactKey('savePublicKey');
   },
 
-  async _giveKey(contacts: Contact[], key: string, origin: string): Promise<void> {
+  async _giveKey(contacts: Contact[], key: string, origin: SaveReason): Promise<void> {
     const others = contacts.filter(({ publicKey }) => !sameKey(publicKey ?? '', key));
     await this._changeKey(others, key, origin);
   },
 
   /** All at once: after the first, another account may be signed in. */
-  async _changeKey(contacts: Contact[], publicKey: string | null, origin: string): Promise<void> {
+  async _changeKey(contacts: Contact[], publicKey: string | null, origin: SaveReason): Promise<void> {
     await Promise.all(
       contacts.map((contact) => {
         contact.publicKey = publicKey;
@@ -103,7 +104,7 @@ export const publicKeys = operations({
   },
 
   /** False when it is dropped. */
-  async _takeStrangersKey(address: string, key: string, origin: string, arrival: Arrival): Promise<boolean> {
+  async _takeStrangersKey(address: string, key: string, origin: SaveReason, arrival: Arrival): Promise<boolean> {
     if (arrival.unsolicited && this.state.accountSetting['privacy']?.['rejectNonContacts']) return false;
     if (arrival.speculative) {
       this._forgetLookup(address);

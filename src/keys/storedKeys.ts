@@ -1,3 +1,4 @@
+import type { SaveReason } from '../contacts/saveReasons';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { jsonStore } from '../foundation/jsonStore';
@@ -76,7 +77,7 @@ export const storedKeys = operations({
   },
 
   /** The own contact shows the account's own key. */
-  async _giveOwnContactKey(origin: string): Promise<void> {
+  async _giveOwnContactKey(origin: SaveReason): Promise<void> {
     if (!(await this.waitForContactsLoaded())) return;
     const { accountId, keys } = this.state;
     const contact = this.lookupContact(accountId);

@@ -23,7 +23,7 @@ async function sealedChat(texts: Record<string, string>, contentType = 'text/pla
   }
   const bob = nuvra.newContact(BOB, 'Bob')!;
   Object.assign(bob, { lastMessageId: Object.keys(texts).at(-1), unread: Object.keys(texts) });
-  await nuvra.saveNuvraContact(BOB, bob, 'test');
+  await nuvra.saveNuvraContact(BOB, bob, 'lookup');
   return receiver;
 }
 const shown = ({ nuvra }: Receiver): unknown[] => nuvra.state.contactMessages.map(({ text }) => text);

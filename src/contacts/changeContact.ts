@@ -1,0 +1,92 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import type { Contact } from './contact';
+import { changeStatement, type StoredField } from './contactRow';
+import { storedTags } from './contactTags';
+import { noteChanged } from './recordVersions';
+import { isReplicated, type SaveReason } from './saveReasons';
+
+export type ContactChange = Partial<Pick<Contact, StoredField>>;
+
+export const changingContacts = operations({
+  /**
+   * Changes a contact that is stored already. `change` gets the record as it is by then, and answers the fields that
+   * shall be different, or null: nothing else is written, so no other change is lost. Changes of one contact wait for
+   * each other. Completes when they are stored and shown, and never fails: the answer tells whether they are.
+   */
+  async changeContact(
+    id: string,
+    change: (present: Contact) => ContactChange | null,
+    reason: SaveReason,
+  ): Promise<boolean> {
+    const account = this.state.accountId;
+    await this.waitForContactsLoaded();
+    try {
+      return await this._contactTurns.take(id, async () => {
+        const isHere = this._isSignedIn(account) && !this._isBeingDeleted;
+        const contact = isHere ? this.contactIndex.get(id) : undefined;
+        if (!contact) return notChanged('there is no such contact:', id, reason);
+        const changed = this._settleChange(contact, change(contact) ?? {}, reason);
+        if (!changed) return notChanged('the address is unusable:', id, reason);
+        return Object.keys(changed).length === 0 || (await this._storeChange(contact, changed, account, reason));
+      });
+    } catch (error) {
+      return notChanged((error as Error).message, id, reason);
+    }
+  },
+
+  /** The same rules hold as for a whole record. Null when nobody can be reached at the new address. */
+  _settleChange(contact: Contact, change: ContactChange, reason: SaveReason): ContactChange | null {
+    const settled = this.sanitizeContact(change.uri ?? contact.uri, { ...contact, ...change });
+    if (!settled) return null;
+    settled.tags = storedTags(settled.tags);
+    const clearsKey = 'publicKey' in change && !change.publicKey?.trim() && contact.publicKey?.trim();
+    const fields = (Object.keys(change) as StoredField[]).filter(
+      (field) => field !== 'publicKey' || !clearsKey || reason === 'deletePublicKey',
+    );
+    return Object.fromEntries(fields.map((field) => [field, settled[field]]));
+  },
+
+  async _storeChange(before: Contact, change: ContactChange, account: string, reason: SaveReason): Promise<boolean> {
+    const contact = { ...before, ...change };
+    const row = { ...contact, photo: this._abPersistablePhoto(contact.photo) };
+    const { text, values } = changeStatement(row, Object.keys(change) as StoredField[], account);
+    const { rowsAffected } = await this.ExecuteQuery(text, values);
+    if (rowsAffected === 0) return notChanged('it is not stored:', contact.uri, reason);
+    timestampedLog('[contacts] changed', contact.uri, Object.keys(change).join(), reason);
+    // Another account may have signed in meanwhile, and has contacts of its own.
+    if (!this._isSignedIn(account)) return true;
+    if (change.name !== undefined || change.uri) this.updateDisplayNameInNativeMap(contact.uri, contact.name);
+    if (change.tags || change.uri) this.updateBypassDndInNativeMap(contact.uri, contact.tags);
+    if (change.unread) this._tellNativeUnread(contact, reason);
+    await this._showChange(before, change);
+    if (isReplicated(reason)) void this._abReplicateToServer(this.contactIndex.get(before.id) ?? contact);
+    return true;
+  },
+
+  async _showChange({ id, uri }: Contact, change: ContactChange): Promise<void> {
+    if (this._abBulkMode) {
+      const contact = this.contactIndex.get(id);
+      if (contact) noteChanged(Object.assign(contact, change), change);
+      return;
+    }
+    const changed = (contact: Contact): Contact => noteChanged({ ...contact, ...change }, change);
+    await this._changeState(({ allContacts, selectedContact }) => {
+      const contacts = allContacts.map((contact) => (contact.id === id ? changed(contact) : contact));
+      const isSelected = selectedContact?.id === id;
+      return {
+        allContacts: contacts,
+        selectedContact: isSelected ? (contacts.find((contact) => contact.id === id) ?? null) : selectedContact,
+      };
+    });
+    const contact = this.state.allContacts.find((one) => one.id === id);
+    if (!contact) return;
+    this._deriveFromContact(contact);
+    this._leaveFormerAddress(uri, contact.uri);
+  },
+});
+
+function notChanged(why: string, who: string, reason: SaveReason): false {
+  timestampedLog('[contacts] not changed,', why, who, reason);
+  return false;
+}
