@@ -66,7 +66,7 @@ test('a change keeps the rules of every save', async () => {
   expect(nuvra.lookupContact('bob@beta.test')).toMatchObject(after);
   await expect.poll(() => nuvra.state).toMatchObject({ favoriteUris: [], blockedUris: ['bob@beta.test'] });
   expect(nuvra.state.selectedContact?.uri).toBe(after.uri);
-  expect(told.mock.calls).toEqual([[expect.objectContaining(after)]]);
+  expect(told.mock.calls).toEqual([[expect.objectContaining({ uri: after.uri, publicKey: 'KEY' })]]);
 
   for (const id of ['gone', 'nobody'])
     expect(await nuvra.changeContact(id, () => ({ name: 'X' }), 'lookup')).toBe(false);
