@@ -3,6 +3,13 @@ import { Accounts } from './accounts/Accounts';
 import { enrolling } from './accounts/enrolling';
 import { settings } from './accounts/settings';
 import { calling } from './calls/calling';
+import { publishHum } from './conference/forwarding';
+import { Invitations } from './conference/Invitations';
+import { RoomFiles } from './conference/RoomFiles';
+import { relay } from './conference/relay';
+import { roomRequests } from './conference/roomRequests';
+import { SimulatedSeats } from './conference/SimulatedSeats';
+import { VideoRooms } from './conference/VideoRooms';
 import { configuring, type Place, resolving } from './configuration/discovery';
 import { Entrance } from './connections/Entrance';
 import { Reception } from './connections/requests';
@@ -35,6 +42,7 @@ export interface Rooms {
   entrance: Entrance;
   controls: ServerControls;
   disturbances: Disturbances;
+  conferences: VideoRooms;
   tidyUp(): void;
 }
 
@@ -60,9 +68,11 @@ export function furnish(given: {
   const escrow = new Escrow(store, post);
   const tokens = new TransferTokens();
   const files = new StoredFiles(store, join(given.folder, 'files'));
+  const conferences = new VideoRooms(relay, switchboard, new Invitations(accounts, switchboard));
+  const simulated = new SimulatedSeats(conferences, publishHum);
 
   const reception = new Reception(store, disturbances, {
-    ...registering({ accounts, devices, switchboard, reports, tokens, disturbances }),
+    ...registering({ accounts, devices, switchboard, reports, tokens, disturbances, conferences }),
     ...sending(accounts, messages, post),
     ...reports.requests,
     ...operations(messages, switchboard),
@@ -70,6 +80,7 @@ export function furnish(given: {
     ...publicKeys(accounts),
     ...escrow.requests,
     ...calling,
+    ...roomRequests(accounts, conferences, simulated),
   });
 
   const endpoints = new Map<string, Endpoint>([
@@ -79,11 +90,23 @@ export function furnish(given: {
     ['Nuvra', configuring(domains, place)], // where an app looks that has found no domain yet
     ['enrollment', enrolling(accounts, store)],
     ['settings', settings(accounts)],
+    ['filesharing', new RoomFiles(conferences, join(given.folder, 'conferences')).endpoint],
     ['filetransfer', transferring({ store, accounts, messages, post, tokens, files, url: () => place().url })],
   ]);
   const site = new Site(store, disturbances, endpoints);
   const entrance = new Entrance({ site, reception, switchboard, store, log });
-  const controls = controlsOf({ store, accounts, escrow, messages, post, disturbances, log, entrance });
+  const controls = controlsOf({
+    store,
+    accounts,
+    escrow,
+    messages,
+    post,
+    disturbances,
+    log,
+    entrance,
+    conferences,
+    simulated,
+  });
   if (given.remoteControls) endpoints.set('controls', controlling(controls));
 
   return {
@@ -91,6 +114,7 @@ export function furnish(given: {
     entrance,
     controls,
     disturbances,
+    conferences,
     tidyUp() {
       messages.tidyUp();
       files.tidyUp();

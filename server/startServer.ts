@@ -34,6 +34,7 @@ export async function startServer(options: ServerOptions = {}): Promise<LocalSer
     rooms.disturbances.stop();
     closeStore();
     await rooms.entrance.close();
+    rooms.conferences.endAll();
     await release();
     if (!options.folder) await rm(folder, { recursive: true, force: true });
   }

@@ -12,6 +12,12 @@ export interface Device {
 /** Knows who can be reached at this moment. */
 export class Switchboard {
   private readonly devices = new Map<string, Map<string, Device>>();
+  private readonly listeners: ((device: Device) => void)[] = [];
+
+  /** Tells of devices that have lost their socket; some come back on the next one at once. */
+  whenGone(listener: (device: Device) => void): void {
+    this.listeners.push(listener);
+  }
 
   /** A newer socket of the same device takes the older one's place. */
   connect(device: Device): void {
@@ -29,6 +35,7 @@ export class Switchboard {
     if (others?.get(device.id) !== device) return;
     others.delete(device.id);
     if (others.size === 0) this.devices.delete(device.account);
+    for (const listener of this.listeners) listener(device);
   }
 
   devicesOf(account: string): Device[] {

@@ -1,3 +1,5 @@
+import type { SimulatedPerson } from '../conference/SimulatedSeats';
+
 /**
  * What tests and `npm start` may ask of the server beside what it does for everybody. Every call is plain data, so that
  * another process can make it over HTTP (see `remoteControls`).
@@ -24,6 +26,22 @@ export interface ServerControls {
   injectMessage(message: InjectedMessage): Promise<string>;
   /** The latest frames of all sockets, oldest first, without login answers and tokens. */
   relayLog(): Promise<RelayedFrame[]>;
+
+  /** Somebody whom nobody plays comes into a conference room, "tea@conference.alpha.test". */
+  seatInRoom(room: string, person: SimulatedPerson): Promise<void>;
+  changeSeat(room: string, uri: string, change: Pick<SimulatedPerson, 'muted' | 'level'>): Promise<void>;
+  leaveSeat(room: string, uri: string): Promise<void>;
+  /** Keeps somebody's sound and picture from the others, or lets them through again. */
+  withholdMedia(room: string, address: string, isWithheld?: boolean): Promise<void>;
+  /** Who sits in the room, and how many packets they have sent. */
+  roomReport(room: string): Promise<ReportedSeat[]>;
+}
+
+export interface ReportedSeat {
+  uri: string;
+  type: string;
+  sound: number;
+  picture: number;
 }
 
 export const controlNames = [
@@ -38,6 +56,11 @@ export const controlNames = [
   'calmDown',
   'injectMessage',
   'relayLog',
+  'seatInRoom',
+  'changeSeat',
+  'leaveSeat',
+  'withholdMedia',
+  'roomReport',
 ] as const satisfies (keyof ServerControls)[];
 
 export interface SeededAccount {

@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Accounts } from '../accounts/Accounts';
+import type { SimulatedSeats } from '../conference/SimulatedSeats';
+import type { VideoRooms } from '../conference/VideoRooms';
 import type { Entrance } from '../connections/Entrance';
 import type { Escrow } from '../keys/Escrow';
 import type { Messages } from '../messages/Messages';
@@ -18,6 +20,8 @@ interface Rooms {
   disturbances: Disturbances;
   log: RelayLog;
   entrance: Entrance;
+  conferences: VideoRooms;
+  simulated: SimulatedSeats;
 }
 
 export const controlsOf = (rooms: Rooms): ServerControls => ({
@@ -36,6 +40,7 @@ export const controlsOf = (rooms: Rooms): ServerControls => ({
   async goDown() {
     rooms.entrance.isDown = true;
     rooms.entrance.cut();
+    rooms.conferences.endAll(); // a server that starts again knows of none
   },
   async comeBack() {
     rooms.entrance.isDown = false;
@@ -61,6 +66,30 @@ export const controlsOf = (rooms: Rooms): ServerControls => ({
   },
   async relayLog() {
     return rooms.log.read();
+  },
+
+  async seatInRoom(room, person) {
+    rooms.simulated.seat(room, person);
+  },
+  async changeSeat(room, uri, change) {
+    rooms.simulated.changeOf(room, uri, change);
+  },
+  async leaveSeat(room, uri) {
+    rooms.simulated.leave(room, uri);
+  },
+  async withholdMedia(room, address, isWithheld = true) {
+    for (const { person, publication } of rooms.conferences.find(room)?.people ?? []) {
+      if (person.uri === address && publication) publication.isWithheld = isWithheld;
+    }
+  },
+  async roomReport(room) {
+    const people = rooms.conferences.find(room)?.people ?? [];
+    return people.map(({ person, type = 'webrtc', publication }) => ({
+      uri: person.uri,
+      type,
+      sound: publication?.packets.audio ?? 0,
+      picture: publication?.packets.video ?? 0,
+    }));
   },
 });
 

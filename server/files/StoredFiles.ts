@@ -58,7 +58,7 @@ export class StoredFiles {
     this.arriving.add(name);
     let stays = false;
     try {
-      stays = enter({ name, ...(await write(bytes, path)) });
+      stays = enter({ name, ...(await writeBytes(bytes, path)) });
     } finally {
       if (!stays) rmSync(path, { force: true });
       this.arriving.delete(name);
@@ -106,7 +106,7 @@ export class StoredFiles {
   }
 }
 
-async function write(bytes: Readable, path: string): Promise<{ size: number; hash: string }> {
+export async function writeBytes(bytes: Readable, path: string): Promise<{ size: number; hash: string }> {
   const hash = createHash('sha256');
   let size = 0;
   await pipeline(

@@ -5,6 +5,7 @@ import { isSameProof, md5 } from '../accounts/digest';
 import type { Line } from '../connections/Line';
 import { noAnswer, Refused, type Requests } from '../connections/requests';
 import type { Device, Switchboard } from '../connections/Switchboard';
+import type { VideoRooms } from '../conference/VideoRooms';
 import type { Disturbances } from '../controls/Disturbances';
 import type { Reports } from '../dispositions/Reports';
 import type { TransferTokens } from '../files/TransferTokens';
@@ -24,6 +25,7 @@ export const registering = (rooms: {
   reports: Reports;
   tokens: TransferTokens;
   disturbances: Disturbances;
+  conferences: VideoRooms;
 }): Pick<Requests, Registering> => ({
   'connection-ping': () => ({}),
 
@@ -43,7 +45,10 @@ export const registering = (rooms: {
     if (displayName !== account.display_name) rooms.accounts.change(account.address, 'display_name', displayName);
     rooms.devices.remember(device);
     rooms.switchboard.connect(device);
-    afterwards(() => rooms.reports.catchUp(device));
+    afterwards(() => {
+      rooms.reports.catchUp(device);
+      rooms.conferences.back(device, given.calls);
+    });
     return { transfer_token: rooms.tokens.of(device) };
   },
 
@@ -56,6 +61,7 @@ export const registering = (rooms: {
   'account-unregister': (_given, device) => {
     rooms.devices.forgetPushToken(device);
     rooms.tokens.revoke(device);
+    rooms.conferences.signedOut(device);
     rooms.switchboard.disconnect(device);
     return {};
   },

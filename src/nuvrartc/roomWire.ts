@@ -9,7 +9,8 @@ import { address, flag, list, nullable, number, optional, record, type Shape, ty
 const nothing = record({});
 const person = record({ uri: address, display_name: text });
 
-const candidate = record({
+/** A way to reach a connection, as its own side found it. */
+export const candidate = record({
   candidate: text,
   sdpMid: optional(text),
   sdpMLineIndex: optional(number),
@@ -66,10 +67,13 @@ export const roomExchanges = {
   'videoroom-session-update': asked(record({ ...stay, options: record({ video: flag }) })),
 };
 
+/** Counted within a stay, from 1: after a lost connection some come twice. */
+const told = { ...stay, count: number };
+
 export const roomEvents = {
   /** "accepted" comes with the answer to the join, "terminated" with a reason. */
   'session-state': record({
-    ...stay,
+    ...told,
     state: text,
     sdp: optional(text),
     audio: optional(flag),
@@ -78,18 +82,18 @@ export const roomEvents = {
     duration: optional(number),
     reason: optional(text),
   }),
-  'initial-publishers': record({ ...stay, publishers: list(publisher) }),
-  'publishers-joined': record({ ...stay, publishers: list(publisher) }),
-  'publisher-updated': record({ ...stay, publisher: text, muted: optional(flag), radio_ptt: statedRadio }),
-  'publishers-left': record({ ...stay, publishers: list(text) }),
+  'initial-publishers': record({ ...told, publishers: list(publisher) }),
+  'publishers-joined': record({ ...told, publishers: list(publisher) }),
+  'publisher-updated': record({ ...told, publisher: text, muted: optional(flag), radio_ptt: statedRadio }),
+  'publishers-left': record({ ...told, publishers: list(text) }),
   /** `sdp` offers what the publisher sends. */
-  'feed-attached': record({ ...stay, feed: text, sdp: text }),
-  'feed-established': record({ ...stay, feed: text }),
+  'feed-attached': record({ ...told, feed: text, sdp: text }),
+  'feed-established': record({ ...told, feed: text }),
   /** The originator "videoroom" is the room itself. */
-  configure: record({ ...stay, originator: text, active_participants: list(text) }),
-  'file-sharing': record({ ...stay, files: list(sharedFile) }),
+  configure: record({ ...told, originator: text, active_participants: list(text) }),
+  'file-sharing': record({ ...told, files: list(sharedFile) }),
   message: record({
-    ...stay,
+    ...told,
     message_id: text,
     content: text,
     content_type: text,
@@ -99,16 +103,16 @@ export const roomEvents = {
     disposition_notification: optional(list(text)),
     metadata: optional(text),
   }),
-  'message-delivery': record({ ...stay, message_id: text, delivered: flag }),
-  'composing-indication': record({ ...stay, sender: person, state: text, refresh: optional(number) }),
-  'mute-audio': record({ ...stay, originator: text }),
-  'mute-request': record({ ...stay, originator: optional(text), muted: flag }),
-  'raised-hands': record({ ...stay, raised_hands: list(text) }),
+  'message-delivery': record({ ...told, message_id: text, delivered: flag }),
+  'composing-indication': record({ ...told, sender: person, state: text, refresh: optional(number) }),
+  'mute-audio': record({ ...told, originator: text }),
+  'mute-request': record({ ...told, originator: optional(text), muted: flag }),
+  'raised-hands': record({ ...told, raised_hands: list(text) }),
   'conference-audio-levels': record({
-    ...stay,
+    ...told,
     levels: optional(list(record({ participant_id: optional(text), rx_peak: optional(number), rx: optional(number) }))),
   }),
-  'invite-status': record({ ...stay, participant: text, state: text, code: number, reason: text }),
+  'invite-status': record({ ...told, participant: text, state: text, code: number, reason: text }),
 };
 
 export type PublisherRecord = Shaped<typeof publisher>;

@@ -1,3 +1,4 @@
+import { candidate, roomEvents, roomExchanges } from './roomWire';
 import {
   address,
   flag,
@@ -65,14 +66,7 @@ const storageAnswer = record({ code: number, data: optional(text), etag: optiona
 
 /** Extra ones, whose names begin with "X-". */
 const headers = list(record({ name: text, value: text }));
-const candidates = list(
-  record({
-    candidate: text,
-    sdpMid: optional(text),
-    sdpMLineIndex: optional(number),
-    usernameFragment: optional(text),
-  }),
-);
+const candidates = list(candidate);
 export const callStates = [
   'progress',
   'proceeding',
@@ -186,6 +180,8 @@ const exchanges = {
   ),
   'call-send-dtmf': exchange(record({ account: address, call: text, digits: text }), nothing),
   'call-terminate': exchange(record({ account: address, call: text }), nothing),
+
+  ...roomExchanges,
 };
 
 const events = {
@@ -227,7 +223,20 @@ const events = {
     content_type: text,
     content: text,
   }),
+
+  /** Somebody waits in a room. */
+  'conference-invite': record({ account: address, id: text, originator: person, room: address }),
+  ...roomEvents,
 };
+
+export type {
+  PublisherRecord,
+  RadioPttStatus,
+  RoomEventName,
+  RoomRequestKind,
+  SharedFileRecord,
+  WireCandidate,
+} from './roomWire';
 
 export type RequestKind = keyof typeof exchanges;
 export type Arguments = { [Kind in RequestKind]: Shaped<(typeof exchanges)[Kind]['request']> };

@@ -1,0 +1,107 @@
+import { Refused } from '../connections/requests';
+import type { Device, Switchboard } from '../connections/Switchboard';
+import type { Invitations } from './Invitations';
+import type { MediaRelay } from './Media';
+import { ClientSeat, type Seat } from './Seat';
+import { VideoRoom } from './VideoRoom';
+
+const HELD_FOR_MS = 60_000;
+
+/** All conferences that go on now. A room lasts as long as somebody sits in it. */
+export class VideoRooms {
+  private readonly rooms = new Map<string, VideoRoom>();
+  /** Seats whose clients have lost their sockets. */
+  private readonly held = new Map<ClientSeat, NodeJS.Timeout>();
+
+  constructor(
+    private readonly relay: MediaRelay,
+    private readonly switchboard: Switchboard,
+    readonly invitations: Invitations,
+  ) {
+    switchboard.whenGone((device) => this.lost(device));
+  }
+
+  find(address: string): VideoRoom | null {
+    return this.rooms.get(address) ?? null;
+  }
+
+  open(address: string): VideoRoom {
+    const room = this.rooms.get(address) ?? new VideoRoom(address, this.relay);
+    this.rooms.set(address, room);
+    return room;
+  }
+
+  join(session: string, device: Device, address: string): { room: VideoRoom; seat: ClientSeat } | null {
+    const taken = this.seats().find(({ seat }) => seat.session === session);
+    if (taken?.seat.belongsTo(device)) return null; // asked again, because the answer was lost
+    if (taken) throw new Refused('409 Conflict');
+    return { room: this.open(address), seat: new ClientSeat(session, device, this.switchboard) };
+  }
+
+  /** `id`: the conference's, or one of its feeds'. Nobody speaks from somebody else's seat. */
+  seatOf(id: string, device: Device): { room: VideoRoom; seat: ClientSeat } {
+    const found = this.seats().find(({ seat }) => seat.names(id) && seat.belongsTo(device));
+    if (!found) throw new Refused('404 Not in this conference');
+    return found;
+  }
+
+  /** Whose right to share files the conference id is. */
+  seatIn(address: string, session: string): { room: VideoRoom; seat: ClientSeat } | null {
+    return this.seats().find(({ room, seat }) => room.address === address && seat.session === session) ?? null;
+  }
+
+  leave(room: VideoRoom, seat: Seat, reason: string): void {
+    room.leave(seat, reason);
+    if (seat instanceof ClientSeat) this.release(seat);
+    if (room.clients.length === 0) this.end(room);
+  }
+
+  /** `conferences`: those that the client still knows of. The others are over. */
+  back(device: Device, conferences: string[] | undefined): void {
+    for (const { room, seat } of this.seatsOf(device)) {
+      if (conferences && !conferences.includes(seat.session)) this.leave(room, seat, '408 Request Timeout');
+      else {
+        this.release(seat);
+        seat.resume(device);
+      }
+    }
+  }
+
+  signedOut(device: Device): void {
+    for (const { room, seat } of this.seatsOf(device)) this.leave(room, seat, '200 OK');
+  }
+
+  endAll(): void {
+    for (const room of this.rooms.values()) this.end(room);
+  }
+
+  private lost(device: Device): void {
+    for (const { room, seat } of this.seatsOf(device)) {
+      this.release(seat);
+      this.held.set(
+        seat,
+        setTimeout(() => this.leave(room, seat, '408 Request Timeout'), HELD_FOR_MS),
+      );
+    }
+  }
+
+  private release(seat: ClientSeat): void {
+    clearTimeout(this.held.get(seat));
+    this.held.delete(seat);
+  }
+
+  private end(room: VideoRoom): void {
+    this.rooms.delete(room.address);
+    this.invitations.withdrawAll(room);
+    for (const seat of room.clients) this.release(seat);
+    room.end();
+  }
+
+  private seats(): { room: VideoRoom; seat: ClientSeat }[] {
+    return [...this.rooms.values()].flatMap((room) => room.clients.map((seat) => ({ room, seat })));
+  }
+
+  private seatsOf(device: Device): { room: VideoRoom; seat: ClientSeat }[] {
+    return this.seats().filter(({ seat }) => seat.belongsTo(device));
+  }
+}

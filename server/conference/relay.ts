@@ -1,0 +1,4 @@
+import { forwarding } from './forwarding';
+import type { MediaRelay } from './Media';
+
+export const relay: MediaRelay = forwarding;
