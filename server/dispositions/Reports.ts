@@ -1,12 +1,12 @@
-import type { Disposition, MessageState } from '../../src/nuvrartc/types';
-import { writeEvent } from '../../src/nuvrartc/wire';
+import type { Disposition } from '../../src/nuvrartc/types';
+import { writeEvent, type SentState } from '../../src/nuvrartc/wire';
 import { Refused, type Requests } from '../connections/requests';
 import type { Device, Switchboard } from '../connections/Switchboard';
 import type { Messages } from '../messages/Messages';
 import type { Devices } from '../registration/Devices';
 
 /** A report changes nothing any more once the message is in one of these states. */
-const tooLate: Record<Disposition, MessageState[]> = {
+const tooLate: Record<Disposition, SentState[]> = {
   error: ['error', 'delivered', 'displayed'],
   delivered: ['delivered', 'displayed'],
   displayed: ['displayed'],

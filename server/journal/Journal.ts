@@ -1,5 +1,4 @@
-import type { MessageState } from '../../src/nuvrartc/types';
-import type { Arguments, Results, WireJournalEntry, WireMessage } from '../../src/nuvrartc/wire';
+import type { Arguments, Results, WireJournalEntry, WireMessage, SentState } from '../../src/nuvrartc/wire';
 import { Refused, type Requests } from '../connections/requests';
 import { type Stamps, stampAt, timeOf } from '../store/Stamps';
 import type { Store } from '../store/Store';
@@ -17,7 +16,7 @@ interface Stretch {
 interface Row {
   stamp: number;
   sender: string;
-  state: MessageState;
+  state: SentState;
   body: string;
 }
 

@@ -1,5 +1,5 @@
-import type { Disposition, MessageState } from '../../src/nuvrartc/types';
-import type { WireMessage } from '../../src/nuvrartc/wire';
+import type { Disposition } from '../../src/nuvrartc/types';
+import type { WireMessage, SentState } from '../../src/nuvrartc/wire';
 import type { Stamps } from '../store/Stamps';
 import type { Store } from '../store/Store';
 import { expiryOf } from './expiry';
@@ -11,7 +11,7 @@ export interface KnownMessage {
   id: string;
   sender: string;
   receiver: string;
-  state: MessageState;
+  state: SentState;
 }
 
 const KNOWN = 'stamp, id, sender, receiver, state';
@@ -35,7 +35,7 @@ export class Messages {
   }
 
   /** Keeps in mind what became of the message, and nothing of what it says. */
-  note(message: WireMessage, state: MessageState): void {
+  note(message: WireMessage, state: SentState): void {
     this.remember(message, state, '');
   }
 
@@ -91,7 +91,7 @@ export class Messages {
     );
   }
 
-  private remember(message: WireMessage, state: MessageState, body: string): number {
+  private remember(message: WireMessage, state: SentState, body: string): number {
     const stamp = this.stamps.next();
     this.store.run(
       `insert into messages (stamp, id, sender, receiver, sent_at, state, expires, body)

@@ -1,5 +1,4 @@
-import type { MessageState } from '../../src/nuvrartc/types';
-import { type Arguments, type WireMessage, writeEvent } from '../../src/nuvrartc/wire';
+import { type Arguments, type WireMessage, writeEvent, type SentState } from '../../src/nuvrartc/wire';
 import type { Accounts } from '../accounts/Accounts';
 import { Refused, type Requests } from '../connections/requests';
 import type { Device } from '../connections/Switchboard';
@@ -58,7 +57,7 @@ function messageOf(given: Arguments['account-send-message'], device: Device): Wi
   };
 }
 
-function reportState(device: Device, message_id: string, state: MessageState): void {
+function reportState(device: Device, message_id: string, state: SentState): void {
   // Messages fail here for one reason only.
   const why = state === 'failed' ? { code: 404, reason: '404 Not Found' } : {};
   device.line.send(writeEvent('message-state-changed', { account: device.account, message_id, state, ...why }));

@@ -1,4 +1,5 @@
 import type { AccountLine } from './AccountLine';
+import { ConferenceCall } from './ConferenceCall';
 import { Emitter } from './Emitter';
 import { Errands } from './Errands';
 import { Identity } from './Identity';
@@ -10,6 +11,7 @@ import { SentMessages } from './SentMessages';
 import type {
   AccountEvents,
   AccountOptions,
+  ConferenceOptions,
   Account as AccountType,
   Call,
   Disposition,
@@ -20,7 +22,15 @@ import type {
   StoreKeyRequest,
   When,
 } from './types';
-import type { Arguments, Event, RequestKind, StorageResults } from './wire';
+import {
+  type Arguments,
+  type Event,
+  isRoomEvent,
+  type RequestKind,
+  type RoomEvent,
+  type RoomRequest,
+  type StorageResults,
+} from './wire';
 
 type StorageDone = (error: Error | null, result?: StorageAnswer) => void;
 
@@ -65,7 +75,7 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
     return this.#registration.transferToken;
   }
 
-  get _confCalls(): Map<string, Call> {
+  get _confCalls(): Map<string, ConferenceCall> {
     return this.#line.conferences;
   }
 
@@ -77,7 +87,7 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
     this.#server._ask('account-unregister', { account: this.id }, ignore, ignore);
     this.#registration.end();
     this.#server._unsentToken = null;
-    this.#line.drop(new Error('Signed out'));
+    this.#line.end(new Error('Signed out'));
   }
 
   sendMessage(address: string, body: string, contentType: string, options: SendOptions = {}, done?: Done): Message {
@@ -172,6 +182,28 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
     throw new Error('Calls are not there yet');
   }
 
+  joinConference(room: string, options: ConferenceOptions): ConferenceCall | null {
+    const conference = new ConferenceCall(this);
+    try {
+      conference._initialize(room, options);
+    } catch (error) {
+      console.error(`${room} can't be joined:`, error);
+      return null;
+    }
+    this._confCalls.set(conference.id, conference);
+    this.emit('conferenceCall', conference);
+    return conference;
+  }
+
+  _sendRequest({ nuvrartc: kind, ...values }: RoomRequest, done: Done | null): void {
+    const given = { ...values, account: this.id } as Arguments[typeof kind];
+    const answered = (): void => done?.(null);
+    const failed = done ?? ignore;
+    // Who leaves without a connection is gone: the next registration no longer names the conference.
+    if (kind === 'videoroom-leave') this.#line.ask(kind, given, answered, failed);
+    else this.#line.insist(kind, given, answered, failed, kind === 'videoroom-toggle-hand');
+  }
+
   _connected(): void {
     this.#registration.connected();
   }
@@ -192,7 +224,9 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
     this.#line.shut();
   }
 
-  _received({ event, data }: Event): void {
+  _received(received: Event): void {
+    if (isRoomEvent(received)) return this.#hearRoom(received);
+    const { event, data } = received;
     switch (event) {
       case 'incoming-message':
         this.emit('incomingMessage', messageOf(data.message));
@@ -217,7 +251,19 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
           receiver: data.receiver,
         });
         break;
+      case 'conference-invite':
+        this.emit('conferenceInvite', { id: data.id, originator: identityOf(data.originator), room: data.room });
+        break;
     }
+  }
+
+  /** After a lost connection the server repeats what may have got lost. */
+  #hearRoom(event: RoomEvent): void {
+    const { session, count } = event.data;
+    const conference = this._confCalls.get(session);
+    if (!conference || count <= conference._heard) return;
+    conference._heard = count;
+    conference._handleEvent(event);
   }
 
   #open(): void {

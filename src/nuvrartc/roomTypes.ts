@@ -1,4 +1,4 @@
-import type { Emitter, IdentityLike, Message } from './types';
+import type { Account, AnyCall, Emitter, IdentityLike, Message } from './types';
 
 /** What the app sees of conference rooms. */
 
@@ -112,8 +112,8 @@ export interface ConferenceOptions {
 }
 
 /** The user's stay in one room. Unlike a call between two it has `_participants`, and no `_callId`. */
-export interface ConferenceCall extends Emitter<ConferenceEvents> {
-  readonly id: string;
+export interface ConferenceCall extends AnyCall, Emitter<ConferenceEvents> {
+  readonly account: Account;
   /** Null until the server says something; later "accepted", "established", "terminated" and what else the server knows. */
   readonly state: string | null;
   readonly direction: 'outgoing';
@@ -135,11 +135,6 @@ export interface ConferenceCall extends Emitter<ConferenceEvents> {
   readonly raisedHands: RoomPerson[];
   readonly messages: Message<string | null>[];
 
-  terminate(): void;
-  getLocalStreams(): MediaStream[];
-  getRemoteStreams(): MediaStream[];
-  getSenders(): RTCRtpSender[];
-  getReceivers(): RTCRtpReceiver[];
   /** With no sender found for the track, the last one is scaled. */
   scaleLocalTrack(track: MediaStreamTrack | MediaStream, factor: number): void;
   replaceTrack(

@@ -1,5 +1,7 @@
 /** What the app sees of the signalling library. The objects behind these types live in this folder. */
 
+import type { ConferenceCall, ConferenceOptions } from './roomTypes';
+
 export type * from './roomTypes';
 
 export interface Emitter<Events extends Record<string, unknown[]>> {
@@ -13,7 +15,9 @@ export interface Emitter<Events extends Record<string, unknown[]>> {
 
 export type ConnectionState = 'connecting' | 'ready' | 'disconnected' | 'closed';
 export type RegistrationState = 'registering' | 'registered' | 'failed';
-export type MessageState = 'pending' | 'accepted' | 'delivered' | 'displayed' | 'failed' | 'error' | 'forbidden';
+/** "received": said by somebody else in a room. */
+export type MessageState =
+  'received' | 'pending' | 'accepted' | 'delivered' | 'displayed' | 'failed' | 'error' | 'forbidden';
 export type Disposition = 'delivered' | 'displayed' | 'error';
 export type Done = (error?: Error | null) => void;
 /** Milliseconds since 1970, or a date as text. */
@@ -215,7 +219,7 @@ export type AccountEvents = {
   removeMessage: [message: { id: string; sender: IdentityLike; receiver: string }];
   incomingCall: [call: Call, media: { audio: boolean; video: boolean }];
   outgoingCall: [call: Call];
-  conferenceCall: [call: Call];
+  conferenceCall: [conference: ConferenceCall];
   missedCall: [data: { originator: { uri: string; displayName: string } }];
   conferenceInvite: [data: { id: string; originator: IdentityLike; room: string }];
 };
@@ -227,7 +231,7 @@ export interface Account extends Emitter<AccountEvents> {
   /** Opens the file transfer endpoint; set once the account is registered. */
   readonly transferToken: string | null;
   /** By conference id; shared by the successive account objects of one address. */
-  readonly _confCalls: Map<string, Call>;
+  readonly _confCalls: Map<string, ConferenceCall>;
   register(): void;
   unregister(): void;
   sendMessage(address: string, body: string, contentType: string, options?: SendOptions, done?: Done): Message;
@@ -239,6 +243,8 @@ export interface Account extends Emitter<AccountEvents> {
   checkIfKeyExists(answer: (key: string | null) => void): void;
   fetchPrivateKey(etag: string | null, answer: (error: Error | null, result?: StorageAnswer) => void): void;
   storePrivateKey(request: StoreKeyRequest, answer: (error: Error | null, result?: StorageAnswer) => void): void;
+  /** Null when nothing was started. "conferenceCall" is told before it returns. */
+  joinConference(room: string, options: ConferenceOptions): ConferenceCall | null;
   setDeviceToken(token: string, platform: string, deviceId: string, silent: boolean, appId: string): void;
   /** "outgoingCall" is told before it returns, the first state later. The call keeps a given id. */
   call(target: string, options: CallOptions & { id?: string }): Call;

@@ -1,4 +1,4 @@
-import { candidate, roomEvents, roomExchanges } from './roomWire';
+import { candidate, type RoomEventName, type RoomRequestKind, roomEvents, roomExchanges } from './roomWire';
 import {
   address,
   flag,
@@ -35,6 +35,7 @@ export function isTooLong(frame: string): boolean {
 }
 
 export const messageStates = ['pending', 'accepted', 'delivered', 'displayed', 'failed', 'error', 'forbidden'] as const;
+export type SentState = (typeof messageStates)[number];
 export const dispositions = ['delivered', 'displayed', 'error'] as const;
 
 /** Metadata is JSON text; anything else counts as none. */
@@ -238,6 +239,8 @@ export type {
   WireCandidate,
 } from './roomWire';
 
+export const isRoomEvent = (event: Event): event is RoomEvent => event.event in roomEvents;
+
 export type RequestKind = keyof typeof exchanges;
 export type Arguments = { [Kind in RequestKind]: Shaped<(typeof exchanges)[Kind]['request']> };
 export type Results = { [Kind in RequestKind]: Shaped<(typeof exchanges)[Kind]['answer']> };
@@ -258,6 +261,12 @@ export interface Refusal {
   transaction: string | null;
   error: string;
 }
+
+/** As the room's client writes it; the account adds itself. */
+export type RoomRequest = {
+  [Kind in RoomRequestKind]: { nuvrartc: Kind } & Omit<Arguments[Kind], 'account'> & { account?: string };
+}[RoomRequestKind];
+export type RoomEvent = Extract<Event, { event: RoomEventName }>;
 
 export type Event = { [Name in EventName]: { event: Name; data: EventData[Name] } }[EventName];
 /** An answer whose results `readResults` takes out, since only the asker knows their kind. */

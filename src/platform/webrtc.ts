@@ -22,6 +22,7 @@ export interface WebRtc {
    */
   getUserMedia(constraints: MediaStreamConstraints): Promise<MediaStream>;
   enumerateDevices(): Promise<Pick<MediaDeviceInfo, 'kind' | 'deviceId' | 'label'>[]>;
+  createStream(tracks?: MediaStreamTrack[]): MediaStream;
   /** Sound that arrives is played by the phone, without a view. */
   createPeerConnection(configuration?: RTCConfiguration): RTCPeerConnection;
   /** iOS: the system gives the sound of calls to the app, and takes it back. Null elsewhere. */

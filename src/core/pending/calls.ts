@@ -1,4 +1,4 @@
-import type { Call, IdentityLike, JournalEntry, Message } from '../../nuvrartc/types';
+import type { Call, IdentityLike, JournalEntry, Message, ConferenceCall } from '../../nuvrartc/types';
 import type { AudioDevice } from '../../platform/modules';
 import type { Contact } from '../../contacts/contact';
 import type { AnswerOptions } from '../../calls/CallManagerLike';
@@ -126,7 +126,7 @@ export const pendingCalls = standIns({
   _looksLikeCallRecording: answers<(metadata: unknown) => boolean>(false),
   _rerouteCallRecording: answers<(message: Message | JournalEntry, body?: string | null) => string | null>(null),
   conferenceInviteFromWebSocket: answers<(data: { id: string; originator: IdentityLike; room: string }) => void>(),
-  outgoingConference: answers<(call: Call) => void>(),
+  outgoingConference: answers<(conference: ConferenceCall) => void>(),
   incomingConference:
     answers<
       (
