@@ -10,15 +10,17 @@ afterEach(async () => {
   for (const sitter of sitters.splice(0)) await sitter.go();
 });
 
-async function sit(name: string, room = TEA): Promise<Sitter> {
-  const sitter = await Sitter.join(await place.signIn(name), room);
+async function sit(name: string): Promise<Sitter> {
+  const sitter = await Sitter.join(await place.signIn(name), TEA);
   sitters.push(sitter);
   return sitter;
 }
 
+/** By which bob knows alice. */
+const idOfFirst = async (bob: Sitter): Promise<string> => (await bob.hears('initial-publishers'))[0]!.publishers[0]!.id;
+
 test('who comes second finds the first, and both hear and see each other until one goes', async () => {
-  const alice = await sit('alice');
-  const bob = await sit('bob');
+  const [alice, bob] = [await sit('alice'), await sit('bob')];
   const told = bob.client.events.map(({ event, data }) => ('state' in data ? data.state : event));
   expect(told.slice(0, 3)).toEqual(['progress', 'initial-publishers', 'accepted']);
   const [before] = await bob.hears('initial-publishers');
@@ -31,5 +33,99 @@ test('who comes second finds the first, and both hear and see each other until o
 
   await bob.client.ask('videoroom-leave', bob.stay);
   expect((await alice.hears('publishers-left'))[0]!.publishers).toEqual([joined!.publishers[0]!.id]);
-  expect(bob.state()).toBe('terminated');
+  await expect.poll(() => bob.state()).toBe('terminated');
+});
+
+test('a picture that was paused comes back, and nobody is asked for what was left out', async () => {
+  const [, bob] = [await sit('alice'), await sit('bob')];
+  const feed = 'a feed';
+  const received = await bob.watch(await idOfFirst(bob), feed);
+  await expect.poll(() => received.video).toBeGreaterThan(5);
+  await bob.client.ask('videoroom-session-update', { ...bob.stay, session: feed, options: { video: false } });
+  const [sound, picture] = [received.audio, received.video];
+  await expect.poll(() => received.audio).toBeGreaterThan(sound + 20);
+  expect(received.video).toBeLessThan(picture + 5); // some were under way
+  await bob.client.ask('videoroom-session-update', { ...bob.stay, session: feed, options: { video: true } });
+  await expect.poll(() => received.video).toBeGreaterThan(picture + 10);
+  expect(received.gaps).toBe(0);
+});
+
+test('a conference id opens nothing for anybody else, and the others never learn it', async () => {
+  const [alice, bob] = [await sit('alice'), await sit('bob')];
+  const mallory = await place.signIn('mallory');
+  const stolen = { account: mallory.account, session: alice.session };
+  await expect(mallory.ask('videoroom-leave', stolen)).rejects.toThrow('404');
+  const said = { ...stolen, message_id: 'm', content: 'I am Alice', content_type: 'text/plain' };
+  await expect(mallory.ask('videoroom-message', said)).rejects.toThrow('404');
+  const offer = { ...stolen, uri: TEA, sdp: '', audio: true, video: true };
+  await expect(mallory.ask('videoroom-join', offer)).rejects.toThrow('409');
+
+  const url = (session: string): string => `${place.server.url}/filesharing/${TEA}/${session}/plan.txt`;
+  expect((await fetch(url('guessed'), { method: 'POST', body: 'x' })).status).toBe(403);
+  expect((await fetch(url(alice.session), { method: 'POST', body: 'the plan' })).status).toBe(200);
+  const [shared] = await bob.hears('file-sharing');
+  expect(shared!.files).toMatchObject([{ filename: 'plan.txt', filesize: 8, uploader: { uri: ALICE } }]);
+  expect(shared!.files[0]!.session).toBe(await idOfFirst(bob));
+  expect(await (await fetch(url(bob.session))).text()).toBe('the plan');
+
+  await alice.client.ask('videoroom-toggle-hand', alice.stay);
+  expect((await alice.hears('raised-hands'))[0]!.raised_hands).toEqual([alice.session]);
+  expect(JSON.stringify(bob.client.events)).not.toContain(alice.session);
+});
+
+test('whoever loses the connection hears afterwards what was said, and who gives up is gone', async () => {
+  const [alice, bob] = [await sit('alice'), await sit('bob')];
+  const say = (message_id: string): Promise<unknown> =>
+    bob.client.ask('videoroom-message', { ...bob.stay, message_id, content: message_id, content_type: 'text/plain' });
+  alice.client.socket.terminate();
+  for (const id of ['one', 'two', 'two', 'three']) await say(id); // a client without an answer says it again
+  await alice.reconnect(place.server);
+  expect((await alice.hears('message', 3)).map(({ content }) => content)).toEqual(['one', 'two', 'three']);
+
+  await alice.reconnect(place.server, []);
+  await bob.hears('publishers-left');
+});
+
+test('invitations ring, and the inviter hears how they go', async () => {
+  const alice = await sit('alice');
+  const invite = (...participants: string[]): Promise<unknown> =>
+    alice.client.ask('videoroom-invite', { ...alice.stay, participants });
+  const heard = (): (string | number)[][] =>
+    alice.client.of('invite-status').map(({ participant, state, code }) => [participant.split('@')[0]!, state, code]);
+  const bob = await place.signIn('bob');
+
+  await invite('nobody@alpha.test', 'dora@beta.test', 'sip:Bob@alpha.test;transport=ws', ALICE);
+  const [ringing] = await bob.hears('conference-invite');
+  expect(ringing).toMatchObject({ originator: { uri: ALICE }, room: TEA });
+  sitters.push(await Sitter.join(bob, TEA));
+  await expect.poll(heard).toEqual([
+    ['nobody', 'failed', 404],
+    ['dora', 'failed', 480],
+    ['bob', 'progress', 180],
+    ['alice', 'success', 200],
+    ['bob', 'success', 200],
+  ]);
+});
+
+test('people at telephones sit with the others, and one of them speaks by radio', async () => {
+  const alice = await sit('alice');
+  const guard = { uri: 'guard@radio.test', displayName: 'Guard', radio: true, level: 40 };
+  await place.server.controls.seatInRoom(TEA, guard);
+  const [seated, bridge] = (await alice.hears('publishers-joined', 2)).map(({ publishers }) => publishers[0]!);
+  expect([seated!.type, bridge!.type]).toEqual(['sip', 'bridge']);
+  const sound = await alice.watch(bridge!.id);
+  await expect.poll(() => sound.audio).toBeGreaterThan(20);
+
+  const key = (action: string): Promise<unknown> =>
+    alice.client.ask('videoroom-message', {
+      ...alice.stay,
+      message_id: action,
+      content: JSON.stringify({ action, id: 'a', endpoint: seated!.id }),
+      content_type: 'application/vnd.drv.radio-ptt+json',
+    });
+  await key('press');
+  await alice.hears('publisher-updated', 2);
+  await key('release');
+  const updates = await alice.hears('publisher-updated', 3);
+  expect(updates.map(({ radio_ptt }) => radio_ptt?.state)).toEqual(['keying', 'transmitting', 'idle']);
 });

@@ -46,9 +46,16 @@ export class RawClient {
     return client;
   }
 
-  async register(password: string, device_id = 'phone'): Promise<void> {
+  /** `calls`: those that the client still knows of. */
+  async register(password: string, device_id = 'phone', calls?: string[]): Promise<void> {
     const { account } = this;
-    const who = { account, display_name: account.split('@')[0] ?? '', device_id, device_name: `Nuvra on ${device_id}` };
+    const who = {
+      account,
+      display_name: account.split('@')[0] ?? '',
+      device_id,
+      device_name: `Nuvra on ${device_id}`,
+      calls,
+    };
     const { nonce = '' } = await this.ask('account-register', who);
     const clientNonce = randomUUID();
     const proof = { account, passwordHash: passwordHash(md5, account, password), nonce, clientNonce };

@@ -10,7 +10,8 @@ import {
   usePLI,
 } from 'werift';
 import type { RoomEventName } from '../../src/nuvrartc/wire';
-import type { RawClient } from './RawClient';
+import type { LocalServer } from '../LocalServer';
+import { RawClient } from './RawClient';
 
 const connection = (): RTCPeerConnection =>
   new RTCPeerConnection({
@@ -29,6 +30,13 @@ const connection = (): RTCPeerConnection =>
     },
   });
 
+interface Received {
+  audio: number;
+  video: number;
+  /** Numbers that were left out. */
+  gaps: number;
+}
+
 /** A raw client in a conference room, with sound and picture that it makes up. */
 export class Sitter {
   readonly session = randomUUID();
@@ -37,7 +45,7 @@ export class Sitter {
   private packets = 0;
 
   private constructor(
-    readonly client: RawClient,
+    public client: RawClient,
     readonly room: string,
   ) {}
 
@@ -76,21 +84,31 @@ export class Sitter {
   }
 
   /** Attaches to somebody; the answer counts what comes from them. */
-  async watch(publisher: string, feed: string = randomUUID()): Promise<{ audio: number; video: number }> {
-    const received = { audio: 0, video: 0 };
+  async watch(publisher: string, feed: string = randomUUID()): Promise<Received> {
+    const received = { audio: 0, video: 0, gaps: 0 };
     await this.client.ask('videoroom-feed-attach', { ...this.stay, publisher, feed });
     const offered = (): string | undefined => this.client.of('feed-attached').find((one) => one.feed === feed)?.sdp;
     await expect.poll(offered).toBeDefined();
     const watching = this.connect();
     watching.onTrack.subscribe((track) => {
-      track.onReceiveRtp.subscribe(() => {
+      let next: number | null = null;
+      track.onReceiveRtp.subscribe(({ header: { sequenceNumber } }) => {
         received[track.kind === 'video' ? 'video' : 'audio'] += 1;
+        if (next !== null && sequenceNumber !== next) received.gaps += 1;
+        next = (sequenceNumber + 1) & 0xffff;
       });
     });
     await watching.setRemoteDescription({ type: 'offer', sdp: offered()! });
     await watching.setLocalDescription(await watching.createAnswer());
     await this.client.ask('videoroom-feed-answer', { ...this.stay, feed, sdp: watching.localDescription!.sdp });
     return received;
+  }
+
+  /** Loses the socket, and is back on another one. */
+  async reconnect(server: Pick<LocalServer, 'wsServer'>, calls = [this.session]): Promise<void> {
+    this.client.socket.terminate();
+    this.client = await RawClient.connect(server, this.client.account);
+    await this.client.register('secret', 'phone', calls);
   }
 
   async go(): Promise<void> {
