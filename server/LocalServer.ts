@@ -7,6 +7,8 @@ export interface ServerOptions {
   folder?: string;
   /** Passwords by address, for accounts that are made when they are missing. */
   accounts?: Record<string, string>;
+  /** False leaves contacts on the phones: each first sign-in is half a second shorter then. */
+  addressBook?: boolean;
   /** Lets other processes on this machine reach the controls under "/controls". */
   remoteControls?: boolean;
 }

@@ -2,6 +2,8 @@ import { join } from 'node:path';
 import { Accounts } from './accounts/Accounts';
 import { enrolling } from './accounts/enrolling';
 import { settings } from './accounts/settings';
+import { AddressBooks } from './addressbook/AddressBooks';
+import { bookRequests, noBook } from './addressbook/bookRequests';
 import { calling } from './calls/calling';
 import { publishHum } from './conference/forwarding';
 import { Invitations } from './conference/Invitations';
@@ -55,8 +57,10 @@ export function furnish(given: {
   /** Known once the port is. */
   place: () => Place;
   remoteControls: boolean;
+  addressBook: boolean;
 }): Rooms {
   const { store, stamps, domains, place } = given;
+  const books = new AddressBooks(store, stamps);
   const disturbances = new Disturbances();
   const log = new RelayLog();
   const switchboard = new Switchboard();
@@ -79,6 +83,7 @@ export function furnish(given: {
     ...new Journal(store, stamps).requests,
     ...publicKeys(accounts),
     ...escrow.requests,
+    ...(given.addressBook ? bookRequests(books, disturbances) : noBook()),
     ...calling,
     ...roomRequests(accounts, conferences, simulated),
   });
@@ -86,8 +91,8 @@ export function furnish(given: {
   const endpoints = new Map<string, Endpoint>([
     ['resolve', resolving(domains, place)],
     ['dnslookup.php', resolving(domains, place)],
-    ['nuvra-config.json', configuring(domains, place)],
-    ['Nuvra', configuring(domains, place)], // where an app looks that has found no domain yet
+    ['nuvra-config.json', configuring(domains, place, given.addressBook)],
+    ['Nuvra', configuring(domains, place, given.addressBook)], // where an app looks that has found no domain yet
     ['enrollment', enrolling(accounts, store)],
     ['settings', settings(accounts)],
     ['filesharing', new RoomFiles(conferences, join(given.folder, 'conferences')).endpoint],
@@ -96,6 +101,7 @@ export function furnish(given: {
   const site = new Site(store, disturbances, endpoints);
   const entrance = new Entrance({ site, reception, switchboard, store, log });
   const controls = controlsOf({
+    books,
     store,
     accounts,
     escrow,

@@ -25,6 +25,7 @@ export async function startServer(options: ServerOptions = {}): Promise<LocalSer
     folder,
     domains,
     place: () => place,
+    addressBook: options.addressBook ?? false,
     remoteControls: options.remoteControls ?? false,
   });
   const tidying = setInterval(() => rooms.tidyUp(), TIDY_UP_MS);

@@ -17,7 +17,7 @@ export const resolving =
   };
 
 export const configuring =
-  (domains: readonly string[], place: () => Place): Endpoint =>
+  (domains: readonly string[], place: () => Place, addressBookServer: boolean): Endpoint =>
   ({ query }) => {
     const domain = query.get('domain') ?? domains[0];
     if (!domain || !domains.includes(domain)) throw new HttpError(404, 'Unknown domain');
@@ -30,6 +30,6 @@ export const configuring =
       enrollmentUrl: `${url}/enrollment?domain=${domain}`,
       serverSettingsUrl: `${url}/settings`,
       testNumbers: [{ uri: `echo@${domain}`, name: 'Echo test' }],
-      addressBookServer: false,
+      addressBookServer,
     });
   };

@@ -1,10 +1,17 @@
-import type { HttpDisturbance, MessageDisturbance, RegistrationDisturbance } from './ServerControls';
+import type {
+  BookDisturbance,
+  BookRequest,
+  HttpDisturbance,
+  MessageDisturbance,
+  RegistrationDisturbance,
+} from './ServerControls';
 
 /** What is to go wrong, as tests asked for it. Without their wishes everything passes. */
 export class Disturbances {
   readonly registrations = new Wishes<RegistrationDisturbance>();
   readonly messages = new Wishes<MessageDisturbance>();
   readonly http = new Wishes<HttpDisturbance>();
+  readonly books = new Wishes<BookDisturbance>();
   private readonly timers = new Set<NodeJS.Timeout>();
 
   passMessage(on: 'sending' | 'delivery', message: { sender: string; content_type: string }, pass: () => void): void {
@@ -20,6 +27,14 @@ export class Disturbances {
     if (wish?.what === 'repeat') pass();
   }
 
+  book(account: string, request: BookRequest, since: number | null): BookDisturbance['what'] | null {
+    const isMeant = (one: BookDisturbance): boolean => one.request === request && (one.account ?? account) === account;
+    const isAnotherBook = ({ what }: BookDisturbance): boolean => what === 'empty' || what === 'groups only';
+    // Whoever asks for changes first has to learn that this is another book than the one that they know.
+    if (since !== null && this.books.has((one) => isMeant(one) && isAnotherBook(one))) return '410 Unknown version';
+    return this.books.take(isMeant)?.what ?? null;
+  }
+
   later(delayMs: number, run: () => void): void {
     const timer = setTimeout(() => {
       this.timers.delete(timer);
@@ -29,7 +44,7 @@ export class Disturbances {
   }
 
   calmDown(): void {
-    for (const wishes of [this.registrations, this.messages, this.http]) wishes.forget();
+    for (const wishes of [this.registrations, this.messages, this.http, this.books]) wishes.forget();
   }
 
   stop(): void {
@@ -52,6 +67,10 @@ class Wishes<Wish extends { times?: number }> {
       if (wish.times <= 0) this.open = this.open.filter((one) => one !== wish);
     }
     return wish;
+  }
+
+  has(fits: (wish: Wish) => boolean): boolean {
+    return this.open.some(fits);
   }
 
   forget(): void {

@@ -1,4 +1,6 @@
 import type { SimulatedPerson } from '../conference/SimulatedSeats';
+import type { ServerContact } from '../../src/nuvrartc/types';
+import type { RequestKind, WireGroup } from '../../src/nuvrartc/wire';
 
 /**
  * What tests and `npm start` may ask of the server beside what it does for everybody. Every call is plain data, so that
@@ -19,8 +21,12 @@ export interface ServerControls {
   disturbRegistrations(disturbance: RegistrationDisturbance): Promise<void>;
   disturbMessages(disturbance: MessageDisturbance): Promise<void>;
   disturbHttp(disturbance: HttpDisturbance): Promise<void>;
+  disturbBook(disturbance: BookDisturbance): Promise<void>;
   /** Ends all disturbances. */
   calmDown(): Promise<void>;
+
+  /** The address book as a client would fetch it now. */
+  bookOf(account: string): Promise<SeededBook>;
 
   /** Delivers a message that nobody sent, and answers its id. */
   injectMessage(message: InjectedMessage): Promise<string>;
@@ -53,6 +59,8 @@ export const controlNames = [
   'disturbRegistrations',
   'disturbMessages',
   'disturbHttp',
+  'disturbBook',
+  'bookOf',
   'calmDown',
   'injectMessage',
   'relayLog',
@@ -72,6 +80,23 @@ export interface SeededAccount {
   publicKey?: string;
   /** What the account's escrow holds, in base64. */
   escrowedKey?: string;
+  /** As another maker's client would leave them. */
+  book?: Partial<SeededBook>;
+}
+
+export interface SeededBook {
+  contacts: (Partial<ServerContact> & { id: string })[];
+  /** Members by id. */
+  groups: (Partial<WireGroup> & { id: string })[];
+}
+
+export type BookRequest = Extract<RequestKind, `addressbook-${string}`>;
+
+export interface BookDisturbance extends Limited {
+  account?: string;
+  request: BookRequest;
+  /** "empty": as if the book were lost. "groups only": damaged. Any other text is what the client is told, "503 Busy". */
+  what: 'no answer' | 'empty' | 'groups only' | (string & {});
 }
 
 interface Limited {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Accounts } from '../accounts/Accounts';
+import type { AddressBooks } from '../addressbook/AddressBooks';
 import type { SimulatedSeats } from '../conference/SimulatedSeats';
 import type { VideoRooms } from '../conference/VideoRooms';
 import type { Entrance } from '../connections/Entrance';
@@ -12,6 +13,7 @@ import type { RelayLog } from './RelayLog';
 import type { InjectedMessage, SeededAccount, ServerControls } from './ServerControls';
 
 interface Rooms {
+  books: AddressBooks;
   store: Store;
   accounts: Accounts;
   escrow: Escrow;
@@ -55,6 +57,12 @@ export const controlsOf = (rooms: Rooms): ServerControls => ({
   async disturbHttp(disturbance) {
     rooms.disturbances.http.add(disturbance);
   },
+  async disturbBook(disturbance) {
+    rooms.disturbances.books.add(disturbance);
+  },
+  async bookOf(account) {
+    return rooms.books.all(account);
+  },
   async calmDown() {
     rooms.disturbances.calmDown();
   },
@@ -93,13 +101,17 @@ export const controlsOf = (rooms: Rooms): ServerControls => ({
   },
 });
 
-function seed({ address, password, displayName, email, publicKey, escrowedKey }: SeededAccount, rooms: Rooms): void {
+function seed(
+  { address, password, displayName, email, publicKey, escrowedKey, book }: SeededAccount,
+  rooms: Rooms,
+): void {
   const { accounts, escrow } = rooms;
   if (!accounts.create(address, password)) accounts.setPassword(address, password);
   if (displayName !== undefined) accounts.change(address, 'display_name', displayName);
   if (email !== undefined) accounts.change(address, 'email', email);
   if (publicKey !== undefined) accounts.change(address, 'public_key', publicKey);
   if (escrowedKey !== undefined) escrow.put(address, escrowedKey);
+  if (book) rooms.books.seed(address, book);
 }
 
 function inject(given: InjectedMessage, { messages, post }: Rooms): string {

@@ -19,7 +19,9 @@ export function loadStamps(store: Store): Stamps {
     `select max(
        (select coalesce(max(stamp), 0) from messages),
        (select coalesce(max(reported), 0) from messages where reported is not null),
-       (select coalesce(max(heard), 0) from devices)
+       (select coalesce(max(heard), 0) from devices),
+       (select coalesce(max(first), 0) from books),
+       (select coalesce(max(version), 0) from book)
      ) as last`,
   );
   return new Stamps(found?.last ?? 0);

@@ -54,6 +54,23 @@ create table if not exists escrow (
   etag text not null
 ) without rowid;
 
+create table if not exists books (
+  account text primary key,
+  first integer not null -- version of the book when it was empty
+) without rowid;
+
+create table if not exists book (
+  account text not null,
+  kind text not null, -- "contact" or "group"
+  id text not null,
+  version integer not null, -- stamp of the last change
+  device text not null, -- that made it
+  name text not null,
+  body text, -- JSON; null once it is removed
+  primary key (account, kind, id)
+) without rowid;
+create index if not exists book_version on book (account, version);
+
 create table if not exists files (
   sender text not null,
   transfer_id text not null,

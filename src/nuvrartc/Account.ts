@@ -80,6 +80,7 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
   }
 
   register(): void {
+    this.#server.addressbook._open(this.id);
     this.#registration.begin();
   }
 
@@ -87,6 +88,7 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
     this.#server._ask('account-unregister', { account: this.id }, ignore, ignore);
     this.#registration.end();
     this.#server._unsentToken = null;
+    this.#server.addressbook._empty();
     this.#line.end(new Error('Signed out'));
   }
 
@@ -270,6 +272,7 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
     this.#sendDeviceToken();
     this.#keyQuestions.open();
     this.#line.open();
+    this.#server.addressbook._registered(this.id);
   }
 
   #sendDeviceToken(): void {

@@ -26,7 +26,7 @@ export interface ConnectionOptions {
 
 export class Connection extends Emitter<ConnectionEvents> implements ConnectionType, Server {
   state: ConnectionState | null = null;
-  readonly addressbook = new AddressBook();
+  readonly addressbook = new AddressBook(this);
   readonly _accounts = new Map<string, Account>();
   _unsentToken: DeviceToken | null = null;
   readonly #options: ConnectionOptions;
@@ -52,6 +52,7 @@ export class Connection extends Emitter<ConnectionEvents> implements ConnectionT
     }
     if (this._accounts.has(id)) return answer(new Error(`${id} is on this connection already`));
 
+    this.addressbook._expect(id);
     const line = this.#lines.get(id) ?? new AccountLine(this);
     this.#lines.set(id, line);
     const account = new Account(id, { ...options, userAgent: this.#options.userAgent }, this, line);
@@ -140,6 +141,7 @@ export class Connection extends Emitter<ConnectionEvents> implements ConnectionT
     this.#link = null;
     this.#become(state);
     this.#lookups.shut();
+    this.addressbook._disconnected();
     for (const account of this._accounts.values()) account._disconnected();
     for (const line of this.#lines.values()) line.drop(new NoAnswer('Connection lost'));
   }

@@ -30,6 +30,10 @@ export class Emitter<Events extends Record<string, unknown[]>> implements Emitte
     return this;
   }
 
+  listens(event: keyof Events): boolean {
+    return (this.#listening[event] ?? []).length > 0;
+  }
+
   emit<Name extends keyof Events>(event: Name, ...values: Events[Name]): boolean {
     const listening = this.#listening[event] ?? [];
     for (const { listener, once } of listening) {

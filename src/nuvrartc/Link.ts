@@ -1,5 +1,6 @@
 import type { PhoneSocket } from '../platform/network';
 import { phone } from '../platform/phone';
+import type { AddressBook } from './AddressBook';
 import type { ConnectionState } from './types';
 import {
   type Answer,
@@ -30,6 +31,7 @@ export interface Server {
   readonly state: ConnectionState | null;
   /** The phone's push token until the server has it: the app hands it over once, to whichever account it has then. */
   _unsentToken: DeviceToken | null;
+  readonly addressbook: AddressBook;
   _ask: Link['ask'];
 }
 

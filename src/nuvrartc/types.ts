@@ -259,19 +259,66 @@ export type AddressBookEvents = {
   avatars: [avatars: unknown[]];
 };
 
-export interface AddressBookContact {
-  id: string;
-  name: string;
-  uris?: { uri: string; default?: boolean }[];
-  defaultUri?: { uri: string } | null;
+export interface ServerUri {
+  id?: string;
+  uri: string;
+  type?: string;
+  default?: boolean;
+  attributes?: Record<string, unknown>;
 }
 
-/** The server's address book. It stays empty while the server offers none. */
+/** Who may see whether the contact is there. Other clients write what they like. */
+export interface ServerPolicy {
+  policy?: unknown;
+  subscribe?: unknown;
+}
+
+/** One person in the server's address book. Records are never changed in place: a write puts another one there. */
+export interface ServerContact {
+  readonly id: string;
+  readonly name: string;
+  readonly uris: readonly ServerUri[];
+  readonly default_uri?: ServerUri | null;
+  readonly dialog?: ServerPolicy;
+  readonly presence?: ServerPolicy;
+  readonly attributes: Readonly<Record<string, unknown>>;
+}
+
+export interface ServerGroup {
+  readonly id: string;
+  readonly name: string;
+  readonly attributes: Readonly<Record<string, unknown>>;
+  /** The members themselves. */
+  readonly contacts: readonly ServerContact[];
+}
+
+/** What a write sends of a group: of its members, only the ids matter. */
+export type WrittenGroup = Omit<ServerGroup, 'contacts'> & { readonly contacts: readonly { readonly id: string }[] };
+
+/** Why a write was refused, or that nobody answered it. */
+export interface WriteError extends Error {
+  /** False when the server would only refuse it again. */
+  retryable?: boolean;
+}
+
+/**
+ * The account's address book, as the server has it and with the own writes. It stays empty while nobody listens to it: the
+ * server may offer none.
+ */
 export interface AddressBook extends Emitter<AddressBookEvents> {
-  readonly contacts: AddressBookContact[];
-  readonly groups: { id: string; name: string; attributes?: unknown; contacts?: { id?: string }[] }[];
+  readonly contacts: readonly ServerContact[];
+  readonly groups: readonly ServerGroup[];
+  readonly policies: readonly unknown[];
+  addContact(contact: ServerContact, done: Done): void;
+  updateContact(contact: ServerContact, done: Done): void;
   deleteContact(id: string, done: Done): void;
+  addGroup(group: WrittenGroup, done: Done): void;
+  updateGroup(group: WrittenGroup, done: Done): void;
   deleteGroup(id: string, done: Done): void;
+  getContact(id: string): ServerContact | undefined;
+  getGroup(id: string): ServerGroup | undefined;
+  /** Asks the server for what has changed. */
+  refresh(done: Done): void;
 }
 
 export interface AccountOptions {

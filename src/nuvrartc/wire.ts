@@ -1,3 +1,4 @@
+import { bookContact, bookGroup, bookPage } from './bookWire';
 import { candidate, type RoomEventName, type RoomRequestKind, roomEvents, roomExchanges } from './roomWire';
 import {
   address,
@@ -25,6 +26,8 @@ import {
  *
  * A new request or event is a new row in the tables below; both sides get its types and its parser from there.
  */
+
+export type { BookPage, WireGroup } from './bookWire';
 
 export const MAX_FRAME_BYTES = 8 * 1024 * 1024;
 
@@ -63,6 +66,7 @@ const message = record(messageFields);
 const journalEntry = record({ ...messageFields, time });
 
 const nothing = record({});
+const bookWrite = { account: address, id: text, since: nullable(number) };
 const storageAnswer = record({ code: number, data: optional(text), etag: optional(text), reason: optional(text) });
 
 /** Extra ones, whose names begin with "X-". */
@@ -164,6 +168,19 @@ const exchanges = {
     }),
     storageAnswer,
   ),
+
+  /** In pages: everything for null. Refused with 410 for a version that the server doesn't know. */
+  'addressbook-fetch': exchange(record({ account: address, since: nullable(number) }), bookPage),
+  /**
+   * A write replaces the whole object. `since` is the version that its author fetched last: the server refuses with 409 when
+   * another device has changed the object after that.
+   */
+  'addressbook-add-contact': exchange(record({ ...bookWrite, contact: bookContact }), nothing),
+  'addressbook-update-contact': exchange(record({ ...bookWrite, contact: bookContact }), nothing),
+  'addressbook-delete-contact': exchange(record({ account: address, id: text }), nothing),
+  'addressbook-add-group': exchange(record({ ...bookWrite, group: bookGroup }), nothing),
+  'addressbook-update-group': exchange(record({ ...bookWrite, group: bookGroup }), nothing),
+  'addressbook-delete-group': exchange(record(bookWrite), nothing),
 
   /** `call` is the caller's own id; the answer holds the one that both sides share. */
   'account-call': exchange(
