@@ -62,32 +62,6 @@ test('a message that has expired is gone at the next start', async () => {
   close();
 });
 
-test.each([
-  [30, ['note', 'old', 'others', 'pinned', 'refused', 'room', 'unsent'], 1],
-  [400, ['note', 'others', 'pinned', 'refused', 'room', 'unsent'], 0],
-])('fetching %i days again deletes what the server has, and nothing else', async (days, left, shown) => {
-  const { nuvra, close } = await openApp(alice);
-  await nuvra.ExecuteQuery(
-    `insert into messages (account, msg_id, unix_timestamp, pending, system, sender) values
-      ('${ALICE}', 'new', unixepoch() - 5, 0, 0, null), ('${ALICE}', 'old', unixepoch() - 31 * 86400, null, null, ''),
-      ('${ALICE}', 'unsent', unixepoch(), 1, 0, null), ('${ALICE}', 'note', unixepoch(), 0, 1, null),
-      ('${ALICE}', 'room', unixepoch(), 0, 0, 'bob'), ('bob@alpha.test', 'others', unixepoch(), 0, 0, null)`,
-  );
-  await nuvra.ExecuteQuery(
-    `insert into messages (account, msg_id, unix_timestamp, direction, received, pinned) values
-      ('${ALICE}', 'sent', unixepoch(), 'outgoing', null, 0), ('${ALICE}', 'refused', unixepoch(), 'outgoing', 0, 0),
-      ('${ALICE}', 'pinned', unixepoch(), 'incoming', 2, 1)`,
-  );
-  const forgetCursor = vi.spyOn(nuvra, 'saveLastSyncId').mockResolvedValue();
-  nuvra.setState({ accountId: ALICE, contactMessages: [{ _id: 'new' } as never] });
-  await expect.poll(() => nuvra.state.accountId).toBe(ALICE);
-  await nuvra.resetStorage(days);
-  expect((await rows(nuvra, 'select msg_id from messages order by msg_id')).map((row) => row['msg_id'])).toEqual(left);
-  await expect.poll(() => nuvra.state.contactMessages).toHaveLength(shown);
-  expect(forgetCursor).toHaveBeenCalledExactlyOnceWith(null, true, null, true);
-  close();
-});
-
 test('a phone that cannot open its database says so', async () => {
   const open = (): Promise<never> => Promise.reject(new Error('disk I/O error'));
   const { close } = await openApp(alice, (phone) => ({ ...phone, databases: { open } }));

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { rowsOf } from '../src/foundation/database';
 import type { Row } from '../src/platform/database';
 import { addressOf, befriend, type Handset, type Name, openTown, PASSWORD, say } from './kit';
+import { keysOf } from './kit/people';
 
 const ALICE = addressOf('alice');
 const BOB = addressOf('bob');
@@ -206,4 +207,60 @@ test('an account that takes over in the middle of it gets nothing of the other o
   const ofCarol = `select count(*) as count from messages where account = '${addressOf('carol')}' and from_uri <> to_uri`;
   expect(rowsOf(await phone.nuvra.ExecuteQuery(ofCarol))).toEqual([{ count: 0 }]);
   expect(phone.nuvra.lookupContact(ALICE)).toBeNull();
+});
+
+test('a full phone says so, and gets what it missed once there is space', async () => {
+  const town = await openTown();
+  const bob = await town.signIn('bob');
+  await inStep(bob);
+  await goOffline(bob);
+  const expected = Array.from({ length: 60 }, (_, index) => `text ${index} ${'x'.repeat(500)}`);
+  for (const content of expected)
+    await town.server.controls.injectMessage({ sender: ALICE, receiver: BOB, contentType: 'text/plain', content });
+  const pages = rowsOf(await bob.nuvra.ExecuteQuery('pragma page_count'))[0]!['page_count'];
+  await bob.nuvra.ExecuteQuery(`pragma max_page_count = ${Number(pages) + 3}`);
+  bob.regainNetwork();
+  await bob.shows('Not enough free space');
+  await inStep(bob);
+  expect((await rows(bob)).length).toBeLessThan(60);
+  await bob.nuvra.ExecuteQuery('pragma max_page_count = 1000000');
+  await reconnect(bob);
+  expect((await texts(bob)).toSorted()).toEqual(expected.toSorted());
+  expect(unread(bob, ALICE)).toHaveLength(60);
+});
+
+test('a message that nests its metadata without end arrives, and so do those after it', async () => {
+  const town = await openTown();
+  const [mallory, bob] = [await town.signIn('mallory'), await town.signIn('bob')];
+  await inStep(bob);
+  await goOffline(bob);
+  const metadata = '['.repeat(7000) + ']'.repeat(7000);
+  mallory.nuvra.state.account!.sendMessage(BOB, 'deep', 'text/plain', { id: 'deep', metadata });
+  await write(mallory, 'bob', 'after');
+  await expect.poll(() => rows(mallory)).toMatchObject([{ pending: 0 }]);
+  bob.regainNetwork();
+  await inStep(bob);
+  expect(await texts(bob)).toEqual(['deep', 'after']);
+});
+
+test('what is fetched again replaces only what it can be read as, and what blocked people wrote stays', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  const carol = await town.signIn('carol');
+  await befriend(bob, 'alice');
+  await inStep(alice);
+  await write(bob, 'alice', 'sealed');
+  await write(carol, 'alice', 'open');
+  await expect.poll(async () => (await texts(alice)).toSorted()).toEqual(['open', 'sealed']);
+  await alice.nuvra.ExecuteQuery(`update messages set content = 'damaged' where msg_id = 'open'`);
+  await alice.nuvra.restorePrivateKey(keysOf('mallory'));
+  for (const key of await alice.platform.keyValue.keys())
+    if (key.startsWith('keyArchive')) await alice.platform.keyValue.remove(key); // a phone that never had the old key
+  await alice.nuvra.refetchMessages(366, BOB);
+  await inStep(alice);
+  expect((await texts(alice)).toSorted()).toEqual(['open', 'sealed']);
+  alice.nuvra.toggleBlocked(alice.nuvra.lookupContact(addressOf('carol'))!);
+  await alice.nuvra.refetchMessages(366, BOB);
+  await inStep(alice);
+  expect((await texts(alice)).toSorted()).toEqual(['open', 'sealed']);
 });

@@ -4,8 +4,8 @@ import { type Stamps, stampAt, timeOf } from '../store/Stamps';
 import type { Store } from '../store/Store';
 
 const PAGE_ENTRIES = 500;
-/** Long messages make shorter pages. */
-const PAGE_LENGTH = 4 * 1024 * 1024;
+/** Long messages make shorter pages: on a slow line, other answers have to come through between them. */
+const PAGE_LENGTH = 256 * 1024;
 
 /** The stretch of the journal that is still to come: after one stamp, up to another. */
 interface Stretch {
@@ -77,7 +77,7 @@ function entryOf({ stamp, sender, state, body }: Row, account: string): WireJour
 }
 
 function stretchOf(next: string): Stretch {
+  if (!/^\d{1,16}-\d{1,16}$/.test(next)) throw new Refused('400 No such page');
   const [after, until] = next.split('-').map(Number);
-  if (!Number.isSafeInteger(after) || !Number.isSafeInteger(until)) throw new Refused('400 No such page');
   return { after, until } as Stretch;
 }

@@ -88,6 +88,10 @@ export const loggingOut = operations({
     this._pendingRegisteredSync = false;
     this._pendingFirstJournalSync = null;
     this._storageBannerShown = false;
+    this._failedSyncs = 0;
+    this._renewingMessages = false;
+    this._textsWithGaps.clear();
+    this._chunkBuffers.clear();
   },
 
   _answerOpenQuestions(): void {

@@ -1,4 +1,5 @@
 import type { ChatMessage } from './chatMessage';
+import { parseOutsideJson } from './outsideJson';
 
 export type ChatMetadata = ChatMessage['metadata'];
 export type FileMetadata = ChatMetadata & { filename: string };
@@ -19,7 +20,7 @@ const drawnFields = {
 
 /** Null for what is no JSON record. Fields of a wrong type are left out. */
 export function parseChatMetadata(json: string | null | undefined): ChatMetadata | null {
-  const record = parseJson(json);
+  const record = parseOutsideJson(json || '');
   if (typeof record !== 'object' || !record || Array.isArray(record)) return null;
   const metadata: ChatMetadata = { ...record };
   for (const [field, type] of Object.entries(drawnFields)) {
@@ -30,12 +31,4 @@ export function parseChatMetadata(json: string | null | undefined): ChatMetadata
 
 export function hasFile(metadata: ChatMetadata): metadata is FileMetadata {
   return !!metadata.filename;
-}
-
-function parseJson(json: string | null | undefined): unknown {
-  try {
-    return JSON.parse(json || '');
-  } catch {
-    return null;
-  }
 }

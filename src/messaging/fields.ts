@@ -36,6 +36,8 @@ export const messagingFields = () => ({
 
   /** Texts whose pieces still arrive, live or from the journal, by sender and group. */
   _chunkBuffers: new Map<string, IncomingText>(),
+  /** Ids of long texts of which some pieces have not come. The account's. */
+  _textsWithGaps: new Set<string>(),
 
   incoming_sound_ts: null as number | null,
   outgoing_sound_ts: null as number | null,

@@ -10,9 +10,11 @@ async function receive(): Promise<{
   piece(idx: number, total?: number, sender?: string): void;
   signOut(): void;
   remove(id: string, writer: string): void;
+  connect(isConnected: boolean): Promise<void>;
   whole: string[];
 }> {
   const { nuvra } = await offlineAccount();
+  await nuvra._changeState({ registrationState: 'registered' });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const whole: string[] = [];
   const piece = (idx: number, total = 3, sender = 'bob@alpha.test'): void => {
@@ -21,7 +23,9 @@ async function receive(): Promise<{
     const message = { id: `m${idx}`, sender: { uri: sender }, dispositionNotification: [] } as unknown as Message;
     nuvra._bufferChunk(message, marker, ({ id }, text) => whole.push(`${id} ${text}`));
   };
-  return { piece, signOut: nuvra._endSession, remove: nuvra._forgetPieces, whole };
+  const connect = (isConnected: boolean): Promise<void> =>
+    nuvra._changeState({ registrationState: isConnected ? 'registered' : 'failed' });
+  return { piece, signOut: nuvra._endSession, remove: nuvra._forgetPieces, connect, whole };
 }
 
 test('pieces are joined in their order, under the message of the first', async () => {
@@ -48,6 +52,19 @@ test('a text is shown with its gaps 30 seconds after its latest piece, however m
   expect(whole).toEqual([]);
   vi.advanceTimersByTime(1);
   expect(whole).toEqual(['m0 ac']);
+});
+
+test('nobody waits for pieces in a tunnel, and what comes late completes the text', async () => {
+  const { connect, piece, whole } = await receive();
+  piece(0);
+  await connect(false);
+  vi.advanceTimersByTime(90_000);
+  expect(whole).toEqual([]);
+  await connect(true);
+  piece(1);
+  vi.advanceTimersByTime(30_000);
+  piece(2);
+  expect(whole).toEqual(['m0 ab', 'm0 abc']);
 });
 
 test('a text that its writer takes back halfway is never shown', async () => {

@@ -12,9 +12,15 @@ export interface IncomingText {
   ids: Set<string>;
   /** Its id and time are those of the whole text: the first piece, or until that comes any. */
   first: Message | JournalEntry;
+  /** The message that shows it already, with gaps. */
+  shownAs: string | null;
   stopWaiting(): void;
 }
 
+/** In `related_action` of a text that is stored with gaps: the whole one takes its place. */
+export const PARTIAL = 'partial';
+/** What still comes completes so many texts: nobody may fill the memory with beginnings. */
+const MOST_WITH_GAPS = 50;
 export const WAIT_FOR_NEXT_PIECE_MS = 30_000;
 
 /** Null for what travels whole. `opened`: the readable body, when it isn't the one that came. */
@@ -30,7 +36,7 @@ function joined({ parts }: IncomingText): string {
 
 export const incomingChunks = operations({
   /**
-   * Hands the joined text on once all pieces are here, or with gaps when no more come. Whoever connects while a text is
+   * Hands the joined text on once all pieces are here, and before that with gaps when no more come. Whoever connects while a text is
    * being sent gets its beginning from the journal and the rest live: both bring their pieces here.
    */
   _bufferChunk<Received extends Message | JournalEntry>(
@@ -47,6 +53,7 @@ export const incomingChunks = operations({
       total,
       ids: new Set(),
       first: message,
+      shownAs: null,
       stopWaiting: () => undefined,
     };
     text.ids.add(message.id);
@@ -55,13 +62,34 @@ export const incomingChunks = operations({
     if (message.dispositionNotification.length > 0) void this.sendDispositionNotification(message, 'delivered', false);
 
     const finish = (): void => {
-      texts.delete(key);
-      const { id, timestamp } = text.first;
-      deliver({ ...message, id, timestamp }, joined(text));
+      const { first, parts, shownAs } = text;
+      const isWhole = parts.size === text.total;
+      if (isWhole) texts.delete(key);
+      if (isWhole) this._textsWithGaps.delete(first.id);
+      else this._textsWithGaps.add(first.id);
+      if (shownAs && shownAs !== first.id)
+        void this.deleteMessage(shownAs, message.sender.uri, false, false, 'its beginning has come');
+      text.shownAs = first.id;
+      deliver({ ...message, id: first.id, timestamp: first.timestamp }, joined(text));
     };
     if (text.parts.size === text.total) return finish();
     texts.set(key, text);
-    text.stopWaiting = this._session.after(WAIT_FOR_NEXT_PIECE_MS, finish); // another account must not get it
+    this._forgetOldestGaps();
+    const wait = (): void => {
+      // Another account must not get it. Without a connection, no piece can come.
+      text.stopWaiting = this._session.after(WAIT_FOR_NEXT_PIECE_MS, () => (this._isInStep() ? finish() : wait()));
+    };
+    wait();
+  },
+
+  _forgetOldestGaps(): void {
+    const shown = [...this._chunkBuffers].filter(([, { shownAs }]) => shownAs !== null);
+    for (const [key] of shown.slice(0, -MOST_WITH_GAPS)) this._chunkBuffers.delete(key);
+  },
+
+  /** For the row of a text. */
+  _gapsIn(id: string): typeof PARTIAL | null {
+    return this._textsWithGaps.has(id) ? PARTIAL : null;
   },
 
   /** The text was removed before all of it was here: by who wrote it, or by the user. */

@@ -3,6 +3,8 @@ import { timestampedLog } from '../foundation/log';
 import type { Row, Value } from '../platform/database';
 import { canonicalPeerUri } from './peerAddresses';
 
+const REFUSED_FOR_ITSELF = /constraint failed|too big|datatype mismatch/i;
+
 /** By column of `messages`; what is left out keeps its default. Column names come from the code, never from outside. */
 export type NewMessageRow = Record<string, Value> & {
   account: string;
@@ -29,8 +31,11 @@ export function rowDate({ timestamp, unix_timestamp }: Row): Date {
 }
 
 export const messageRows = operations({
-  /** "known": there is such a row already, and it stays as it is. */
-  async _insertMessageRow(row: NewMessageRow): Promise<'stored' | 'known' | 'failed'> {
+  /**
+   * "known": there is such a row already, and it stays as it is. "refused": this row alone can't be stored, whenever it is
+   * tried. "failed": the phone can store nothing now.
+   */
+  async _insertMessageRow(row: NewMessageRow): Promise<'stored' | 'known' | 'refused' | 'failed'> {
     const values = { ...row, from_uri: canonicalPeerUri(row.from_uri), to_uri: canonicalPeerUri(row.to_uri) };
     const columns = Object.keys(values);
     try {
@@ -43,7 +48,7 @@ export const messageRows = operations({
       const { message } = error as Error;
       if (message.includes('UNIQUE constraint failed')) return 'known';
       timestampedLog(`[message] ${row.msg_id} was not stored:`, message);
-      return 'failed';
+      return REFUSED_FOR_ITSELF.test(message) ? 'refused' : 'failed';
     }
   },
 });

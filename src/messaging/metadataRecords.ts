@@ -1,5 +1,6 @@
 import type { MessageMetadata, MessagesMetadata } from '../contacts/contact';
 import type { ChatMessage } from '../foundation/chatMessage';
+import { parseOutsideJson } from '../foundation/outsideJson';
 
 /** What was said about a message, as it travels. Peers may send more fields, which the handlers of their actions read. */
 export interface MetadataRecord extends Omit<MessageMetadata, 'messageId' | 'metadataId' | 'timestamp'> {
@@ -23,12 +24,7 @@ const drawn: ReadonlyMap<string, string> = new Map([
 
 /** Null for what is no record, or still sealed. */
 export function parseMetadataRecord(body: unknown): MetadataRecord | null {
-  let record: unknown;
-  try {
-    record = typeof body === 'string' ? JSON.parse(body) : null;
-  } catch {
-    return null;
-  }
+  const record = typeof body === 'string' ? parseOutsideJson(body) : null;
   if (typeof record !== 'object' || !record || Array.isArray(record)) return null;
   const { author: _, ...fields } = record as Record<string, unknown>;
   const action = typeof fields['action'] === 'string' ? fields['action'] : '';

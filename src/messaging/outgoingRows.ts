@@ -50,7 +50,7 @@ export const outgoingRows = operations({
       expire: expires ? Math.floor(Date.now() / 1000) + LOCATION_KEPT_SECONDS : 0,
       category: this._classifyMessageCategory(contentType, metadataText, action, content),
     });
-    return outcome !== 'failed';
+    return outcome === 'stored' || outcome === 'known';
   },
 
   /** Moves the peer's contact to the top of the list, with the new message as its preview. */

@@ -36,10 +36,15 @@ export const storingIncoming = operations({
     return outcome;
   },
 
-  /** A row that is there already only takes a body that it lacks. */
-  async _storeIncomingRow({ peer, record }: IncomingMessage, row: NewMessageRow, isStored: boolean): Promise<Outcome> {
+  /** A row that is there already only takes a body that it lacks, unless the user wants it anew. */
+  async _storeIncomingRow(
+    { peer, record }: IncomingMessage,
+    row: NewMessageRow,
+    isStored: boolean,
+    isRenewing = false,
+  ): Promise<Outcome> {
     if (isStored) {
-      await this._backfillEmptyMessageContent(row);
+      await this._backfillEmptyMessageContent(row, isRenewing);
       return 'known';
     }
     if (record?.action === 'consumed') await this._forgetConsumption(record.messageId, peer);
@@ -63,7 +68,7 @@ export const storingIncoming = operations({
       to_uri: accountId,
       direction: 'incoming',
       received: receivedAtFirst(message),
-      related_action: action,
+      related_action: action ?? this._gapsIn(message.id),
       related_msg_id: record?.messageId ?? null,
       disposition_notification: message.dispositionNotification.join(','),
       category: this._classifyMessageCategory(contentType, metadata, action, content),

@@ -80,7 +80,7 @@ export const storingOwnCopies = operations({
       from_uri: sender.uri,
       to_uri: receiver,
       direction,
-      related_action: relatedAction,
+      related_action: relatedAction ?? this._gapsIn(id),
       related_msg_id: record?.messageId ?? null,
       category: this._classifyMessageCategory(contentType, metadata, relatedAction, content),
       has_link: this._hasLinkInText(contentType, content),

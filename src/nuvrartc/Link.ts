@@ -16,6 +16,10 @@ import {
 
 const OPEN_WITHIN_MS = 15_000;
 const ANSWER_WITHIN_MS = 15_000;
+/** Much to carry: on a slow line a page of the journal takes its time. */
+const PAGE_WITHIN_MS = 60_000;
+const patience = (kind: RequestKind): number =>
+  kind === 'account-sync-conversations' ? PAGE_WITHIN_MS : ANSWER_WITHIN_MS;
 
 /** Nobody knows whether the server did what it was asked: it said nothing in time, or the socket was lost. */
 export class NoAnswer extends Error {}
@@ -77,7 +81,7 @@ export class Link {
     values: Arguments[Kind],
     answered: (results: Results[Kind]) => void,
     failed: (error: Error) => void,
-    withinMs = ANSWER_WITHIN_MS,
+    withinMs = patience(kind),
   ): void {
     const transaction = String(++this.#transactions);
     const frame = writeRequest(kind, transaction, values);

@@ -14,6 +14,7 @@ test.each([
   ['{"action":"reply"}', { action: 'reply' }, '{"action":"reply"}'],
   ['no JSON', 'no JSON', 'no JSON'],
   [{ action: 'reply' }, null, null],
+  ['['.repeat(101) + ']'.repeat(101), null, null],
   [undefined, null, null],
 ])('metadata %j reads as %j', (metadata, parsed, text) => {
   const message = new Message({ ...given, metadata }, bob);
@@ -24,6 +25,12 @@ test('only what came over the wire as HTML is cleaned', () => {
   const content = '<i>hi</i><script>steal()</script>';
   expect(new Message({ ...given, content, content_type: 'text/html' }, bob).content).toBe('<i>hi</i>');
   expect(new Message({ content, contentType: 'text/html', timestamp: 0 }, bob).content).toBe(content);
+});
+
+test('a message without an id gets the same one each time it comes, and another than the next', () => {
+  const idOf = (content: string): string => new Message({ ...given, message_id: '', content }, bob).id;
+  expect([idOf('hello'), idOf('bye')]).toEqual([idOf('hello'), expect.not.stringMatching(idOf('hello'))]);
+  expect(idOf('hello')).not.toBe('');
 });
 
 test('becomes a plain record as JSON', () => {

@@ -1,3 +1,4 @@
+import { isTooDeep, parseOutsideJson } from '../foundation/outsideJson';
 import { sanitizeHtml } from '../foundation/safeHtml';
 import { phone } from '../platform/phone';
 import { Emitter } from './Emitter';
@@ -39,7 +40,8 @@ export class Message<Receiver extends string | null = string>
 
   constructor(record: MessageRecord<Receiver>, sender: Identity, state: MessageState | null = null) {
     super();
-    this.id = record.message_id || phone.crypto.uuid();
+    this.id = record.message_id ?? phone.crypto.uuid();
+    if (!this.id) this.id = derivedId(record, sender);
     this.contentType = record.content_type ?? record.contentType ?? 'text/plain';
     this.content = record.content_type === 'text/html' ? sanitizeHtml(record.content) : record.content;
     this.sender = sender;
@@ -47,8 +49,9 @@ export class Message<Receiver extends string | null = string>
     this.timestamp = new Date(record.timestamp);
     this.type = record.type ?? 'normal';
     this.dispositionNotification = record.disposition_notification ?? record.disposition ?? [];
-    this.metadataString = typeof record.metadata === 'string' ? record.metadata : null;
-    this.metadata = this.metadataString === null ? null : parsedOrText(this.metadataString);
+    const { metadata } = record;
+    this.metadataString = typeof metadata === 'string' && !isTooDeep(metadata) ? metadata : null;
+    this.metadata = parsedOrText(this.metadataString);
     this.state = state;
   }
 
@@ -81,10 +84,14 @@ export class Message<Receiver extends string | null = string>
   }
 }
 
-function parsedOrText(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return text;
-  }
+/** Whoever names no id gets the same one each time that the message comes, over either road. */
+function derivedId({ content, timestamp }: MessageRecord<string | null>, { uri }: Identity): string {
+  return phone.crypto.sha256(JSON.stringify([uri, new Date(timestamp).getTime(), content])).slice(0, 32);
+}
+
+/** The record that `metadataString` holds, or that text itself when it is no JSON. */
+export function parsedOrText(text: string | null): unknown {
+  if (text === null) return null;
+  const record = parseOutsideJson(text);
+  return record === undefined ? text : record;
 }

@@ -16,6 +16,12 @@ export const text: Shape<string> = (value, name) => {
   return value;
 };
 
+export const id: Shape<string> = (value, name) => {
+  const given = text(value, name);
+  if (!given) throw new Malformed(`${name} is empty`);
+  return given;
+};
+
 export const flag: Shape<boolean> = (value, name) => {
   if (typeof value !== 'boolean') throw new Malformed(`${name} is neither true nor false`);
   return value;

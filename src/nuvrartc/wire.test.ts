@@ -11,6 +11,12 @@ test.each([
   ['an unknown kind', JSON.stringify({ nuvrartc: 'toString', transaction: '7' }), '7', '501'],
   ['a missing argument', JSON.stringify(read), '7', '400 contact is no text'],
   ['a wrong address', JSON.stringify({ ...read, contact: 'bob' }), '7', '400 contact is no address'],
+  [
+    'a message without an id',
+    JSON.stringify({ ...read, nuvrartc: 'account-send-message', receiver: 'bob@alpha.test', message_id: '' }),
+    '7',
+    '400 message_id is empty',
+  ],
 ])('%s is refused', (_what, frame, transaction, error) => {
   expect(parseRequest(frame)).toMatchObject({ kind: null, transaction, error: expect.stringContaining(error) });
 });

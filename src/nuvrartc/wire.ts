@@ -3,6 +3,7 @@ import { candidate, type RoomEventName, type RoomRequestKind, roomEvents, roomEx
 import {
   address,
   flag,
+  id,
   list,
   Malformed,
   nullable,
@@ -123,7 +124,7 @@ const exchanges = {
     record({
       account: address,
       receiver: address,
-      message_id: text,
+      message_id: id,
       content_type: text,
       content: text,
       timestamp: time,

@@ -13,18 +13,10 @@ export interface OutgoingJournalEntry {
   account: string;
 }
 
-/** Messages that make room for what the server has, once that begins to come. */
-export interface ReplacedMessages {
-  /** So many last ones. */
-  days: number;
-  /** What was stored later came live: the server does not send it again now. */
-  lastRow: number;
-}
-
 /** What a sync is asked for: what came after the last known entry, else since a date, and perhaps for one peer. */
 export type JournalRequest = [
   lastId?: string | null,
-  options?: { since?: Date | string | null; replaced?: ReplacedMessages },
+  options?: { since?: Date | string | null },
   address?: string | null,
 ];
 
@@ -48,6 +40,10 @@ export const syncFields = () => ({
   /** Ends when the pages that came so far are kept and applied. */
   _journalTurn: Promise.resolve(),
   _journalBulk: false,
+  /** In a row: each waits longer for the next. The account's. */
+  _failedSyncs: 0,
+  /** The user has asked for messages once more: what comes takes the place of what is here. The account's. */
+  _renewingMessages: false,
   outgoingJournalEntries: {} as Record<string, OutgoingJournalEntry>,
   /** Who carries which of them to the server. */
   _journalCarriers: new Map<string, Account>(),

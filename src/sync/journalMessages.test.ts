@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { BOB, catchUp, catchUpInPages, contact, journal, start, stored } from '../../test/catchUp';
 import { openReceiver } from '../../test/receiver';
 
@@ -47,4 +47,25 @@ test('a long text that is being sent while the phone catches up is one message, 
   await catchUp(phone, [first!, second!]);
   expect(await stored(phone)).toEqual(['earlier', `Hello ${rest}`]);
   await expect.poll(() => phone.nuvra.state.lastSyncId).toBe('e2');
+});
+
+test('a text with gaps is completed when the journal brings all of it, and its preview too', async () => {
+  const phone = await openReceiver();
+  const { nuvra } = phone;
+  const [first, second] = journal([`${marked(0)}Hello `], [`${marked(1)}Bob`]);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await nuvra._changeState({ registrationState: 'registered' });
+  await phone.hear(first!.content, { id: 'e0', at: start });
+  vi.advanceTimersByTime(30_000);
+  vi.useRealTimers();
+  await expect.poll(() => stored(phone)).toEqual(['Hello ']);
+  nuvra._chunkBuffers.clear(); // as after a restart
+  nuvra._textsWithGaps.clear();
+  nuvra.selectChatContact(BOB);
+  await expect.poll(() => nuvra.state.contactMessages).toHaveLength(1);
+  await catchUp(phone, [first!, second!]);
+  expect(await stored(phone)).toEqual(['Hello Bob']);
+  await expect.poll(() => nuvra.state.contactMessages).toMatchObject([{ text: 'Hello Bob' }]);
+  expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'Hello Bob' });
 });

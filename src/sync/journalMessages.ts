@@ -3,7 +3,7 @@ import { chunkArray } from '../foundation/chunkArray';
 import { FILE, isText } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
-import { pieceIn } from '../messaging/incomingChunks';
+import { PARTIAL, pieceIn } from '../messaging/incomingChunks';
 import { isToOpen } from '../messaging/openBodies';
 import { CHUNK_THRESHOLD_BYTES } from '../messaging/textChunks';
 import type { JournalEntry } from '../nuvrartc/types';
@@ -32,7 +32,7 @@ export const journalMessages = operations({
       const take = (whole: JournalEntry, text: string | null): void => {
         const message = { entry: whole, text, isOwn };
         if (isOver) void this._storeLateText(replay, message);
-        else if (!replay.stored.get(whole.id) || this._isOwnFile(whole)) messages.set(entry, message);
+        else if (this._isLacking(replay, whole)) messages.set(entry, message);
       };
       const text = opened.get(entry) ?? null;
       const piece = pieceIn(entry, text);
@@ -52,10 +52,14 @@ export const journalMessages = operations({
     await this._showNews(news);
   },
 
-  /** How much is stored of each, in bytes. */
+  _isLacking({ isRenewing, stored }: Replay, entry: JournalEntry): boolean {
+    return !stored.get(entry.id) || this._isOwnFile(entry) || (isRenewing && isText(entry.contentType));
+  },
+
+  /** How much is stored of each, in bytes; nothing of a text with gaps, which the whole one replaces. */
   async _lookUpStored({ account, stored }: Replay, entries: JournalEntry[]): Promise<void> {
     const result = await this.ExecuteQuery(
-      `select msg_id, length(cast(ifnull(content, '') as blob)) as size
+      `select msg_id, iif(related_action is '${PARTIAL}', 0, length(cast(ifnull(content, '') as blob))) as size
        from messages where account = ? and msg_id in (select value from json_each(?))`,
       [account, JSON.stringify(entries.map(({ id }) => id))],
     );
@@ -63,11 +67,11 @@ export const journalMessages = operations({
   },
 
   /** Rows without a text are filled, the server's copy of an own file is merged, and pieces of a long text need the first. */
-  _isWorthReading({ stored }: Replay, entry: JournalEntry): boolean {
-    const size = stored.get(entry.id) ?? 0;
+  _isWorthReading(replay: Replay, entry: JournalEntry): boolean {
+    const size = replay.stored.get(entry.id) ?? 0;
     // Cleaned HTML may have been longer.
     const isLong = entry.contentType === 'text/html' || (isText(entry.contentType) && size > CHUNK_THRESHOLD_BYTES);
-    return size === 0 || isLong || this._isOwnFile(entry);
+    return isLong || this._isLacking(replay, entry);
   },
 
   _isOwnFile({ contentType, sender }: JournalEntry): boolean {

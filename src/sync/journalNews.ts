@@ -32,6 +32,9 @@ export interface News {
   follow(): void;
 }
 
+/** The phone lacks the space, or can't write: what has come must stay where it is until it can. */
+export class NotStored extends Error {}
+
 /** The user's hand on the screen comes between. */
 const TOLD_AT_ONCE = 50;
 
@@ -47,7 +50,7 @@ export const journalNews = operations({
     const kept = await this._withoutDeleted(replay.account, news); // the user may have deleted some just now
     if (!this._isSignedIn(replay.account)) return;
     const outcomes = await Promise.all(kept.map((one) => one.store()));
-    if (outcomes.includes('failed')) await this._checkDatabase(replay.account);
+    if (outcomes.includes('failed')) throw new NotStored('The phone can store nothing now');
     const stored = kept.filter((_, index) => outcomes[index] === 'stored');
     for (const one of stored) {
       const isHeard = one.isMessage && !one.isOwn;
@@ -86,10 +89,5 @@ export const journalNews = operations({
     } catch (error) {
       timestampedLog('[journal] receipts were not noted:', (error as Error).message);
     }
-  },
-
-  /** Fails when nothing can be stored: the page must stay then. A row that alone is refused would only be refused again. */
-  async _checkDatabase(account: string): Promise<void> {
-    await this.ExecuteQuery('update accounts set last_sync_id = last_sync_id where account = ?', [account]);
   },
 });

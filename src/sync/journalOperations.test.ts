@@ -116,11 +116,11 @@ test('a picture that was taken back while the phone was away leaves nothing on i
 test('a conversation that was deleted and restored stays when messages are fetched again: the server has it no more', async () => {
   const phone = await openReceiver();
   const { message, nuvra } = phone;
-  await phone.phone.keyValue.set(`conversationRemoved.${OWN}`, JSON.stringify([['bob@alpha.test', start + 500]]));
   const row = { direction: 'incoming', unix_timestamp: start / 1000 };
   await message('restored', 'Bob@alpha.test', { ...row, content: 'restored' });
   await message('later', BOB, { ...row, content: 'damaged', unix_timestamp: start / 1000 + 1 });
-  nuvra._beginSync(false, { days: 366, lastRow: Number.MAX_SAFE_INTEGER });
+  nuvra._renewingMessages = true;
+  nuvra._beginSync(false);
   await nuvra.syncConversations({ entries: journal(['later', { id: 'later', at: start + 1000 }]), more: false });
   expect(await stored(phone)).toEqual(['restored', 'later']);
 });

@@ -1,6 +1,6 @@
 import { timestampedLog } from '../foundation/log';
 import { pathSegment } from '../foundation/pathSegment';
-import { Identity } from '../nuvrartc';
+import { Identity, parsedOrText } from '../nuvrartc';
 import type { JournalEntry } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
 
@@ -15,8 +15,10 @@ export const journalPages = {
     const last = (await journalPages.list(account)).at(-1);
     const number = last ? Number.parseInt(last.slice(folder.length + 1), 10) + 1 : 1;
     const path = `${folder}/${String(number).padStart(6, '0')}.json`;
+    // Metadata is kept as its text: what peers put into it could be more than a page can be written with.
+    const kept = entries.map(({ metadata: _, ...entry }) => entry);
     // Half a page is none.
-    await phone.files.writeText(`${path}.part`, JSON.stringify({ entries }));
+    await phone.files.writeText(`${path}.part`, JSON.stringify({ entries: kept }));
     await phone.files.move(`${path}.part`, path);
   },
 
@@ -38,6 +40,7 @@ export const journalPages = {
       const { entries } = JSON.parse(text) as { entries: JournalEntry[] };
       return entries.map((entry) => ({
         ...entry,
+        metadata: parsedOrText(entry.metadataString),
         sender: new Identity(entry.sender.uri, entry.sender.displayName),
         timestamp: new Date(entry.timestamp ?? Number.NaN),
       }));

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { BOB, catchUp, contact, journal, operation, start, stored } from '../../test/catchUp';
 import { OWN } from '../../test/offlineAccount';
 import { type Given, openReceiver } from '../../test/receiver';
@@ -149,4 +149,38 @@ test('fetching messages again waits for a sync that begins in the same moment, a
   await phone.hear('also live', { id: 'also live', at: start + 6000 });
   await nuvra.syncConversations({ entries: journal(['hello'], ['missed'], ['live', { id: 'live' }]), more: false });
   expect(await stored(phone)).toEqual(['hello', 'missed', 'live', 'also live']);
+});
+
+test('an entry that nobody can handle is passed over alone', async () => {
+  const phone = await openReceiver();
+  const take = phone.nuvra._newsIn;
+  vi.spyOn(phone.nuvra, '_newsIn').mockImplementation((replay, message) => {
+    if (message.text === null && message.entry.content === 'bad')
+      throw new RangeError('Maximum call stack size exceeded');
+    return take(replay, message);
+  });
+  await catchUp(phone, journal(['one'], ['two'], ['bad'], ['three'], ['four']));
+  expect(await stored(phone)).toEqual(['one', 'two', 'three', 'four']);
+  await expect.poll(() => phone.nuvra.state.lastSyncId).toBe('e4');
+});
+
+test('a sync that failed is repeated, each time a little later, as long as the phone is connected', async () => {
+  const phone = await openReceiver();
+  const { nuvra } = phone;
+  const asked = vi.fn();
+  await nuvra._changeState({
+    account: { ...nuvra.state.account!, syncConversations: asked } as unknown as Account,
+    registrationState: 'registered',
+  });
+  nuvra._syncCursorHydratedFor = nuvra.state.accountId;
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  nuvra._requestRegisteredJournalSync();
+  for (const [times, seconds] of [10, 20, 40].entries()) {
+    await nuvra.syncConversations({ entries: [], more: false, error: 'No answer from the server' });
+    vi.advanceTimersByTime(seconds * 1000 - 1);
+    expect(asked).toHaveBeenCalledTimes(times + 1);
+    vi.advanceTimersByTime(1);
+    expect(asked).toHaveBeenCalledTimes(times + 2);
+  }
 });

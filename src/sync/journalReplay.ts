@@ -1,5 +1,6 @@
 import type { Contact } from '../contacts/contact';
 import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
 import type { JournalEntry } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
 import type { JournalMessage } from './journalMessages';
@@ -22,6 +23,8 @@ export interface Replay {
   /** By contact: of the user's devices the last one that was told to answers by itself. */
   autoAnswers: Map<string, string>;
   unfinished: UnfinishedTexts;
+  /** Messages that are here take what comes of them. */
+  isRenewing: boolean;
   /** Conversations with a new message, and whether any was written by the other side. */
   news: Map<string, boolean>;
   /** Contacts who had newer messages already than some that were missed. */
@@ -42,7 +45,7 @@ export const journalReplay = operations({
       const replay = await this._beginReplay(sync);
       for (const path of pages) {
         const entries = await journalPages.read(path);
-        if (entries.length > 0) sync.isAtEnd = await this._applyPage(replay, entries);
+        if (entries.length > 0) sync.isAtEnd = await this._applyEntries(replay, entries);
         if (!this._isSignedIn(sync.account)) return;
         await journalPages.remove(path);
         replay.entriesApplied += entries.length;
@@ -68,12 +71,29 @@ export const journalReplay = operations({
       stored: new Map(),
       autoAnswers: new Map(),
       unfinished: new UnfinishedTexts(),
+      isRenewing: this._renewingMessages,
       news: new Map(),
       overtaken: new Set(),
       entriesApplied: 0,
     };
     this._noteReads(replay, reads);
     return replay;
+  },
+
+  /** An entry that can't be handled is passed over alone: it must not stop those after it, and would at each start. */
+  async _applyEntries(replay: Replay, entries: JournalEntry[]): Promise<boolean> {
+    try {
+      return await this._applyPage(replay, entries);
+    } catch (error) {
+      if (!isFaultOfContent(error)) throw error;
+      if (entries.length === 1) {
+        timestampedLog('[journal]', entries[0]!.id, 'can not be handled:', error.message);
+        return true;
+      }
+    }
+    const middle = Math.ceil(entries.length / 2);
+    await this._applyEntries(replay, entries.slice(0, middle));
+    return this._applyEntries(replay, entries.slice(middle));
   },
 
   /** Answers whether all of it is settled. */
@@ -136,3 +156,7 @@ export const journalReplay = operations({
     this._session.add(() => phone.timers.cancel(this._storageBannerTimeoutId));
   },
 });
+
+/** What the code can't do with a value fails this way; the database and the files fail otherwise. */
+const isFaultOfContent = (error: unknown): error is Error =>
+  [TypeError, RangeError, SyntaxError, URIError].some((kind) => error instanceof kind);

@@ -3,7 +3,8 @@ import { CONVERSATION_READ } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import type { RemovedMessage } from '../messaging/serverRemovals';
 import type { JournalEntry, JournalPage } from '../nuvrartc/types';
-import type { JournalRequest, ReplacedMessages } from './fields';
+import type { JournalRequest } from './fields';
+import { NotStored } from './journalNews';
 import { journalPages } from './journalPages';
 import { deletedConversations, deletedMessages } from './removalNotes';
 
@@ -22,7 +23,8 @@ export interface JournalSync {
   isAnswered: boolean;
   /** False when the next one has to begin earlier than this one has ended, for the sake of a long text. */
   isAtEnd: boolean;
-  replaced: ReplacedMessages | null;
+  /** The last entry that is kept here, applied or not. */
+  lastKept: JournalEntry | null;
   /** Why it is not complete. */
   error?: string | undefined;
   stopWaiting(): void;
@@ -30,7 +32,10 @@ export interface JournalSync {
 
 const YEAR_MS = 365 * 24 * 60 * 60 * 1000;
 const FIRST_SYNC_MS = 5 * YEAR_MS;
-const PAGE_WITHIN_MS = 60_000;
+/** The account itself gives up a little earlier, and says why. */
+const PAGE_WITHIN_MS = 65_000;
+const AGAIN_AFTER_MS = 10_000;
+const AGAIN_AFTER_AT_MOST_MS = 10 * 60_000;
 const FIRST_TASKS_AFTER_MS = 100;
 
 /** Asks the server for what all devices of the account did meanwhile, and keeps its answer until it is applied. */
@@ -49,28 +54,33 @@ export const journalRequests = operations({
     return this.syncRequested || this._pendingRegisteredSync;
   },
 
+  /** The server has told all that there is, and tells live whatever comes. */
+  _isInStep(): boolean {
+    return this.state.registrationState === 'registered' && !this._isBehind();
+  },
+
   requestSyncConversations(...request: JournalRequest): void {
     const { account, accountId, addressBookServer, lastSyncId, lastSyncTimestamp } = this.state;
     if (!account || this.signOut || this.syncRequested) return;
-    const [lastId = null, { replaced = null, since = null } = {}] = request;
+    const [lastId = null, { since = null } = {}] = request;
     const isFirst = !lastId && !since && !lastSyncId && !lastSyncTimestamp;
     if (isFirst) this.setState({ firstSyncPending: true });
     if (isFirst && addressBookServer && this._abImportDoneForAccount !== accountId) {
       this._pendingFirstJournalSync = request;
       return;
     }
-    this._beginSync(isFirst, replaced);
+    this._beginSync(isFirst);
     const latest = lastSyncTimestamp ?? new Date(Date.now() - FIRST_SYNC_MS);
     account.syncConversations(lastId, { since: since ?? (lastId ? null : latest) });
   },
 
-  _beginSync(isFirst: boolean, replaced: ReplacedMessages | null = null): void {
+  _beginSync(isFirst: boolean): void {
     this._journalSync?.stopWaiting();
     if (isFirst) this._neverInStep = this.state.accountId;
     this._journalSync = {
       account: this.state.accountId,
       startedAt: Date.now(),
-      replaced,
+      lastKept: null,
       entriesFetched: 0,
       reads: [],
       readUntil: new Map(),
@@ -115,15 +125,19 @@ export const journalRequests = operations({
     } catch (failure) {
       sync.error = (failure as Error).message;
       timestampedLog('[journal] stopped:', sync.error);
+      if (failure instanceof NotStored) this._tellNotStored();
     }
     if (!more) await this._endSync(sync);
   },
 
   async _keepPage(sync: JournalSync, entries: JournalEntry[]): Promise<void> {
-    await journalPages.store(sync.account, entries);
-    if (sync.replaced) await this.resetStorage(sync.replaced.days, sync.replaced.lastRow);
-    sync.replaced = null;
-    const { id, time } = entries.at(-1)!;
+    try {
+      await journalPages.store(sync.account, entries);
+    } catch (error) {
+      throw new NotStored((error as Error).message);
+    }
+    sync.lastKept = entries.at(-1)!;
+    const { id, time } = sync.lastKept;
     sync.entriesFetched += entries.length;
     sync.reads.push(...entries.filter(({ contentType }) => contentType === CONVERSATION_READ));
     await this.saveLastSyncId(id, true, time, false, true);
@@ -139,7 +153,9 @@ export const journalRequests = operations({
     void this._followEarlyReports(sync.account, !sync.error);
     for (const message of sync.removed) void this.removeMessage(message);
     this._showRefetched();
-    if (sync.error) return;
+    if (sync.error) return this._syncAgainLater(sync);
+    this._failedSyncs = 0;
+    this._renewingMessages = false;
     // From now on the server brings nothing from before.
     if (sync.isAtEnd)
       await Promise.all(
@@ -148,5 +164,21 @@ export const journalRequests = operations({
     if (this._neverInStep !== sync.account) return;
     this._neverInStep = null;
     this._session.after(FIRST_TASKS_AFTER_MS, () => void this.afterFirstSync());
+  },
+
+  /** While the phone stays connected, nothing else would ask for what is missing. */
+  _syncAgainLater({ lastKept }: JournalSync): void {
+    // Its pages lie here: only what came after them is asked for.
+    if (lastKept) this.setState({ lastSyncId: lastKept.id, lastSyncTimestamp: new Date(lastKept.time) });
+    const delay = Math.min(AGAIN_AFTER_MS * 2 ** this._failedSyncs, AGAIN_AFTER_AT_MOST_MS);
+    this._failedSyncs += 1;
+    this._session.after(delay, () => {
+      if (this.state.registrationState === 'registered') this._requestRegisteredJournalSync();
+    });
+  },
+
+  /** Once, however often it is tried again. */
+  _tellNotStored(): void {
+    if (this._failedSyncs === 0) this.postSystemNotification('Not enough free space');
   },
 });

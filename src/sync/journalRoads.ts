@@ -25,7 +25,8 @@ export const journalRoads = operations({
       : this.saveincomingMessageFromJournal(replay, message);
   },
 
-  saveincomingMessageFromJournal({ account, readUntil, stored }: Replay, { entry, text }: JournalMessage): News | null {
+  saveincomingMessageFromJournal(replay: Replay, { entry, text }: JournalMessage): News | null {
+    const { account, isRenewing, readUntil, stored } = replay;
     const message = readIncoming(entry, text, account);
     if (!message) return null;
     const { contentType, dispositionNotification, encrypted, id, isShown, peer, timestamp } = message;
@@ -48,7 +49,7 @@ export const journalRoads = operations({
         ...(encrypted === 1 && isShown && { lastMessageId: id }), // its text follows when it can be read
         ...this._changesByMessage(contact, message),
       }),
-      store: () => this._storeIncomingRow(message, row, stored.has(id)),
+      store: () => this._storeIncomingRow(message, row, stored.has(id), isRenewing),
       receipt: row.received === 0 ? message : null,
       follow: () => this._followContent(message),
     };
@@ -77,7 +78,7 @@ export const journalRoads = operations({
       receipt: null,
       contacts: () => this._contactsWrittenTo(peer, entry.timestamp),
       changes: (contact) => this._changesByOwnMessage(contact, entry, shown),
-      store: () => this._storeOwnNews(copy, isSealed ? 1 : text === null ? 0 : 2, replay.stored.has(entry.id)),
+      store: () => this._storeOwnNews(replay, copy, isSealed ? 1 : text === null ? 0 : 2),
       follow: () => {
         // Notes on recordings were taken before the recordings themselves.
         if (record && record.action !== 'call_recording') this.handleMessageMetadata(replay.account, content);
@@ -110,9 +111,9 @@ export const journalRoads = operations({
   },
 
   /** The server's copy of a file completes what this phone knows of it. */
-  async _storeOwnNews(copy: OwnCopy, encrypted: number, isStored: boolean): Promise<Outcome> {
-    if (copy.file || !isStored) return this._storeOwnCopy(copy, encrypted);
-    await this._backfillEmptyMessageContent(this._ownCopyRow(copy, encrypted));
+  async _storeOwnNews({ isRenewing, stored }: Replay, copy: OwnCopy, encrypted: number): Promise<Outcome> {
+    if (copy.file || !stored.has(copy.message.id)) return this._storeOwnCopy(copy, encrypted);
+    await this._backfillEmptyMessageContent(this._ownCopyRow(copy, encrypted), isRenewing);
     return 'known';
   },
 });

@@ -89,8 +89,7 @@ export const outgoingJournal = operations({
 
   /** What came meanwhile must not be marked as read: nobody has seen it, and its sender would never hear of it. */
   _isReadMarkDue(key: string, { id }: OutgoingJournalEntry): boolean {
-    const isInStep = this.state.registrationState === 'registered' && !this._isBehind();
-    if (!isInStep || this._awaitNewMessages(id)) return false;
+    if (!this._isInStep() || this._awaitNewMessages(id)) return false;
     const isRead = this.lookupContacts(id).every(({ unread }) => unread.length === 0);
     if (!isRead) this._forgetJournalEntry(key);
     return isRead;

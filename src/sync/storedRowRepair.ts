@@ -1,10 +1,16 @@
 import { operations } from '../core/operations';
+import { isText } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
+import type { MessageRow } from '../foundation/messageConverters';
+import { BUBBLE_COLUMNS } from '../messaging/conversation/conversationPage';
+import { type Conversation, rowsBetween } from '../messaging/conversation/conversationQuery';
+import { PARTIAL } from '../messaging/incomingChunks';
 import type { NewMessageRow } from '../messaging/messageRows';
+import { canonicalPeerUri } from '../messaging/peerAddresses';
 import type { Row, Value } from '../platform/database';
 import { phone } from '../platform/phone';
-import { type Conversation, rowsBetween } from '../messaging/conversation/conversationQuery';
+import { rowPeer } from '../messaging/bulkDeleteCodec';
 
 type LateColumn = 'category' | 'has_link';
 
@@ -85,19 +91,50 @@ export const storedRowRepair = operations({
     return this._hasLinkInText(String(content_type), textOrNull(content));
   },
 
-  /** For a row that is there already: a body that has come takes the place of none. */
-  async _backfillEmptyMessageContent(row: NewMessageRow): Promise<void> {
-    const { account, category = null, content = null, encrypted = null, has_link = null, msg_id } = row;
+  /**
+   * For a row that is there already: a body that has come takes the place of none, and a whole text that of its pieces.
+   * `isRenewing`: a readable text replaces what is here of it, whatever that is.
+   */
+  async _backfillEmptyMessageContent(row: NewMessageRow, isRenewing = false): Promise<void> {
+    const { account, category = null, content = null, content_encrypted = null, encrypted = null, msg_id } = row;
+    const { content_type, from_uri, has_link = null, related_action = null } = row;
     if (!content) return;
+    const isRenewable = isRenewing && encrypted !== 1 && isText(String(content_type));
     try {
-      await this.ExecuteQuery(
-        `update messages set content = ?, encrypted = ?, has_link = ?, category = coalesce(nullif(category, ''), ?)
-         where account = ? and msg_id = ? and ifnull(content, '') = ''`,
-        [content, encrypted, has_link, category, account, msg_id],
+      const { rowsAffected } = await this.ExecuteQuery(
+        `update messages set content = ?1, content_encrypted = coalesce(?2, content_encrypted), encrypted = ?3,
+           has_link = ?4, related_action = ?5, category = coalesce(nullif(category, ''), ?6)
+         where account = ?7 and msg_id = ?8 and (ifnull(content, '') = ''
+           or (from_uri = ?9 and content <> ?1 and (related_action is '${PARTIAL}' or ?10)))`,
+        [
+          content,
+          content_encrypted,
+          encrypted,
+          has_link,
+          related_action,
+          category,
+          account,
+          msg_id,
+          canonicalPeerUri(from_uri),
+          Number(isRenewable),
+        ],
       );
+      if (rowsAffected > 0) await this._showRenewed(account, msg_id);
     } catch (error) {
-      timestampedLog('[message]', msg_id, 'stays empty:', (error as Error).message);
+      timestampedLog('[message]', msg_id, 'stays as it is:', (error as Error).message);
     }
+  },
+
+  async _showRenewed(account: string, id: string): Promise<void> {
+    const result = await this.ExecuteQuery(
+      `select ${BUBBLE_COLUMNS}, to_uri from messages where account = ? and msg_id = ?`,
+      [account, id],
+    );
+    const rows = rowsOf(result) as unknown as (MessageRow & { to_uri: string })[];
+    const [message] = await this._convertRows(rows);
+    if (!message || !this._isSignedIn(account)) return;
+    this._patchContactMessage(id, this._overlayMessage(message, this.state.messagesMetadata));
+    this._renewPreview(rowPeer(rows[0] as unknown as Row), message, [id]);
   },
 
   /** Lists texts that have lost their content, for the log. */
