@@ -16,7 +16,7 @@ export const journalPages = {
     const number = last ? Number.parseInt(last.slice(folder.length + 1), 10) + 1 : 1;
     const path = `${folder}/${String(number).padStart(6, '0')}.json`;
     // Metadata is kept as its text: what peers put into it could be more than a page can be written with.
-    const kept = entries.map(({ metadata: _, ...entry }) => entry);
+    const kept = entries.map((entry) => ({ ...entry, metadata: undefined }));
     // Half a page is none.
     await phone.files.writeText(`${path}.part`, JSON.stringify({ entries: kept }));
     await phone.files.move(`${path}.part`, path);
