@@ -1,60 +1,80 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
+import type { PhoneOptions } from '../phone/PhoneOptions';
+import type { PhoneBody } from '../phone/PhoneBody';
 import type { Call } from '../src/nuvrartc/types';
-import type { AudioDevice } from '../src/platform/modules';
 import { memoryPhone } from './memoryPhone';
 import { type OpenApp, openApp } from './openApp';
 
-const device = (type: string): AudioDevice => ({ id: type, name: type, type });
-const earpiece = device('BUILTIN_EARPIECE');
-const speaker = device('BUILTIN_SPEAKER');
+const EARPIECE = 'BUILTIN_EARPIECE';
+const SPEAKER = 'BUILTIN_SPEAKER';
+const newAndroid: Partial<PhoneOptions> = { os: 'android', apiLevel: 34 };
+const oldAndroid: Partial<PhoneOptions> = { os: 'android', apiLevel: 30 };
+const iPhone: Partial<PhoneOptions> = { os: 'ios' };
 
 let app: OpenApp;
-let routes: unknown[];
-beforeEach(async () => {
-  app = await openApp(memoryPhone('alice'));
-  routes = [];
-  vi.spyOn(app.nuvra, 'selectAudioDevice').mockImplementation(async (type) => void routes.push(type));
-  await set({ currentCall: { id: 'one' } as Call });
-});
+let body: PhoneBody;
 afterEach(() => {
   vi.useRealTimers();
   app.close();
 });
-const set = async (changes: object): Promise<void> =>
-  new Promise((applied) => app.nuvra.setState(changes as never, applied));
 
-test('the sound of a call follows the phone to the ear and away from it', async () => {
-  await set({ proximityNear: true });
-  await set({ proximityNear: false });
-  expect(routes).toEqual(['BUILTIN_EARPIECE', 'BUILTIN_SPEAKER']);
+const inCall = { id: 'one', state: 'established', getLocalStreams: () => [] as MediaStream[] } as Call;
+const soundGoesTo = (): string => body.controls.view().soundGoesTo;
+
+/** In the middle of an audio call, with the sound at the ear. */
+async function talk(options: Partial<PhoneOptions> = newAndroid, call: Call = inCall): Promise<void> {
+  body = memoryPhone('alice', options);
+  app = await openApp(body);
+  await expect.poll(() => app.nuvra.state.audioOutputs.length).toBe(2);
+  await app.nuvra._changeState({ currentCall: call });
+  app.nuvra.audioManagerStart();
+  await vi.waitFor(() => expect(soundGoesTo()).toBe(EARPIECE));
+}
+const set = (changes: object): Promise<void> => app.nuvra._changeState(changes);
+
+test.each([
+  ['a new Android', newAndroid],
+  ['an old Android', oldAndroid],
+  ['an iPhone', iPhone],
+])('on %s, the sound of a call follows the phone to the ear and away from it', async (_, options) => {
+  await talk(options);
+  body.controls.holdToEar(true);
+  await expect.poll(() => body.controls.view().isScreenDark).toBe(true);
+  expect(soundGoesTo()).toBe(EARPIECE);
+  body.controls.holdToEar(false);
+  await expect.poll(soundGoesTo).toBe(SPEAKER);
 });
 
 test.each([
-  ['with a headset', () => vi.spyOn(app.nuvra, 'headsetPresent').mockReturnValue(true)],
-  ['with a picture', () => vi.spyOn(app.nuvra, 'videoCallNow').mockReturnValue(true)],
-  ['while the screen is shared', () => set({ currentCall: { id: 'one', _nuvraScreenShare: true } })],
-  ['without a call', () => set({ currentCall: null })],
-  ['when the user does not want it', () => set({ accountSetting: { device: { proximityEnabled: false } } })],
-])('the sound stays where it is %s', async (_, prepare) => {
+  ['with a headset', () => body.controls.plugHeadset(true, 'USB_HEADSET'), 'USB_HEADSET'],
+  ['with a picture', () => set({ currentCall: { ...inCall, mediaTypes: { audio: true, video: true } } }), EARPIECE],
+  ['while the screen is shared', () => set({ currentCall: { ...inCall, _nuvraScreenShare: true } }), EARPIECE],
+  ['when the user does not want it', () => set({ accountSetting: { device: {} } }), EARPIECE],
+])('the sound stays where it is %s', async (_, prepare, route) => {
+  await talk();
   await prepare();
+  await expect.poll(soundGoesTo).toBe(route);
   await set({ proximityNear: true });
-  expect(routes).toEqual([]);
+  await set({ proximityNear: false });
+  expect(soundGoesTo()).toBe(route);
 });
 
 test('folding the phone takes the sound from the earpiece inside it', async () => {
-  await set({ audioOutputs: [earpiece, speaker], selectedDevice: earpiece, isFolded: false });
-  await expect.poll(() => app.nuvra.state.availableAudioDevices).toEqual([earpiece.type, speaker.type]);
-  await set({ isFolded: true });
-  expect(routes).toEqual([speaker.type]);
-  await expect.poll(() => app.nuvra.state.availableAudioDevices).toEqual([speaker.type]);
+  await talk();
+  expect(app.nuvra.state.availableAudioDevices).toEqual([EARPIECE, SPEAKER]);
+  body.controls.fold(true);
+  await expect.poll(soundGoesTo).toBe(SPEAKER);
+  await expect.poll(() => app.nuvra.state.availableAudioDevices).toEqual([SPEAKER]);
 });
 
-test('after a choice of device the next one waits for two seconds, when no report comes', async () => {
-  const route = vi.spyOn(app.nuvra, '_routeCallAudio');
-  vi.useFakeTimers();
-  await set({ userSelectedDevice: speaker });
-  await expect.poll(() => app.nuvra.state.waitForCommunicationsDevicesChanged).toBe(true);
-  expect(route).toHaveBeenCalledExactlyOnceWith('one', speaker);
-  await vi.advanceTimersByTimeAsync(2000);
-  await expect.poll(() => app.nuvra.state.waitForCommunicationsDevicesChanged).toBe(false);
+test.each([
+  ['a new Android', newAndroid],
+  ['an iPhone', iPhone],
+])('on %s, a headset that is plugged in while the loudspeaker is on gets the sound', async (_, options) => {
+  await talk(options);
+  app.nuvra.toggleSpeakerPhone();
+  await expect.poll(soundGoesTo).toBe(SPEAKER);
+  body.controls.plugHeadset(true);
+  await expect.poll(() => app.nuvra.state.selectedAudioDevice).toBe('WIRED_HEADSET');
+  expect(soundGoesTo()).toBe('WIRED_HEADSET');
 });

@@ -27,7 +27,7 @@ const readPstnAccount = (given: Unread<PstnAccount>): PstnAccount => ({
   balance: typeof given.balance === 'number' ? given.balance : null,
   currency: textOf(given.currency),
   prepaid: Boolean(given.prepaid),
-  enabled: Boolean(given.enabled),
+  enabled: given.enabled !== false,
   today: given.today ?? null,
 });
 

@@ -3,7 +3,7 @@ import { USER_AGENT } from '../foundation/deviceTexts';
 import { timestampedLog } from '../foundation/log';
 import { objectSerial } from '../foundation/objectSerial';
 import { createConnection } from '../nuvrartc';
-import type { Account, Call, Connection, ConnectionState } from '../nuvrartc/types';
+import type { Account, AnyCall, Connection, ConnectionState } from '../nuvrartc/types';
 
 /** The one connection to the server. It outlives the accounts that are registered over it, one at a time. */
 export const connecting = operations({
@@ -60,7 +60,7 @@ export const connecting = operations({
     if (this.currentRoute === '/login' && registrationKeepalive) this.changeRoute('/ready', 'websocket disconnected');
   },
 
-  _keepOrHangUp(call: Call): void {
+  _keepOrHangUp(call: AnyCall): void {
     const { connectionState: pc, iceConnectionState: ice } = call._pc ?? {};
     if (ice === 'connected' || ice === 'completed' || pc === 'connected')
       timestampedLog(

@@ -11,6 +11,7 @@ import {
 } from '../foundation/constants';
 import { timestampedLog } from '../foundation/log';
 import { utils } from '../nuvrartc';
+import { isTwoPersonCall } from './callKinds';
 import { textSetting } from '../accounts/settingRules';
 
 export const preferVideoCodec = (settings: AccountSettings): void =>
@@ -33,7 +34,7 @@ export const callMedia = operations({
     const { currentCall } = this.state;
     for (const call of new Set([...(currentCall ? [currentCall] : []), ...(this.callKeeper?._calls.values() ?? [])])) {
       try {
-        this.reapplyVideoEncoderParams(call);
+        if (isTwoPersonCall(call)) this.reapplyVideoEncoderParams(call);
       } catch (error) {
         console.log('The call keeps its video profile:', error);
       }

@@ -1,9 +1,10 @@
 import { operations } from '../core/operations';
-import type { Call } from '../nuvrartc/types';
+import { isCallRoute } from '../core/routes/routes';
+import type { AnyCall, Call } from '../nuvrartc/types';
 
 /** What the call screen is about. A call that only rings is not among it: nobody has let it in. */
 export type CallOnScreen =
-  | { kind: 'current'; call: Call }
+  | { kind: 'current'; call: AnyCall }
   /** The user has started it, and no call carries its id yet. */
   | { kind: 'starting'; callUUID: string }
   /** The user has accepted it. */
@@ -14,7 +15,7 @@ interface Known {
 }
 
 interface CallFacts {
-  currentCall: Call | null;
+  currentCall: AnyCall | null;
   incomingCall: Call | null;
   outgoingCallUUID: string | null;
   /** Calls that the user has accepted. */
@@ -33,6 +34,21 @@ export function findCallOnScreen(facts: CallFacts): CallOnScreen | null {
 const nobody: Known = { has: () => false };
 
 export const callOnScreen = operations({
+  /** Home is free for a user whose call is over. */
+  _mayGoHome(): boolean {
+    const isAwaited = this.state.reconnectingCall || this._isPushAcceptGateActive();
+    return isCallRoute(this.currentRoute) && !isAwaited && !this.callOnScreen;
+  },
+
+  get _callActive(): boolean {
+    return this.state.currentCall?.state === 'established';
+  },
+
+  _idOnScreen(): string | null {
+    const shown = this.callOnScreen;
+    return shown && (shown.kind === 'starting' ? shown.callUUID : shown.call.id);
+  },
+
   /** What the call screen shows, places or answers; null while there is nothing of it. */
   get callOnScreen(): CallOnScreen | null {
     const { currentCall, incomingCall, outgoingCallUUID } = this.state;

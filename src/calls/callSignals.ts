@@ -1,4 +1,3 @@
-import { isConferenceCall } from '../core/navigation';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import {
@@ -13,6 +12,7 @@ import {
 import { timestampedLog } from '../foundation/log';
 import type { Call, Message } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
+import { isTwoPersonCall } from './callKinds';
 
 type Signal = (root: Nuvra, call: Call, body: Record<string, unknown>, message: Message) => void;
 
@@ -43,7 +43,6 @@ const signals: ReadonlyMap<string, Signal> = new Map([
     ZRTP_NEGOTIATION,
     (root, call, _body, { content, sender }) => {
       const { account, keys } = root.state;
-      if (isConferenceCall(call)) return;
       root.dispatchIncomingZrtp(call, account, root.lookupContact(sender.uri), keys, content);
     },
   ],
@@ -66,8 +65,10 @@ export const callSignals = operations({
 
   /** The call on the screen comes first. */
   _findActiveCallForUri(address: string): Call | null {
-    const calls = [this.state.currentCall, ...(this.callKeeper?._calls.values() ?? [])];
-    return calls.find((call) => call?.remoteIdentity.uri === address && call.state !== 'terminated') ?? null;
+    const calls = [this.state.currentCall, ...(this.callKeeper?._calls.values() ?? [])].filter((call) => call !== null);
+    const isWith = ({ remoteIdentity, state }: Call): boolean =>
+      remoteIdentity.uri === address && state !== 'terminated';
+    return calls.filter(isTwoPersonCall).find(isWith) ?? null;
   },
 });
 
@@ -112,8 +113,8 @@ function showPointer(root: Nuvra, call: Call, { x, y, t }: Record<string, unknow
 
 /** The peer hears nothing any more: whoever has called calls again. */
 function callAgain(root: Nuvra, call: Call): void {
-  const isMine = call.direction === 'outgoing' && call === root.state.currentCall;
-  if (isMine && !isConferenceCall(call)) root.hangupCall(call.id, 'outgoing_connection_failed');
+  if (call.direction === 'outgoing' && call === root.state.currentCall)
+    root.hangupCall(call.id, 'outgoing_connection_failed');
 }
 
 /** Empty for what is no JSON record. */

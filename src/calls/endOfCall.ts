@@ -74,8 +74,8 @@ export const endOfCall = operations({
     this._cancelRedial?.();
     const hasSlept = noticeSleep(REDIAL_AFTER_MS);
     this._cancelRedial = this.owned.after(REDIAL_AFTER_MS, () => {
-      // The user may have hung up or signed out meanwhile.
-      if (!this.state.reconnectingCall || !this.state.accountId || this.signOut) return;
+      // The user may have hung up, taken another call or signed out meanwhile.
+      if (!this.state.reconnectingCall || this.callOnScreen || !this.state.accountId || this.signOut) return;
       if (hasSlept()) return this._giveUpRedial();
       if (isConferenceUri(target, this.state.defaultConferenceDomain))
         void this.callKeepStartConference(target, { ...options });

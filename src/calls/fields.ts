@@ -1,18 +1,66 @@
-import type { ConferenceOptions } from './outgoingMedia';
+import type { Call } from '../nuvrartc/types';
+import type { Autodialer } from './Autodialer';
+import { Headphones, type RouteWatch } from './audioRouteRules';
+import type { CallManager } from './CallManager';
+import type { ParkedCall } from './callSwap';
+import type { LastDialled } from './callsFromOutside';
+import type { OutgoingConferenceOptions } from './outgoingMedia';
 
 export const callsFields = () => ({
-  handledCalls: new Set<string>(),
-  timeoutIncomingTimer: null as number | null,
-  conferenceEndedTimer: null as number | null,
+  /** From the first drawing on until the root goes. */
+  callKeeper: null as CallManager | null,
+
+  /** Brings the user home from a call that is over. */
   goToReadyTimer: null as number | null,
+  conferenceEndedTimer: null as number | null,
+  _backToForegroundPending: false,
   /** With what the last call, or conference, was started. */
-  outgoingMedia: null as ConferenceOptions | null,
-  participantsToInvite: [] as string[],
+  outgoingMedia: null as OutgoingConferenceOptions | null,
+  /** For the redial by a headset's button; null until somebody was called since the start. */
+  _lastDialedUri: null as LastDialled | null,
+  _pendingHeadsetRedial: false,
+  /** The last press on a notification's answer button. */
+  _lastAcceptPress: null as { callUUID: string; at: number } | null,
+
+  handledCalls: new Set<string>(),
+  _terminatedCalls: new Map<string, unknown>(),
+  /** By call UUID and by SIP call id. */
+  _userRejectedCalls: new Set<string>(),
+  /** Calls that rang when the connection was lost: the server offers them again. */
+  _revivableIncomingCalls: new Map<string, { caller: string; giveUp: () => void }>(),
+  /** Accepted during another call, and answered once that one is gone. */
+  _pendingSwapAccept: null as ParkedCall | null,
+
+  /** Counts who asked for camera and microphone: only the last one gets them. */
+  _mediaAttempts: 0,
+  /** Streams that are closed, but whose devices are not given back yet. */
+  _pendingTrackReleases: 0,
+  /** Opened while a call rings, so that its answer is heard at once. */
+  _prewarmedMicStream: null as MediaStream | null,
+  _prewarmedMicCallUUID: null as string | null,
+  _prewarmedPcCalls: new Map<string, Call>(),
+
   ringbackActive: false,
+  skipNextHangupTone: false,
+  /** The route that the app defends during a call. */
+  _routeWatch: null as RouteWatch | null,
+  /** Waits until the phone has dealt with another choice, or lists the device. */
+  _awaitedRoute: null as string | null,
+  _headphones: new Headphones(),
+  _proximitySensorOn: false,
+  _stopLookingForDevices: null as (() => void) | null,
+
+  _autodialer: null as Autodialer | null,
+  _cancelHistoryRefresh: null as (() => void) | null,
+
+  participantsToInvite: [] as string[],
+  /** Where a call goes on, once both sides have agreed. */
+  pendingConferenceJoinRoom: null as string | null,
+  pendingConferenceJoinMedia: null as 'audio' | 'video' | null,
+  _cancelRoomEntry: null as (() => void) | null,
+  /** By call UUID: everybody who was in the room. */
+  _historyConferenceParticipants: new Map<string, string[]>(),
+
   /** As the server told it last; null until the account's row has been read. */
   _serverCallHistoryCache: null as string | null,
-  _pendingHeadsetRedial: false,
-  _terminatedCalls: new Map<string, unknown>(),
-  /** Calls that rang when the connection was lost: the server offers them again. */
-  _revivableIncomingCalls: new Map<string, { caller: string; timer: number }>(),
 });

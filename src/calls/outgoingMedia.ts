@@ -12,7 +12,7 @@ export type OutgoingCallOptions = {
 };
 
 /** With what a conference starts. */
-export type ConferenceOptions = OutgoingCallOptions & {
+export type OutgoingConferenceOptions = OutgoingCallOptions & {
   participants?: string[];
   skipHistory?: boolean;
   /** The user was invited: the inviter's chat shows while the room opens. */

@@ -1,5 +1,5 @@
 import type { Contact } from '../contacts/contact';
-import type { Call } from '../nuvrartc/types';
+import type { AnyCall, Call } from '../nuvrartc/types';
 import type { AudioDevice } from '../platform/modules';
 
 export interface CallTimes {
@@ -9,7 +9,7 @@ export interface CallTimes {
 /** Calls, and the sound devices that they use. */
 export interface CallsState {
   incomingCall: Call | null;
-  currentCall: Call | null;
+  currentCall: AnyCall | null;
   outgoingCallUUID: string | null;
   incomingCallUUID: string | null;
   /** By call UUID, from the answer to the end. */
@@ -56,7 +56,6 @@ export interface CallsState {
   selectedDevice: AudioDevice | null;
   availableAudioDevices: string[];
   selectedAudioDevice: string | null;
-  userSelectedDevice: AudioDevice | null;
   userChangedAudioDevice: boolean;
   waitForCommunicationsDevicesChanged: boolean;
   headsetIsPlugged: boolean;
@@ -110,7 +109,6 @@ export const firstCallsState = (): CallsState => ({
   selectedDevice: null,
   availableAudioDevices: [],
   selectedAudioDevice: null,
-  userSelectedDevice: null,
   userChangedAudioDevice: false,
   waitForCommunicationsDevicesChanged: false,
   headsetIsPlugged: false,

@@ -2,6 +2,7 @@ import { Component, type ReactNode } from 'react';
 import { accountOperations } from '../accounts';
 import { addressBookOperations } from '../addressbook';
 import { callOperations } from '../calls';
+import { CallManager } from '../calls/CallManager';
 import { contactOperations } from '../contacts';
 import { diagnosticsOperations } from '../diagnostics';
 import { addOperations, bindMethods, type None, type Together, type Twice } from '../foundation/assemble';
@@ -47,6 +48,7 @@ export class Nuvra extends Component<object, AppState> {
     bindMethods(this, Component);
     this.state = firstState(applyAccountSettingDefaults(), darkMode.isDark());
     registerApp(this);
+    this.callKeeper = new CallManager(this);
     this._armHeadsetRedial();
     this.state = { ...this.state, ...this._launchedChat() }; // for the first drawing
   }

@@ -1,7 +1,7 @@
+import { isConferenceCall } from '../calls/callKinds';
 import type { Contact } from '../contacts/contact';
 import { isPhoneNumber } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
-import { isConferenceCall } from './navigation';
 import { operations } from './operations';
 import type { NavigationItems } from './screenState';
 

@@ -1,5 +1,4 @@
 import { createRef } from 'react';
-import type { CallManagerLike } from '../calls/CallManagerLike';
 import { AppStates } from '../foundation/appState';
 import { Belongings } from '../foundation/belongings';
 import type { SqlDatabase } from '../foundation/database';
@@ -43,7 +42,6 @@ export const coreFields = () => ({
   _cancelRedial: null as (() => void) | null,
   notificationCenterRef: createRef<NotificationCenter>(),
   navigationBarRef: createRef<NavigationBar>(),
-  callKeeper: null as CallManagerLike | null,
   _locationEngine: pendingLocationEngine,
   _simulator: pendingSimulator,
   deviceId: phone.device.deviceId,

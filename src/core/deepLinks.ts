@@ -67,7 +67,7 @@ export const deepLinks = operations({
     switch (event.kind) {
       case 'call out':
         timestampedLog('Outgoing [call] to', event.target);
-        void this.callKeepStartCall(event.target, { audio: true, video: false });
+        void this.callKeepStartCall(event.target, { audio: true, video: false, callUUID: event.callUUID });
         return;
       case 'call in':
         timestampedLog('Incoming', event.media, '[call] from', event.target);

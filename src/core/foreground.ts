@@ -1,4 +1,5 @@
 import { POINTER_VISIBILITY } from '../foundation/contentTypes';
+import { isTwoPersonCall } from '../calls/callKinds';
 import { timestampedLog } from '../foundation/log';
 import type { AppState } from '../platform/app';
 import { phone } from '../platform/phone';
@@ -22,7 +23,7 @@ export const foreground = operations({
   /** A peer who points at the shared screen must know whether anybody sees it. */
   _tellPointerVisibility(inApp: boolean): void {
     const call = this.activeCall;
-    if (phone.device.os !== 'ios' || !call?._nuvraScreenShare) return;
+    if (phone.device.os !== 'ios' || !call?._nuvraScreenShare || !isTwoPersonCall(call)) return;
     try {
       call.sendMessage(JSON.stringify({ inApp }), POINTER_VISIBILITY, {}, () => undefined);
       timestampedLog('[pointer] sent visibility inApp=', inApp);

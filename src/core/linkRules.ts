@@ -77,7 +77,7 @@ function readAppLink(link: string, { defaultConferenceDomain }: LinkDomains): Li
     if (direction === 'incoming' && target) return { kind: 'conference in', ...conference, name, media };
     return { kind: 'conference offered', room: conference.room, domain: null, target };
   }
-  if (direction === 'outgoing') return { kind: 'call out', callUUID: id, target };
+  if (direction === 'outgoing') return { kind: 'call out', callUUID: id.toLowerCase(), target };
   if (direction === 'incoming') return { kind: 'call in', callUUID: id, target, name, media };
   return { kind: 'unknown', name: `${event}/${direction}` };
 }

@@ -1,14 +1,12 @@
-import type { Call } from '../nuvrartc/types';
+import type { AnyCall } from '../nuvrartc/types';
+import { isConferenceCall } from '../calls/callKinds';
 import { phone } from '../platform/phone';
 import { operations } from './operations';
-
-/** Only a conference keeps a list of participants. */
-export const isConferenceCall = (call: Call): boolean => '_participants' in call;
 
 /** The ways between the home screen and a running call. */
 export const navigation = operations({
   /** A ringing call counts. */
-  get activeCall(): Call | null {
+  get activeCall(): AnyCall | null {
     return this.state.currentCall ?? this.state.incomingCall;
   },
 

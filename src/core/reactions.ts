@@ -35,13 +35,8 @@ const reactions: readonly (readonly [When, Reaction])[] = [
   [changed('addressBookServer'), (root, before) => root._addressBookServerChanged(before)],
   [set('selectedContact'), (root, before) => root._chatOpened(before)],
   [ended('selectedContact'), (root) => root._tellOpenChat()],
-  [set('userSelectedDevice'), (root) => root._outputChosen()],
   [always, (root) => root._syncProximitySensor('componentDidUpdate')],
   [always, (root, before) => root._followProximity(before)],
-  [
-    changed('selectedDevice'),
-    (root) => root.setState(({ selectedDevice }) => ({ selectedAudioDevice: selectedDevice?.type ?? null })),
-  ],
   [changed('isFolded'), (root, before) => root._foldChanged(before)],
   [changed('audioOutputs', 'userChangedAudioDevice', 'isFolded'), (root) => root._outputsChanged()],
   [set('isFolded'), (root) => root._foldedDuringCall()],

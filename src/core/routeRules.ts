@@ -1,4 +1,4 @@
-import type { Call } from '../nuvrartc/types';
+import type { AnyCall, Call } from '../nuvrartc/types';
 import { isCallRoute, type Route, type RouteChangeReason } from './routes/routes';
 
 export interface RouteFacts {
@@ -60,7 +60,7 @@ export function ringingCallToKeep(
 }
 
 /** A call that the call manager no longer knows, or that has ended, is only a leftover in the state. */
-export function isStaleCall(call: Call, held: ReadonlyMap<string, Call> | undefined): boolean {
+export function isStaleCall(call: AnyCall, held: ReadonlyMap<string, AnyCall> | undefined): boolean {
   const known = held?.get(call.id);
   return !known || call.state === 'terminated' || known.state === 'terminated';
 }

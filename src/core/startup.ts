@@ -146,7 +146,6 @@ export const startup = operations({
     if (this.unmounted) return;
     this.heartbeats += 1;
     if (this.heartbeats % BEATS_BETWEEN_LOG_TRIMS === 0) void this.trimLogs();
-    this.callKeeper?.heartbeat();
   },
 
   async checkInstaller(): Promise<'playstore' | 'other' | 'sideloaded'> {

@@ -28,7 +28,7 @@ export const systemMessages = operations({
     note: Note & { date?: Date | number | string | null } = {},
   ): Promise<void> {
     const { system = true, metadata = null, callId = null, date = null, relatedMsgId = null } = note;
-    const account = this.state.account?.id;
+    const account = this.state.accountId;
     if (!account) return;
     const id = phone.crypto.uuid();
     const peer = normalizeAnonymousUri(address);

@@ -144,6 +144,10 @@ export interface AnyCall extends CallAnnotations {
   readonly state: string | null;
   readonly direction: 'incoming' | 'outgoing';
   readonly remoteIdentity: IdentityLike;
+  /** Null until the call has media to send or to wait for. */
+  readonly _pc: RTCPeerConnection | null;
+  /** Of an incoming call: what it offers. Set by the app. */
+  mediaTypes?: { audio: boolean; video: boolean };
   getLocalStreams(): MediaStream[];
   getRemoteStreams(): MediaStream[];
   getSenders(): RTCRtpSender[];
@@ -182,14 +186,11 @@ export interface Call extends AnyCall, Emitter<CallEvents> {
   /** Extra headers that came with an incoming call. */
   readonly headers: Header[];
   readonly remoteMediaDirections: MediaDirections;
-  /** Null until the call has media to send or to wait for. */
-  readonly _pc: RTCPeerConnection | null;
   /** The other side's first description when it called, and when it answered. */
   readonly _incomingSdp: string | null;
   readonly _answerSdp: string | null;
   readonly statistics: null;
   /** Set by the app. */
-  mediaTypes?: { audio: boolean; video: boolean };
   enableInlineMessaging?: boolean;
 
   /** Throws "Invalid state for answering session" when the call was answered before, or is over. */
@@ -224,6 +225,19 @@ export type AccountEvents = {
   conferenceInvite: [data: { id: string; originator: IdentityLike; room: string }];
 };
 
+export type CallLinksOperation = 'list' | 'create' | 'update' | 'remove';
+export interface CallLinksParameters {
+  id?: string;
+  name?: string;
+  /** Milliseconds since 1970. */
+  expires?: number;
+}
+export interface CallLinksAnswer {
+  links: Record<string, unknown>[];
+  /** The one that was made or changed. */
+  link?: Record<string, unknown>;
+}
+
 export interface Account extends Emitter<AccountEvents> {
   readonly id: string;
   readonly displayName: string;
@@ -248,6 +262,12 @@ export interface Account extends Emitter<AccountEvents> {
   setDeviceToken(token: string, platform: string, deviceId: string, silent: boolean, appId: string): void;
   /** "outgoingCall" is told before it returns, the first state later. The call keeps a given id. */
   call(target: string, options: CallOptions & { id?: string }): Call;
+  /** Where the server has links by which others can call. */
+  callLinks?(
+    operation: CallLinksOperation,
+    parameters: CallLinksParameters & { deviceId?: string; deviceName?: string },
+    done: (error: string | null, answer?: CallLinksAnswer) => void,
+  ): void;
 }
 
 export type AddressBookEvents = {

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import type { Contact } from '../../contacts/contact';
 import type { AccountKeys } from '../../keys/state';
-import type { Account, Call } from '../../nuvrartc/types';
+import type { Account, Call, Header } from '../../nuvrartc/types';
 import { answers, standIns } from './standIn';
 
 type ClearSecret = (address: string, deviceId: string | null) => void;
@@ -9,6 +9,17 @@ type KeepSecret = (address: string, deviceId: string | null, secret: string, not
 
 /** The screens of calls, and the signals that peers send during one. */
 export const pendingCallScreens = standIns({
+  /** Whether the other side is told that this phone can agree on keys. */
+  shouldAdvertiseZrtpCapability: answers<() => boolean>(false),
+  peerSupportsZrtpFromHeaders: answers<(headers: Header[]) => { version: number; suites: string[] } | null>(null),
+  startZrtpForCall:
+    answers<(call: Call, account: Account | null, contact: Contact | null, keys: AccountKeys | null) => void>(),
+  stopZrtpForCall: answers<(call: Call) => void>(),
+  getVideoEncoderTarget: answers<() => { width: number | null; height: number | null; frameRate: number | null }>({
+    width: null,
+    height: null,
+    frameRate: null,
+  }),
   dispatchIncomingZrtp:
     answers<
       (call: Call, account: Account | null, contact: Contact | null, keys: AccountKeys | null, body: string) => void

@@ -5,7 +5,7 @@ import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata
 import type { LocationLink } from '../../foundation/mapLinks';
 import type { AccountKeys } from '../../keys/state';
 import type { MessageNotes } from '../../messaging/metadataLookups';
-import type { Account, Call } from '../../nuvrartc/types';
+import type { Account, AnyCall } from '../../nuvrartc/types';
 import type { AppState, Insets } from '../../platform/app';
 import type { TransferProgress } from '../../transfer/state';
 
@@ -68,7 +68,7 @@ export interface ConversationProps {
   keys: AccountKeys | null;
   account: Account | null;
   myDisplayName: string;
-  call: Call | null;
+  call: AnyCall | null;
   defaultDomain: string;
   pstnRules: PstnRules;
 }

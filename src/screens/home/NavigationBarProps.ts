@@ -3,7 +3,7 @@ import type { ServerAccountInfo } from '../../accounts/serverConfiguration';
 import type { Contact } from '../../contacts/contact';
 import type { ContactForm } from '../../contacts/contactForm';
 import type { ChatMessage } from '../../foundation/chatMessage';
-import type { Call, Connection, RegistrationState } from '../../nuvrartc/types';
+import type { AnyCall, Connection, RegistrationState } from '../../nuvrartc/types';
 import type { PreferencesProps } from '../../diagnostics/PreferencesProps';
 import type { HistoryFilter } from '../../messaging/historyRules';
 import type { FreeSpaceFilter, FreeSpaceInventory, FreedSpace, StoredTransfer } from '../../transfer/freeSpaceRules';
@@ -22,7 +22,7 @@ export interface BarProps {
   connection: Connection | null;
   registrationState: RegistrationState | null;
   registerErrorCode: string | null;
-  call: Call | null;
+  call: AnyCall | null;
   inCall: boolean;
   /** The call is established. */
   callActive: boolean;

@@ -1,0 +1,126 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import type { Call } from '../nuvrartc/types';
+import type { AnswerOptions } from './CallManager';
+import { isTwoPersonCall } from './callKinds';
+
+/** Android may report one press twice. */
+const SAME_PRESS_WITHIN_MS = 2000;
+
+/** One answer reads as one numbered sequence in the log. */
+const logStep = (callUUID: string, ...step: unknown[]): void =>
+  timestampedLog(`[call] [ui] call_id=${callUUID}`, ...step);
+
+export const answering = operations({
+  /** The user answers on the notification, maybe before the call itself is here. The screen comes first. */
+  async callKeepAcceptCall(
+    callUUID: string,
+    options: AnswerOptions & { event?: string; toUri?: string; fromUri?: string } = {},
+  ): Promise<void> {
+    const { event, fromUri, toUri, ...media } = options;
+    const last = this._lastAcceptPress;
+    if (last?.callUUID === callUUID && Date.now() - last.at < SAME_PRESS_WITHIN_MS)
+      return logStep(callUUID, 'duplicate press ignored');
+    this._lastAcceptPress = { callUUID, at: Date.now() };
+    logStep(callUUID, '01 accept_pressed (callkeep)', options);
+    if (this.unmounted) return;
+    const isConference = event === 'incoming_conference_request';
+    const route = isConference ? '/conference' : '/call';
+    logStep(callUUID, `04 route_change_${isConference ? 'conference' : 'call'}_requested (route-first)`);
+    this.changeRoute(route, 'accept_call');
+    logStep(callUUID, '05 route_change_returned');
+    await this._yieldToEventLoop();
+    this.hideInternalAlertPanel('accept');
+    logStep(callUUID, '02 alert_hidden');
+    const target = isConference ? toUri : fromUri;
+    if (target) this.setState({ targetUri: target });
+    if (isConference && toUri) {
+      const inviter = fromUri ?? '';
+      const offered = { audio: media.audio !== false, video: media.video === true };
+      this.incomingConference(callUUID, toUri, inviter, inviter, offered, 'push');
+    }
+    this.scheduleBackToForeground('callKeepAcceptCall:post-route');
+    logStep(callUUID, '06 foreground_resumed');
+    const mayHear = await this.requestMicPermission('callKeepAcceptCall');
+    logStep(callUUID, `08 mic_permission resolved allowed=${mayHear}`);
+    if (!mayHear) {
+      // Neither answered nor refused: the caller may still reach another phone.
+      this.setState({ loading: null });
+      if (!this.callOnScreen) this.changeRoute('/ready', 'mic_permission_denied');
+      return;
+    }
+    if (media.video) {
+      media.video = await this.requestCameraPermission();
+      logStep(callUUID, `09 camera_permission resolved allowed=${media.video}`);
+    }
+    logStep(callUUID, '10 callKeeper.acceptCall_invoked');
+    this.callKeeper?.acceptCall(callUUID, media);
+  },
+
+  /** The user has answered, and the call is here. The call screen sends the answer once the media are open. */
+  async acceptCall(callUUID: string, { video: wantsVideo = true }: AnswerOptions = {}): Promise<void> {
+    logStep(callUUID, '01 accept_pressed — User accepted', { video: wantsVideo });
+    this._giveUpStart('another call was accepted');
+    const call = this._findIncomingCall(callUUID);
+    if (!call) return logStep(callUUID, 'the call is gone');
+    if (!this._isParked(call)) this._cancelParkedCall('another call was accepted');
+    const { currentCall } = this.state;
+    if (!currentCall) {
+      this.setState({ incomingCall: call, terminatedReason: null });
+      logStep(callUUID, '04 route_change_call_requested (route-first)');
+      this.changeRoute('/call', 'accept_call_early_route');
+      logStep(callUUID, '05 route_change_returned');
+      await this._yieldToEventLoop();
+    }
+    this.hideInternalAlertPanel('accept');
+    logStep(callUUID, '02 alert_hidden');
+    this.scheduleBackToForeground('acceptCall:post-route');
+    logStep(callUUID, '03 foreground_resumed');
+    this.resetGoToReadyTimer();
+    this.updateLoading(null, 'accept_call');
+    if (this._isParked(call)) return logStep(callUUID, 'swap_park_duplicate');
+    if (call.state === 'terminated') return logStep(callUUID, 'the caller has given up');
+    const video = Boolean(call.mediaTypes?.video && wantsVideo);
+    if (currentCall) return this._swapCalls(call, video);
+    void this.getLocalMedia({ audio: true, video }, null, callUUID);
+    logStep(callUUID, '06 getLocalMedia_started');
+  },
+
+  callKeepRejectCall(callUUID: string): void {
+    timestampedLog('[call]', callUUID, 'refused on the notification');
+    this.hideInternalAlertPanel('reject');
+    this._closePrewarmedMicStream('rejected');
+    this._closePrewarmedCall(callUUID, 'rejected');
+    this.callKeeper?.rejectCall(callUUID);
+  },
+
+  /** Comes from the call manager, for a call that still rings. */
+  rejectCall(callUUID: string): void {
+    timestampedLog('User rejected [call]', callUUID);
+    const call = this._findIncomingCall(callUUID);
+    this._userRejectedCalls.add(callUUID);
+    if (call) this._userRejectedCalls.add(call._callId);
+    this.hideInternalAlertPanel('reject');
+    if (this._prewarmedMicCallUUID === callUUID) this._closePrewarmedMicStream('rejected');
+    this._closePrewarmedCall(callUUID, 'rejected');
+    if (call && this._isParked(call)) this._cancelParkedCall('rejected');
+    else if (call && call.state !== 'terminated') call.terminate();
+    if (this.state.incomingCall?.id === callUUID) {
+      this.setState({ incomingCall: null, incomingCallUUID: null });
+      this.updateLoading(null, 'rejected');
+    }
+    if (this._mayGoHome()) this.changeRoute('/ready', 'rejected');
+  },
+
+  /** For a call that the user, or a rule, has refused; by call UUID or SIP call id. */
+  _wasDeclinedNotMissed(id: string): boolean {
+    return this._userRejectedCalls.has(id);
+  },
+
+  _findIncomingCall(callUUID: string): Call | null {
+    const { incomingCall } = this.state;
+    if (incomingCall?.id === callUUID) return incomingCall;
+    const call = this.callKeeper?._calls.get(callUUID);
+    return call && isTwoPersonCall(call) ? call : null;
+  },
+});

@@ -1,0 +1,47 @@
+import type { Nuvra } from '../core/Nuvra';
+import { timestampedLog } from '../foundation/log';
+import type { CallRecord } from './callRecord';
+
+/**
+ * History, missed mark, note in the chat and the record for the user's other devices, in this order. One that fails
+ * takes none of the others with it.
+ */
+export function keepRecordOfCall(root: Nuvra, record: CallRecord): void {
+  const { call, callId, callUUID, direction, media, missedAs, note, seconds, startTime, uri } = record;
+  const extras = root._callRecordLocalExtras(call);
+  const duration = seconds ?? 0;
+  const steps: [name: string, keep: () => unknown][] = [
+    ['history entry', () => root.addHistoryEntry(uri, callUUID, direction)],
+    ['missed mark', () => missedAs && markMissed(root, uri, missedAs)],
+    ['note', () => root.saveSystemMessage(uri, note, direction, { metadata: extras && { cdr: extras }, callId })],
+    [
+      'call record',
+      () => root._publishCallRecord({ callId, uri, direction, duration, mediaType: media, startTime, extras }),
+    ],
+    ['history', () => root.updateHistoryEntry(uri, callUUID, duration, media, direction)],
+    ['permission', () => root.requestDisplayOverOtherAppsPermission()],
+  ];
+  // After what is being drawn: the user is on the way to another screen.
+  root._session.after(0, async () => {
+    for (const [name, keep] of steps) {
+      try {
+        await keep();
+      } catch (error) {
+        timestampedLog('[call]', callUUID, 'has no', name, ':', error);
+      }
+    }
+  });
+}
+
+function markMissed(root: Nuvra, uri: string, id: string): Promise<boolean> | undefined {
+  const { missedCalls } = root.state;
+  const contact = root.lookupContact(uri);
+  if (!contact) return undefined;
+  if (!missedCalls.includes(id)) root.setState({ missedCalls: [...missedCalls, id] });
+  const { tags, unread } = contact;
+  contact.unread = [...new Set([...unread, id])];
+  contact.tags = [...new Set([...tags, 'missed'])];
+  if (contact.unread.length === unread.length && contact.tags.length === tags.length) return undefined;
+  timestampedLog('[call] missed call from', uri);
+  return root.saveNuvraContact(uri, contact, 'missedCallForeground');
+}

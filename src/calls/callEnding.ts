@@ -1,0 +1,148 @@
+import type { Nuvra } from '../core/Nuvra';
+import { isCallRoute } from '../core/routes/routes';
+import { timestampedLog } from '../foundation/log';
+import type { AnyCall, CallStateData } from '../nuvrartc/types';
+import { phone } from '../platform/phone';
+import { keepRecordOfCall } from './callBookkeeping';
+import { isConferenceCall } from './callKinds';
+import { type CallRecord, recordOfCall } from './callRecord';
+import { callsAfter } from './callsAfter';
+import { endNotice } from './callTexts';
+import { Immersive } from './deviceShims';
+import { type CallEnd, callEnd } from './endReasons';
+import { stopStream } from './streams';
+
+const PAYMENT_INFO_AFTER_MS = 800;
+const PAYMENT_PAGE_AFTER_MS = 2000;
+/** Time to read why the call has ended. */
+const GO_HOME_AFTER_MS = 5000;
+const GO_HOME_AFTER_CANCEL_MS = 10;
+const REFRESH_HISTORY_AFTER_MS = 5000;
+
+/** Frees the screen and the sound at once. What is written down about the call follows when the app is at rest. */
+export function callEnded(root: Nuvra, call: AnyCall, before: string | null, { reason }: CallStateData): void {
+  const took = stopwatch(call.id);
+  const { callsState, currentCall, incomingCall } = root.state;
+  const onlyRang = call === incomingCall && !currentCall;
+  const end = callEnd(reason, before);
+  const record = recordOfCall(call, {
+    before,
+    reason,
+    end,
+    startTime: callsState[call.id]?.startTime ?? null,
+    wasDeclined: (id) => root._wasDeclinedNotMissed(id),
+  });
+  timestampedLog('[call]', call.id, 'ended:', reason, '->', record.reason);
+  root._markSwapTeardown('terminated');
+  leaveFullScreen(call);
+  if (onlyRang && root.startedByPush) root.resetStartedByPush('terminated');
+  if (call === incomingCall) root.hideInternalAlertPanel('terminated');
+  dropCall(root, call);
+  took('before audio teardown');
+  closeMedia(root, call);
+  endSound(root, call, end, record.wasEstablished);
+  took('after audio teardown');
+  tellUser(root, call, record);
+  root.callKeeper?.endCall(call.id, end.native);
+  root.callKeeper?.forgetCall(call.id);
+  took('after native end');
+  keepRecordOfCall(root, record);
+  refreshHistoryLater(root);
+  goHome(root, call, before === 'established', onlyRang ? GO_HOME_AFTER_CANCEL_MS : GO_HOME_AFTER_MS);
+}
+
+function dropCall(root: Nuvra, call: AnyCall): void {
+  if (call.id === root.state.incomingCallUUID) {
+    root.setState({ incomingCallUUID: null });
+    root.updateLoading(null, 'incoming_call');
+  }
+  if (call.direction === 'outgoing') root.setNativeActiveCall(null);
+  root._terminatedCalls.set(call.id, true);
+  root.setState(({ callsState: { [call.id]: _, ...callsState }, currentCall, incomingCall }) => ({
+    ...callsAfter({ currentCall, incomingCall }, call, 'terminated'),
+    callsState,
+    searchContacts: false,
+  }));
+}
+
+function leaveFullScreen({ id }: AnyCall): void {
+  try {
+    phone.modules.AudioRouteModule?.cleanupTelecomConnection?.(id);
+    phone.window.setStatusBar({ hidden: false });
+  } catch (error) {
+    timestampedLog('[call]', id, 'is not tidied up on the phone:', error);
+  }
+  Immersive.off();
+}
+
+/** On the call screen the picture stays until the user leaves it; behind other screens nobody would close it. */
+function closeMedia(root: Nuvra, call: AnyCall): void {
+  if (root._prewarmedMicCallUUID === call.id) root._closePrewarmedMicStream('terminated');
+  root._closePrewarmedCall(call.id, 'terminated');
+  for (const stream of call.getLocalStreams()) {
+    if (stream !== root.state.localMedia) stopStream(stream);
+    else if (!isCallRoute(root.currentRoute)) root.closeLocalMedia();
+  }
+}
+
+/** Two people hear the end of their talk, and a busy tone when there was none. */
+function endSound(root: Nuvra, call: AnyCall, { isSilent }: CallEnd, wasEstablished: boolean): void {
+  const isQuiet = isSilent || root.skipNextHangupTone;
+  root.skipNextHangupTone = false;
+  if (root.callOnScreen || root._hasOtherLiveCalls(call.id))
+    return timestampedLog('[call]', call.id, 'ends without a sound, another call goes on');
+  root.stopRingback();
+  const isBusy = !isQuiet && !wasEstablished && !isConferenceCall(call);
+  root.audioManagerStop(call.id, isBusy);
+  if (wasEstablished && !isQuiet) root.playHangupTone();
+}
+
+function tellUser(root: Nuvra, { direction }: AnyCall, record: CallRecord): void {
+  if (record.needsPayment) explainPayment(root, record.uri);
+  if (isCallRoute(root.currentRoute)) {
+    // What the screen shows by now is not about this call.
+    const isOver = !root.callOnScreen && !root._pendingSwapAccept && !root.state.reconnectingCall;
+    if (isOver) root.setState({ terminatedReason: record.reason });
+  } else if (direction === 'incoming') {
+    const notice = endNotice(record);
+    if (notice) root.postSystemNotification(notice);
+  }
+}
+
+function explainPayment(root: Nuvra, uri: string): void {
+  root._session.after(PAYMENT_INFO_AFTER_MS, () => root._openCreditInfo());
+  const { pstnAccessUrl } = root.state;
+  if (!pstnAccessUrl) return;
+  root._session.after(PAYMENT_PAGE_AFTER_MS, () => {
+    const text = `Visit ${pstnAccessUrl} for how to call PSTN numbers`;
+    void root.saveSystemMessage(uri, text, 'incoming', { system: false });
+  });
+}
+
+/** The server has written the call down by then. Several calls in a row are asked about once. */
+function refreshHistoryLater(root: Nuvra): void {
+  root._cancelHistoryRefresh?.();
+  root._cancelHistoryRefresh = root._session.after(REFRESH_HISTORY_AFTER_MS, () => {
+    root.refreshAccountInfo({ force: true }).catch(() => undefined);
+  });
+}
+
+/** A call that only rings holds no screen. */
+function goHome(root: Nuvra, call: AnyCall, atOnce: boolean, afterMs: number): void {
+  if (root._isCallSwapOpen(call.id) || root._hasOtherLiveCalls(call.id))
+    return timestampedLog('[call]', call.id, 'leaves the screen to another call');
+  if (!root._mayGoHome()) return;
+  if (atOnce) root.changeRoute('/ready', 'remote_hangup_call');
+  else root._goHomeLater(afterMs, 'no_more_calls');
+}
+
+/** Tells how long each step has taken: the end of a call must free the screen at once. */
+function stopwatch(callUUID: string): (step: string) => void {
+  const since = Date.now();
+  let last = since;
+  return (step) => {
+    const now = Date.now();
+    timestampedLog('[terminated-timing]', callUUID, step, `+${now - last} ms, ${now - since} ms since entry`);
+    last = now;
+  };
+}

@@ -1,0 +1,36 @@
+import type { Contact } from '../contacts/contact';
+import { tellActiveChat } from '../core/nativeModules';
+import { operations } from '../core/operations';
+import { phone } from '../platform/phone';
+
+/** The ways between a call and the chat with the other side. */
+export const chatDuringCall = operations({
+  /** The call goes on behind the chat. */
+  goBackToHomeFromCall(): void {
+    const { callContact, targetUri } = this.state;
+    const { displayName = '', uri = targetUri } = this.activeCall?.remoteIdentity ?? {};
+    this.changeRoute('/ready', 'back to home');
+    const contact = callContact ?? (uri ? this._contactOfCall(uri, displayName) : null);
+    if (!contact) return;
+    this.setState({ selectedContact: contact, callContact: contact });
+    tellActiveChat(contact.uri);
+    if (phone.device.os === 'android') {
+      this._nativeResetUnread(contact.uri);
+      void this.confirmRead(contact.uri, 'call_return_chat');
+    }
+    if (contact.uri !== this.state.accountId && !contact.publicKey) this.lookupPublicKey(contact);
+  },
+
+  _contactOfCall(uri: string, name: string): Contact | null {
+    const contact = this.lookupContact(uri) ?? this.newContact(uri, name || null, { src: 'callreturn' });
+    if (!contact) return null;
+    if (!contact.tags.includes('calls')) contact.tags = [...contact.tags, 'calls'];
+    void this.saveNuvraContact(contact.uri, contact, 'callreturn');
+    return contact;
+  },
+
+  finishInviteToConference(): void {
+    this.setState({ inviteContacts: false, selectedContacts: [] });
+    this.goBackToCall();
+  },
+});

@@ -1,0 +1,156 @@
+import type { Nuvra } from '../core/Nuvra';
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import { callEndReasons } from '../platform/callScreen';
+import { phone } from '../platform/phone';
+import { isTwoPersonCall } from './callKinds';
+import type { OutgoingCallOptions } from './outgoingMedia';
+
+const GO_HOME_AFTER_MS = 6000;
+/** A room that was left by mistake can be entered again from its own screen. */
+const LEAVE_CONFERENCE_AFTER_MS = 15_000;
+/** The old call's sound must be gone before the room's begins. */
+const JOIN_ROOM_AFTER_MS = 1500;
+
+type HangUp = (root: Nuvra, callUUID: string | null, reason: string) => void;
+
+/** What follows a hang-up, by its reason. All others lead home after a while. */
+const followUps: ReadonlyMap<string, HangUp> = new Map<string, HangUp>([
+  ['accepted_conference_request', moveIntoRoom],
+  ['accept_new_call', makeWay],
+  ['user_hangup_conference', leaveConference],
+  ['user_cancelled_conference', leaveConference],
+  ['connection_failed', loseCall],
+  ['outgoing_connection_failed', redial],
+  ['local_media_timeout', giveUpMedia],
+  ...[
+    'user_cancel_call',
+    'user_hangup_call',
+    'answer_failed',
+    'callkeep_hangup_call',
+    'stop_preview',
+    'escalate_to_conference',
+    'user_hangup_conference_confirmed',
+    'timeout',
+    'user_hangup_local_media',
+  ].map((reason) => [reason, goHomeAtOnce] as const),
+]);
+
+export const hangingUp = operations({
+  /** The one way to end a call. The reason decides what happens next. */
+  hangupCall(callUUID: string | null, reason: string): void {
+    timestampedLog('[call]', callUUID, 'hangup with reason:', reason);
+    const isUsers = reason.startsWith('user_');
+    if (isUsers || reason === 'callkeep_hangup_call') this._cancelParkedCall(reason);
+    if (isUsers) this._autodialerStop(`manual hangup (${reason})`);
+    this.setState({ loading: null });
+    this.disableFullScreen();
+    const shown = this._idOnScreen();
+    this._terminate(callUUID);
+    if (callUUID && shown && callUUID !== shown) return timestampedLog('[call]', shown, 'keeps the screen');
+    (followUps.get(reason) ?? goHomeSoon)(this, callUUID, reason);
+  },
+
+  /** Also a start that no call carries yet. */
+  _terminate(callUUID: string | null): void {
+    const call = this.callKeeper?._calls.get(callUUID ?? '');
+    if (call) {
+      if (isTwoPersonCall(call)) this.stopZrtpForCall(call);
+      call.terminate();
+      this.vibrate();
+    } else if (callUUID) this.callKeeper?.endCall(callUUID, callEndReasons.failed);
+  },
+
+  /** Home, unless the user is in another call by then. */
+  _goHomeLater(afterMs: number, reason: string): void {
+    this.resetGoToReadyTimer();
+    this.goToReadyTimer = phone.timers.after(afterMs, () => {
+      this.goToReadyTimer = null;
+      if (this._mayGoHome()) this.changeRoute('/ready', reason);
+    });
+  },
+});
+
+/** Whoever is home already stays in the open chat. */
+function goHomeAtOnce(root: Nuvra, callUUID: string | null, reason: string): void {
+  if (reason === 'user_hangup_conference_confirmed') stopLeavingConference(root);
+  root.setState({ inviteContacts: false });
+  if (root.currentRoute !== '/ready') root.changeRoute('/ready', reason);
+  root.audioManagerStop(callUUID ?? undefined);
+}
+
+const goHomeSoon: HangUp = (root, _callUUID, reason) => root._goHomeLater(GO_HOME_AFTER_MS, reason);
+
+/** The screen, the root and the other side may all notice that nothing is heard any more. One redial is enough. */
+function redial(root: Nuvra, callUUID: string | null, reason: string): void {
+  if (root.state.currentCall?.id === callUUID) goHomeAtOnce(root, callUUID, reason);
+  else timestampedLog('[call]', callUUID, 'was given up already');
+}
+
+function giveUpMedia(root: Nuvra, callUUID: string | null, reason: string): void {
+  goHomeAtOnce(root, callUUID, reason);
+  root.postSystemNotification('Cannot get local media');
+}
+
+function loseCall(root: Nuvra, callUUID: string | null, reason: string): void {
+  const { currentCall, incomingCall } = root.state;
+  if (currentCall?.id === callUUID)
+    root.setState({ currentCall: null, outgoingCallUUID: null, reconnectingCall: false, muted: false });
+  if (incomingCall?.id === callUUID) root.setState({ incomingCall: null });
+  goHomeSoon(root, callUUID, reason);
+}
+
+function leaveConference(root: Nuvra, callUUID: string | null): void {
+  root.audioManagerStop(callUUID ?? undefined);
+  if (root.conferenceEndedTimer !== null) return;
+  root.conferenceEndedTimer = phone.timers.after(LEAVE_CONFERENCE_AFTER_MS, () => {
+    root.conferenceEndedTimer = null;
+    root.changeRoute('/ready', 'conference_really_ended');
+  });
+}
+
+function stopLeavingConference(root: Nuvra): void {
+  phone.timers.cancel(root.conferenceEndedTimer);
+  root.conferenceEndedTimer = null;
+}
+
+/** Nothing of the old call is left when the next one comes. The screen stays. */
+function makeWay(root: Nuvra): void {
+  endPresentCall(root);
+  root.setState({ contactMessages: [], terminatedReason: null });
+  root.contactMessageIndex = {};
+  root.stopRingback();
+}
+
+function endPresentCall(root: Nuvra): void {
+  root.setState({
+    outgoingCallUUID: null,
+    currentCall: null,
+    incomingCall: null,
+    callContact: null,
+    selectedContact: null,
+    sourceContact: null,
+    selectedContacts: [],
+    inviteContacts: false,
+    reconnectingCall: false,
+    muted: false,
+  });
+  root.audioManagerStop();
+  root.closeLocalMedia();
+}
+
+/** Both sides have agreed to go on in a conference. */
+function moveIntoRoom(root: Nuvra): void {
+  const { pendingConferenceJoinMedia: media, pendingConferenceJoinRoom: room } = root;
+  root.pendingConferenceJoinRoom = null;
+  root.pendingConferenceJoinMedia = null;
+  root.resetGoToReadyTimer();
+  endPresentCall(root);
+  if (!room) return root.changeRoute('/ready', 'no_more_calls');
+  const options: OutgoingCallOptions = { audio: true, video: media === 'video', skipCountdown: true };
+  root._cancelRoomEntry?.();
+  root._cancelRoomEntry = root._session.after(JOIN_ROOM_AFTER_MS, () => {
+    root.resetGoToReadyTimer();
+    void root.callKeepStartConference(room, options);
+  });
+}

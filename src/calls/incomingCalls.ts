@@ -1,0 +1,18 @@
+import { operations } from '../core/operations';
+import type { Call } from '../nuvrartc/types';
+
+export const incomingCalls = operations({
+  /** A call has arrived over the connection: the phone rings, unless the user has decided already. */
+  incomingCallFromWebSocket(call: Call, media: { audio: boolean; video: boolean }): void {
+    if (this.unmounted) return;
+    this._reviveCall(call.id);
+    this.callKeeper?.addWebsocketCall(call);
+    this.goToReadyNowAndCancelTimer();
+    call.mediaTypes = media;
+    call.on('stateChanged', this.callStateChanged);
+    call.enableInlineMessaging = true;
+    call.on('incomingMessage', this.incomingMessageFromWebSocket);
+    this.setState({ incomingCall: call, targetUri: call.remoteIdentity.uri, showCallMeMaybeModal: false });
+    this.callKeeper?.incomingCallFromWebSocket(call);
+  },
+});

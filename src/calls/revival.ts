@@ -1,0 +1,63 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import type { Call } from '../nuvrartc/types';
+
+const OFFERED_AGAIN_WITHIN_MS = 30_000;
+
+/** Calls that ring while the connection is lost: the server offers them again, under the same id. */
+export const revival = operations({
+  /** An answered call needs no connection for its sound. */
+  _holdIncomingCallForRevival(call: Call): void {
+    const { id, state } = call;
+    if (this._revivableIncomingCalls.has(id)) return;
+    if (state !== 'incoming' && state !== 'progress') {
+      if (!hasMedia(call._pc)) this.hangupCall(id, 'connection_failed');
+      return;
+    }
+    const caller = call.remoteIdentity.uri;
+    timestampedLog('[call]', id, 'hold for revival ([wss] disconnected)', caller);
+    call.off('stateChanged', this.callStateChanged);
+    call.off('incomingMessage', this.incomingMessageFromWebSocket);
+    this.callKeeper?.forgetCall(id);
+    const giveUp = this._session.after(OFFERED_AGAIN_WITHIN_MS, () => this._finalizeRevivableMiss(id));
+    this._revivableIncomingCalls.set(id, { caller, giveUp });
+    if (this._isParked(call)) this._forgetParkedCall('call_swap_cancelled');
+    if (this.state.incomingCall === call) this.setState({ incomingCall: null });
+  },
+
+  /** The server has offered it again. */
+  _reviveCall(callUUID: string): void {
+    const held = this._revivableIncomingCalls.get(callUUID);
+    if (!held) return;
+    held.giveUp();
+    this._revivableIncomingCalls.delete(callUUID);
+    this._terminatedCalls.delete(callUUID);
+    timestampedLog('[call]', callUUID, 'revived after [wss] reconnect');
+  },
+
+  async _finalizeRevivableMiss(callUUID: string): Promise<void> {
+    const held = this._revivableIncomingCalls.get(callUUID);
+    if (!held) return;
+    timestampedLog('[call]', callUUID, 'revival timeout, marking missed');
+    this._revivableIncomingCalls.delete(callUUID);
+    this._terminatedCalls.set(callUUID, true);
+    if (this._prewarmedMicCallUUID === callUUID) this._closePrewarmedMicStream('terminated');
+    this._closePrewarmedCall(callUUID, 'terminated');
+    this.callKeeper?.endCall(callUUID);
+    if (this.state.incomingCallUUID === callUUID) this.setState({ incomingCallUUID: null });
+    try {
+      this.addHistoryEntry(held.caller, callUUID, 'incoming');
+      this.updateHistoryEntry(held.caller, callUUID, 0, null, 'incoming');
+      await this.saveSystemMessage(held.caller, '- missed incoming call (connection lost)', 'incoming', {
+        system: false,
+      });
+    } catch (error) {
+      timestampedLog('[call]', callUUID, 'is not written down:', error);
+    }
+  },
+});
+
+const hasMedia = (pc: RTCPeerConnection | null): boolean =>
+  pc?.iceConnectionState === 'connected' ||
+  pc?.iceConnectionState === 'completed' ||
+  pc?.connectionState === 'connected';

@@ -1,0 +1,132 @@
+import { operations } from '../core/operations';
+import { cleanDialHandle } from '../foundation/addresses';
+import { jsonStore } from '../foundation/jsonStore';
+import { timestampedLog } from '../foundation/log';
+import type { Call } from '../nuvrartc/types';
+import { callEndReasons } from '../platform/callScreen';
+import { phone } from '../platform/phone';
+import type { OutgoingConferenceOptions, OutgoingCallOptions } from './outgoingMedia';
+
+/** The sound of the call begins once the screen is there. */
+const START_SOUND_AFTER_MS = 100;
+/** The server has to say something by then. */
+const PROGRESS_WITHIN_MS = 60_000;
+const OFFER_SETTINGS_AFTER_MS = 2000;
+
+/** From the press on a call button until the server has the call. */
+export const startingCalls = operations({
+  /** Checks, permissions and media, with the call screen on the way. Whatever ends the start ends it for good. */
+  async callKeepStartCall(target: string, options: OutgoingCallOptions): Promise<void> {
+    this.resetGoToReadyTimer();
+    const media = { ...options, callUUID: options.callUUID ?? phone.crypto.uuid() };
+    const { callUUID } = media;
+    const typed = cleanDialHandle(target).trim().toLowerCase();
+    const targetUri = typed.includes('@') ? typed : `${typed}@${this.state.defaultDomain}`;
+    if (this.state.currentCall) {
+      // One call at a time: who wants to leave this one hangs up first.
+      timestampedLog('[call]', targetUri, 'is not called during another call');
+      this.callKeeper?.endCall(callUUID, callEndReasons.failed);
+      return this.goBackToCall();
+    }
+    if (this._pstnGateBlocks(targetUri)) {
+      this.callKeeper?.endCall(callUUID, callEndReasons.failed);
+      return;
+    }
+    this.outgoingMedia = media;
+    this.setState(({ reconnectingCall, selectedContact }) => ({
+      targetUri,
+      callContact: selectedContact,
+      outgoingCallUUID: callUUID,
+      terminatedReason: null,
+      loading: null,
+      reconnectingCall: Boolean(media.reconnect) && reconnectingCall,
+    }));
+    this.addHistoryEntry(targetUri, callUUID, 'outgoing');
+    this._rememberDialled(targetUri, media.video);
+    this.changeRoute('/call', 'callKeepStartCall');
+
+    const isWanted = (): boolean => !this.unmounted && this.state.outgoingCallUUID === callUUID;
+    const hasNumber = await this.ensurePstnCallerIdCaptured(targetUri);
+    if (!isWanted()) return;
+    if (!hasNumber) {
+      this._leaveStart('phone_permission_denied');
+      this.setState({ showSetCallerIdModal: true });
+      return;
+    }
+    const mayHear = await this.requestMicPermission('callKeepStartCall');
+    if (!isWanted()) return;
+    if (!mayHear) {
+      this.postSystemNotification('Microphone permission denied');
+      this._leaveStart('mic_permission_denied');
+      this._session.after(OFFER_SETTINGS_AFTER_MS, () => this.openAppSettings('Microphone permission must be allowed'));
+      return;
+    }
+    if (media.video) media.video = await this.requestCameraPermission();
+    if (!isWanted()) return;
+    this.respawnConnection();
+    this.startCallWhenReady(targetUri, media);
+    this._session.after(PROGRESS_WITHIN_MS, () => {
+      const { currentCall } = this.state;
+      if (currentCall?.id === callUUID && currentCall.state === 'progress') this.hangupCall(callUUID, 'timeout');
+    });
+  },
+
+  startCallWhenReady(
+    targetUri: string,
+    options: OutgoingConferenceOptions & { conference?: boolean; domain?: string | null },
+  ): void {
+    const conference = Boolean(options.conference);
+    this.resetGoToReadyTimer();
+    this.backToForeground();
+    phone.events.emit('NuvraCallStarting', { targetUri, direction: 'outgoing', conference });
+    if (conference) this.startConference(targetUri, options);
+    else this.startCall(targetUri, options);
+  },
+
+  /** The call screen places the call once the media are open. */
+  startCall(targetUri: string, { video }: OutgoingCallOptions): void {
+    this._session.after(START_SOUND_AFTER_MS, () => {
+      if (this.callOnScreen) this.audioManagerStart();
+    });
+    this._applyContactEncryptionMode(targetUri);
+    this._applyContactCodecs(targetUri);
+    void this.getLocalMedia({ audio: true, video }, '/call');
+  },
+
+  /** The call is on its way. */
+  outgoingCall(call: Call): void {
+    call.on('stateChanged', this.callStateChanged);
+    call.enableInlineMessaging = true;
+    call.on('incomingMessage', this.incomingMessageFromWebSocket);
+    this.setState({ currentCall: call });
+    this.callKeeper?.startOutgoingCall(call);
+    this.updateLoading(null, 'outgoing_call');
+    const { uri } = call.remoteIdentity;
+    if (uri === this.state.accountId) this.setNativeActiveCall(uri);
+  },
+
+  /** A start that no call carries yet, and a redial that is still to come, end here; what was opened for them closes. */
+  _giveUpStart(why: string): void {
+    const { callOnScreen } = this;
+    this._cancelRedial?.();
+    this.setState({ reconnectingCall: false });
+    if (callOnScreen?.kind !== 'starting') return;
+    timestampedLog('[call]', callOnScreen.callUUID, 'is not placed:', why);
+    this.callKeeper?.endCall(callOnScreen.callUUID, callEndReasons.failed);
+    this.setState({ outgoingCallUUID: null });
+    this.audioManagerStop();
+    this.closeLocalMedia();
+  },
+
+  _leaveStart(reason: string): void {
+    this._giveUpStart(reason);
+    this.setState({ loading: null });
+    this.changeRoute('/ready', reason);
+  },
+
+  /** For the redial by a headset's button, also after the next start. */
+  _rememberDialled(uri: string, video: boolean): void {
+    this._lastDialedUri = { uri, video, ts: Date.now() };
+    void jsonStore.set('lastDialedUri', this._lastDialedUri).catch(() => undefined);
+  },
+});
