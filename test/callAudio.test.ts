@@ -46,7 +46,7 @@ test.each([
 });
 
 test.each([
-  ['with a headset', () => body.controls.plugHeadset(true, 'USB_HEADSET'), 'USB_HEADSET'],
+  ['with a headset', async () => body.controls.plugHeadset(true, 'USB_HEADSET'), 'USB_HEADSET'],
   ['with a picture', () => set({ currentCall: { ...inCall, mediaTypes: { audio: true, video: true } } }), EARPIECE],
   ['while the screen is shared', () => set({ currentCall: { ...inCall, _nuvraScreenShare: true } }), EARPIECE],
   ['when the user does not want it', () => set({ accountSetting: { device: {} } }), EARPIECE],

@@ -47,7 +47,7 @@ export const afterRegistration = operations({
     this._session.after(EXIT_REPORTS_AFTER_MS, () => this._sendExitReports(account));
     if (!this._pendingHeadsetRedial) return;
     this._pendingHeadsetRedial = false;
-    this._session.after(REDIAL_AFTER_MS, () => this.headsetRedial('registered-deferred'));
+    this._session.after(REDIAL_AFTER_MS, () => void this.headsetRedial('registered-deferred'));
   },
 
   /** Once per run of the app. */

@@ -2,6 +2,8 @@ import type { Nuvra } from '../core/Nuvra';
 import { timestampedLog } from '../foundation/log';
 import type { CallRecord } from './callRecord';
 
+type Step = [name: string, keep: () => unknown];
+
 /**
  * History, missed mark, note in the chat and the record for the user's other devices, in this order. One that fails
  * takes none of the others with it.
@@ -10,7 +12,7 @@ export function keepRecordOfCall(root: Nuvra, record: CallRecord): void {
   const { call, callId, callUUID, direction, media, missedAs, note, seconds, startTime, uri } = record;
   const extras = root._callRecordLocalExtras(call);
   const duration = seconds ?? 0;
-  const steps: [name: string, keep: () => unknown][] = [
+  const steps: Step[] = [
     ['history entry', () => root.addHistoryEntry(uri, callUUID, direction)],
     ['missed mark', () => missedAs && markMissed(root, uri, missedAs)],
     ['note', () => root.saveSystemMessage(uri, note, direction, { metadata: extras && { cdr: extras }, callId })],
@@ -22,15 +24,17 @@ export function keepRecordOfCall(root: Nuvra, record: CallRecord): void {
     ['permission', () => root.requestDisplayOverOtherAppsPermission()],
   ];
   // After what is being drawn: the user is on the way to another screen.
-  root._session.after(0, async () => {
-    for (const [name, keep] of steps) {
-      try {
-        await keep();
-      } catch (error) {
-        timestampedLog('[call]', callUUID, 'has no', name, ':', error);
-      }
+  root._session.after(0, () => void keepAll(callUUID, steps));
+}
+
+async function keepAll(callUUID: string, steps: Step[]): Promise<void> {
+  for (const [name, keep] of steps) {
+    try {
+      await keep();
+    } catch (error) {
+      timestampedLog('[call]', callUUID, 'has no', name, ':', error);
     }
-  });
+  }
 }
 
 function markMissed(root: Nuvra, uri: string, id: string): Promise<boolean> | undefined {

@@ -58,9 +58,9 @@ function dropCall(root: Nuvra, call: AnyCall): void {
   }
   if (call.direction === 'outgoing') root.setNativeActiveCall(null);
   root._terminatedCalls.set(call.id, true);
-  root.setState(({ callsState: { [call.id]: _, ...callsState }, currentCall, incomingCall }) => ({
+  root.setState(({ callsState, currentCall, incomingCall }) => ({
     ...callsAfter({ currentCall, incomingCall }, call, 'terminated'),
-    callsState,
+    callsState: Object.fromEntries(Object.entries(callsState).filter(([id]) => id !== call.id)),
     searchContacts: false,
   }));
 }

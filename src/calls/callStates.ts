@@ -1,7 +1,7 @@
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
-import type { AnyCall, CallStateData } from '../nuvrartc/types';
+import type { AnyCall, Call, CallStateData } from '../nuvrartc/types';
 import { callEnded } from './callEnding';
 import { isConferenceCall, sendsVideo } from './callKinds';
 import { callsAfter } from './callsAfter';
@@ -32,6 +32,13 @@ const work: ReadonlyMap<string, Work> = new Map<string, Work>([
 ]);
 
 export const callStates = operations({
+  /** What happens to the call, and what the other side says during it, is dealt with from here on. */
+  _followCall(call: Call): void {
+    call.enableInlineMessaging = true;
+    call.on('stateChanged', this.callStateChanged);
+    call.on('incomingMessage', (message) => void this.incomingMessageFromWebSocket(message));
+  },
+
   /** The one handler of every state change of every call, of two people or of a room. */
   callStateChanged(before: string | null, state: string, data: CallStateData): void {
     if (this.unmounted) return;

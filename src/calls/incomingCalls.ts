@@ -9,9 +9,7 @@ export const incomingCalls = operations({
     this.callKeeper?.addWebsocketCall(call);
     this.goToReadyNowAndCancelTimer();
     call.mediaTypes = media;
-    call.on('stateChanged', this.callStateChanged);
-    call.enableInlineMessaging = true;
-    call.on('incomingMessage', this.incomingMessageFromWebSocket);
+    this._followCall(call);
     this.setState({ incomingCall: call, targetUri: call.remoteIdentity.uri, showCallMeMaybeModal: false });
     this.callKeeper?.incomingCallFromWebSocket(call);
   },

@@ -16,10 +16,9 @@ export const revival = operations({
     }
     const caller = call.remoteIdentity.uri;
     timestampedLog('[call]', id, 'hold for revival ([wss] disconnected)', caller);
-    call.off('stateChanged', this.callStateChanged);
-    call.off('incomingMessage', this.incomingMessageFromWebSocket);
+    call.removeAllListeners();
     this.callKeeper?.forgetCall(id);
-    const giveUp = this._session.after(OFFERED_AGAIN_WITHIN_MS, () => this._finalizeRevivableMiss(id));
+    const giveUp = this._session.after(OFFERED_AGAIN_WITHIN_MS, () => void this._finalizeRevivableMiss(id));
     this._revivableIncomingCalls.set(id, { caller, giveUp });
     if (this._isParked(call)) this._forgetParkedCall('call_swap_cancelled');
     if (this.state.incomingCall === call) this.setState({ incomingCall: null });

@@ -95,9 +95,7 @@ export const startingCalls = operations({
 
   /** The call is on its way. */
   outgoingCall(call: Call): void {
-    call.on('stateChanged', this.callStateChanged);
-    call.enableInlineMessaging = true;
-    call.on('incomingMessage', this.incomingMessageFromWebSocket);
+    this._followCall(call);
     this.setState({ currentCall: call });
     this.callKeeper?.startOutgoingCall(call);
     this.updateLoading(null, 'outgoing_call');

@@ -30,7 +30,7 @@ export const listening = operations({
     this._hear<{ url?: string }>('NuvraDeepLink', ({ url }) => this._deepLinkReceived(url));
     this._hear<{ source?: string }>('NuvraVoiceCommand', ({ source = 'unknown' }) => {
       timestampedLog('[headset-redial] voice command event, source=', source);
-      this.headsetRedial('voice-command');
+      void this.headsetRedial('voice-command');
     });
     this._hear<{ call_id?: string }>('NuvraAudioCallBoxMounted', ({ call_id = '?' }) => {
       if (!this.state.answeringCallOverlayUUID) return;
