@@ -1,10 +1,10 @@
 import { type ReactElement, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { IconButton, Text } from 'react-native-paper';
+import { Chip } from '../../core/ui/Chip';
 import { DialogButton } from '../../core/ui/DialogButton';
 import { Field } from '../../core/ui/Field';
 import { useModalColors } from '../../core/ui/paperTheme';
-import { GroupChip } from './GroupChip';
 import { isGroup, isRemovable, sanitizeTag, suggestions, tagLabel, toggled } from './tagRules';
 
 export interface ContactTagsProps {
@@ -28,7 +28,7 @@ export function ContactTags({ change, edit, existingGroups, isEditing, tags }: C
         <Text style={styles.caption}>Groups:</Text>
         <View style={styles.chips}>
           {groups.map((tag) => (
-            <GroupChip
+            <Chip
               key={tag}
               name={tagLabel(tag)}
               icon="close"
@@ -68,7 +68,7 @@ function MoreGroups({
       {offered.length > 0 ? <Text style={styles.caption}>Existing groups</Text> : null}
       <View style={styles.chips}>
         {offered.map((name) => (
-          <GroupChip
+          <Chip
             key={name}
             name={tagLabel(name)}
             icon="plus"

@@ -1,11 +1,13 @@
 import type { ReactElement } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
-import { Icon } from '../../core/ui/Icon';
-import { useModalColors } from '../../core/ui/paperTheme';
+import { Icon } from './Icon';
+import { useModalColors } from './paperTheme';
 
-export interface GroupChipProps {
+export interface ChipProps {
   name: string;
+  /** Says what kind of thing it is. */
+  sign?: string;
   /** What a tap does. */
   icon: string;
   action: string;
@@ -13,11 +15,18 @@ export interface GroupChipProps {
   onPress?: (() => void) | undefined;
 }
 
-/** A group that a contact is in, or could be in. */
-export function GroupChip({ action, icon, name, onPress }: GroupChipProps): ReactElement {
+/** One of several things that can be taken or left, such as the groups of a contact. */
+export function Chip({ action, icon, name, onPress, sign }: ChipProps): ReactElement {
   const { panel, textPrimary, textSecondary } = useModalColors();
   const ground = [styles.chip, { backgroundColor: panel }];
-  const label = <Text style={[styles.name, { color: textPrimary }]}>{name}</Text>;
+  const label = (
+    <>
+      {sign ? <Icon name={sign} size={16} color={textSecondary} /> : null}
+      <Text numberOfLines={1} style={[styles.name, { color: textPrimary }]}>
+        {name}
+      </Text>
+    </>
+  );
   if (!onPress) return <View style={ground}>{label}</View>;
   return (
     <Pressable
@@ -33,7 +42,15 @@ export function GroupChip({ action, icon, name, onPress }: GroupChipProps): Reac
 }
 
 const styles = StyleSheet.create({
-  chip: { flexDirection: 'row', alignItems: 'center', gap: 4, height: 28, paddingHorizontal: 10, borderRadius: 14 },
+  chip: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 4,
+    height: 28,
+    maxWidth: '100%',
+    paddingHorizontal: 10,
+    borderRadius: 14,
+  },
   pressed: { opacity: 0.6 },
-  name: { fontSize: 13, lineHeight: 18, letterSpacing: 0 },
+  name: { flexShrink: 1, fontSize: 13, lineHeight: 18, letterSpacing: 0 },
 });
