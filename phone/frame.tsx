@@ -18,8 +18,18 @@ window.addEventListener('pagehide', () => over.abort());
 const events = deviceEvents(reportError);
 const { startRun, controls } = window.parent.phone;
 const body = startRun(window, events.emit);
-const { files, network } = body;
-const run = runFacilities({ files, network, events, over: over.signal, vibrate: controls.vibrate });
+const { files, network, permissions, device } = body;
+const { vibrate, showInUse } = controls;
+const run = runFacilities({
+  files,
+  network,
+  permissions,
+  os: device.os,
+  events,
+  over: over.signal,
+  vibrate,
+  showInUse,
+});
 
 void provideEmojis();
 keepDoubleTapsTogether();

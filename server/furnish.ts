@@ -4,7 +4,7 @@ import { enrolling } from './accounts/enrolling';
 import { settings } from './accounts/settings';
 import { AddressBooks } from './addressbook/AddressBooks';
 import { bookRequests, noBook } from './addressbook/bookRequests';
-import { calling } from './calls/calling';
+import { Calls } from './calls/Calls';
 import { publishHum } from './conference/forwarding';
 import { Invitations } from './conference/Invitations';
 import { RoomFiles } from './conference/RoomFiles';
@@ -75,8 +75,15 @@ export function furnish(given: {
   const conferences = new VideoRooms(relay, switchboard, new Invitations(accounts, switchboard));
   const simulated = new SimulatedSeats(conferences, publishHum);
 
+  const calls = new Calls({
+    accounts,
+    devices,
+    switchboard,
+    later: (ms, run) => disturbances.later(ms, run),
+    ended: () => undefined,
+  });
   const reception = new Reception(store, disturbances, {
-    ...registering({ accounts, devices, switchboard, reports, tokens, disturbances, conferences }),
+    ...registering({ accounts, devices, switchboard, reports, tokens, disturbances, conferences, calls }),
     ...sending(accounts, messages, post),
     ...reports.requests,
     ...operations(messages, switchboard),
@@ -84,7 +91,7 @@ export function furnish(given: {
     ...publicKeys(accounts),
     ...escrow.requests,
     ...(given.addressBook ? bookRequests(books, disturbances) : noBook()),
-    ...calling,
+    ...calls.requests,
     ...roomRequests(accounts, conferences, simulated),
   });
 
@@ -112,6 +119,7 @@ export function furnish(given: {
     entrance,
     conferences,
     simulated,
+    calls,
   });
   if (given.remoteControls) endpoints.set('controls', controlling(controls));
 

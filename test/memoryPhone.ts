@@ -53,9 +53,10 @@ export function startRun(body: PhoneBody, reportError: (error: unknown) => void 
   const facilities = body.facilities({ over: run.signal, reportError, emit: events.emit, close: end });
   const realm = globalThis as unknown as Realm;
   const lent = lend(facilities, realm, run.signal, realm); // a dead app must not go on here either
-  const { files, network } = lent;
-  const { vibrate } = body.controls;
-  const own = runFacilitiesInNode({ files, network, events, over: run.signal, vibrate });
+  const { files, network, permissions, device } = lent;
+  const { vibrate, showInUse } = body.controls;
+  const needs = { files, network, permissions, os: device.os, events, over: run.signal, vibrate, showInUse };
+  const own = runFacilitiesInNode(needs);
   return { phone: { ...lent, ...own }, over: run.signal, end };
 }
 

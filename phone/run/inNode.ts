@@ -1,19 +1,20 @@
 import type { RunFacilities } from '../../src/platform/phone';
+import { memoryMedia } from '../memory/media/memoryMedia';
 import type { RunNeeds } from '.';
 import { cryptoPrimitives } from './crypto';
 import { httpClient, send } from './http';
+import { MediaEngine } from './media/MediaEngine';
 import { nodeImages } from './nodeImages';
 import { nodePgp } from './nodePgp';
 import { nodeSounds } from './nodeSounds';
 import { pgpWith } from './pgp';
 import { ordinaryTimers } from './timers';
 import { vibration } from './vibration';
-import { notThereYet } from './notThereYet';
 
 export { deviceEvents } from './events';
 
 /** The facilities of a run for tests: no workers, so that Vitest's fake timers hold, and neither sound nor drawing. */
-export const runFacilitiesInNode = ({ files, network, events, over, vibrate }: RunNeeds): RunFacilities => ({
+export const runFacilitiesInNode = ({ files, network, events, over, vibrate, ...media }: RunNeeds): RunFacilities => ({
   http: httpClient(network, over, send),
   timers: ordinaryTimers(over),
   events,
@@ -22,5 +23,5 @@ export const runFacilitiesInNode = ({ files, network, events, over, vibrate }: R
   crypto: cryptoPrimitives,
   images: nodeImages(files),
   audioSpectrum: null,
-  webrtc: notThereYet,
+  webrtc: new MediaEngine(memoryMedia(), { network, over, ...media }),
 });

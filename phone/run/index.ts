@@ -2,20 +2,21 @@ import type { DeviceEvents } from '../../src/platform/events';
 import type { Files } from '../../src/platform/files';
 import type { Network } from '../../src/platform/network';
 import type { RunFacilities } from '../../src/platform/phone';
+import { browserMedia } from './media/browser/browserMedia';
+import { MediaEngine, type MediaNeeds } from './media/MediaEngine';
 import { browserImages } from './browserImages';
 import { browserSounds } from './browserSounds';
 import { cryptoPrimitives } from './crypto';
 import { httpClient, sendFromPage } from './http';
 import { pgpWith } from './pgp';
 import { vibration } from './vibration';
-import { notThereYet } from './notThereYet';
 import { workerPgp } from './workerPgp';
 import { workerTimers } from './workerTimers';
 
 export { deviceEvents } from './events';
 
 /** What the facilities of one run ask of the rest of the phone. */
-export interface RunNeeds {
+export interface RunNeeds extends MediaNeeds {
   files: Files;
   network: Network;
   /** Made first, by `deviceEvents()`: the phone's body emits on the same bus. */
@@ -27,7 +28,7 @@ export interface RunNeeds {
 }
 
 /** In the browser, with workers. `runFacilitiesInNode` of ./inNode answers the same for tests under Vitest. */
-export const runFacilities = ({ files, network, events, over, vibrate }: RunNeeds): RunFacilities => ({
+export const runFacilities = ({ files, network, events, over, vibrate, ...media }: RunNeeds): RunFacilities => ({
   http: httpClient(network, over, sendFromPage),
   timers: workerTimers(),
   events,
@@ -36,5 +37,5 @@ export const runFacilities = ({ files, network, events, over, vibrate }: RunNeed
   crypto: cryptoPrimitives,
   images: browserImages(files),
   audioSpectrum: null,
-  webrtc: notThereYet,
+  webrtc: new MediaEngine(browserMedia(), { network, over, ...media }),
 });

@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { Files } from '../../src/platform/files';
 import type { NetworkState } from '../../src/platform/network';
+import type { Permissions } from '../../src/platform/permissions';
 import type { RunFacilities } from '../../src/platform/phone';
 import { deviceEvents, runFacilitiesInNode } from './inNode';
 
@@ -35,6 +36,9 @@ function makeRun(): TestRun {
     events: deviceEvents((error) => errors.push(error)),
     over: over.signal,
     vibrate: () => undefined,
+    os: 'android',
+    permissions: {} as Permissions,
+    showInUse: () => undefined,
   });
   const cutNetwork = (): void => {
     state = { ...ONLINE, type: 'none', connected: false };

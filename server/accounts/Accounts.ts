@@ -1,4 +1,5 @@
 import { passwordHash } from '../../src/nuvrartc/wire';
+import type { Pstn } from '../controls/ServerControls';
 import type { Store } from '../store/Store';
 import { md5 } from './digest';
 
@@ -11,6 +12,8 @@ export interface Account {
   public_key: string | null;
   delete_request: string | null;
 }
+
+const usualPstn: Pstn = { enabled: true, prepaid: false, balance: null, currency: null, today: null };
 
 type Changeable = Omit<Account, 'address' | 'password_hash'>;
 
@@ -43,6 +46,19 @@ export class Accounts {
       'update accounts set password_hash = ? where address = ?',
       passwordHash(md5, address, password),
       address,
+    );
+  }
+
+  pstnOf(address: string): Pstn {
+    const own = this.store.find<{ settings: string }>('select settings from pstn where account = ?', address);
+    return { ...usualPstn, ...(own && (JSON.parse(own.settings) as Partial<Pstn>)) };
+  }
+
+  setPstn(address: string, change: Partial<Pstn>): void {
+    this.store.run(
+      'insert or replace into pstn (account, settings) values (?, ?)',
+      address,
+      JSON.stringify({ ...this.pstnOf(address), ...change }),
     );
   }
 

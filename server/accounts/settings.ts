@@ -1,3 +1,4 @@
+import type { Pstn } from '../controls/ServerControls';
 import { type Endpoint, HttpError, json, readText } from '../http/visit';
 import type { Account, Accounts } from './Accounts';
 import { Nonces } from './digest';
@@ -20,7 +21,7 @@ export function settings(accounts: Accounts): Endpoint {
   const nonces = new Nonces();
   return async (visit) => {
     const account = accountOf(visit, accounts, nonces);
-    if (visit.method === 'GET') return json(informationOf(account));
+    if (visit.method === 'GET') return json(informationOf(account, accounts.pstnOf(account.address)));
     const form = new URLSearchParams(await readText(visit.request));
     const action = actions.get(form.get('action') ?? '');
     if (!action) throw new HttpError(400, 'Unknown action');
@@ -83,13 +84,13 @@ function withoutTrace(): never {
   throw new HttpError(404, 'No trace of this call');
 }
 
-function informationOf(account: Account): object {
+function informationOf(account: Account, pstn: Pstn): object {
   return {
     account: account.address,
     email: account.email,
     owner: { email: account.email },
     allow_delete: true,
-    pstn: { caller_id: account.caller_id, balance: null, currency: null, prepaid: false, enabled: false, today: null },
+    pstn: { caller_id: account.caller_id, ...pstn },
     call_history: { placed: [], received: [] },
     delete_request: deletionOf(account) ?? undefined,
     server: { melquin_node: 'localhost', sip_proxy: 'localhost' },

@@ -31,5 +31,6 @@ export const configuring =
       serverSettingsUrl: `${url}/settings`,
       testNumbers: [{ uri: `echo@${domain}`, name: 'Echo test' }],
       addressBookServer,
+      pstn: { rules: { replacePlus: '00' } },
     });
   };

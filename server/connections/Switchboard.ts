@@ -42,6 +42,10 @@ export class Switchboard {
     return [...(this.devices.get(account)?.values() ?? [])];
   }
 
+  tellOne<Name extends EventName>(device: Device, event: Name, data: Omit<EventData[Name], 'account'>): void {
+    device.line.send(writeEvent(event, { ...data, account: device.account } as EventData[Name]));
+  }
+
   tell<Name extends EventName>(
     account: string,
     event: Name,

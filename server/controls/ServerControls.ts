@@ -22,11 +22,18 @@ export interface ServerControls {
   disturbMessages(disturbance: MessageDisturbance): Promise<void>;
   disturbHttp(disturbance: HttpDisturbance): Promise<void>;
   disturbBook(disturbance: BookDisturbance): Promise<void>;
+  /** No extra headers reach the other side of a call any more. */
+  stripHeaders(): Promise<void>;
   /** Ends all disturbances. */
   calmDown(): Promise<void>;
 
   /** The address book as a client would fetch it now. */
   bookOf(account: string): Promise<SeededBook>;
+
+  /** From now on the server plays this callee, whoever else has the address. */
+  setCallee(address: string, behaviour: CalleeBehaviour): Promise<void>;
+  /** All keys that were pressed for somebody during calls. */
+  digitsOf(address: string): Promise<string>;
 
   /** Delivers a message that nobody sent, and answers its id. */
   injectMessage(message: InjectedMessage): Promise<string>;
@@ -61,7 +68,10 @@ export const controlNames = [
   'disturbHttp',
   'disturbBook',
   'bookOf',
+  'stripHeaders',
   'calmDown',
+  'setCallee',
+  'digitsOf',
   'injectMessage',
   'relayLog',
   'seatInRoom',
@@ -82,6 +92,7 @@ export interface SeededAccount {
   escrowedKey?: string;
   /** As another maker's client would leave them. */
   book?: Partial<SeededBook>;
+  pstn?: Partial<Pstn>;
 }
 
 export interface SeededBook {
@@ -98,6 +109,18 @@ export interface BookDisturbance extends Limited {
   /** "empty": as if the book were lost. "groups only": damaged. Any other text is what the client is told, "503 Busy". */
   what: 'no answer' | 'empty' | 'groups only' | (string & {});
 }
+
+/** What an account may do on the telephone network. */
+export interface Pstn {
+  enabled: boolean;
+  prepaid: boolean;
+  balance: number | null;
+  currency: string | null;
+  today: string | null;
+}
+
+/** "ring": nobody answers. A code with its reason is how the call ends at once. */
+export type CalleeBehaviour = 'echo' | 'ring' | 'busy' | { code: number; reason: string };
 
 interface Limited {
   /** How often it happens; without end when left out. */

@@ -3,6 +3,7 @@ import type { Accounts } from '../accounts/Accounts';
 import type { AddressBooks } from '../addressbook/AddressBooks';
 import type { SimulatedSeats } from '../conference/SimulatedSeats';
 import type { VideoRooms } from '../conference/VideoRooms';
+import type { Calls } from '../calls/Calls';
 import type { Entrance } from '../connections/Entrance';
 import type { Escrow } from '../keys/Escrow';
 import type { Messages } from '../messages/Messages';
@@ -24,6 +25,7 @@ interface Rooms {
   entrance: Entrance;
   conferences: VideoRooms;
   simulated: SimulatedSeats;
+  calls: Calls;
 }
 
 export const controlsOf = (rooms: Rooms): ServerControls => ({
@@ -63,8 +65,19 @@ export const controlsOf = (rooms: Rooms): ServerControls => ({
   async bookOf(account) {
     return rooms.books.all(account);
   },
+  async stripHeaders() {
+    rooms.calls.stripsHeaders = true;
+  },
   async calmDown() {
+    rooms.calls.stripsHeaders = false;
     rooms.disturbances.calmDown();
+  },
+
+  async setCallee(address, behaviour) {
+    rooms.calls.setCallee(address, behaviour);
+  },
+  async digitsOf(address) {
+    return rooms.calls.digitsOf(address);
   },
 
   async injectMessage(message) {
@@ -102,13 +115,14 @@ export const controlsOf = (rooms: Rooms): ServerControls => ({
 });
 
 function seed(
-  { address, password, displayName, email, publicKey, escrowedKey, book }: SeededAccount,
+  { address, password, displayName, email, publicKey, escrowedKey, book, pstn }: SeededAccount,
   rooms: Rooms,
 ): void {
   const { accounts, escrow } = rooms;
   if (!accounts.create(address, password)) accounts.setPassword(address, password);
   if (displayName !== undefined) accounts.change(address, 'display_name', displayName);
   if (email !== undefined) accounts.change(address, 'email', email);
+  if (pstn !== undefined) accounts.setPstn(address, pstn);
   if (publicKey !== undefined) accounts.change(address, 'public_key', publicKey);
   if (escrowedKey !== undefined) escrow.put(address, escrowedKey);
   if (book) rooms.books.seed(address, book);

@@ -19,6 +19,12 @@ export class Devices {
     );
   }
 
+  idsOf(account: string): string[] {
+    return this.store
+      .list<{ device_id: string }>('select device_id from devices where account = ?', account)
+      .map(({ device_id }) => device_id);
+  }
+
   noteHeard({ account, id }: Device, report: number): void {
     this.store.run('update devices set heard = ? where account = ? and device_id = ?', report, account, id);
   }

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { type Arguments, loginResponse } from '../../src/nuvrartc/wire';
 import type { Account, Accounts } from '../accounts/Accounts';
 import { isSameProof, md5 } from '../accounts/digest';
+import type { Calls } from '../calls/Calls';
 import type { Line } from '../connections/Line';
 import { noAnswer, Refused, type Requests } from '../connections/requests';
 import type { Device, Switchboard } from '../connections/Switchboard';
@@ -26,6 +27,7 @@ export const registering = (rooms: {
   tokens: TransferTokens;
   disturbances: Disturbances;
   conferences: VideoRooms;
+  calls: Calls;
 }): Pick<Requests, Registering> => ({
   'connection-ping': () => ({}),
 
@@ -45,11 +47,13 @@ export const registering = (rooms: {
     if (displayName !== account.display_name) rooms.accounts.change(account.address, 'display_name', displayName);
     rooms.devices.remember(device);
     rooms.switchboard.connect(device);
+    const held = given.calls ?? [];
     afterwards(() => {
+      rooms.calls.returned(device, held);
       rooms.reports.catchUp(device);
       rooms.conferences.back(device, given.calls);
     });
-    return { transfer_token: rooms.tokens.of(device) };
+    return { transfer_token: rooms.tokens.of(device), calls: rooms.calls.known(device, held) };
   },
 
   'connection-remove-account': ({ account }, line) => {

@@ -9,6 +9,11 @@ create table if not exists accounts (
   delete_request text -- JSON
 ) without rowid;
 
+create table if not exists pstn (
+  account text primary key,
+  settings text not null -- JSON
+) without rowid;
+
 create table if not exists devices (
   account text not null,
   device_id text not null,

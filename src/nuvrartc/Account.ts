@@ -1,4 +1,5 @@
 import type { AccountLine } from './AccountLine';
+import { type CallDesk, type CallEvent, callDeskOf } from './CallDesk';
 import { ConferenceCall } from './ConferenceCall';
 import { Emitter } from './Emitter';
 import { Errands } from './Errands';
@@ -14,6 +15,7 @@ import type {
   ConferenceOptions,
   Account as AccountType,
   Call,
+  CallOptions,
   Disposition,
   Done,
   RegistrationState,
@@ -42,6 +44,7 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
   readonly #registration: Registration;
   readonly #sent = new SentMessages();
   readonly #keyQuestions: Errands;
+  readonly #calls: CallDesk;
 
   constructor(id: string, options: AccountOptions & { userAgent?: string }, server: Server, line: AccountLine) {
     super();
@@ -50,6 +53,7 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
     this.#server = server;
     this.#line = line;
     this.#keyQuestions = new Errands(server);
+    this.#calls = callDeskOf(id, options.deviceId ?? '');
     this.#registration = new Registration(
       server,
       {
@@ -59,6 +63,7 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
         deviceId: options.deviceId ?? '',
         deviceName: options.deviceName,
         userAgent: options.userAgent,
+        calls: () => [...this.#calls.held, ...line.conferences.keys()],
       },
       (old, state, reason) => {
         this.emit('registrationStateChanged', old, state, reason === undefined ? {} : { reason });
@@ -85,6 +90,8 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
   }
 
   unregister(): void {
+    this.#calls.endAll();
+    this.#calls.shut(this.#server);
     this.#server._ask('account-unregister', { account: this.id }, ignore, ignore);
     this.#registration.end();
     this.#server._unsentToken = null;
@@ -180,8 +187,8 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
     if (this.registrationState === 'registered') this.#sendDeviceToken();
   }
 
-  call(): Call {
-    throw new Error('Calls are not there yet');
+  call(target: string, options: CallOptions & { id?: string }): Call {
+    return this.#calls.call(this, target, options);
   }
 
   joinConference(room: string, options: ConferenceOptions): ConferenceCall | null {
@@ -213,12 +220,14 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
   _disconnected(): void {
     this.#registration.disconnected();
     this.#keyQuestions.shut();
+    this.#calls.shut(this.#server);
   }
 
   /** From here on the object is silent. What its address still has to do or to say is its successor's. */
   _remove(): void {
     this.removeAllListeners();
     this.#keyQuestions.shut();
+    this.#calls.shut(this.#server);
     if (this.registrationState !== null) {
       this.#server._ask('connection-remove-account', { account: this.id }, ignore, ignore);
     }
@@ -256,6 +265,19 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
       case 'conference-invite':
         this.emit('conferenceInvite', { id: data.id, originator: identityOf(data.originator), room: data.room });
         break;
+      case 'missed-call':
+        this.emit('missedCall', {
+          originator: { uri: data.originator.uri, displayName: data.originator.display_name },
+        });
+        break;
+      case 'incoming-call':
+      case 'call-state-changed':
+      case 'call-update':
+      case 'call-update-answered':
+      case 'call-candidates':
+      case 'call-message':
+        this.#calls.received({ event, data } as CallEvent, this);
+        break;
     }
   }
 
@@ -273,6 +295,7 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
     this.#keyQuestions.open();
     this.#line.open();
     this.#server.addressbook._registered(this.id);
+    this.#calls.open(this.#server, this.#registration.knownCalls);
   }
 
   #sendDeviceToken(): void {

@@ -13,6 +13,8 @@ export interface Credentials {
   deviceId: string;
   deviceName: string;
   userAgent: string | undefined;
+  /** Those that the phone holds, by id. */
+  calls(): string[];
 }
 
 interface Attempt {
@@ -27,6 +29,8 @@ type Changed = (old: RegistrationState | null, state: RegistrationState, reason?
 export class Registration {
   state: RegistrationState | null = null;
   transferToken: string | null = null;
+  /** Those of the phone's calls that the server still knows. */
+  knownCalls: string[] = [];
   readonly #server: Server;
   readonly #credentials: Credentials;
   readonly #changed: Changed;
@@ -54,8 +58,9 @@ export class Registration {
     attempt.begun = true;
     this.#ask(attempt, undefined, ({ nonce = '' }) => {
       this.#become('registering');
-      this.#ask(attempt, this.#prove(nonce), ({ transfer_token = null }) => {
+      this.#ask(attempt, this.#prove(nonce), ({ transfer_token = null, calls = [] }) => {
         this.transferToken = transfer_token;
+        this.knownCalls = calls;
         this.#finish('registered');
       });
     });
@@ -78,7 +83,7 @@ export class Registration {
     login: Arguments['account-register']['login'],
     answered: (results: Results['account-register']) => void,
   ): void {
-    const { account, displayName, deviceId, deviceName, userAgent } = this.#credentials;
+    const { account, displayName, deviceId, deviceName, userAgent, calls } = this.#credentials;
     this.#server._ask(
       'account-register',
       {
@@ -87,6 +92,7 @@ export class Registration {
         device_id: deviceId,
         device_name: deviceName,
         user_agent: userAgent,
+        calls: login && calls(),
         login,
       },
       (results) => {

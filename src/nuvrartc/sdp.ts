@@ -1,3 +1,5 @@
+import type { MediaDirections } from './types';
+
 /** Moves a codec to the front of a description's audio or video: the other side takes the first that it knows. */
 export function preferCodec(sdp: string, kind: 'audio' | 'video', codec: string): string {
   return sdp
@@ -17,4 +19,34 @@ function reorder(section: string, codec: string): string {
     const [first, rest] = [all.filter((one) => preferred.has(one)), all.filter((one) => !preferred.has(one))];
     return [start, ...first, ...rest].join(' ');
   });
+}
+
+interface Section {
+  kind: string;
+  direction: RTCRtpTransceiverDirection;
+}
+
+/** The sections that are in use. */
+function sectionsOf(sdp: string): Section[] {
+  const [session = '', ...media] = sdp.split(/\r?\n(?=m=)/);
+  const directionIn = (lines: string): string | undefined =>
+    /^a=(sendrecv|sendonly|recvonly|inactive)\s*$/m.exec(lines)?.[1];
+  return media
+    .filter((section) => !/^m=\w+ 0 /.test(section) || /^a=bundle-only/m.test(section))
+    .map((section) => ({
+      kind: /^m=(\w+)/.exec(section)?.[1] ?? '',
+      direction: (directionIn(section) ?? directionIn(session) ?? 'sendrecv') as Section['direction'],
+    }));
+}
+
+export const directionsIn = (sdp: string | null): MediaDirections => ({
+  video: sectionsOf(sdp ?? '')
+    .filter(({ kind }) => kind === 'video')
+    .map(({ direction }) => direction),
+});
+
+export function offersMedia(sdp: string): { audio: boolean; video: boolean } {
+  const offers = (kind: string): boolean =>
+    sectionsOf(sdp).some((section) => section.kind === kind && section.direction !== 'inactive');
+  return { audio: offers('audio'), video: offers('video') };
 }

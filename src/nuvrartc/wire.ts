@@ -107,11 +107,12 @@ const exchanges = {
       device_id: text,
       device_name: text,
       user_agent: optional(text),
-      /** Those that this run of the app holds; the server ends what else the device had answered. */
+      /** By id, those that this run of the app holds: the server ends what else the device has. */
       calls: optional(list(text)),
       login: optional(record({ nonce: text, client_nonce: text, response: text })),
     }),
-    record({ nonce: optional(text), transfer_token: optional(text) }),
+    /** `calls`: which of them still go on, or have an end that the device will hear next. */
+    record({ nonce: optional(text), transfer_token: optional(text), calls: optional(list(text)) }),
   ),
   /** Ends the registration and deletes the push token. */
   'account-unregister': exchange(record({ account: address }), nothing),
@@ -242,6 +243,8 @@ const events = {
     content_type: text,
     content: text,
   }),
+  /** Somebody called while this device could not even ring. */
+  'missed-call': record({ account: address, originator: person }),
 
   /** Somebody waits in a room. */
   'conference-invite': record({ account: address, id: text, originator: person, room: address }),

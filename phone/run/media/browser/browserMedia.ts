@@ -1,0 +1,42 @@
+import type { MediaGround } from '../MediaGround';
+import { openCamera } from './openCamera';
+import { silencer } from './silence';
+import { watchPictures } from './watchPictures';
+
+/** The cameras, microphones and peer connections of the browser, with the habits of a phone's. */
+export function browserMedia(): MediaGround {
+  const silencers = new WeakMap<RTCPeerConnection, (isSilent: boolean) => void>();
+  return {
+    async capture({ audio, video }) {
+      const sound = audio ? await navigator.mediaDevices.getUserMedia({ audio }) : new MediaStream();
+      try {
+        if (video) sound.addTrack(await openCamera(video));
+        return sound;
+      } catch (error) {
+        for (const track of sound.getTracks()) track.stop();
+        throw error;
+      }
+    },
+    devices: async () =>
+      (await navigator.mediaDevices.enumerateDevices()).map(({ kind, deviceId, label }) => ({ kind, deviceId, label })),
+    connect(configuration) {
+      const connection = new RTCPeerConnection(configuration);
+      silencers.set(connection, silencer(connection));
+      watchPictures(connection);
+      return connection;
+    },
+    createStream: (tracks) => new MediaStream(tracks),
+    silence: (connection, isSilent) => silencers.get(connection)?.(isSilent),
+    play(stream) {
+      const speaker = new Audio();
+      speaker.srcObject = stream;
+      speaker.play().catch((error: Error) => {
+        if (error.name !== 'AbortError') console.warn('The call is not heard:', error);
+      });
+      return () => {
+        speaker.pause();
+        speaker.srcObject = null;
+      };
+    },
+  };
+}

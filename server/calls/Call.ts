@@ -1,0 +1,157 @@
+import { randomUUID } from 'node:crypto';
+import type { WirePerson } from '../../src/nuvrartc/wire';
+import type { Candidates, End, Headers } from './End';
+
+const RING_MS = 60_000;
+
+export interface EndedCall {
+  callId: string;
+  caller: WirePerson;
+  callee: string;
+  hasVideo: boolean;
+  startedAt: number;
+  /** Null when nobody answered. */
+  answeredAt: number | null;
+  endedAt: number;
+}
+
+export interface Offer {
+  caller: WirePerson;
+  callee: string;
+  sdp: string;
+  headers: Headers;
+}
+
+/** Forks to whoever can answer for the callee, until one of them does; from then on it joins two ends. */
+export class Call {
+  /** The same for both sides. */
+  readonly callId = randomUUID();
+  /** What the callee's devices call it. */
+  readonly calleesId = randomUUID();
+  answeredBy: End | null = null;
+  isOver = false;
+  /** Whether anybody was there to answer. */
+  hasRung = false;
+  private readonly ringing = new Set<End>();
+  private readonly candidates = new Map<End, Candidates>();
+  private readonly startedAt = Date.now();
+  private answeredAt: number | null = null;
+  /** Set at once by whoever makes the call. */
+  caller!: End;
+
+  constructor(
+    readonly offer: Offer,
+    private readonly later: (ms: number, run: () => void) => void,
+    private readonly ended: (call: EndedCall) => void,
+  ) {}
+
+  get isRinging(): boolean {
+    return !this.isOver && !this.answeredBy;
+  }
+
+  /** One of the two that the call is between now. */
+  isEnd(end: End): boolean {
+    return !this.isOver && (end === this.caller || end === this.answeredBy);
+  }
+
+  ringsAt(end: End): boolean {
+    return this.ringing.has(end);
+  }
+
+  /** Rings at one more end. */
+  ring(end: End): void {
+    this.ringing.add(end);
+    this.repeatOffer(end);
+    if (this.hasRung) return;
+    this.hasRung = true;
+    this.later(RING_MS, () => this.giveUp('408 Request Timeout'));
+    this.caller.change({ state: 'proceeding', code: 180 });
+    this.caller.change({ state: 'ringing' });
+  }
+
+  repeatOffer(end: End): void {
+    const { caller, sdp, headers } = this.offer;
+    end.offer({ call_id: this.callId, sender: caller, sdp, headers });
+  }
+
+  /** False for whoever comes too late. */
+  answer(end: End, sdp: string, headers: Headers): boolean {
+    if (this.answeredBy === end) return true; // its first answer's confirmation was lost
+    if (!this.isRinging || !this.ringing.delete(end)) return false;
+    this.answeredBy = end;
+    this.answeredAt = Date.now();
+    for (const other of this.ringing) other.change({ state: 'terminated', reason: '200 Answered elsewhere' });
+    this.ringing.clear();
+    this.caller.change({ state: 'accepted', sdp, headers });
+    this.pass(this.caller, end);
+    this.pass(end, this.caller);
+    return true;
+  }
+
+  /** The end that speaks to `end`, once the call is answered. */
+  otherSideOf(end: End): End | null {
+    if (this.isOver || !this.answeredBy) return null;
+    if (end === this.caller) return this.answeredBy;
+    return end === this.answeredBy ? this.caller : null;
+  }
+
+  /** Before the answer there is nobody who could use them. */
+  addCandidates(from: End, candidates: Candidates): void {
+    const to = this.otherSideOf(from);
+    if (to) to.addCandidates(candidates);
+    else this.candidates.set(from, [...(this.candidates.get(from) ?? []), ...candidates]);
+  }
+
+  /** Somebody hangs up, refuses or gives up. */
+  leave(end: End, reason = '486 Busy Here'): void {
+    if (this.isOver) return;
+    const other = this.otherSideOf(end);
+    if (other) {
+      this.finish();
+      other.change({ state: 'terminated', reason: '200 OK' });
+    } else if (end === this.caller) this.cancel();
+    else if (this.ringing.delete(end) && this.ringing.size === 0) this.giveUp(reason);
+  }
+
+  /** Nobody answers any more. The caller hears why; where it rang, it counts as missed. */
+  giveUp(reason: string): void {
+    if (!this.isRinging) return;
+    this.cancel();
+    this.caller.change({ state: 'terminated', reason });
+  }
+
+  /** An end that was lost and doesn't come back. */
+  lose(end: End): void {
+    if (this.isOver) return;
+    const other = this.otherSideOf(end);
+    if (other || end === this.caller) end.change({ state: 'terminated', reason: '408 Request Timeout' });
+    this.leave(end, '480 Temporarily Unavailable');
+  }
+
+  private cancel(): void {
+    const ringing = [...this.ringing];
+    this.finish();
+    for (const end of ringing) end.change({ state: 'terminated' });
+  }
+
+  private finish(): void {
+    this.isOver = true;
+    this.ringing.clear();
+    const { caller, callee, sdp } = this.offer;
+    const { callId, startedAt, answeredAt } = this;
+    this.ended({
+      callId,
+      caller,
+      callee,
+      hasVideo: /^m=video [1-9]/m.test(sdp),
+      startedAt,
+      answeredAt,
+      endedAt: Date.now(),
+    });
+  }
+
+  private pass(from: End, to: End): void {
+    const candidates = this.candidates.get(from);
+    if (candidates?.length) to.addCandidates(candidates);
+  }
+}

@@ -1,0 +1,209 @@
+import type { WirePerson } from '../../src/nuvrartc/wire';
+import type { Accounts } from '../accounts/Accounts';
+import { Refused, type Requests } from '../connections/requests';
+import type { Device, Switchboard } from '../connections/Switchboard';
+import type { CalleeBehaviour } from '../controls/ServerControls';
+import type { Devices } from '../registration/Devices';
+import { Call, type EndedCall } from './Call';
+import type { End, Headers } from './End';
+import { Leg } from './Leg';
+import { play } from './playing';
+
+/** How long a device that lost its socket keeps its calls, and how long it can ask how they ended. */
+const HELD_MS = 60_000;
+
+type Calling =
+  | 'account-call'
+  | 'call-answer'
+  | 'call-update'
+  | 'call-answer-update'
+  | 'call-candidates'
+  | 'call-send-message'
+  | 'call-send-dtmf'
+  | 'call-terminate';
+
+interface Rooms {
+  accounts: Accounts;
+  devices: Devices;
+  switchboard: Switchboard;
+  later(ms: number, run: () => void): void;
+  /** Each call comes by here once, when it is over. */
+  ended(call: EndedCall): void;
+}
+
+/** Calls between two people. Their sound and pictures go directly from phone to phone. */
+export class Calls {
+  /** Plays a server that lets no extra headers through. */
+  stripsHeaders = false;
+  /** By account, device and the device's own id for the call. */
+  private readonly legs = new Map<string, Leg>();
+  private readonly played = new Map<string, CalleeBehaviour>();
+  private readonly digits = new Map<string, string>();
+  /** By device: who called while it could not even ring. */
+  private readonly missed = new Map<string, WirePerson[]>();
+
+  constructor(private readonly rooms: Rooms) {
+    rooms.switchboard.whenGone((device) => this.lost(device));
+  }
+
+  readonly requests: Pick<Requests, Calling> = {
+    'account-call': (given, device, afterwards) => {
+      const known = this.legs.get(keyOf(device, given.call));
+      if (known) return { call_id: known.call.callId }; // the first answer was lost
+      const callee = addressOf(given.target, device);
+      const offer = { caller: personOf(device), callee, sdp: given.sdp, headers: this.extra(given.headers) };
+      const call: Call = new Call(offer, this.rooms.later, (report) => this.ended(call, report));
+      call.caller = this.addLeg(call, device, given.call);
+      afterwards(() => this.reach(call, device));
+      return { call_id: call.callId };
+    },
+    'call-answer': ({ call, sdp, headers }, device) => {
+      const leg = this.find(call, device);
+      if (!leg.call.answer(leg, sdp, this.extra(headers))) throw new Refused('481 The call is over');
+      return {};
+    },
+    'call-update': ({ call, sdp }, device) => {
+      this.otherSide(call, device).update(sdp);
+      return {};
+    },
+    'call-answer-update': ({ call, sdp }, device) => {
+      this.otherSide(call, device).answerUpdate(sdp);
+      return {};
+    },
+    'call-candidates': ({ call, candidates }, device) => {
+      const leg = this.find(call, device);
+      leg.call.addCandidates(leg, candidates);
+      return {};
+    },
+    'call-send-message': ({ call, ...message }, device) => {
+      this.otherSide(call, device).say({ ...message, sender: personOf(device) });
+      return {};
+    },
+    'call-send-dtmf': ({ call: id, digits }, device) => {
+      const leg = this.find(id, device);
+      const { caller, callee } = leg.call.offer;
+      const taker = leg === leg.call.caller ? callee : caller.uri;
+      this.digits.set(taker, this.digitsOf(taker) + digits);
+      return {};
+    },
+    'call-terminate': ({ call }, device) => {
+      const leg = this.legs.get(keyOf(device, call));
+      leg?.call.leave(leg);
+      return {};
+    },
+  };
+
+  setCallee(address: string, behaviour: CalleeBehaviour): void {
+    this.played.set(address, behaviour);
+  }
+
+  digitsOf(address: string): string {
+    return this.digits.get(address) ?? '';
+  }
+
+  /** Those of the device's calls that still go on, or have news for it. */
+  known(device: Device, ids: string[]): string[] {
+    return ids.filter((id) => this.legs.has(keyOf(device, id)));
+  }
+
+  /** A device has registered, and this run of its app holds these calls. */
+  returned(device: Device, held: string[]): void {
+    for (const leg of Array.from(this.legs.values())) {
+      if (leg.account !== device.account || leg.deviceId !== device.id) continue;
+      if (leg.call.ringsAt(leg)) leg.call.repeatOffer(leg);
+      else if (held.includes(leg.id)) leg.catchUp();
+      else if (leg.call.isEnd(leg)) leg.call.leave(leg);
+    }
+    const open = new Set([...this.legs.values()].map(({ call }) => call));
+    for (const call of open) {
+      if (call.isRinging && call.offer.callee === device.account) this.ringAt(device, call);
+    }
+    const key = keyOf(device);
+    for (const originator of this.missed.get(key) ?? []) {
+      this.rooms.switchboard.tellOne(device, 'missed-call', { originator });
+    }
+    this.missed.delete(key);
+  }
+
+  private reach(call: Call, from: Device): void {
+    const { callee } = call.offer;
+    const { accounts, switchboard } = this.rooms;
+    const isServed = accounts.hasDomain(callee);
+    const behaviour = this.played.get(callee) ?? (isServed && callee.startsWith('echo@') ? 'echo' : null);
+    if (behaviour) return play(call, behaviour);
+    if (!isServed) return call.giveUp('DNS lookup error');
+    if (!accounts.find(callee)) return call.giveUp('404 Not Found');
+    for (const device of switchboard.devicesOf(callee)) {
+      if (device.id !== from.id || device.account !== from.account) this.ringAt(device, call);
+    }
+    if (!call.hasRung) call.giveUp('480 Temporarily Unavailable');
+  }
+
+  private ringAt(device: Device, call: Call): void {
+    const isKnown = this.legs.has(keyOf(device, call.calleesId));
+    const isCaller =
+      call.caller instanceof Leg && call.caller.deviceId === device.id && call.caller.account === device.account;
+    if (!isKnown && !isCaller) call.ring(this.addLeg(call, device, call.calleesId));
+  }
+
+  private addLeg(call: Call, device: Device, id: string): Leg {
+    const leg = new Leg(call, device.account, device.id, id, this.rooms.switchboard);
+    this.legs.set(keyOf(device, id), leg);
+    return leg;
+  }
+
+  private find(id: string, device: Device): Leg {
+    const leg = this.legs.get(keyOf(device, id));
+    if (!leg) throw new Refused('481 No such call');
+    return leg;
+  }
+
+  private otherSide(id: string, device: Device): End {
+    const leg = this.find(id, device);
+    const other = leg.call.otherSideOf(leg);
+    if (!other) throw new Refused('481 Nobody is there');
+    return other;
+  }
+
+  private lost(device: Device): void {
+    this.rooms.later(HELD_MS, () => {
+      if (this.rooms.switchboard.devicesOf(device.account).some(({ id }) => id === device.id)) return;
+      for (const leg of Array.from(this.legs.values())) {
+        if (leg.account === device.account && leg.deviceId === device.id) leg.call.lose(leg);
+      }
+    });
+  }
+
+  private ended(call: Call, report: EndedCall): void {
+    this.rooms.ended(report);
+    const { callee, caller } = call.offer;
+    if (report.answeredAt === null) {
+      for (const id of this.rooms.devices.idsOf(callee)) {
+        const device = { account: callee, id };
+        const key = keyOf(device);
+        const isCaller =
+          call.caller instanceof Leg && keyOf({ account: call.caller.account, id: call.caller.deviceId }) === key;
+        if (!isCaller && !this.legs.has(keyOf(device, call.calleesId)))
+          this.missed.set(key, [...(this.missed.get(key) ?? []), caller]);
+      }
+    }
+    this.rooms.later(HELD_MS, () => {
+      for (const [key, leg] of this.legs) if (leg.call === call) this.legs.delete(key);
+    });
+  }
+
+  private extra(headers: Headers): Headers {
+    return this.stripsHeaders ? [] : headers.filter(({ name }) => /^x-/i.test(name));
+  }
+}
+
+const keyOf = (device: Pick<Device, 'account' | 'id'>, call = ''): string =>
+  JSON.stringify([device.account, device.id, call]);
+
+const personOf = ({ account, displayName }: Device): WirePerson => ({ uri: account, display_name: displayName });
+
+/** A bare number or name is meant at the caller's own domain. */
+function addressOf(target: string, { account }: Device): string {
+  const address = target.trim().toLowerCase();
+  return address.includes('@') ? address : `${address}@${account.slice(account.indexOf('@') + 1)}`;
+}

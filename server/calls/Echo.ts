@@ -1,0 +1,81 @@
+import type { RTCPeerConnection } from 'werift';
+import type { Call } from './Call';
+import type { Candidates, End } from './End';
+
+/** Answers every call, and sends back all that it hears and sees. */
+export class Echo implements End {
+  private connection: RTCPeerConnection | null = null;
+  /** One thing at a time: candidates come while the offer is still worked on. */
+  private work: Promise<void> = Promise.resolve();
+  private isOver = false;
+
+  constructor(private readonly call: Call) {}
+
+  offer({ sdp }: Parameters<End['offer']>[0]): void {
+    this.next(async () => {
+      this.connection = await createEchoingConnection();
+      this.call.answer(this, await this.answerTo(sdp), []);
+    });
+  }
+
+  change({ state }: Parameters<End['change']>[0]): void {
+    if (state !== 'terminated') return;
+    this.isOver = true;
+    void this.connection?.close();
+  }
+
+  update(sdp: string): void {
+    this.next(async () => this.call.otherSideOf(this)?.answerUpdate(await this.answerTo(sdp)));
+  }
+
+  answerUpdate(): void {}
+
+  addCandidates(candidates: Candidates): void {
+    for (const candidate of candidates) {
+      if (candidate.candidate) this.next(async () => this.connection?.addIceCandidate(candidate));
+    }
+  }
+
+  say(): void {}
+
+  private async answerTo(sdp: string): Promise<string> {
+    const connection = this.connection!;
+    await connection.setRemoteDescription({ type: 'offer', sdp });
+    await connection.setLocalDescription(await connection.createAnswer());
+    return connection.localDescription!.sdp;
+  }
+
+  private next(step: () => Promise<unknown>): void {
+    this.work = this.work.then(async () => {
+      if (this.isOver) return;
+      try {
+        await step();
+      } catch (error) {
+        console.error('The echo failed:', error);
+        this.call.leave(this, '488 Not Acceptable Here');
+      }
+    });
+  }
+}
+
+/** Loads its library only when somebody calls: that takes a moment, and most servers in tests never need it. */
+async function createEchoingConnection(): Promise<RTCPeerConnection> {
+  const { MediaStreamTrack, RTCPeerConnection: Connection, RtpPacket } = await import('werift');
+  const connection = new Connection({ iceServers: [] }); // its default asks a public server
+  connection.onRemoteTransceiverAdded.subscribe((transceiver) => {
+    const back = new MediaStreamTrack({ kind: transceiver.kind });
+    transceiver.addTrack(back);
+    transceiver.setDirection('sendrecv');
+    transceiver.onTrack.subscribe((track) => {
+      track.onReceiveRtp.subscribe((packet) => {
+        const copy = RtpPacket.deSerialize(packet.serialize()); // sending rewrites the header
+        copy.header.extensions = []; // their numbers are the caller's
+        back.writeRtp(copy);
+      });
+      transceiver.sender.onPictureLossIndication.subscribe(() => {
+        if (track.ssrc) void transceiver.receiver.sendRtcpPLI(track.ssrc);
+      });
+    });
+  });
+  return connection;
+}
