@@ -9,6 +9,7 @@ import { browserSounds } from './browserSounds';
 import { cryptoPrimitives } from './crypto';
 import { httpClient, sendFromPage } from './http';
 import { pgpWith } from './pgp';
+import { audioSpectrum } from './sound/audioSpectrum';
 import { vibration } from './vibration';
 import { workerPgp } from './workerPgp';
 import { workerTimers } from './workerTimers';
@@ -28,14 +29,17 @@ export interface RunNeeds extends MediaNeeds {
 }
 
 /** In the browser, with workers. `runFacilitiesInNode` of ./inNode answers the same for tests under Vitest. */
-export const runFacilities = ({ files, network, events, over, vibrate, ...media }: RunNeeds): RunFacilities => ({
-  http: httpClient(network, over, sendFromPage),
-  timers: workerTimers(),
-  events,
-  sounds: { ...browserSounds(files), ...vibration(vibrate) },
-  pgp: pgpWith(workerPgp(), files),
-  crypto: cryptoPrimitives,
-  images: browserImages(files),
-  audioSpectrum: null,
-  webrtc: new MediaEngine(browserMedia(), { network, over, ...media }),
-});
+export function runFacilities({ files, network, events, over, vibrate, ...needs }: RunNeeds): RunFacilities {
+  const media = new MediaEngine(browserMedia(), { network, over, ...needs });
+  return {
+    http: httpClient(network, over, sendFromPage),
+    timers: workerTimers(),
+    events,
+    sounds: { ...browserSounds(files), ...vibration(vibrate) },
+    pgp: pgpWith(workerPgp(), files),
+    crypto: cryptoPrimitives,
+    images: browserImages(files),
+    audioSpectrum: audioSpectrum(media, events, over),
+    webrtc: media,
+  };
+}
