@@ -5,10 +5,9 @@ import { settings } from './accounts/settings';
 import { AddressBooks } from './addressbook/AddressBooks';
 import { bookRequests, noBook } from './addressbook/bookRequests';
 import { Calls } from './calls/Calls';
-import { publishHum } from './conference/forwarding';
 import { Invitations } from './conference/Invitations';
 import { RoomFiles } from './conference/RoomFiles';
-import { relay } from './conference/relay';
+import { publishHum, relay } from './conference/relay';
 import { roomRequests } from './conference/roomRequests';
 import { SimulatedSeats } from './conference/SimulatedSeats';
 import { VideoRooms } from './conference/VideoRooms';
@@ -72,7 +71,14 @@ export function furnish(given: {
   const escrow = new Escrow(store, post);
   const tokens = new TransferTokens();
   const files = new StoredFiles(store, join(given.folder, 'files'));
-  const conferences = new VideoRooms(relay, switchboard, new Invitations(accounts, switchboard));
+  const invitations = new Invitations({
+    accounts,
+    switchboard,
+    behaviourOf: (address) => calls.behaviourOf(address),
+    seat: (room, uri) =>
+      void simulated.seat(room.address, { uri, displayName: accounts.find(uri)?.display_name ?? '' }),
+  });
+  const conferences = new VideoRooms(relay, switchboard, invitations);
   const simulated = new SimulatedSeats(conferences, publishHum);
 
   const calls = new Calls({

@@ -97,6 +97,12 @@ export class Calls {
     this.played.set(address, behaviour);
   }
 
+  /** Null for those who answer by themselves. */
+  behaviourOf(address: string): CalleeBehaviour | null {
+    const isEcho = address.startsWith('echo@') && this.rooms.accounts.hasDomain(address);
+    return this.played.get(address) ?? (isEcho ? 'echo' : null);
+  }
+
   digitsOf(address: string): string {
     return this.digits.get(address) ?? '';
   }
@@ -129,7 +135,7 @@ export class Calls {
     const { callee } = call.offer;
     const { accounts, switchboard } = this.rooms;
     const isServed = accounts.hasDomain(callee);
-    const behaviour = this.played.get(callee) ?? (isServed && callee.startsWith('echo@') ? 'echo' : null);
+    const behaviour = this.behaviourOf(callee);
     if (behaviour) return play(call, behaviour);
     if (!isServed) return call.giveUp('DNS lookup error');
     if (!accounts.find(callee)) return call.giveUp('404 Not Found');

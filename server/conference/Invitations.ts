@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Accounts } from '../accounts/Accounts';
 import type { Switchboard } from '../connections/Switchboard';
+import type { CalleeBehaviour } from '../controls/ServerControls';
 import type { ClientSeat } from './Seat';
 import type { VideoRoom } from './VideoRoom';
 
@@ -15,36 +16,49 @@ interface Invitation {
   readonly end: NodeJS.Timeout;
 }
 
-const outcomes = {
-  180: ['progress', 'Ringing'],
-  200: ['success', 'OK'],
-  404: ['failed', 'Not Found'],
-  408: ['failed', 'Request Timeout'],
-  480: ['failed', 'Temporarily Unavailable'],
-} as const;
+const reasons = {
+  180: 'Ringing',
+  200: 'OK',
+  404: 'Not Found',
+  408: 'Request Timeout',
+  480: 'Temporarily Unavailable',
+  486: 'Busy Here',
+};
+
+interface Rooms {
+  accounts: Accounts;
+  switchboard: Switchboard;
+  /** Of people whom the server plays. */
+  behaviourOf(address: string): CalleeBehaviour | null;
+  /** Lets somebody in who has no phone of ours. */
+  seat(room: VideoRoom, address: string): void;
+}
 
 /** Rings the phones of those whom somebody wants in a room. */
 export class Invitations {
   private open: Invitation[] = [];
 
-  constructor(
-    private readonly accounts: Accounts,
-    private readonly switchboard: Switchboard,
-  ) {}
+  constructor(private readonly rooms: Rooms) {}
 
   invite(room: VideoRoom, inviter: ClientSeat, given: string): void {
+    const { accounts, behaviourOf, seat, switchboard } = this.rooms;
     const invitee = plainAddress(given);
-    const tell = (code: keyof typeof outcomes): void => {
-      const [state, reason] = outcomes[code];
-      inviter.tell('invite-status', { participant: invitee, state, code, reason });
-    };
+    const tell = (code: keyof typeof reasons): void => report(inviter, invitee, code);
     if (room.people.some(({ person }) => person.uri === invitee)) return tell(200);
     if (this.open.some((one) => one.room === room && one.invitee === invitee)) return tell(180);
-    if (!this.accounts.find(invitee)) return tell(404);
+    const behaviour = behaviourOf(invitee);
+    if (behaviour === 'busy') return tell(486);
+    if (typeof behaviour === 'object' && behaviour) return report(inviter, invitee, behaviour.code, behaviour.reason);
+    if (behaviour === 'echo') {
+      tell(180);
+      seat(room, invitee);
+      return tell(200);
+    }
+    if (!behaviour && !accounts.find(invitee)) return tell(404);
+    if (!behaviour && switchboard.devicesOf(invitee).length === 0) return tell(480);
 
     const id = randomUUID();
-    if (this.switchboard.devicesOf(invitee).length === 0) return tell(480);
-    this.switchboard.tell(invitee, 'conference-invite', { id, originator: inviter.person, room: room.address });
+    switchboard.tell(invitee, 'conference-invite', { id, originator: inviter.person, room: room.address });
     const end = setTimeout(() => {
       this.close((one) => one.id === id);
       tell(408);
@@ -56,10 +70,7 @@ export class Invitations {
   /** Whoever comes has taken the invitation, whatever road led them here. */
   joined(room: VideoRoom, { person }: ClientSeat): void {
     const answered = this.close((one) => one.room === room && one.invitee === person.uri);
-    const [state, reason] = outcomes[200];
-    for (const { inviter, invitee } of answered) {
-      inviter.tell('invite-status', { participant: invitee, state, code: 200, reason });
-    }
+    for (const { inviter, invitee } of answered) report(inviter, invitee, 200);
   }
 
   withdraw(room: VideoRoom, given: string): void {
@@ -76,6 +87,12 @@ export class Invitations {
     for (const { end } of closed) clearTimeout(end);
     return closed;
   }
+}
+
+function report(inviter: ClientSeat, participant: string, code: number, reason?: string): void {
+  const state = code < 200 ? 'progress' : code < 300 ? 'success' : 'failed';
+  const known = (reasons as Record<number, string>)[code] ?? '';
+  inviter.tell('invite-status', { participant, state, code, reason: reason ?? known });
 }
 
 /** Clients may write "sip:" in front and parameters behind. */

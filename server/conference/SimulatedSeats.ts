@@ -30,17 +30,17 @@ interface SimulatedSeat extends Seat {
 export class SimulatedSeats {
   constructor(
     private readonly rooms: VideoRooms,
-    private readonly hum: () => Publication,
+    private readonly hum: () => Promise<Publication>,
   ) {}
 
-  seat(address: string, { uri, displayName, type = 'sip', muted, radio, level }: SimulatedPerson): void {
+  async seat(address: string, { uri, displayName, type = 'sip', muted, radio, level }: SimulatedPerson): Promise<void> {
     const room = this.rooms.open(address);
     const person = { uri, display_name: displayName };
-    if (type === 'webrtc') return room.seat(this.humming(person));
+    if (type === 'webrtc') return room.seat(await this.humming(person));
     const seat: SimulatedSeat = { id: randomUUID(), person, type, muted, level, publication: null };
     if (radio) seat.radio = { state: 'idle' };
     room.seat(seat);
-    this.bridge(room);
+    await this.bridge(room);
   }
 
   change(room: VideoRoom, seat: SimulatedSeat, change: Pick<SimulatedSeat, 'muted' | 'radio' | 'level'>): void {
@@ -53,10 +53,10 @@ export class SimulatedSeats {
     this.change(room, seat, change);
   }
 
-  leave(address: string, uri: string): void {
+  async leave(address: string, uri: string): Promise<void> {
     const { room, seat } = this.find(address, uri);
     this.rooms.leave(room, seat, 'kicked');
-    this.bridge(room);
+    await this.bridge(room);
   }
 
   /** Keys somebody's radio, or lets go of it. */
@@ -81,18 +81,19 @@ export class SimulatedSeats {
   }
 
   /** Carries the sound of those at telephones, as long as there are any. */
-  private bridge(room: VideoRoom): void {
+  private async bridge(room: VideoRoom): Promise<void> {
     const bridge = room.people.find(({ type }) => type === 'bridge');
     const isNeeded = room.people.some(({ type }) => type === 'sip');
     if (bridge && !isNeeded) this.rooms.leave(room, bridge, 'kicked');
     if (!bridge && isNeeded) {
       const [, domain] = room.address.split('@');
-      room.seat({ ...this.humming({ uri: `bridge@${domain}`, display_name: 'Telephone bridge' }), type: 'bridge' });
+      const seat = await this.humming({ uri: `bridge@${domain}`, display_name: 'Telephone bridge' });
+      room.seat({ ...seat, type: 'bridge' });
     }
   }
 
-  private humming(person: WirePerson): Seat {
-    return { id: randomUUID(), person, publication: this.hum() };
+  private async humming(person: WirePerson): Promise<Seat> {
+    return { id: randomUUID(), person, publication: await this.hum() };
   }
 }
 

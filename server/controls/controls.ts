@@ -90,13 +90,13 @@ export const controlsOf = (rooms: Rooms): ServerControls => ({
   },
 
   async seatInRoom(room, person) {
-    rooms.simulated.seat(room, person);
+    await rooms.simulated.seat(room, person);
   },
   async changeSeat(room, uri, change) {
     rooms.simulated.changeOf(room, uri, change);
   },
   async leaveSeat(room, uri) {
-    rooms.simulated.leave(room, uri);
+    await rooms.simulated.leave(room, uri);
   },
   async withholdMedia(room, address, isWithheld = true) {
     for (const { person, publication } of rooms.conferences.find(room)?.people ?? []) {

@@ -4,4 +4,13 @@ import type { AnyCall, Call, ConferenceCall } from '../nuvrartc/types';
 export const isConferenceCall = (call: AnyCall): call is ConferenceCall => '_participants' in call;
 export const isTwoPersonCall = (call: AnyCall): call is Call => !isConferenceCall(call);
 
+/** The camera may be there and turned off: then the others see nothing. */
+export const showsCamera = (call: AnyCall): boolean =>
+  Boolean(
+    call
+      .getLocalStreams()[0]
+      ?.getVideoTracks()
+      .some(({ enabled }) => enabled),
+  );
+
 export const sendsVideo = (call: AnyCall): boolean => Boolean(call.getLocalStreams()[0]?.getVideoTracks().length);

@@ -1,3 +1,4 @@
+import { isConferenceCall, showsCamera } from './callKinds';
 import { isConferenceUri } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
 import { noticeSleep } from '../foundation/sleep';
@@ -64,6 +65,9 @@ export const endOfCall = operations({
     const call = this.state.currentCall!;
     const target = call.remoteIdentity.uri.toLowerCase();
     const options = redialOptions(this.outgoingMedia, call.getLocalStreams());
+    const conference = isConferenceCall(call) ? call : null;
+    const asBefore = { muted: this.state.muted, cameraOff: conference !== null && !showsCamera(conference) };
+    this._lostConference = conference;
     this.setState({
       outgoingCallUUID: null,
       currentCall: null,
@@ -78,7 +82,7 @@ export const endOfCall = operations({
       if (!this.state.reconnectingCall || this.callOnScreen || !this.state.accountId || this.signOut) return;
       if (hasSlept()) return this._giveUpRedial();
       if (isConferenceUri(target, this.state.defaultConferenceDomain))
-        void this.callKeepStartConference(target, { ...options });
+        void this.callKeepStartConference(target, { ...options, ...asBefore });
       else void this.callKeepStartCall(target, options);
     });
   },

@@ -22,6 +22,7 @@ import { ownNumber } from './ownNumber';
 import { proximity } from './proximity';
 import { pstnGate } from './pstnGate';
 import { revival } from './revival';
+import { silencedCalls } from './silencedCalls';
 import { startingCalls } from './startingCalls';
 import { tones } from './tones';
 
@@ -50,6 +51,7 @@ export const callOperations = [
   proximity,
   pstnGate,
   revival,
+  silencedCalls,
   startingCalls,
   tones,
 ] as const;

@@ -19,4 +19,7 @@ export type OutgoingConferenceOptions = OutgoingCallOptions & {
   acceptedInvite?: boolean;
   /** The invitation offers video: the user decides about the own camera. */
   promptCamera?: boolean;
+  /** As the user had it in the conference, or the call, that goes on here. */
+  muted?: boolean;
+  cameraOff?: boolean;
 };

@@ -3,6 +3,7 @@ import { accountOperations } from '../accounts';
 import { addressBookOperations } from '../addressbook';
 import { callOperations } from '../calls';
 import { CallManager } from '../calls/CallManager';
+import { conferenceOperations } from '../conference';
 import { contactOperations } from '../contacts';
 import { diagnosticsOperations } from '../diagnostics';
 import { addOperations, bindMethods, type None, type Together, type Twice } from '../foundation/assemble';
@@ -24,6 +25,7 @@ const groups = [
   ...accountOperations,
   ...addressBookOperations,
   ...callOperations,
+  ...conferenceOperations,
   ...contactOperations,
   ...coreOperations,
   ...diagnosticsOperations,

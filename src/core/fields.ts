@@ -1,6 +1,7 @@
 import { accountsFields } from '../accounts/fields';
 import { addressBookFields } from '../addressbook/fields';
 import { callsFields } from '../calls/fields';
+import { conferenceFields } from '../conference/fields';
 import { contactsFields } from '../contacts/fields';
 import { keysFields } from '../keys/fields';
 import { messagingFields } from '../messaging/fields';
@@ -15,6 +16,7 @@ export const firstFields = () => ({
   ...accountsFields(),
   ...addressBookFields(),
   ...callsFields(),
+  ...conferenceFields(),
   ...contactsFields(),
   ...keysFields(),
   ...messagingFields(),

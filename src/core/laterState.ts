@@ -5,7 +5,6 @@ export interface LaterState {
   /** The contacts are brought to the server's address book for the first time; meanwhile nobody disturbs. */
   contactsSyncing: boolean;
   _setupDndActive: boolean;
-  audioConfConnecting: boolean;
   avatarConflict: { items: unknown[]; account: string; resolve: (choice: Record<string, unknown>) => void } | null;
   importDataExport: unknown;
   showImportContactsModal: boolean;
@@ -25,7 +24,6 @@ const closed: RequestDialog = { show: false, fromUri: null, requestId: null, exp
 export const firstLaterState = (): LaterState => ({
   contactsSyncing: false,
   _setupDndActive: false,
-  audioConfConnecting: false,
   avatarConflict: null,
   importDataExport: null,
   showImportContactsModal: false,

@@ -1,5 +1,6 @@
 import { type AccountsState, firstAccountsState } from '../accounts/state';
 import { type CallsState, firstCallsState } from '../calls/state';
+import { type ConferenceState, firstConferenceState } from '../conference/state';
 import { type ContactsState, firstContactsState } from '../contacts/state';
 import type { AccountSettings } from '../foundation/accountSettings';
 import { firstKeysState, type KeysState } from '../keys/state';
@@ -15,6 +16,7 @@ export interface AppState
     AccountsState,
     KeysState,
     CallsState,
+    ConferenceState,
     ContactsState,
     SyncState,
     TransferState,
@@ -26,6 +28,7 @@ export const firstState = (accountSetting: AccountSettings, dark: boolean): AppS
   ...firstAccountsState(accountSetting),
   ...firstKeysState(),
   ...firstCallsState(),
+  ...firstConferenceState(),
   ...firstContactsState(),
   ...firstSyncState(),
   ...firstTransferState(),

@@ -1,5 +1,4 @@
-import type { OutgoingConferenceOptions } from '../../calls/outgoingMedia';
-import type { AnyCall, Call, ConferenceCall, IdentityLike, JournalEntry, Message } from '../../nuvrartc/types';
+import type { AnyCall, Call, JournalEntry, Message } from '../../nuvrartc/types';
 import { answers, resolves, standIns } from './standIn';
 
 type Direction = 'incoming' | 'outgoing';
@@ -21,6 +20,8 @@ export const pendingCalls = standIns({
     resolves<
       (callUUID: string, caller: string, name: string, media: 'audio' | 'video', flag: boolean) => Promise<void>
     >(),
+  /** True for a call that has been refused: the caller is blocked, or the user is busy. */
+  autoRejectIncomingCall: answers<(callUUID: string, caller: string, room?: string) => boolean>(false),
   missedCall: answers<(data: { originator: { uri: string; displayName: string } }) => void>(),
   /** Android leaves it to the app to show a call that rings. */
   showAlertPanel: answers<(call: AnyCall, origin: string) => void>(),
@@ -63,24 +64,6 @@ export const pendingCalls = standIns({
   _looksLikeCallRecording: answers<(metadata: unknown) => boolean>(false),
   _rerouteCallRecording: answers<(message: Message | JournalEntry, body?: string | null) => string | null>(null),
 
-  callKeepStartConference: resolves<(room: string, options?: Partial<OutgoingConferenceOptions>) => Promise<void>>(),
-  startConference: answers<(room: string, options: OutgoingConferenceOptions) => void>(),
-  outgoingConference: answers<(conference: ConferenceCall) => void>(),
-  incomingConference:
-    answers<
-      (
-        callUUID: string,
-        room: string,
-        originator: string,
-        name: string,
-        media: { audio: boolean; video: boolean },
-        origin: 'push' | 'websocket' | 'url',
-      ) => void
-    >(),
-  conferenceInviteFromWebSocket: answers<(data: { id: string; originator: IdentityLike; room: string }) => void>(),
   /** Whom a room has seen is offered again the next time. */
   appendInvitedParties: answers<(room: string, participants: string[]) => void>(),
-  showConferenceModal: answers<() => void>(),
-  hideConferenceModal: answers<() => void>(),
-  escalateToConference: answers<(participants: string[]) => void>(),
 });

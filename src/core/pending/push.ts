@@ -8,6 +8,8 @@ export const pendingPush = standIns({
   checkPendingActions: resolves<() => Promise<void>>(),
   incomingMessageFromPush:
     answers<(id: string, sender: string, content: string, contentType: string, senderName: string) => void>(),
+  /** Asks the user to come back to the app, and into the room. */
+  displayJoinNotification: resolves<() => Promise<void>>(),
   onLocalNotification: answers<(data: Record<string, string>) => void>(),
   onRemoteNotification: answers<(notification: { data: Record<string, string> }) => void>(),
   onPushTapped: answers<(tapped: Record<string, string>) => void>(),

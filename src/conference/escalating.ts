@@ -1,0 +1,26 @@
+import { operations } from '../core/operations';
+import { phone } from '../platform/phone';
+import { sendsVideo } from '../calls/callKinds';
+
+export const escalating = operations({
+  /** The call of two goes on in a room, with more people. */
+  escalateToConference(participants: string[]): void {
+    this.setState({ selectedContacts: [] });
+    const { activeCall: call } = this;
+    if (!call) return console.log('No call to escalate');
+    const video = call.getLocalStreams().length === 0 || sendsVideo(call);
+    this.outgoingMedia = { audio: true, video };
+    this.participantsToInvite = participants;
+    console.log('Escalate', video ? 'video' : 'audio', 'call', call.id, 'to conference with', participants);
+    this.hangupCall(call.id, 'escalate_to_conference'); // on the way home the room is opened
+  },
+
+  showConferenceModal(): void {
+    phone.keyboard.dismiss();
+    this.setState({ showConferenceModal: true });
+  },
+
+  hideConferenceModal(): void {
+    this.setState({ showConferenceModal: false, remoteConferenceRoom: null, remoteConferenceDomain: null });
+  },
+});

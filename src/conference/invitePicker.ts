@@ -1,0 +1,37 @@
+import { operations } from '../core/operations';
+import { isConferenceCall } from '../calls/callKinds';
+
+/** The home screen has to be there first. */
+const PICK_AFTER_MS = 100;
+
+/** The home screen as a list of people to call into the room. */
+export const invitePicker = operations({
+  inviteToConference(): void {
+    console.log('Invite contacts to conference...');
+    this.changeRoute('/ready', 'back to home');
+    this._session.after(PICK_AFTER_MS, () => {
+      this.setState({ inviteContacts: true, selectedContacts: [] });
+      this.loadPhoneAddressBook().catch((error: unknown) => {
+        console.log('inviteToConference loadPhoneAddressBook failed', (error as Error).message);
+      });
+    });
+  },
+
+  /** Only whoever presses "Invite" invites: people who were picked for something else are never called. */
+  invitePickedContacts(): void {
+    const { currentCall, defaultDomain, selectedContacts } = this.state;
+    if (!currentCall || !isConferenceCall(currentCall)) return this.goBackToCall();
+    const addresses = selectedContacts.map((address) =>
+      address.includes('@') ? address : `${address}@${defaultDomain}`,
+    );
+    currentCall.inviteParticipants(addresses);
+    for (const address of addresses) this.saveParticipant(currentCall.id, currentCall.remoteIdentity.uri, address);
+    this.finishInviteToConference();
+  },
+
+  /** Whom the room has seen is offered again the next time. */
+  saveParticipant(callUUID: string, _room: string, participant: string): void {
+    const seen = this._historyConferenceParticipants.get(callUUID) ?? [];
+    if (!seen.includes(participant)) this._historyConferenceParticipants.set(callUUID, [...seen, participant]);
+  },
+});

@@ -1,0 +1,116 @@
+import type { Nuvra } from '../core/Nuvra';
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import type { ConferenceCall } from '../nuvrartc/types';
+import { phone } from '../platform/phone';
+import { isConferenceCall } from '../calls/callKinds';
+import type { OutgoingConferenceOptions } from '../calls/outgoingMedia';
+import { takeNotesAlong } from './conferenceNotes';
+import { followFeeds } from './roomFeeds';
+
+const WAKE_WITHIN_MS = 1500;
+
+const usual = { audio: true, video: true, participants: [] };
+
+/** Every way into a room comes by here. */
+export const startingRooms = operations({
+  /** Permissions and media; the conference's screen joins once all is there. */
+  async callKeepStartConference(given: string, options: Partial<OutgoingConferenceOptions> = usual): Promise<void> {
+    if (!given) return;
+    const room = given.includes('@') ? given : `${given}@${this.state.defaultConferenceDomain}`;
+    if (this._isOnWayInto(room)) return comeBack(this, options.callUUID);
+    const { accountId, selectedContact } = this.state;
+    const callUUID = options.callUUID ?? phone.crypto.uuid();
+    const media: OutgoingConferenceOptions = { audio: true, video: true, ...options, callUUID };
+    makeWay(this, media);
+
+    const participants = (options.participants ?? []).filter((address) => address !== accountId);
+    const contact = media.acceptedInvite ? this.lookupContact(room, true, true) : selectedContact;
+    this.outgoingMedia = media;
+    this.setState(({ reconnectingCall, selectedContact: open }) => ({
+      targetUri: room,
+      outgoingCallUUID: callUUID,
+      callContact: contact,
+      selectedContact: media.acceptedInvite ? contact : open,
+      participantsToInvite: participants,
+      terminatedReason: null,
+      muted: media.muted ?? false,
+      reconnectingCall: Boolean(media.reconnect) && reconnectingCall,
+    }));
+    if (media.acceptedInvite)
+      timestampedLog('[call] accepted conference invite — showing chat of', room, 'while connecting');
+    this.changeRoute('/conference', 'callKeepStartConference');
+    this.backToForeground();
+    this.resetGoToReadyTimer();
+    if (!media.skipHistory) this.addHistoryEntry(room, callUUID, 'outgoing');
+    timestampedLog('Will start conference [call]', callUUID, 'to', room, 'with', participants);
+
+    const isWanted = (): boolean => !this.unmounted && this.state.outgoingCallUUID === callUUID;
+    const mayHear = await this.requestMicPermission('callKeepStartConference');
+    if (!isWanted()) return;
+    if (!mayHear) {
+      this.postSystemNotification('Microphone permission denied');
+      return this._leaveStart('mic_permission_denied');
+    }
+    // Also for a conference without pictures: the camera can then be turned on without asking the others anew.
+    const maySee = await this.requestCameraPermission();
+    if (isWanted()) this.startCallWhenReady(room, { audio: media.audio, video: maySee, conference: true, callUUID });
+  },
+
+  startConference(room: string, { audio, video, callUUID }: OutgoingConferenceOptions): void {
+    timestampedLog('New outgoing conference [call] to room', room, { audio, video });
+    this.scheduleBackToForeground('startConference');
+    this.setState({ targetUri: room });
+    if (phone.device.os === 'ios') wakeApp(this);
+    this._applyConferenceVideoCodec();
+    void this.getLocalMedia({ audio, video }, '/conference', callUUID ?? null);
+    const contact = this.lookupContact(room);
+    if (contact && this._isOpenChat(room)) void this.getMessages(contact, { origin: 'startConference' });
+  },
+
+  /** The room is being joined. */
+  outgoingConference(conference: ConferenceCall): void {
+    this.setNativeInConferenceFlag(true);
+    conference.on('stateChanged', this.callStateChanged);
+    timestampedLog('[message] [zrtp] outgoingConference: ZRTP skipped (conference)', `call_id=${conference.id}`);
+    if (this._lostConference) takeNotesAlong(this._lostConference, conference);
+    this._lostConference = null;
+    followFeeds(conference);
+    this.setState({ currentCall: conference });
+    this.callKeeper?.startOutgoingCall(conference);
+    this.updateLoading(null, 'outgoing_call');
+  },
+
+  /** The user sits there, or is about to. */
+  _isOnWayInto(room: string): boolean {
+    const { callOnScreen, outgoingMedia } = this;
+    const isThere = (address: string): boolean => address.toLowerCase() === room.toLowerCase();
+    if (callOnScreen?.kind === 'current')
+      return isConferenceCall(callOnScreen.call) && isThere(callOnScreen.call.remoteIdentity.uri);
+    return callOnScreen?.kind === 'starting' && outgoingMedia !== null && isThere(this.state.targetUri);
+  },
+});
+
+function comeBack(root: Nuvra, callUUID: string | undefined): void {
+  if (callUUID && callUUID !== root._idOnScreen()) root.callKeeper?.endCall(callUUID); // it would ring on beside the room
+  root.changeRoute('/conference', 'back to call');
+}
+
+/** One call at a time: whoever enters a room leaves the call, the room or the start that there was. */
+function makeWay(root: Nuvra, { reconnect }: OutgoingConferenceOptions): void {
+  const { callOnScreen } = root;
+  root._cancelParkedCall('a conference begins');
+  if (callOnScreen && callOnScreen.kind !== 'starting') root.hangupCall(callOnScreen.call.id, 'accept_new_call');
+  else if (!reconnect) root._giveUpStart('a conference begins');
+}
+
+/** An app that was woken by an invitation may still lie behind others. */
+function wakeApp(root: Nuvra): void {
+  void phone.app.open('nuvra://wakeup').catch(() => undefined);
+  root._session.after(WAKE_WITHIN_MS, () => {
+    if (root.state.appState !== 'background')
+      return timestampedLog('[conference] app is foreground after accept — skipping Tap to join bubble');
+    timestampedLog('[conference] still backgrounded after accept — showing Tap to join');
+    void root.displayJoinNotification();
+  });
+}
