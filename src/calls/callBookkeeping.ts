@@ -1,3 +1,5 @@
+import type { Contact } from '../contacts/contact';
+import { withTag } from '../contacts/contactTags';
 import type { Nuvra } from '../core/Nuvra';
 import { timestampedLog } from '../foundation/log';
 import type { CallRecord } from './callRecord';
@@ -42,10 +44,10 @@ function markMissed(root: Nuvra, uri: string, id: string): Promise<boolean> | un
   const contact = root.lookupContact(uri);
   if (!contact) return undefined;
   if (!missedCalls.includes(id)) root.setState({ missedCalls: [...missedCalls, id] });
-  const { tags, unread } = contact;
-  contact.unread = [...new Set([...unread, id])];
-  contact.tags = [...new Set([...tags, 'missed'])];
-  if (contact.unread.length === unread.length && contact.tags.length === tags.length) return undefined;
   timestampedLog('[call] missed call from', uri);
-  return root.saveNuvraContact(uri, contact, 'missedCallForeground');
+  const mark = ({ tags, unread }: Contact): Partial<Contact> | null =>
+    unread.includes(id) && tags.includes('missed')
+      ? null
+      : { unread: [...new Set([...unread, id])], tags: withTag(tags, 'missed') };
+  return root.changeContact(contact.id, mark, 'missedCallForeground');
 }

@@ -116,6 +116,13 @@ export const startingCalls = operations({
     this.closeLocalMedia();
   },
 
+  /** Whoever goes back before the call is placed does not want it: nobody must hear an open microphone. */
+  _leaveStartBehind(): void {
+    if (this.callOnScreen?.kind !== 'starting') return;
+    this._autodialerStop('manual hangup (back)');
+    this._giveUpStart('the user went back');
+  },
+
   _leaveStart(reason: string): void {
     this._giveUpStart(reason);
     this.setState({ loading: null });

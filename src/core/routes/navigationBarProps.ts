@@ -1,6 +1,8 @@
 import { textSetting } from '../../accounts/settingRules';
+import { lastAnswer } from '../../foundation/lastAnswer';
 import type {
   AccountProps,
+  AutoDialerProps,
   BarOperations,
   BarProps,
   ContactProps,
@@ -118,6 +120,28 @@ const keyProps = (root: Nuvra): KeyProps => ({
   sendPublicKey: root.sendPublicKeyToUri,
 });
 
+const autoDialerOf = lastAnswer(
+  (
+    uri: string | null,
+    redialSeconds: number | null,
+    hangupSeconds: number | null,
+    audio: boolean | null,
+    video: boolean | null,
+  ) => ({ uri, redialSeconds, hangupSeconds, audio, video }),
+);
+
+const autoDialerProps = ({ startAutoDialer, state, toggleAutoDialer }: Nuvra): AutoDialerProps => ({
+  autoDialer: autoDialerOf(
+    state.autoDialerUri,
+    state.autoDialerRedialSeconds,
+    state.autoDialerHangupSeconds,
+    state.autoDialerAudio,
+    state.autoDialerVideo,
+  ),
+  startAutoDialer,
+  toggleAutoDialer,
+});
+
 const accountProps = (root: Nuvra): AccountProps => ({
   accountPasswords: root.state.accountPasswords,
   deleteAccountUrl: root.state.deleteAccountUrl,
@@ -140,6 +164,7 @@ export const barProperties = operations({
       ...barProps(this),
       ...barOperations(this),
       ...accountProps(this),
+      ...autoDialerProps(this),
       ...contactProps(this),
       ...keyProps(this),
       ...preferencesProps(this),

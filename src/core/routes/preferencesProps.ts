@@ -65,6 +65,7 @@ const settersOf = lastAnswer((root: Nuvra): Omit<PreferencesProps, keyof Choices
       darkMode.setNightBubbleColor(id);
       keepBubbleColor(id);
     },
+    toggleProximity: root.toggleProximity,
     toggleChatSounds: root.toggleChatSounds,
     setAutoDownloadOnWifi: store('device.autoDownloadOnWifi'),
     setAutoDownloadOnMobile: store('device.autoDownloadOnMobile'),

@@ -1,4 +1,5 @@
 import type { ReactElement } from 'react';
+import { AutoDialerModal } from '../../calls/AutoDialerModal';
 import { PreferencesModal } from '../../diagnostics/PreferencesModal';
 import { AddContactModal } from '../contacts/AddContactModal';
 import { EditContactModal } from '../contacts/EditContactModal';
@@ -39,6 +40,13 @@ export function ContactDialogs({ bar }: { bar: NavigationBar }): ReactElement {
           bar.closeContactEditor();
           turn('showDeleteAccountModal', true);
         }}
+      />
+      <AutoDialerModal
+        show={state.showAutoDialerModal}
+        close={() => turn('showAutoDialerModal', false)}
+        contact={props.selectedContact}
+        last={props.autoDialer}
+        startAutoDialer={props.startAutoDialer}
       />
       <PreferencesModal
         {...props}

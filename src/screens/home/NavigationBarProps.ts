@@ -1,3 +1,5 @@
+import type { LastPlan } from '../../calls/AutoDialerModal';
+import type { AutodialerPlan } from '../../calls/Autodialer';
 import type { PaymentAccount } from '../../accounts/paymentDetails';
 import type { ServerAccountInfo } from '../../accounts/serverConfiguration';
 import type { Contact } from '../../contacts/contact';
@@ -132,6 +134,13 @@ export interface ContactProps {
   changeSipPassword(password: string): Promise<unknown>;
 }
 
+export interface AutoDialerProps {
+  /** Whom it calls, or null, and how it was set last. */
+  autoDialer: { uri: string | null } & LastPlan;
+  startAutoDialer(contact: Contact, plan: AutodialerPlan): void;
+  toggleAutoDialer(contact: Contact): void;
+}
+
 /** What the dialogs that free space or fetch messages anew show and do. */
 export interface StorageProps {
   filteredMessageIds: string[];
@@ -147,6 +156,7 @@ export interface StorageProps {
 
 export interface NavigationBarProps
   extends BarProps,
+    AutoDialerProps,
     BarOperations,
     AccountProps,
     ContactProps,

@@ -63,6 +63,11 @@ const actions = {
 
   audio: withContact(({ uri }, { props }) => void props.startCall(uri, { audio: true, video: false })),
   video: withContact(({ uri }, { props }) => void props.startCall(uri, { audio: true, video: true })),
+  toggleAutoDialer: withContact((contact, bar) => {
+    const { autoDialer, toggleAutoDialer } = bar.props;
+    if (autoDialer.uri === contact.uri) toggleAutoDialer(contact);
+    else bar.turn('showAutoDialerModal', true);
+  }),
   conference: ({ props }) => props.showConferenceModalFunc(),
   conferenceCallNow: withContact(meetInRoom),
   toggleAutoAnswerMode: ({ props }) => props.toggleAutoAnswerMode(),

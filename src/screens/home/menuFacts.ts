@@ -35,8 +35,7 @@ export function contactMenuFacts(contact: Contact, props: NavigationBarProps): C
     hasMessages: hasMessages(contact, messages),
     hasFiles: messages[uri]?.some(({ contentType }) => contentType === FILE) ?? false,
     hasPausedTransfers: Boolean(contentTypes['paused']),
-    // Until the auto-dialer is built.
-    isAutoDialed: false,
+    isAutoDialed: props.autoDialer.uri === uri,
     isDeveloper: props.devMode,
     rejectsAnonymous: props.rejectAnonymous,
     hasCallButtons: sessionButtons?.callButtons ?? false,

@@ -14,7 +14,6 @@ const actionsToCome = [
   'resumeLocation',
   'shareLocation',
   'simulateToggle',
-  'toggleAutoDialer',
 ] as const;
 export type ActionToCome = (typeof actionsToCome)[number];
 
