@@ -46,6 +46,7 @@ export const loggingOut = operations({
   resetState(): void {
     this.signOut = true;
     this.signIn = false;
+    this._leaveCalls();
     this._endSession();
     this.pushTokenSent = false;
     this.callKeeper?.setAvailable(false);

@@ -7,8 +7,8 @@ const bob = { uri: 'bob@alpha.test' } as Contact;
 const close = vi.fn();
 const startAutoDialer = vi.fn();
 let screen: Drawn;
-afterEach(() => {
-  screen.leave();
+afterEach(async () => {
+  await screen.leave();
   vi.clearAllMocks();
 });
 

@@ -10,7 +10,6 @@ import { callsAfter } from './callsAfter';
 import { endNotice } from './callTexts';
 import { Immersive } from './deviceShims';
 import { type CallEnd, callEnd } from './endReasons';
-import { stopStream } from './streams';
 
 const PAYMENT_INFO_AFTER_MS = 800;
 const PAYMENT_PAGE_AFTER_MS = 2000;
@@ -79,10 +78,9 @@ function leaveFullScreen({ id }: AnyCall): void {
 function closeMedia(root: Nuvra, call: AnyCall): void {
   if (root._prewarmedMicCallUUID === call.id) root._closePrewarmedMicStream('terminated');
   root._closePrewarmedCall(call.id, 'terminated');
-  for (const stream of call.getLocalStreams()) {
-    if (stream !== root.state.localMedia) stopStream(stream);
-    else if (!isCallRoute(root.currentRoute)) root.closeLocalMedia();
-  }
+  const { localMedia } = root.state;
+  if (localMedia && call.getLocalStreams().includes(localMedia) && !isCallRoute(root.currentRoute))
+    root.closeLocalMedia();
 }
 
 /** Two people hear the end of their talk, and a busy tone when there was none. */

@@ -51,6 +51,20 @@ export const hangingUp = operations({
     (followUps.get(reason) ?? goHomeSoon)(this, callUUID, reason);
   },
 
+  /** With the account go its calls, and whatever was to call by itself. */
+  _leaveCalls(): void {
+    this._autodialerStop('signed out');
+    this._pendingSwapAccept = null;
+    for (const call of [...(this.callKeeper?._calls.values() ?? [])]) {
+      call.terminate();
+      this.callKeeper?.endCall(call.id, callEndReasons.remoteEnded);
+      // The next account must not find it in its chats.
+      this.callKeeper?.forgetCall(call.id);
+    }
+    this.stopRingback();
+    endPresentCall(this);
+  },
+
   /** Also a start that no call carries yet. */
   _terminate(callUUID: string | null): void {
     const call = this.callKeeper?._calls.get(callUUID ?? '');
