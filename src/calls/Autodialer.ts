@@ -50,7 +50,10 @@ export class Autodialer {
     readonly uri: string,
     private readonly plan: AutodialerPlan,
     private readonly host: AutodialerHost,
-  ) {
+  ) {}
+
+  start(): void {
+    const { plan, uri } = this;
     const hangup = plan.hangupSeconds ? `${plan.hangupSeconds}s` : 'never';
     const delays = `redialAfter=${plan.redialSeconds}s hangupAfter=${hangup}`;
     timestampedLog(`[autodialer] START target=${uri} media=${this.media} ${delays}`);

@@ -21,6 +21,7 @@ export const autodialing = operations({
       call: (target, media) => void this.callKeepStartCall(target, media),
       hangUp: (callUUID) => this.hangupCall(callUUID, 'autodialer_hangup'),
     });
+    this._autodialer.start();
   },
 
   /** Stops the autodialer when it calls this contact. */
