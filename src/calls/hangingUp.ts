@@ -55,7 +55,7 @@ export const hangingUp = operations({
   _leaveCalls(): void {
     this._autodialerStop('signed out');
     this._pendingSwapAccept = null;
-    for (const call of [...(this.callKeeper?._calls.values() ?? [])]) {
+    for (const call of this.callKeeper?._calls.values() ?? []) {
       call.terminate();
       this.callKeeper?.endCall(call.id, callEndReasons.remoteEnded);
       // The next account must not find it in its chats.
