@@ -1,0 +1,133 @@
+import { expect, test } from 'vitest';
+import type { Phone } from '../../src/platform/phone';
+import { openPhone, type PhoneInBrowser } from './openPhone';
+
+type Local = { connection: RTCPeerConnection; stream: MediaStream; events: string[] };
+type Here = typeof globalThis & { call: Local };
+
+interface Received {
+  packets: number;
+  energy: number;
+  frames: number;
+}
+
+/** Adds media to the phone's call, which begins with the first, and answers an offer or a reply to one. */
+async function describe(phone: Phone, given: { media?: MediaStreamConstraints; offer?: string }): Promise<string> {
+  const here = globalThis as Here;
+  if (!here.call) {
+    const connection = phone.webrtc!.createPeerConnection();
+    const events: string[] = [];
+    connection.addEventListener('track', ({ track }) => {
+      events.push(`${track.kind} ${track.remote} ${track.pcId}`);
+      for (const name of ['mute', 'unmute']) track.addEventListener(name, () => events.push(`${track.kind} ${name}`));
+    });
+    here.call = { connection, events, stream: phone.webrtc!.createStream() };
+  }
+  const { connection, stream } = here.call;
+  if (given.offer) await connection.setRemoteDescription({ type: 'offer', sdp: given.offer });
+  if (given.media) {
+    for (const track of (await phone.webrtc!.getUserMedia(given.media)).getTracks()) {
+      stream.addTrack(track);
+      connection.addTrack(track, stream);
+    }
+  }
+  await connection.setLocalDescription();
+  while (connection.iceGatheringState !== 'complete')
+    await new Promise((done) => connection.addEventListener('icegatheringstatechange', done, { once: true }));
+  return connection.localDescription!.sdp;
+}
+
+async function connect(alice: PhoneInBrowser, bob: PhoneInBrowser, media: MediaStreamConstraints): Promise<void> {
+  const offer = await alice.inApp(describe, { media });
+  const answer = await bob.inApp(describe, { media, offer });
+  await alice.inApp(
+    (_phone, sdp) => (globalThis as Here).call.connection.setRemoteDescription({ type: 'answer', sdp }),
+    answer,
+  );
+}
+
+const received = (phone: PhoneInBrowser): Promise<Received> =>
+  phone.inApp(async () => {
+    const sum = { packets: 0, energy: 0, frames: 0 };
+    (await (globalThis as Here).call.connection.getStats()).forEach((entry) => {
+      if (entry.type !== 'inbound-rtp') return;
+      sum.packets += entry.packetsReceived;
+      sum.energy += entry.totalAudioEnergy ?? 0;
+      sum.frames += entry.framesDecoded ?? 0;
+    });
+    return sum;
+  });
+
+/** What arrives within half a second. */
+async function arriving(phone: PhoneInBrowser): Promise<Received> {
+  const before = await received(phone);
+  await phone.page.waitForTimeout(500);
+  const after = await received(phone);
+  return {
+    packets: after.packets - before.packets,
+    energy: after.energy - before.energy,
+    frames: after.frames - before.frames,
+  };
+}
+
+const hears = (phone: PhoneInBrowser) => expect.poll(async () => (await arriving(phone)).energy);
+const sees = (phone: PhoneInBrowser) => expect.poll(async () => (await arriving(phone)).frames);
+
+test('two phones hear and see each other, as long as both have a network', async () => {
+  const [alice, bob] = [await openPhone('alice'), await openPhone('bob')];
+  for (const { controls } of [alice, bob]) {
+    await controls.setPermission('microphone', 'granted');
+    await controls.setPermission('camera', 'granted');
+  }
+  await connect(alice, bob, { audio: true });
+  for (const phone of [alice, bob]) await hears(phone).toBeGreaterThan(0);
+  expect((await alice.controls.view()).inUse).toEqual({ camera: false, microphone: true });
+
+  await connect(bob, alice, { video: true });
+  for (const phone of [alice, bob]) await sees(phone).toBeGreaterThan(0);
+  expect((await alice.controls.view()).inUse).toEqual({ camera: true, microphone: true });
+
+  // A camera that is off sends nothing; a muted microphone goes on with silence.
+  await alice.inApp(() => {
+    for (const track of (globalThis as Here).call.stream.getTracks()) track.enabled = false;
+  });
+  await sees(bob).toBe(0);
+  await expect.poll(() => bob.inApp(() => (globalThis as Here).call.events.at(-1))).toBe('video mute');
+  const silent = await arriving(bob);
+  expect(silent.packets).toBeGreaterThan(10);
+  expect(silent.energy).toBeLessThan(1e-6);
+  await alice.inApp(() => {
+    for (const track of (globalThis as Here).call.stream.getTracks()) track.enabled = true;
+  });
+  await sees(bob).toBeGreaterThan(0);
+
+  await alice.controls.connect('none');
+  await expect.poll(async () => (await arriving(alice)).packets).toBe(0);
+  await expect.poll(async () => (await arriving(bob)).packets).toBe(0);
+  await alice.controls.connect('wifi');
+  for (const phone of [alice, bob]) {
+    await hears(phone).toBeGreaterThan(0);
+    await sees(phone).toBeGreaterThan(0);
+  }
+
+  await alice.inApp(() => {
+    for (const track of (globalThis as Here).call.stream.getTracks()) track.stop();
+  });
+  expect((await alice.controls.view()).inUse).toEqual({ camera: false, microphone: false });
+});
+
+test('a camera turns round in the same track, and a refused one opens for nobody', async () => {
+  const phone = await openPhone('alice');
+  await phone.controls.setPermission('camera', 'blocked');
+  const refusal = phone.inApp((own) => own.webrtc!.getUserMedia({ video: true }).catch(({ name }: Error) => name));
+  expect(await refusal).toBe('NotAllowedError');
+  await phone.controls.setPermission('camera', 'granted');
+  const [before, after] = await phone.inApp(async (own) => {
+    const [camera] = (await own.webrtc!.getUserMedia({ video: { width: { ideal: 640 } } })).getVideoTracks();
+    const first = camera!.getSettings().facingMode;
+    camera!._switchCamera!();
+    while (camera!.getSettings().facingMode === first) await new Promise((look) => setTimeout(look, 20));
+    return [first, camera!.getSettings().facingMode];
+  });
+  expect([before, after]).toEqual(['user', 'environment']);
+});
