@@ -1,6 +1,7 @@
 import type { ReactElement } from 'react';
 import { PermissionList } from '../shell/PermissionList';
 import { useControls, usePhoneView } from '../shell/usePhoneView';
+import { Calls } from './Calls';
 import { IntoTheApp } from './IntoTheApp';
 import { Keys } from './Keys';
 import { OutOfTheApp } from './OutOfTheApp';
@@ -27,6 +28,7 @@ export function Panel(): ReactElement {
         {`Notifications (${notifications.length})`}
       </Key>
       <Surroundings />
+      <Calls />
       <IntoTheApp />
       <details>
         <summary>Permissions</summary>

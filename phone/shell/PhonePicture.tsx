@@ -2,6 +2,7 @@ import { type CSSProperties, type ReactElement, type RefObject, useLayoutEffect,
 import type { PhoneView } from '../PhoneView';
 import type { AppFrame } from './AppFrame';
 import { AppSwitcher } from './AppSwitcher';
+import { CallCards, Lights } from './CallCards';
 import { HomeScreen } from './HomeScreen';
 import { LockScreen } from './LockScreen';
 import { Banner, Tray } from './Notifications';
@@ -32,7 +33,10 @@ export function PhonePicture({ frame }: { frame: AppFrame }): ReactElement {
         {!view.isTrayOpen && isAppInFront && !view.isLocked && <Banner />}
         {view.isLocked && <LockScreen />}
         {view.isTrayOpen && <Tray />}
+        <CallCards />
         <StatusBar />
+        <Lights />
+        {view.isScreenDark && <div className="darkScreen" role="img" aria-label="The screen is dark" />}
       </div>
     </div>
   );

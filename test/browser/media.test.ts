@@ -70,8 +70,11 @@ async function arriving(phone: PhoneInBrowser): Promise<Received> {
   };
 }
 
-const hears = (phone: PhoneInBrowser) => expect.poll(async () => (await arriving(phone)).energy);
-const sees = (phone: PhoneInBrowser) => expect.poll(async () => (await arriving(phone)).frames);
+/** Sound and pictures go on arriving. */
+async function getsAll(phone: PhoneInBrowser): Promise<void> {
+  await expect.poll(async () => (await arriving(phone)).energy).toBeGreaterThan(0);
+  await expect.poll(async () => (await arriving(phone)).frames).toBeGreaterThan(0);
+}
 
 test('two phones hear and see each other, as long as both have a network', async () => {
   const [alice, bob] = [await openPhone('alice'), await openPhone('bob')];
@@ -80,18 +83,18 @@ test('two phones hear and see each other, as long as both have a network', async
     await controls.setPermission('camera', 'granted');
   }
   await connect(alice, bob, { audio: true });
-  for (const phone of [alice, bob]) await hears(phone).toBeGreaterThan(0);
+  for (const phone of [alice, bob]) await expect.poll(async () => (await arriving(phone)).energy).toBeGreaterThan(0);
   expect((await alice.controls.view()).inUse).toEqual({ camera: false, microphone: true });
 
   await connect(bob, alice, { video: true });
-  for (const phone of [alice, bob]) await sees(phone).toBeGreaterThan(0);
+  for (const phone of [alice, bob]) await getsAll(phone);
   expect((await alice.controls.view()).inUse).toEqual({ camera: true, microphone: true });
 
   // A camera that is off sends nothing; a muted microphone goes on with silence.
   await alice.inApp(() => {
     for (const track of (globalThis as Here).call.stream.getTracks()) track.enabled = false;
   });
-  await sees(bob).toBe(0);
+  await expect.poll(async () => (await arriving(bob)).frames).toBe(0);
   await expect.poll(() => bob.inApp(() => (globalThis as Here).call.events.at(-1))).toBe('video mute');
   const silent = await arriving(bob);
   expect(silent.packets).toBeGreaterThan(10);
@@ -99,16 +102,13 @@ test('two phones hear and see each other, as long as both have a network', async
   await alice.inApp(() => {
     for (const track of (globalThis as Here).call.stream.getTracks()) track.enabled = true;
   });
-  await sees(bob).toBeGreaterThan(0);
+  await getsAll(bob);
 
   await alice.controls.connect('none');
   await expect.poll(async () => (await arriving(alice)).packets).toBe(0);
   await expect.poll(async () => (await arriving(bob)).packets).toBe(0);
   await alice.controls.connect('wifi');
-  for (const phone of [alice, bob]) {
-    await hears(phone).toBeGreaterThan(0);
-    await sees(phone).toBeGreaterThan(0);
-  }
+  for (const phone of [alice, bob]) await getsAll(phone);
 
   await alice.inApp(() => {
     for (const track of (globalThis as Here).call.stream.getTracks()) track.stop();
