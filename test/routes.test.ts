@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Contact } from '../src/contacts/contact';
 import type { Call } from '../src/nuvrartc/types';
 import type { PhoneBody } from '../phone/PhoneBody';
+import { fakeCall } from './fakeCall';
 import { memoryPhone } from './memoryPhone';
 import { type OpenApp, openApp } from './openApp';
 
@@ -16,14 +17,7 @@ const bob = {
 } as unknown as Contact;
 
 const callWithBob = (details: Partial<Call> = {}): Call =>
-  ({
-    id: 'one',
-    state: 'established',
-    direction: 'outgoing',
-    remoteIdentity: { uri: 'Bob@alpha.test' },
-    getLocalStreams: () => [],
-    ...details,
-  }) as unknown as Call;
+  fakeCall({ remoteIdentity: { uri: 'Bob@alpha.test', displayName: '' }, ...details });
 
 let alice: PhoneBody;
 let app: OpenApp;

@@ -40,6 +40,8 @@ export const coreFields = () => ({
   _meetingTapNavigateTs: 0,
   /** Stops the call that waits to be placed again. */
   _cancelRedial: null as (() => void) | null,
+  /** Whose screen was drawn last. */
+  _lastActiveCallId: null as string | null,
   notificationCenterRef: createRef<NotificationCenter>(),
   navigationBarRef: createRef<NavigationBar>(),
   _locationEngine: pendingLocationEngine,

@@ -9,6 +9,7 @@ import { navigation } from './navigation';
 import { openedChat } from './openedChat';
 import { stateReactions } from './reactions';
 import { routeChanges } from './routeChanges';
+import { callRoute } from './routes/callRoute';
 import { loginRoute } from './routes/loginRoute';
 import { homeSwitches } from './routes/homeSwitches';
 import { homeProperties } from './routes/readyBoxProps';
@@ -25,6 +26,7 @@ import { teardown } from './teardown';
 export const coreOperations = [
   accountStatus,
   barProperties,
+  callRoute,
   chatSelection,
   ...databaseOperations,
   deepLinks,

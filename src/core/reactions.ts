@@ -24,6 +24,7 @@ const ended =
 /** What follows from a change of the state, whoever made it. They run in this order, each on its own condition. */
 const reactions: readonly (readonly [When, Reaction])[] = [
   [always, (root) => root._avatarBindAccount()],
+  [changed('allContacts', 'currentCall', 'incomingCall', 'outgoingCallUUID'), (root) => root._followCallContact()],
   [ended('currentCall'), (root) => root.setNativeInConferenceFlag(false)],
   [changed('accountId'), (root) => root._accountChanged()],
   [changed('keyStatus'), (root) => void root.generateKeysIfNecessary()],

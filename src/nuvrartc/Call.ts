@@ -366,7 +366,9 @@ export class Call extends Emitter<CallEvents> implements CallType {
     await this.#hear(connection, { type: 'offer', sdp });
     if (isCrossing || this.#hasNews) return this.#agree(connection);
     this.#isAsked = true;
-    this.emit('updateRequest', { remoteMediaDirections: this.remoteMediaDirections });
+    const isHeard = this.emit('updateRequest', { remoteMediaDirections: this.remoteMediaDirections });
+    // The user may be in a chat meanwhile: the picture is welcome all the same.
+    if (!isHeard) this.answerUpdate({});
   }
 
   async #agree(connection: RTCPeerConnection): Promise<void> {

@@ -135,6 +135,21 @@ export interface CallAnnotations {
   _nuvraScreenShare?: boolean;
   /** The same of the other side. */
   _remotePeerSharing?: boolean;
+  /** The answer is out: a second one would end the call. */
+  _nuvraAnswerSent?: boolean;
+  /** The user has decided whether the camera joins. */
+  _nuvraCameraPromptHandled?: boolean;
+  /** The camera was switched off before anybody could see it. */
+  _nuvraInitialVideoMuteApplied?: boolean;
+  /** The other side can't seal its picture, so there is none. */
+  _zrtpStrictNoVideo?: boolean;
+  /** How the other side can agree on keys. */
+  _peerSupportsZrtp?: { version: number; suites: string[] };
+  /** Extra headers of the answer. */
+  _acceptedHeaders?: Header[];
+  /** With what the other side talks, for the call's record. */
+  _cdrRemoteUserAgent?: string;
+  _cdrCodecs?: { audio?: { name: string; sampleRate: number }; video?: { name: string } };
 }
 
 /** What calls between two people and calls in a room have in common. */

@@ -26,7 +26,6 @@ export const pendingCallScreens = standIns({
     >(),
   parseCallCapabilities: answers<(body: string) => string[] | null>(null),
   setPeerCallCapabilities: answers<(call: Call, capabilities: string[]) => void>(),
-  call: answers<() => ReactNode>(null),
   conference: answers<() => ReactNode>(null),
   preview: answers<() => ReactNode>(null),
   registerZrtpRs1Handlers: answers<(keep: KeepSecret, clear: ClearSecret) => void>(),

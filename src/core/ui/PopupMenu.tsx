@@ -64,6 +64,9 @@ export interface PopupMenuItemProps {
   opens?: boolean;
   /** Where a keyboard begins when other items take the place of those that were there. */
   isFirst?: boolean;
+  disabled?: boolean;
+  /** In red: what it does can't be taken back. */
+  destructive?: boolean;
   onPress(): void;
 }
 
@@ -72,24 +75,27 @@ export function PopupMenuItem({
   icon,
   opens = false,
   isFirst = false,
+  disabled = false,
+  destructive = false,
   onPress,
 }: PopupMenuItemProps): ReactElement {
   const item = useRef<View>(null);
   useEffect(() => {
     if (isFirst) item.current?.focus();
   }, [isFirst]);
-  const { isDark, textPrimary, textSecondary } = useModalColors();
+  const { danger, isDark, textPrimary, textSecondary } = useModalColors();
   const touched = isDark ? 'rgba(255,255,255,0.10)' : 'rgba(0,0,0,0.06)';
   return (
     <Pressable
       ref={item}
       role="menuitem"
       aria-label={label}
+      disabled={disabled}
       onPress={onPress}
-      style={({ pressed }) => [styles.item, pressed && { backgroundColor: touched }]}
+      style={({ pressed }) => [styles.item, pressed && { backgroundColor: touched }, disabled && styles.disabled]}
     >
-      <Icon name={icon} size={22} color={textSecondary} />
-      <Text numberOfLines={1} style={[styles.label, { color: textPrimary }]}>
+      <Icon name={icon} size={22} color={destructive ? danger : textSecondary} />
+      <Text numberOfLines={1} style={[styles.label, { color: destructive ? danger : textPrimary }]}>
         {label}
       </Text>
       {opens ? <Icon name="chevron-right" size={22} color={textSecondary} /> : null}
@@ -116,6 +122,7 @@ const styles = StyleSheet.create({
   },
   items: { paddingVertical: 8 },
   item: { flexDirection: 'row', alignItems: 'center', gap: 16, minHeight: 46, paddingHorizontal: 16 },
+  disabled: { opacity: 0.4 },
   label: { flex: 1, fontSize: 16, lineHeight: 22 },
   divider: { paddingVertical: 6 },
 });

@@ -2,9 +2,12 @@ import type { ReactElement } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Text, useTheme } from 'react-native-paper';
 import { timestampedLog } from '../../foundation/log';
+import type { Call, CallState } from '../../nuvrartc/types';
 import { phone } from '../../platform/phone';
 
 const TONE_MS = 150;
+/** The other side of a call hears it as long as the phone itself. */
+const CALL_TONE_MS = 500;
 /** Holding 0 writes "+". */
 const HOLD_MS = 1000;
 
@@ -44,41 +47,87 @@ const grounds = {
   night: ['rgba(255,255,255,0.07)', 'rgba(255,255,255,0.25)'],
 };
 
-export interface DTMFPadProps {
-  onDigit(digit: string): void;
+interface KeypadProps {
   /** For a place beside something else. */
   compact?: boolean;
+  press(digit: string, tone: string): void;
+  /** Holding 0, where that means something. */
+  holdZero?: () => void;
 }
 
-/** A telephone's keypad for entering numbers. */
-export const DTMFPad = ({ onDigit, compact = false }: DTMFPadProps): ReactElement => (
+/** The keys of a telephone. */
+const Keypad = ({ compact = false, holdZero, press }: KeypadProps): ReactElement => (
   <View role="group" aria-label="Dialpad" style={styles.pad}>
     {rows.map((keys, row) => (
       <View key={row} style={[styles.row, { marginVertical: compact ? 5 : 8 }]}>
-        {keys.map((key) => (
-          <PadKey key={key.digit} {...key} compact={compact} onDigit={onDigit} />
+        {keys.map(({ digit, letters, tone = digit }) => (
+          <PadKey
+            key={digit}
+            digit={digit}
+            letters={letters}
+            compact={compact}
+            onPress={() => press(digit, tone)}
+            onHold={digit === '0' ? holdZero : undefined}
+          />
         ))}
       </View>
     ))}
   </View>
 );
 
-function PadKey({ compact, digit, letters, onDigit, tone = digit }: Key & Required<DTMFPadProps>): ReactElement {
+export interface DTMFPadProps {
+  onDigit(digit: string): void;
+  compact?: boolean;
+}
+
+/** Enters a number. */
+export function DTMFPad({ compact = false, onDigit }: DTMFPadProps): ReactElement {
+  const enter = (digit: string, tone: string): void => {
+    timestampedLog('[DTMF/keypad] key pressed digit=', digit, 'mode= number-entry');
+    phone.sounds.playKeyTone(tone, TONE_MS);
+    onDigit(digit);
+  };
+  return <Keypad compact={compact} press={enter} holdZero={() => enter('+', '0')} />;
+}
+
+export interface CallDTMFPadProps {
+  call: Pick<Call, 'id' | 'state'> | null;
+  callKeepSendDtmf(digits: string): void;
+}
+
+const statesThatHear: ReadonlySet<CallState | null> = new Set(['established', 'accepted', 'early-media']);
+
+/** Sends digits on a call. They may be a PIN, so the log doesn't get them. */
+export function CallDTMFPad({ call, callKeepSendDtmf }: CallDTMFPadProps): ReactElement {
+  const send = (digit: string, tone: string): void => {
+    const state = call?.state ?? null;
+    timestampedLog('[DTMF/keypad] key pressed digits= 1 mode= in-call call=', call?.id ?? 'none', 'callState=', state);
+    phone.sounds.playKeyTone(tone, CALL_TONE_MS);
+    if (statesThatHear.has(state)) callKeepSendDtmf(digit);
+    else timestampedLog('[DTMF/keypad] NOT sent — call state is', state);
+  };
+  return <Keypad press={send} />;
+}
+
+interface PadKeyProps {
+  digit: string;
+  letters: string;
+  compact: boolean;
+  onPress(): void;
+  onHold: (() => void) | undefined;
+}
+
+function PadKey({ compact, digit, letters, onHold, onPress }: PadKeyProps): ReactElement {
   const { colors, dark } = useTheme();
   const size = compact ? 50 : 64;
   const lettersSize = digit === '0' ? (compact ? 15 : 18) : compact ? 8 : 10;
-  const enter = (entered: string): void => {
-    timestampedLog('[DTMF/keypad] key pressed digit=', entered);
-    phone.sounds.playKeyTone(tone, TONE_MS);
-    onDigit(entered);
-  };
   return (
     <Pressable
       role="button"
       aria-label={digit}
-      onPress={() => enter(digit)}
+      onPress={onPress}
       delayLongPress={HOLD_MS}
-      onLongPress={digit === '0' ? () => enter('+') : undefined}
+      onLongPress={onHold}
       style={({ pressed }) => [
         styles.key,
         { width: size, height: size, borderRadius: size / 2 },

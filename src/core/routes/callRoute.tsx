@@ -1,0 +1,75 @@
+import type { ReactNode } from 'react';
+import { isTwoPersonCall } from '../../calls/callKinds';
+import { USER_AGENT } from '../../foundation/deviceTexts';
+import { Call } from '../../screens/call/controller/Call';
+import type { CallProps } from '../../screens/call/controller/CallProps';
+import { operations } from '../operations';
+
+/** The screen of a call between two people: its controller with all that it needs. */
+export const callRoute = operations({
+  call(): ReactNode {
+    // With nothing to show, the last call still tells how it ended.
+    this._lastActiveCallId = this._idOnScreen() ?? this._lastActiveCallId;
+    return <Call key={this._lastActiveCallId ?? 'no-call'} {...this._callProperties()} />;
+  },
+
+  /** The call's own contact, whichever chat was open when it began. */
+  _followCallContact(): void {
+    const shown = this.callOnScreen;
+    if (!shown || this.currentRoute !== '/call') return;
+    const address = shown.kind === 'starting' ? this.state.targetUri : shown.call.remoteIdentity.uri;
+    const contact = address ? this.lookupContact(address) : null;
+    if (contact && contact !== this.state.callContact) this.setState({ callContact: contact });
+  },
+
+  _callProperties(): CallProps {
+    const { state } = this;
+    const shown = this.callOnScreen;
+    const call = shown && shown.kind !== 'starting' && isTwoPersonCall(shown.call) ? shown.call : null;
+    return {
+      call,
+      callUUID: this._idOnScreen(),
+      targetUri: state.targetUri,
+      account: state.account,
+      connection: state.connection,
+      registrationState: state.registrationState,
+      localMedia: state.localMedia,
+      iceServers: state.iceServers,
+      pstnRules: this.getEffectivePstnRules(),
+      userAgent: USER_AGENT,
+      deviceId: this.deviceId,
+      ABContacts: state.contacts,
+      callContact: state.callContact,
+      myKeys: state.keys,
+      callState: (call && state.callsState[call.id]) ?? null,
+      reconnectingCall: state.reconnectingCall,
+      terminatedReason: state.terminatedReason,
+      skipCountdown: this.outgoingMedia?.skipCountdown ?? false,
+      outgoingMediaIsVideo: this.outgoingMedia?.video ?? false,
+      videoMuted: call?.direction === 'incoming' && !this._isAutoAnsweredCall(call) && !this._isCaregiverCall(call),
+      pushAcceptInProgress: state.pushAcceptInProgress,
+      systemMessage: state.navbarSystemMessage,
+      hangupCall: this.hangupCall,
+      goBackFunc: this.goBackToHomeFromCall,
+      showLogs: () => void this.showLogs(),
+
+      muted: state.muted,
+      toggleMute: this.toggleMute,
+      callKeepSendDtmf: this.callKeepSendDtmf,
+      availableAudioDevices: state.availableAudioDevices,
+      selectedAudioDevice: state.selectedAudioDevice,
+      selectAudioDevice: (type) => void this.selectAudioDevice(type),
+
+      isLandscape: this.isLandscape,
+      isTablet: state.isTablet,
+      isFolded: this._uiIsFolded(),
+      insets: this._insets,
+
+      shouldAdvertiseZrtpCapability: this.shouldAdvertiseZrtpCapability,
+      peerSupportsZrtpFromHeaders: this.peerSupportsZrtpFromHeaders,
+      startZrtpForCall: this.startZrtpForCall,
+      getVideoEncoderTarget: this.getVideoEncoderTarget,
+      reapplyVideoEncoderParams: this.reapplyVideoEncoderParams,
+    };
+  },
+});

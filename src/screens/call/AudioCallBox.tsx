@@ -1,0 +1,79 @@
+import { type ReactElement, useEffect, useEffectEvent, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useWindowSize } from '../../core/ui/screen';
+import { timestampedLog } from '../../foundation/log';
+import { type AudioCallView, formOf } from './audio/AudioCallView';
+import { ButtonBar } from './audio/ButtonBar';
+import { layouts } from './audio/layouts';
+import { NoticesPlace } from './audio/places';
+import { CallOverlay } from './CallOverlay';
+import type { CallScreenProps } from './CallScreenProps';
+import { DTMFModal } from './DTMFModal';
+import { useCallStatus } from './overlay/useCallStatus';
+import { useStartCountdown } from './useStartCountdown';
+
+const SECONDS_TO_THINK = 4;
+
+/** A call without a picture, or one whose picture the user has put away. */
+export function AudioCallBox(props: CallScreenProps): ReactElement {
+  const { call, confirmStartCall, hangupCall, insets } = props;
+  const [routesOpen, setRoutesOpen] = useState(false);
+  const [keypadShown, setKeypadShown] = useState(false);
+  const { state, status } = useCallStatus(props);
+  const { startNow } = useStartCountdown({
+    seconds: SECONDS_TO_THINK,
+    awaits: props.awaitingUserCallStart && !call,
+    isPaused: routesOpen,
+    screen: 'audiocallbox',
+    start: confirmStartCall,
+  });
+  useEntryInLog(props);
+
+  const form = formOf(props);
+  const view: AudioCallView = {
+    ...props,
+    form,
+    state,
+    status,
+    routesOpen,
+    setRoutesOpen,
+    showKeypad: () => setKeypadShown(true),
+    startNow,
+  };
+  const { height, width } = useWindowSize();
+  const Layout = layouts[form];
+  return (
+    // Built anew for each form of the window: nothing keeps a size that no longer fits.
+    <View key={`${form} ${Math.round(width)}x${Math.round(height)}`} role="main" style={styles.screen}>
+      <CallOverlay
+        {...props}
+        show
+        media="audio"
+        insets={insets}
+        hangupCall={() => hangupCall('user_hangup_call')}
+        showDtmfFunc={view.showKeypad}
+      />
+      <Layout {...view} />
+      <ButtonBar view={view} />
+      <NoticesPlace {...view} />
+      <DTMFModal
+        show={keypadShown}
+        hide={() => setKeypadShown(false)}
+        call={call}
+        callKeepSendDtmf={props.callKeepSendDtmf}
+      />
+    </View>
+  );
+}
+
+/** The log tells step by step how long it took from the answer to the first sound. */
+function useEntryInLog({ call, localMedia }: CallScreenProps): void {
+  const note = useEffectEvent((step: string) => timestampedLog(`[call] [ui] call_id=${call?._callId ?? '?'}`, step));
+  const hasMedia = localMedia !== null;
+  useEffect(() => note(`09 audiocallbox_mount call.state=${call?.state} direction=${call?.direction}`), [call]);
+  useEffect(() => {
+    if (hasMedia) note('11 audiocallbox_localmedia_prop_arrived');
+  }, [hasMedia]);
+}
+
+const styles = StyleSheet.create({ screen: { flex: 1 } });

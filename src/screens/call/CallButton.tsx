@@ -1,0 +1,45 @@
+import type { ReactElement } from 'react';
+import { Pressable, StyleSheet } from 'react-native';
+import { Icon } from '../../core/ui/Icon';
+
+const tones = {
+  plain: { ground: '#FFFFFF', ink: '#1F2A37' },
+  chat: { ground: '#25D366', ink: '#FFFFFF' },
+  hangup: { ground: '#E02D2D', ink: '#FFFFFF' },
+};
+
+export interface CallButtonProps {
+  icon: string;
+  label: string;
+  tone?: keyof typeof tones;
+  /** Of the disc. */
+  size?: number;
+  /** For a button that switches something on and off. */
+  isOn?: boolean;
+  onPress(): void;
+}
+
+/** A round button of a call: the same everywhere, so that the hand finds it without the eye. */
+export function CallButton({ icon, label, tone = 'plain', size = 48, isOn, onPress }: CallButtonProps): ReactElement {
+  const { ground, ink } = tones[tone];
+  return (
+    <Pressable
+      role="button"
+      aria-label={label}
+      aria-pressed={isOn}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.button,
+        { width: size, height: size, borderRadius: size / 2, backgroundColor: ground },
+        pressed && styles.pressed,
+      ]}
+    >
+      <Icon name={icon} size={Math.round(0.55 * size)} color={ink} />
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  button: { alignItems: 'center', justifyContent: 'center', boxShadow: '0 1px 4px rgba(0,0,0,0.3)' },
+  pressed: { opacity: 0.7 },
+});

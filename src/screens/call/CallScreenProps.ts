@@ -1,0 +1,55 @@
+import type { CallTimes } from '../../calls/state';
+import type { Contact } from '../../contacts/contact';
+import type { Call } from '../../nuvrartc/types';
+import type { Insets } from '../../platform/app';
+
+/** What the root gives to every screen of a call. The controller hands it on as it is: what a screen misses is added here. */
+export interface CallSurroundings {
+  callContact: Contact | null;
+  /** How long the call has been going on. */
+  callState: CallTimes | null;
+  /** The root's present message to the user. */
+  systemMessage: string | null;
+  pushAcceptInProgress: boolean;
+
+  muted: boolean;
+  toggleMute(callUUID: string, muted: boolean): void;
+  callKeepSendDtmf(digits: string): void;
+  availableAudioDevices: readonly string[];
+  selectedAudioDevice: string | null;
+  selectAudioDevice(type: string): void;
+
+  isLandscape: boolean;
+  isTablet: boolean;
+  isFolded: boolean;
+  insets: Insets;
+  /** To the chat with the other side. */
+  goBackFunc(): void;
+  showLogs(): void;
+  /** The dialogs in which places are shared and asked for, over the chat with the other side. */
+  shareLocationFromCall?: (() => void) | undefined;
+  requestLocationFromCall?: (() => void) | undefined;
+}
+
+/** What the controller knows of its call, and what a screen may have it do. */
+export interface ControlledCall {
+  call: Call | null;
+  remoteUri: string;
+  remoteDisplayName: string | null;
+  photo: string | null;
+  remoteUserAgent: string | null;
+  localMedia: MediaStream | null;
+  reconnectingCall: boolean;
+  terminatedReason: string | null;
+  /** The user may still start the call, or think better of it. */
+  awaitingUserCallStart: boolean;
+  confirmStartCall(): void;
+  hangupCall(reason: string): void;
+
+  callHasVideo: boolean;
+  startVideo(): void;
+  /** From the picture to the sound alone, and back. */
+  switchCallView(): void;
+}
+
+export type CallScreenProps = CallSurroundings & ControlledCall;

@@ -1,0 +1,146 @@
+import { type ReactElement, useEffect, useEffectEvent, useState } from 'react';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { DialogButton } from '../../core/ui/DialogButton';
+import { darkMode } from '../../core/ui/darkMode';
+import { StreamView } from '../../core/ui/StreamView';
+import type { Insets } from '../../platform/app';
+import { AudioRoutePicker } from './AudioRoutePicker';
+import { CallButton } from './CallButton';
+import { CallOverlay } from './CallOverlay';
+import type { OverlayFacts } from './overlay/CallOverlayProps';
+import { CameraMenu } from './preview/CameraMenu';
+import { CountdownBar } from './preview/CountdownBar';
+import { previewTitle } from './preview/previewTitle';
+import { useOwnCamera } from './preview/useOwnCamera';
+import { useStartCountdown } from './useStartCountdown';
+
+const SECONDS_TO_THINK = 6;
+
+export interface LocalMediaProps
+  extends Pick<OverlayFacts, 'call' | 'reconnectingCall' | 'terminatedReason' | 'selectedAudioDevice'> {
+  localMedia: MediaStream;
+  media: 'audio' | 'video';
+  remoteUri: string;
+  remoteDisplayName: string | null;
+  /** The user may still start the call, or think better of it. */
+  awaitingUserCallStart: boolean;
+  confirmStartCall?(): void;
+  /** Tells that the media is open and seen. */
+  mediaPlaying?(): void;
+  hangupCall(reason: string): void;
+  goBackFunc?(): void;
+  availableAudioDevices: readonly string[];
+  selectAudioDevice?(type: string): void;
+  /** Of a room: who is in it already. */
+  participants?: readonly string[];
+  isTablet?: boolean;
+  isLandscape?: boolean;
+  isFolded?: boolean;
+  insets: Insets;
+}
+
+/** The user as the others will see them, until the call stands. */
+export function LocalMedia(props: LocalMediaProps): ReactElement {
+  const { awaitingUserCallStart, call, confirmStartCall, hangupCall, insets, isLandscape = false, media } = props;
+  const isVideo = media === 'video';
+  const camera = useOwnCamera(props.localMedia);
+  const [picker, setPicker] = useState<'camera' | 'route' | null>(null);
+  const mayStart = awaitingUserCallStart && confirmStartCall !== undefined;
+  const countdown = useStartCountdown({
+    seconds: SECONDS_TO_THINK,
+    awaits: mayStart && !call,
+    isPaused: picker !== null,
+    screen: 'localmedia',
+    start: () => confirmStartCall?.(),
+  });
+  const tellPlaying = useEffectEvent(() => props.mediaPlaying?.());
+  useEffect(() => tellPlaying(), []);
+
+  const hangUp = (): void => {
+    countdown.cancel();
+    hangupCall('user_hangup_local_media');
+  };
+  const size = props.isTablet ? 64 : 54;
+  return (
+    <View role="main" style={[styles.screen, isLandscape && { left: -insets.left }]}>
+      {isVideo ? (
+        <StreamView stream={props.localMedia} mirror={camera.facing === 'front'} />
+      ) : (
+        <View style={[styles.whole, { backgroundColor: groundFor(props.participants) }]} />
+      )}
+      {picker ? (
+        <Pressable
+          role="button"
+          aria-label="Close menu"
+          tabIndex={-1}
+          style={styles.whole}
+          onPress={() => setPicker(null)}
+        />
+      ) : null}
+      <CallOverlay
+        {...overlayFacts(props)}
+        show
+        parentBledLeft
+        isLandscape={isLandscape}
+        insets={insets}
+        hangupCall={hangUp}
+        goBackFunc={props.goBackFunc}
+        selectAudioDevice={props.selectAudioDevice}
+      />
+      {mayStart ? (
+        <View style={[styles.start, { bottom: props.isFolded ? 130 : isLandscape ? 120 : 150 }]}>
+          <DialogButton label="Start now" onPress={countdown.startNow} />
+          <CountdownBar {...countdown} isPaused={picker !== null} />
+        </View>
+      ) : null}
+      <View role="toolbar" aria-label="Call" style={[styles.controls, { bottom: isLandscape ? 30 : 50 }]}>
+        {isVideo ? (
+          <CameraMenu
+            camera={camera}
+            size={size}
+            isOpen={picker === 'camera'}
+            setOpen={(open) => setPicker(open ? 'camera' : null)}
+          />
+        ) : null}
+        <AudioRoutePicker
+          routes={props.availableAudioDevices}
+          selected={props.selectedAudioDevice ?? null}
+          size={size}
+          switchesAtOnce={false}
+          isOpen={picker === 'route'}
+          setOpen={(open) => setPicker(open ? 'route' : null)}
+          select={(type) => props.selectAudioDevice?.(type)}
+        />
+        <View style={styles.apart}>
+          <CallButton icon="phone-hangup" label="Hangup" tone="hangup" size={size} onPress={hangUp} />
+        </View>
+      </View>
+    </View>
+  );
+}
+
+const overlayFacts = (props: LocalMediaProps): OverlayFacts => ({
+  call: props.call ?? null,
+  remoteUri: props.remoteUri,
+  remoteDisplayName: previewTitle(props.remoteUri, props.remoteDisplayName),
+  localMedia: props.localMedia,
+  media: props.media,
+  reconnectingCall: props.reconnectingCall ?? false,
+  terminatedReason: props.terminatedReason ?? null,
+  availableAudioDevices: props.availableAudioDevices,
+  selectedAudioDevice: props.selectedAudioDevice ?? null,
+});
+
+/** A room is dark also by day. */
+function groundFor(participants: readonly string[] | undefined): string {
+  const { background, isDark } = darkMode.getTheme();
+  return isDark || participants ? '#101214' : background;
+}
+
+const styles = StyleSheet.create({
+  screen: { ...StyleSheet.absoluteFill, backgroundColor: 'black' },
+  whole: StyleSheet.absoluteFill,
+  start: { position: 'absolute', zIndex: 15, alignSelf: 'center', minWidth: 180, gap: 10 },
+  controls: { position: 'absolute', zIndex: 12, alignSelf: 'center', flexDirection: 'row', gap: 16 },
+  apart: { marginLeft: 14 },
+});

@@ -1,0 +1,27 @@
+import type { CallState } from '../../../nuvrartc/types';
+import type { CallScreenProps } from '../CallScreenProps';
+
+/** How the screen lies: each has a layout of its own. */
+export type Form = 'folded' | 'flat' | 'tablet' | 'upright';
+
+export function formOf({
+  isFolded,
+  isLandscape,
+  isTablet,
+}: Pick<CallScreenProps, 'isFolded' | 'isLandscape' | 'isTablet'>): Form {
+  if (isFolded) return 'folded';
+  if (isTablet) return 'tablet';
+  return isLandscape ? 'flat' : 'upright';
+}
+
+/** What the parts of the audio call screen see. */
+export interface AudioCallView extends CallScreenProps {
+  form: Form;
+  state: CallState | null;
+  status: string;
+  /** The other audio routes lie over the middle of the screen. */
+  routesOpen: boolean;
+  setRoutesOpen(open: boolean): void;
+  showKeypad(): void;
+  startNow(): void;
+}

@@ -1,0 +1,88 @@
+import type { ReactElement } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { AudioRoutePicker } from '../AudioRoutePicker';
+import { CallButton } from '../CallButton';
+import type { AudioCallView } from './AudioCallView';
+import { type AudioCallButton, offeredButtons } from './offeredButtons';
+import { InfoButtonPlace, RecordButtonPlace } from './places';
+
+const drawn: Record<AudioCallButton, (view: AudioCallView) => ReactElement | null> = {
+  chat: ({ goBackFunc }) => <CallButton icon="chat" label="Chat" tone="chat" onPress={goBackFunc} />,
+  mute: Mute,
+  route: (view) => (
+    <AudioRoutePicker
+      switchesAtOnce
+      routes={view.availableAudioDevices}
+      selected={view.selectedAudioDevice}
+      isOpen={view.routesOpen}
+      setOpen={view.setRoutesOpen}
+      select={view.selectAudioDevice}
+    />
+  ),
+  record: RecordButtonPlace,
+  info: InfoButtonPlace,
+  keypad: ({ showKeypad }) => <CallButton icon="dialpad" label="Dialpad" onPress={showKeypad} />,
+  video: ({ callHasVideo, startVideo, switchCallView }) => (
+    <CallButton
+      icon={callHasVideo ? 'video' : 'video-outline'}
+      label={callHasVideo ? 'Switch to video view' : 'Add video'}
+      onPress={callHasVideo ? switchCallView : startVideo}
+    />
+  ),
+  hangup: ({ hangupCall }) => (
+    <CallButton icon="phone-hangup" label="Hangup" tone="hangup" onPress={() => hangupCall('user_hangup_call')} />
+  ),
+  cancel: ({ hangupCall }) => (
+    <CallButton icon="phone-hangup" label="Cancel" tone="hangup" onPress={() => hangupCall('user_cancel_call')} />
+  ),
+};
+
+/** The microphone itself knows best: the phone's own call screen mutes it too. */
+function Mute({ call, muted, toggleMute }: AudioCallView): ReactElement {
+  const track = call?.getLocalStreams()[0]?.getAudioTracks()[0];
+  const isMuted = track ? !track.enabled : muted;
+  return (
+    <CallButton
+      icon={isMuted ? 'microphone-off' : 'microphone'}
+      label={isMuted ? 'Unmute' : 'Mute'}
+      isOn={isMuted}
+      onPress={() => call && toggleMute(call.id, !isMuted)}
+    />
+  );
+}
+
+/** The red button stands apart, so that nobody hangs up by a slip of the finger. */
+export function ButtonBar({ view }: { view: AudioCallView }): ReactElement {
+  const { call, callContact, form, reconnectingCall, remoteUri, state } = view;
+  const buttons = offeredButtons({
+    state,
+    remoteUri,
+    reconnecting: reconnectingCall,
+    contact: callContact,
+    canShowVideo: call !== null,
+    isFlat: form === 'flat',
+  });
+  return (
+    <View role="toolbar" aria-label="Call" style={[styles.bar, { bottom: form === 'flat' ? 16 : 28 }]}>
+      <View style={styles.others}>
+        {buttons.slice(0, -1).map((button) => {
+          const Button = drawn[button];
+          return <Button key={button} {...view} />;
+        })}
+      </View>
+      {buttons.slice(-1).map((button) => drawn[button](view))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: {
+    position: 'absolute',
+    zIndex: 5,
+    left: 0,
+    right: 0,
+    flexDirection: 'row',
+    justifyContent: 'center',
+  },
+  others: { flexDirection: 'row', gap: 14 },
+});

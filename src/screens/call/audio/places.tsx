@@ -1,0 +1,23 @@
+import type { ReactElement } from 'react';
+import type { AudioCallView } from './AudioCallView';
+
+/** Parts of the screen that have their place in every layout. An empty one takes no room. */
+type Place = (view: AudioCallView) => ReactElement | null;
+
+/** On the avatar: takes the call into a room with others. */
+export const InvitePlace: Place = () => null;
+/** How good the connection is, and what the other side talks with. */
+export const GaugePlace: Place = () => null;
+/** How loud the other side is. */
+export const RemoteMeterPlace: Place = () => null;
+/** The numbers of the connection, where the screen has room for them. */
+export const StatisticsPlace: Place = () => null;
+/** Whether nobody can listen in, and how both make sure of it. */
+export const EncryptionPlace: Place = () => null;
+/** Starts a recording, and shows that one is made. */
+export const RecordingPlace: Place = () => null;
+/** The same among the round buttons. */
+export const RecordButtonPlace: Place = () => null;
+export const InfoButtonPlace: Place = () => null;
+/** Over everything else: dialogs and notices that belong to the parts above. */
+export const NoticesPlace: Place = () => null;

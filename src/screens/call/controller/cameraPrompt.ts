@@ -1,0 +1,38 @@
+import { controllerOperations } from './controllerOperations';
+
+/** Whoever accepts a video call is asked, before the camera shows anything. */
+export const cameraPrompt = controllerOperations({
+  _muteCameraForIncomingPrompt(): void {
+    const { call, incomingCameraPrompt } = this.state;
+    const { localMedia } = this.props;
+    if (!incomingCameraPrompt || !call || !localMedia) return;
+    for (const track of localMedia.getVideoTracks()) track.enabled = false;
+    call._nuvraInitialVideoMuteApplied = true;
+  },
+
+  _localVideoTracks(): Set<MediaStreamTrack> {
+    const streams = [this.props.localMedia, this.state.call?.getLocalStreams()[0]];
+    return new Set(streams.flatMap((stream) => stream?.getVideoTracks() ?? []));
+  },
+
+  onIncomingCameraEnable(): void {
+    for (const track of this._localVideoTracks()) track.enabled = true;
+    this._noteCameraDecision();
+    this.setState({ incomingCameraPrompt: false, forceAudioView: false });
+  },
+
+  /** Also for who decides nothing. The camera can still be added later. */
+  onIncomingCameraAudioOnly(): void {
+    const { call } = this.state;
+    if (call) call._nuvraCameraPromptHandled = true;
+    this.setState({ incomingCameraPrompt: false });
+  },
+
+  /** No other screen asks again, or switches the camera off. */
+  _noteCameraDecision(): void {
+    const { call } = this.state;
+    if (!call) return;
+    call._nuvraCameraPromptHandled = true;
+    call._nuvraInitialVideoMuteApplied = true;
+  },
+});

@@ -1,0 +1,72 @@
+import { timestampedLog } from '../../../foundation/log';
+import { headersFor } from './callHeaders';
+import { controllerOperations } from './controllerOperations';
+import { dialledTarget } from './dialledTarget';
+
+const MEDIA_WITHIN_MS = 10_000;
+
+/** From the user's wish to a call that is on its way. */
+export const placing = controllerOperations({
+  _awaitStart(): void {
+    this.owned.after(MEDIA_WITHIN_MS, () => {
+      if (!this._awaitsPlacing() || !this._canConnectButForMedia() || this.props.localMedia) return;
+      this.setState({ failure: 'Cannot start media' });
+      this.hangupCall('local_media_timeout');
+    });
+    this._placeWhenReady();
+  },
+
+  /** The call has no other side yet. */
+  _awaitsPlacing(): boolean {
+    return !this._isStartOver && !this.state.call && this.props.callUUID !== null;
+  },
+
+  _canConnectButForMedia(): boolean {
+    const { connection, registrationState } = this.props;
+    return this.state.userStartedCall && connection?.state === 'ready' && registrationState === 'registered';
+  },
+
+  canConnect(): boolean {
+    return this._canConnectButForMedia() && this.props.localMedia !== null;
+  },
+
+  /** Asked again whenever something changes. */
+  _placeWhenReady(): void {
+    if (this._awaitsPlacing() && this.canConnect()) this.start();
+  },
+
+  confirmStartCall(): void {
+    this.setState({ userStartedCall: true }, this._placeWhenReady);
+  },
+
+  start(): void {
+    const { account, callUUID, iceServers, localMedia, pstnRules, targetUri } = this.props;
+    if (!account || !callUUID || !localMedia) return;
+    this._isStartOver = true;
+    try {
+      const call = account.call(dialledTarget(targetUri, pstnRules), {
+        id: callUUID,
+        pcConfig: { iceServers },
+        localStream: localMedia,
+        headers: this._buildOutgoingHeaders('INVITE'),
+      });
+      this._takeCall(call);
+    } catch (error) {
+      timestampedLog('[call] the call was not placed:', error);
+      this.setState({ failure: 'Cannot start the call' });
+      this.hangupCall('connection_failed');
+    }
+  },
+
+  _buildOutgoingHeaders(kind: 'INVITE' | '200 OK'): ReturnType<typeof headersFor> {
+    const { deviceId, shouldAdvertiseZrtpCapability, userAgent } = this.props;
+    return headersFor(kind, { deviceId, userAgent, offersZrtp: shouldAdvertiseZrtpCapability() });
+  },
+
+  /** The root ends the call wherever it is, and decides where the user goes. */
+  hangupCall(reason: string): void {
+    this._isStartOver = true;
+    this._mediaLossWatch?.stop();
+    this.props.hangupCall(this.state.call?.id ?? this.props.callUUID, reason);
+  },
+});

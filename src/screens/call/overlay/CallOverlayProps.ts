@@ -1,0 +1,60 @@
+import type { ReactElement } from 'react';
+import type { CallTimes } from '../../../calls/state';
+import type { Insets } from '../../../platform/app';
+import type { FollowedCall } from './useCallProgress';
+
+/** What the bar shows. */
+export interface OverlayFacts {
+  call?: FollowedCall | null;
+  callState?: CallTimes | null;
+  remoteUri?: string;
+  remoteDisplayName?: string | null;
+  localMedia?: MediaStream | null;
+  /** The user has accepted a call on the phone's own call screen, and it isn't here yet. */
+  pushAcceptInProgress?: boolean;
+  reconnectingCall?: boolean;
+  terminatedReason?: string | null;
+  /** Takes the place of the status. */
+  systemMessage?: string | null;
+  media?: 'audio' | 'video';
+  availableAudioDevices?: readonly string[];
+  selectedAudioDevice?: string | null;
+  callHasVideo?: boolean;
+  /** The own picture is on the screen. */
+  enableMyVideo?: boolean;
+  showUsage?: boolean;
+  screenSharing?: boolean;
+  remotePeerSharing?: boolean;
+  screenRequestPending?: boolean;
+  pointerMode?: boolean;
+}
+
+/** What can be done from the bar and its menu: what a screen doesn't give isn't offered there. */
+export interface OverlayActions {
+  goBackFunc?(): void;
+  hangupCall(): void;
+  selectAudioDevice?(type: string): void;
+  showDtmfFunc?(): void;
+  showMediaInfo?(): void;
+  switchCallView?(): void;
+  toggleMyVideo?(): void;
+  swapVideo?(): void;
+  toggleAspectRatio?(): void;
+  toggleUsage?(): void;
+  shareLocationFromCall?(): void;
+  requestLocationFromCall?(): void;
+  requestScreenShare?(): void;
+  stopScreenShare?(): void;
+  togglePointerMode?(): void;
+}
+
+export interface CallOverlayProps extends OverlayFacts, OverlayActions {
+  show: boolean;
+  isLandscape?: boolean;
+  insets?: Insets;
+  /** The screen begins at the left inset, or reaches under it already: in landscape the bar goes from edge to edge. */
+  leftInsetOrigin?: boolean;
+  parentBledLeft?: boolean;
+  /** Controls of the screen that have their place in the bar. */
+  inlineButtons?: readonly ReactElement[];
+}

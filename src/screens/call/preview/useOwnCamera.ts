@@ -1,0 +1,41 @@
+import { useState } from 'react';
+
+export type Facing = 'front' | 'back';
+
+export interface OwnCamera {
+  facing: Facing;
+  isMuted: boolean;
+  /** Also turns a muted picture on. */
+  select(facing: Facing): void;
+  toggleMuted(): void;
+}
+
+/** The camera of a stream: which one it is, and whether others will see it. */
+export function useOwnCamera(stream: MediaStream): OwnCamera {
+  const [facing, setFacing] = useState<Facing>(() => (showsSurroundings(trackOf(stream)) ? 'back' : 'front'));
+  const [isMuted, setMuted] = useState(() => trackOf(stream)?.enabled === false);
+  const mute = (muted: boolean): void => {
+    const track = trackOf(stream);
+    if (!track) return;
+    track.enabled = !muted;
+    setMuted(muted);
+  };
+  const select = (wanted: Facing): void => {
+    if (isMuted) mute(false);
+    const track = trackOf(stream);
+    if (!track || wanted === facing) return;
+    track._switchCamera?.();
+    setFacing(wanted);
+  };
+  return { facing, isMuted, select, toggleMuted: () => mute(!isMuted) };
+}
+
+const trackOf = (stream: MediaStream): MediaStreamTrack | undefined => stream.getVideoTracks()[0];
+
+function showsSurroundings(track: MediaStreamTrack | undefined): boolean {
+  try {
+    return track?.getSettings().facingMode === 'environment';
+  } catch {
+    return false; // most phones begin with the camera on the user's side
+  }
+}
