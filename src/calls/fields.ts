@@ -9,16 +9,20 @@ import type { OutgoingConferenceOptions } from './outgoingMedia';
 export const callsFields = () => ({
   /** From the first drawing on until the root goes. */
   callKeeper: null as CallManager | null,
+  _backToForegroundPending: false,
+  _pendingHeadsetRedial: false,
+  _headphones: new Headphones(),
+});
 
+/** All of it goes with the account, whose calls end when it leaves. */
+export const callsOfAccount = () => ({
   /** Brings the user home from a call that is over. */
   goToReadyTimer: null as number | null,
   conferenceEndedTimer: null as number | null,
-  _backToForegroundPending: false,
   /** With what the last call, or conference, was started. */
   outgoingMedia: null as OutgoingConferenceOptions | null,
   /** For the redial by a headset's button; null until somebody was called since the start. */
   _lastDialedUri: null as LastDialled | null,
-  _pendingHeadsetRedial: false,
   /** The last press on a notification's answer button. */
   _lastAcceptPress: null as { callUUID: string; at: number } | null,
 
@@ -46,7 +50,6 @@ export const callsFields = () => ({
   _routeWatch: null as RouteWatch | null,
   /** Waits until the phone has dealt with another choice, or lists the device. */
   _awaitedRoute: null as string | null,
-  _headphones: new Headphones(),
   _proximitySensorOn: false,
   _stopLookingForDevices: null as (() => void) | null,
 

@@ -6,8 +6,7 @@ export interface CallTimes {
   startTime: Date;
 }
 
-/** Calls, and the sound devices that they use. */
-export interface CallsState {
+interface CallsStateOfAccount {
   incomingCall: Call | null;
   currentCall: AnyCall | null;
   outgoingCallUUID: string | null;
@@ -50,7 +49,10 @@ export interface CallsState {
   autoDialerHangupSeconds: number | null;
   autoDialerAudio: boolean | null;
   autoDialerVideo: boolean | null;
+}
 
+/** Calls, and the sound devices that they use. */
+export interface CallsState extends CallsStateOfAccount {
   audioInputs: AudioDevice[];
   audioOutputs: AudioDevice[];
   selectedDevice: AudioDevice | null;
@@ -63,7 +65,7 @@ export interface CallsState {
   proximityNear: boolean;
 }
 
-export const firstCallsState = (): CallsState => ({
+export const callsStateOfAccount = (): CallsStateOfAccount => ({
   incomingCall: null,
   currentCall: null,
   outgoingCallUUID: null,
@@ -103,7 +105,9 @@ export const firstCallsState = (): CallsState => ({
   autoDialerHangupSeconds: null,
   autoDialerAudio: null,
   autoDialerVideo: null,
+});
 
+export const firstCallsState = (): Omit<CallsState, keyof CallsStateOfAccount> => ({
   audioInputs: [],
   audioOutputs: [],
   selectedDevice: null,

@@ -1,6 +1,6 @@
 import { accountsFields } from '../accounts/fields';
 import { addressBookFields } from '../addressbook/fields';
-import { callsFields } from '../calls/fields';
+import { callsFields, callsOfAccount } from '../calls/fields';
 import { conferenceFields } from '../conference/fields';
 import { contactsFields } from '../contacts/fields';
 import { keysFields } from '../keys/fields';
@@ -16,6 +16,7 @@ export const firstFields = () => ({
   ...accountsFields(),
   ...addressBookFields(),
   ...callsFields(),
+  ...callsOfAccount(),
   ...conferenceFields(),
   ...contactsFields(),
   ...keysFields(),

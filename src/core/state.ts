@@ -1,5 +1,5 @@
 import { type AccountsState, firstAccountsState } from '../accounts/state';
-import { type CallsState, firstCallsState } from '../calls/state';
+import { type CallsState, callsStateOfAccount, firstCallsState } from '../calls/state';
 import { type ConferenceState, firstConferenceState } from '../conference/state';
 import { type ContactsState, firstContactsState } from '../contacts/state';
 import type { AccountSettings } from '../foundation/accountSettings';
@@ -28,6 +28,7 @@ export const firstState = (accountSetting: AccountSettings, dark: boolean): AppS
   ...firstAccountsState(accountSetting),
   ...firstKeysState(),
   ...firstCallsState(),
+  ...callsStateOfAccount(),
   ...firstConferenceState(),
   ...firstContactsState(),
   ...firstSyncState(),
