@@ -11,14 +11,27 @@ export const callsFields = () => ({
   callKeeper: null as CallManager | null,
   _backToForegroundPending: false,
   _pendingHeadsetRedial: false,
+
+  /** Counts who asked for camera and microphone: only the last one gets them. */
+  _mediaAttempts: 0,
+  /** Streams that are closed, but whose devices are not given back yet. */
+  _pendingTrackReleases: 0,
+
+  ringbackActive: false,
+  /** The route that the app defends during a call. */
+  _routeWatch: null as RouteWatch | null,
+  /** Waits until the phone has dealt with another choice, or lists the device. */
+  _awaitedRoute: null as string | null,
   _headphones: new Headphones(),
+  _proximitySensorOn: false,
+  _stopLookingForDevices: null as (() => void) | null,
 });
 
 /** All of it goes with the account, whose calls end when it leaves. */
 export const callsOfAccount = () => ({
   /** Brings the user home from a call that is over. */
-  goToReadyTimer: null as number | null,
-  conferenceEndedTimer: null as number | null,
+  goToReadyTimer: null as (() => void) | null,
+  conferenceEndedTimer: null as (() => void) | null,
   /** With what the last call, or conference, was started. */
   outgoingMedia: null as OutgoingConferenceOptions | null,
   /** For the redial by a headset's button; null until somebody was called since the start. */
@@ -35,24 +48,12 @@ export const callsOfAccount = () => ({
   /** Accepted during another call, and answered once that one is gone. */
   _pendingSwapAccept: null as ParkedCall | null,
 
-  /** Counts who asked for camera and microphone: only the last one gets them. */
-  _mediaAttempts: 0,
-  /** Streams that are closed, but whose devices are not given back yet. */
-  _pendingTrackReleases: 0,
   /** Opened while a call rings, so that its answer is heard at once. */
   _prewarmedMicStream: null as MediaStream | null,
   _prewarmedMicCallUUID: null as string | null,
   _prewarmedPcCalls: new Map<string, Call>(),
 
-  ringbackActive: false,
   skipNextHangupTone: false,
-  /** The route that the app defends during a call. */
-  _routeWatch: null as RouteWatch | null,
-  /** Waits until the phone has dealt with another choice, or lists the device. */
-  _awaitedRoute: null as string | null,
-  _proximitySensorOn: false,
-  _stopLookingForDevices: null as (() => void) | null,
-
   _autodialer: null as Autodialer | null,
   _cancelHistoryRefresh: null as (() => void) | null,
 

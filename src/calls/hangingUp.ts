@@ -2,7 +2,6 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import { callEndReasons } from '../platform/callScreen';
-import { phone } from '../platform/phone';
 import { isTwoPersonCall } from './callKinds';
 import type { OutgoingCallOptions } from './outgoingMedia';
 
@@ -61,6 +60,8 @@ export const hangingUp = operations({
       // The next account must not find it in its chats.
       this.callKeeper?.forgetCall(call.id);
     }
+    this._closePrewarmedMicStream('signed out');
+    for (const id of this._prewarmedPcCalls.keys()) this._closePrewarmedCall(id, 'signed out');
     this.stopRingback();
     endPresentCall(this);
   },
@@ -78,7 +79,7 @@ export const hangingUp = operations({
   /** Home, unless the user is in another call by then. */
   _goHomeLater(afterMs: number, reason: string): void {
     this.resetGoToReadyTimer();
-    this.goToReadyTimer = phone.timers.after(afterMs, () => {
+    this.goToReadyTimer = this._session.after(afterMs, () => {
       this.goToReadyTimer = null;
       if (this._mayGoHome()) this.changeRoute('/ready', reason);
     });
@@ -117,14 +118,14 @@ function loseCall(root: Nuvra, callUUID: string | null, reason: string): void {
 function leaveConference(root: Nuvra, callUUID: string | null): void {
   root.audioManagerStop(callUUID ?? undefined);
   if (root.conferenceEndedTimer !== null) return;
-  root.conferenceEndedTimer = phone.timers.after(LEAVE_CONFERENCE_AFTER_MS, () => {
+  root.conferenceEndedTimer = root._session.after(LEAVE_CONFERENCE_AFTER_MS, () => {
     root.conferenceEndedTimer = null;
     root.changeRoute('/ready', 'conference_really_ended');
   });
 }
 
 function stopLeavingConference(root: Nuvra): void {
-  phone.timers.cancel(root.conferenceEndedTimer);
+  root.conferenceEndedTimer?.();
   root.conferenceEndedTimer = null;
 }
 

@@ -1,6 +1,5 @@
 import type { AnyCall } from '../nuvrartc/types';
 import { isConferenceCall } from '../calls/callKinds';
-import { phone } from '../platform/phone';
 import { operations } from './operations';
 
 /** The ways between the home screen and a running call. */
@@ -31,7 +30,7 @@ export const navigation = operations({
   },
 
   resetGoToReadyTimer(): void {
-    phone.timers.cancel(this.goToReadyTimer);
+    this.goToReadyTimer?.();
     this.goToReadyTimer = null;
   },
 
