@@ -47,6 +47,11 @@ export function Calls(): ReactElement {
               Answer
             </button>
           )}
+          {call.state === 'active' && (
+            <button type="button" onClick={() => controls.muteCall(call.uuid, !call.muted)}>
+              {call.muted ? 'Unmute' : 'Mute'}
+            </button>
+          )}
           <button type="button" onClick={() => controls.endCall(call.uuid)}>
             End
           </button>

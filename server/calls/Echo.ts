@@ -60,11 +60,20 @@ export class Echo implements End {
 
 /** Loads its library only when somebody calls: that takes a moment, and most servers in tests never need it. */
 async function createEchoingConnection(): Promise<RTCPeerConnection> {
-  const { MediaStreamTrack, RTCPeerConnection: Connection, RtpPacket } = await import('werift');
-  const connection = new Connection({ iceServers: [] }); // its default asks a public server
+  const werift = await import('werift');
+  const { MediaStreamTrack, RtpPacket, useNACK, useOPUS, usePLI, useREMB, useVP8 } = werift;
+  const connection = new werift.RTCPeerConnection({
+    iceServers: [], // the default asks a public one
+    bundlePolicy: 'max-bundle',
+    codecs: {
+      audio: [useOPUS({ payloadType: 111 })],
+      // Without the other kinds of feedback, which this library would answer so that pictures get tiny.
+      video: [useVP8({ payloadType: 96, rtcpFeedback: [useNACK(), usePLI(), useREMB()] })],
+    },
+  });
   connection.onRemoteTransceiverAdded.subscribe((transceiver) => {
     const back = new MediaStreamTrack({ kind: transceiver.kind });
-    transceiver.addTrack(back);
+    transceiver.sender.registerTrack(back);
     transceiver.setDirection('sendrecv');
     transceiver.onTrack.subscribe((track) => {
       track.onReceiveRtp.subscribe((packet) => {

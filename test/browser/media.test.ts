@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
 import type { Phone } from '../../src/platform/phone';
+import { RawClient } from '../../server/testing/RawClient';
+import { PASSWORD } from '../kit/people';
 import { openPhone, type PhoneInBrowser } from './openPhone';
+import { openTown } from './openTown';
 
 type Local = { connection: RTCPeerConnection; stream: MediaStream; events: string[] };
 type Here = typeof globalThis & { call: Local };
@@ -37,13 +40,13 @@ async function describe(phone: Phone, given: { media?: MediaStreamConstraints; o
   return connection.localDescription!.sdp;
 }
 
+const accept = (_phone: Phone, sdp: string | undefined): Promise<void> =>
+  (globalThis as Here).call.connection.setRemoteDescription({ type: 'answer', sdp: sdp! });
+
 async function connect(alice: PhoneInBrowser, bob: PhoneInBrowser, media: MediaStreamConstraints): Promise<void> {
   const offer = await alice.inApp(describe, { media });
   const answer = await bob.inApp(describe, { media, offer });
-  await alice.inApp(
-    (_phone, sdp) => (globalThis as Here).call.connection.setRemoteDescription({ type: 'answer', sdp }),
-    answer,
-  );
+  await alice.inApp(accept, answer);
 }
 
 const received = (phone: PhoneInBrowser): Promise<Received> =>
@@ -114,6 +117,27 @@ test('two phones hear and see each other, as long as both have a network', async
     for (const track of (globalThis as Here).call.stream.getTracks()) track.stop();
   });
   expect((await alice.controls.view()).inUse).toEqual({ camera: false, microphone: false });
+});
+
+test('the echo sends back what it hears, and later what it sees', async () => {
+  const { server } = await openTown();
+  const phone = await openPhone('alice');
+  for (const device of ['microphone', 'camera'] as const) await phone.controls.setPermission(device, 'granted');
+  const caller = await RawClient.connect(server, 'alice');
+  await caller.register(PASSWORD);
+  const call = { account: caller.account, call: 'c1' };
+  const sdp = await phone.inApp(describe, { media: { audio: true } });
+  await caller.ask('account-call', { ...call, target: 'echo@alpha.test', sdp, headers: [] });
+  const answer = async (): Promise<string | undefined> =>
+    caller.of('call-state-changed').find(({ state }) => state === 'accepted')?.sdp;
+  await expect.poll(answer).toBeTruthy();
+  await phone.inApp(accept, await answer());
+  await expect.poll(async () => (await arriving(phone)).energy).toBeGreaterThan(0);
+
+  await caller.ask('call-update', { ...call, sdp: await phone.inApp(describe, { media: { video: true } }) });
+  const [update] = await caller.hears('call-update-answered');
+  await phone.inApp(accept, update!.sdp);
+  await getsAll(phone);
 });
 
 test('a camera turns round in the same track, and a refused one opens for nobody', async () => {
