@@ -101,7 +101,7 @@ test('who gives up a lost key gets a new one, and is not asked about the old one
   const ask = vi.spyOn(phone.nuvra, '_surfaceOrHoldKeyModal');
   await phone.nuvra.generateKeys(true);
   await becomes(phone, { keyStatus: { serverPublicKey: keysOf('mallory').public }, generatingKey: false });
-  expect(phone.text()).toContain('New private key generated');
+  await phone.shows('New private key generated');
   expect(ask).not.toHaveBeenCalled();
 });
 

@@ -166,7 +166,7 @@ test('an upload that is taken back ends, and never begins again', async () => {
   expect(removal).toHaveBeenCalledWith(_id, BOB, false);
   await expect.poll(() => alice.nuvra.state.transferProgress).toEqual({});
   await alice.nuvra.uploadFile(metadata as FileTransferMetadata);
-  expect([...(await transfers(alice)), ...(await transfers(bob))]).toEqual([]);
+  await expect.poll(async () => [...(await transfers(alice)), ...(await transfers(bob))]).toEqual([]);
 });
 
 test('a file whose account leaves while it is being sent waits until the account is back', async () => {

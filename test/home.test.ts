@@ -137,6 +137,7 @@ test("the account is edited with what is known of it, also where the user's own 
   await expect.poll(() => nuvra.state.contactsLoaded).toBe(true);
   await nuvra.createChatContact('alice');
   await expect.poll(() => nuvra.state.displayName).toBe('Alice');
+  await expect.poll(() => named('Back')).toBeDefined();
   const editTarget = { ...nuvra.state.selectedContact!, name: '', email: '' };
   nuvra.navigationBarRef.current!.openContactEditor({ editTarget });
   await reads('My Tesmo account');

@@ -78,7 +78,7 @@ test('another server address connects and signs in anew, except while the phone 
 
 test('a change that one reaction fails on still reaches the others', async () => {
   const app = await start(memoryPhone('alice'));
-  vi.spyOn(app.nuvra, 'buildContactIndex').mockImplementation(() => {
+  vi.spyOn(app.nuvra, 'refreshNavigationItems').mockImplementation(() => {
     throw new Error('broken');
   });
   const journal = vi.spyOn(app.nuvra, '_logSyncCursor');

@@ -2,12 +2,13 @@ import { createRef } from 'react';
 import { createRoot } from 'react-dom/client';
 import { expect, vi } from 'vitest';
 import type { PhoneBody } from '../phone/PhoneBody';
+import type { App } from '../src/core/App';
 import type { Nuvra } from '../src/core/Nuvra';
 import type { Phone } from '../src/platform/phone';
 import { type RunOfApp, startRun } from './memoryPhone';
 
 // The first load compiles the whole app. Here that time is charged to no test.
-await import('../src/core/Nuvra');
+await import('../src/core/App');
 
 export interface OpenApp {
   nuvra: Nuvra;
@@ -25,19 +26,19 @@ export async function openApp(body: PhoneBody, lend = (phone: Phone): Phone => p
   const { usePhone } = await import('../src/platform/phone');
   const run = startRun(body);
   usePhone(lend(run.phone));
-  const [{ prepareApp }, { Nuvra }] = await Promise.all([import('../src/core/entry'), import('../src/core/Nuvra')]);
+  const [{ prepareApp }, { App }] = await Promise.all([import('../src/core/entry'), import('../src/core/App')]);
   prepareApp();
   const place = document.body.appendChild(document.createElement('div'));
   const root = createRoot(place);
-  const made = createRef<Nuvra>();
-  root.render(<Nuvra ref={made} />);
-  await expect.poll(() => made.current?._loaded, { interval: 5 }).toBe(true);
+  const made = createRef<App>();
+  root.render(<App ref={made} />);
+  await expect.poll(() => made.current?.nuvra._loaded, { interval: 5 }).toBe(true);
   const close = (): void => {
     root.unmount();
     place.remove();
   };
   return {
-    nuvra: made.current!,
+    nuvra: made.current!.nuvra,
     run,
     text: () => place.textContent,
     close,

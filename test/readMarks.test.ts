@@ -86,8 +86,9 @@ test('who reads what a telephone number has written does so on all devices', asy
   await register(nuvra, (address) => void marked.push(address), { defaultDomain: 'alpha.test' });
   nuvra.selectChatContact('+31201234567@alpha.test');
   await expect.poll(() => nuvra.state.selectedContact?.uri).toBe('+31201234567');
-  await nuvra.confirmRead('+31201234567', 'initial_load');
   await expect.poll(() => marked).toEqual(['+31201234567@alpha.test']);
+  await nuvra.confirmRead('+31201234567', 'initial_load');
+  expect(marked).toHaveLength(1);
 });
 
 test.each(['before', 'after'])(

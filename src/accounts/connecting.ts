@@ -112,8 +112,7 @@ export const connecting = operations({
   /** For good: the root goes. */
   closeConnection(reason = 'unmount'): void {
     timestampedLog('[wss] closeConnection:', reason);
-    this._session.release();
-    this._stopRegistrationWatch();
+    this._endSession();
     this._endSwitch();
     this._leaveTestConnection();
     this._leaveServer(reason);

@@ -23,7 +23,7 @@ export const deletion = operations({
   async deleteAccount(): Promise<void> {
     const { accountId: account } = this.state;
     if (!account || this._isBeingDeleted) return console.log('deleteAccount: nobody is signed in');
-    this._leaveForGood('deleteAccount');
+    this._leaveForGood();
     await this._deleteData({ account, isWipe: false });
     this.resetState();
     this.changeRoute('/login', 'account deleted');
@@ -33,7 +33,7 @@ export const deletion = operations({
   async wipe_device(): Promise<void> {
     if (this.wiping) return;
     this.wiping = true;
-    this._leaveForGood('wipe_device');
+    this._leaveForGood();
     await this._deleteData({ account: this.state.accountId, isWipe: true });
     this.resetState();
     await this._sleep(FOLLOW_AFTER_WIPE_MS);
@@ -61,13 +61,11 @@ export const deletion = operations({
   },
 
   /** Nothing may come in while the data goes. */
-  _leaveForGood(reason: string): void {
+  _leaveForGood(): void {
     this.signOut = true;
-    this._endSession();
-    this._stopRegistrationWatch();
-    this._resetRegistrationRetry(reason);
     this._stopSharingPlaces();
     this._signOffFromServer();
+    this._endSession();
   },
 
   async _deleteData({ account, isWipe }: Deletion): Promise<void> {

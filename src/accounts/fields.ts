@@ -4,28 +4,18 @@ import type { Account, Connection } from '../nuvrartc/types';
 import type { ConfigurationFile } from './configurationFile';
 
 export const accountsFields = () => ({
-  /** An explicit sign-in is wanted, also for an account that was never verified. */
-  signIn: false,
   /** Stops everything that works for the account until the next sign-in. */
   signOut: false,
-  /** In use at this moment; the state shows both from the next drawing on. */
+  /** In use at this moment; the state shows it too. */
   _connection: null as Connection | null,
-  _account: null as Account | null,
   /** Looks whether the server of another domain answers. */
   _testConnection: null as Connection | null,
-  /** Timers of the present sign-in. They end with it, so that none acts for the account that comes next. */
-  _session: new Belongings(),
   /** Counts the readings of the stored accounts: only the latest one is right. */
   _accountLoads: 0,
   /** For changes of the stored accounts, and for their settings: a sign-out must not be overtaken by the sign-in before. */
   _accountTurns: new Turns(),
   /** Runs while another account takes the signed-in one's place, without the sign-in screen between them. */
   _switchInProgressTimer: null as number | null,
-  /** A verified account must be registered by then. */
-  registrationFailureTimer: null as number | null,
-  /** Without a network nobody could tell where an account of another domain lives. */
-  _lookElsewhereAgain: null as (() => void) | null,
-  _cancelNotificationsPrompt: null as (() => void) | null,
   _exitReportFlushed: false,
   /** By domain. */
   configurations: {} as Record<string, ConfigurationFile>,
@@ -33,13 +23,38 @@ export const accountsFields = () => ({
   _serverChoices: 0,
   /** The same for domains that were looked at, chosen or not. */
   _serverLooks: 0,
-  registrationRetryCount: 0,
-  registrationRetryTimer: null as number | null,
-  _serverSettingTurns: new Turns(),
-  /** Tries again to write settings that the server has not taken. */
-  _reconciliationTimer: null as number | null,
   /** Whose settings the state holds; null when they could not be read. */
   _accountSettingId: null as string | null,
+  _configRetryInFlight: false,
+  _watchesNetwork: false,
+  /** Null before the first network event. */
+  _wasConnected: null as boolean | null,
+  _netReachable: false,
+});
+
+export const accountsOfAccount = () => ({
+  /**
+   * Owns all that runs for the account, and ends it when the account leaves. Whoever has waited for something asks this
+   * one whether it still lasts.
+   */
+  _session: new Belongings(),
+  /** The latest try to get in. A wrong password needs another one. */
+  _signInTry: new Belongings(),
+  /** Whose row has been asked for. */
+  _accountFollowed: '',
+  /** An explicit sign-in is wanted, also for an account that was never verified. */
+  signIn: false,
+  _account: null as Account | null,
+  /** A verified account must be registered by then. */
+  registrationFailureTimer: null as (() => void) | null,
+  /** Without a network nobody could tell where an account of another domain lives. */
+  _lookElsewhereAgain: null as (() => void) | null,
+  _cancelNotificationsPrompt: null as (() => void) | null,
+  registrationRetryCount: 0,
+  registrationRetryTimer: null as (() => void) | null,
+  _serverSettingTurns: new Turns(),
+  /** Stops trying to write settings that the server has not taken. */
+  _reconciliationTimer: null as (() => void) | null,
   /** How many pieces of work hold do-not-disturb on, for which account, and whether the user had it on before. */
   _dndTransferCount: 0,
   _dndAccount: '',
@@ -52,9 +67,4 @@ export const accountsFields = () => ({
   /** Asked for while the app ran because of a push: due when that ends. */
   _accountInfoPostponed: false,
   _cancelAccountInfoRetry: null as (() => void) | null,
-  _configRetryInFlight: false,
-  _watchesNetwork: false,
-  /** Null before the first network event. */
-  _wasConnected: null as boolean | null,
-  _netReachable: false,
 });

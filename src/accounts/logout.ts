@@ -1,9 +1,7 @@
-import { noContacts } from '../contacts/state';
+import { fieldsOfAccount } from '../core/fields';
 import { operations } from '../core/operations';
+import { stateOfAccount } from '../core/state';
 import { setLogAccount, timestampedLog } from '../foundation/log';
-import { firstKeysState } from '../keys/state';
-import { firstSyncState } from '../sync/state';
-import { nobodySignedIn } from './state';
 
 export const loggingOut = operations({
   /** The account stays on the phone with its data and its password, and the connection stays open. */
@@ -22,9 +20,10 @@ export const loggingOut = operations({
 
   /** What is stored of it stays as it is. */
   _leaveAccount(): void {
+    this.signOut = true;
     this._stopSharingPlaces();
-    this.resetState();
     this._signOffFromServer();
+    this.resetState();
   },
 
   _stopSharingPlaces(): void {
@@ -38,68 +37,24 @@ export const loggingOut = operations({
 
   /** The server stops bringing calls and messages to this phone. */
   _signOffFromServer(): void {
+    this._leaveCalls();
     this._account?.unregister();
     this._dropAccount();
   },
 
-  /** Nothing of the signed-in account is left in memory, and nothing goes on for it. */
+  /**
+   * Nothing of the signed-in account is left in memory, and nothing goes on for it: what the folders keep of an account
+   * begins anew, whatever it is.
+   */
   resetState(): void {
     this.signOut = true;
-    this.signIn = false;
-    this._leaveCalls();
     this._endSession();
-    this.pushTokenSent = false;
     this.callKeeper?.setAvailable(false);
-    this.contactIndex.clear();
-    this.contactMessageIndex = {};
-    this.initialChatUri = null;
-    this._abForgetAccount();
-    this._forgetKeys();
-    this._forgetSynchronisation();
-    this._forgetTextsUnderway();
-    this._answerOpenQuestions();
+    this._flushContactDeleteBurst();
     this._serverChoices += 1; // a server that is still looked for was to be this account's
-    this._accountInfoFetchedThisSession = false;
-    this._stopReconciliationTimer();
-    this._stopRegistrationWatch();
-    this._resetRegistrationRetry('logout');
-    this.setState({
-      ...nobodySignedIn(),
-      ...noContacts(),
-      ...firstKeysState(),
-      ...firstSyncState(),
-      missedCalls: [],
-      myInvitedParties: {},
-      // What came from another app may well wait for this sign-in.
-      shareToContacts: this.state.sharedContent.length > 0,
-      forwardContent: [],
-      sourceContact: null,
-      storageUsage: [],
-      loading: null,
-      status: null,
-      NuvraServerDiscovery: false,
-    });
-  },
-
-  /** The next sign-in reads its own place in the journal before it asks for more. */
-  _forgetSynchronisation(): void {
-    this.syncRequested = false;
-    this._journalBulk = false;
-    this._syncCursorHydratedFor = null;
-    this._pendingRegisteredSync = false;
-    this._pendingFirstJournalSync = null;
-    this._storageBannerShown = false;
-    this._failedSyncs = 0;
-    this._renewingMessages = false;
-    this._textsWithGaps.clear();
-    this._chunkBuffers.clear();
-  },
-
-  _answerOpenQuestions(): void {
-    try {
-      this.state.avatarConflict?.resolve({});
-    } catch {}
-    this.setState({ avatarConflict: null });
+    Object.assign(this, fieldsOfAccount());
+    // What came from another app may well wait for the next sign-in.
+    this.setState(({ sharedContent }) => ({ ...stateOfAccount(), shareToContacts: sharedContent.length > 0 }));
   },
 
   _snapshotLogoutState(label: string): void {

@@ -1,6 +1,5 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
-import { phone } from '../platform/phone';
 import {
   findPendingValue,
   isServerSetting,
@@ -44,13 +43,13 @@ export const reconciliation = operations({
 
   _startReconciliationTimer(): void {
     if (this._reconciliationTimer !== null) return;
-    this._reconciliationTimer = phone.timers.every(RETRY_MS, () => void this._reconcilePendingServerSettings());
+    this._reconciliationTimer = this._session.every(RETRY_MS, () => void this._reconcilePendingServerSettings());
     timestampedLog('[sync] reconciliation timer started (60s)');
   },
 
   _stopReconciliationTimer(): void {
     if (this._reconciliationTimer === null) return;
-    phone.timers.cancel(this._reconciliationTimer);
+    this._reconciliationTimer();
     this._reconciliationTimer = null;
     timestampedLog('[sync] reconciliation timer stopped');
   },

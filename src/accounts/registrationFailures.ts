@@ -1,7 +1,6 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import { objectSerial } from '../foundation/objectSerial';
-import { phone } from '../platform/phone';
 import { codeIn, readRefusal, retryDelay } from './registrationRules';
 
 /** A verified account that hears nothing for so long is registered anew. */
@@ -51,7 +50,7 @@ export const registrationFailures = operations({
       `[account] [register] retry in ${Math.round(delay / 1000)}s`,
       `(failure ${this.registrationRetryCount}, code ${code ?? 'none'})`,
     );
-    this.registrationRetryTimer = phone.timers.after(delay, () => {
+    this.registrationRetryTimer = this._session.after(delay, () => {
       this.registrationRetryTimer = null;
       this._retryRegistration();
     });
@@ -69,7 +68,7 @@ export const registrationFailures = operations({
   _cancelRegistrationRetry(reason?: string): void {
     if (this.registrationRetryTimer === null) return;
     timestampedLog(`[account] [register] cancel retry timer${reason ? ` (${reason})` : ''}`);
-    phone.timers.cancel(this.registrationRetryTimer);
+    this.registrationRetryTimer();
     this.registrationRetryTimer = null;
   },
 
@@ -81,7 +80,7 @@ export const registrationFailures = operations({
 
   _watchRegistration(): void {
     this._stopRegistrationWatch();
-    this.registrationFailureTimer = phone.timers.after(REGISTER_WITHIN_MS, () => {
+    this.registrationFailureTimer = this._session.after(REGISTER_WITHIN_MS, () => {
       this.registrationFailureTimer = null;
       this.showRegisterFailure('Register timeout');
       this.processRegistration(this.state.accountId, this.state.password);
@@ -91,7 +90,7 @@ export const registrationFailures = operations({
   _stopRegistrationWatch(): void {
     if (this.registrationFailureTimer === null) return;
     timestampedLog('[account] [register] cancel timer');
-    phone.timers.cancel(this.registrationFailureTimer);
+    this.registrationFailureTimer();
     this.registrationFailureTimer = null;
   },
 });

@@ -31,13 +31,12 @@ export const serverAccount = operations({
     if (this._accountInfoInFlight || (this._accountInfoFetchedThisSession && !force)) return this.state.accountInfo;
 
     const login = this._serverLogin();
+    const session = this._session;
     this._accountInfoInFlight = true;
     this._accountInfoOutdated = false;
     const answer = await getAccountInfo(login).catch((error: Error) => error);
+    if (!session.lasts) return null;
     this._accountInfoInFlight = false;
-    if (this.unmounted) return null;
-    // Another account has signed in since: the answer is not about it.
-    if (!this._isSignedIn(login.account)) return this.signOut ? null : this.refreshAccountInfo();
     const isOutdated = this._accountInfoOutdated || login.password !== this.state.password;
     if (isOutdated) return this.refreshAccountInfo({ force: true });
     this._cancelAccountInfoRetry?.();

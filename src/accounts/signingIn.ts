@@ -22,25 +22,25 @@ interface Login {
 export const signingIn = operations({
   async handleSignIn(address: string, password: string): Promise<void> {
     const accountId = storedForm(address, Object.keys(this.state.accounts));
-    const session = this._beginSession(accountId);
+    const attempt = this._beginSignIn(accountId);
     this.signIn = true;
     await this._applyAccountSettings(accountId);
-    if (session === this._session) this.handleRegistration(accountId, password, 'handleSignIn');
+    if (attempt.lasts) this.handleRegistration(accountId, password, 'handleSignIn');
   },
 
   async handleEnrollment({ id, password, displayName, email = '' }: Enrolment): Promise<void> {
-    const session = this._beginSession(id);
+    const attempt = this._beginSignIn(id);
     this._enrolledAccountId = id;
     this.signIn = true;
     this.changeRoute('/ready', 'enrollment');
     this.setState({ displayName, email, enrollment: true });
     await this._applyAccountSettings(id);
-    if (session === this._session) this.handleRegistration(id, password, 'handleEnrollment');
+    if (attempt.lasts) this.handleRegistration(id, password, 'handleEnrollment');
   },
 
   /** The server in force until now must not see the account: nothing registers before the other one is found. */
   async _signInElsewhere(domain: string, { accountVerified, ...login }: Login, origin: string): Promise<void> {
-    const session = this._beginSession(login.accountId);
+    const attempt = this._beginSignIn(login.accountId);
     setLogAccount(login.accountId);
     this.setState({
       ...login,
@@ -52,12 +52,12 @@ export const signingIn = operations({
     });
     await Promise.all([this._applyAccountSettings(login.accountId), this.lookupNuvraServer(domain, false, true)]);
     await this._changeState({}); // now the configuration is in force
-    if (session !== this._session) return;
+    if (!attempt.lasts) return;
     const { nuvraDomain, NuvraServerStatus } = this.state;
     if (nuvraDomain !== domain) {
       this.showRegisterFailure(NuvraServerStatus || 'No server available');
       this._lookElsewhereAgain = () => void this._signInElsewhere(domain, { accountVerified, ...login }, origin);
-      session.after(LOOK_AGAIN_MS, this._lookElsewhereAgain);
+      attempt.after(LOOK_AGAIN_MS, this._lookElsewhereAgain);
       return;
     }
     this.signIn = true;
@@ -81,18 +81,19 @@ export const signingIn = operations({
     this.processRegistration(accountId, password);
   },
 
-  /** What still waits for the sign-in before is called off. It may have been another account's, that never got in. */
-  _beginSession(account: string): Belongings {
+  /** What still waits for the last try is called off. That one may have been another account's, that never got in. */
+  _beginSignIn(account: string): Belongings {
     if (![account, ''].includes(this.state.accountId)) this._leaveAccount();
-    this._endSession();
+    this._signInTry.release();
+    this._signInTry = new Belongings();
+    this._lookElsewhereAgain = null;
     this.signOut = false;
-    return this._session;
+    return this._signInTry;
   },
 
   _endSession(): void {
+    this._signInTry.release();
     this._session.release();
-    this._session = new Belongings();
-    this._lookElsewhereAgain = null;
   },
 
   _isServedHere(domain: string): boolean {

@@ -8,7 +8,8 @@ export type ServerDiscoveryResult =
   'noDNSrecord' | 'noJson' | 'noWsServer' | 'ready' | 'error' | 'closed' | 'disconnected' | '' | null;
 
 /** Who is signed in, and how far they are in. */
-interface SignInState {
+interface AccountsStateOfAccount {
+  account: Account | null;
   accountId: string;
   password: string;
   displayName: string;
@@ -22,10 +23,13 @@ interface SignInState {
   registrationKeepalive: boolean;
   registerErrorCode: string | null;
   enrollment: boolean;
+  showSetCallerIdModal: boolean;
+  /** A server is looked for. */
+  NuvraServerDiscovery: boolean;
 }
 
 /** The server that the account talks to, and who is signed in there. */
-export interface AccountsState extends SignInState {
+export interface AccountsState extends AccountsStateOfAccount {
   configurationUrl: string;
   configurationJson: string | null;
   wsUrl: string;
@@ -52,16 +56,15 @@ export interface AccountsState extends SignInState {
   addressBookServer: boolean;
   temporaryCallLinks: boolean;
   serverIsValid: boolean;
-  NuvraServerDiscovery: boolean;
   NuvraServerDiscoveryResult: ServerDiscoveryResult;
   NuvraServerStatus: string;
   testConnection: Connection | null;
   connectivity: 'wifi' | 'mobile' | null;
 
-  account: Account | null;
+  /** It outlives the accounts. */
   connection: Connection | null;
+  /** Of the account that was signed in last: the sign-in screen keeps its looks. */
   accountSetting: AccountSettings;
-  showSetCallerIdModal: boolean;
   /** By address: the server of every account that was used on this phone. */
   accounts: Record<string, string>;
   /** By server: who was signed in there last. */
@@ -69,7 +72,8 @@ export interface AccountsState extends SignInState {
   accountPasswords: Record<string, string>;
 }
 
-export const nobodySignedIn = (): SignInState => ({
+export const accountsStateOfAccount = (): AccountsStateOfAccount => ({
+  account: null,
   accountId: '',
   password: '',
   displayName: '',
@@ -83,9 +87,13 @@ export const nobodySignedIn = (): SignInState => ({
   registrationKeepalive: false,
   registerErrorCode: null,
   enrollment: false,
+  showSetCallerIdModal: false,
+  NuvraServerDiscovery: false,
 });
 
-export const firstAccountsState = (accountSetting: AccountSettings): AccountsState => {
+export const firstAccountsState = (
+  accountSetting: AccountSettings,
+): Omit<AccountsState, keyof AccountsStateOfAccount> => {
   const { configurationServer, conferenceDomain, defaultDomain, gateway, serviceSite, publicUrl, ...deployment } =
     phone.deployment;
   const gatewayOverHttp = gateway.replace(/^ws/, 'http');
@@ -116,17 +124,13 @@ export const firstAccountsState = (accountSetting: AccountSettings): AccountsSta
     addressBookServer: false,
     temporaryCallLinks: false,
     serverIsValid: true,
-    NuvraServerDiscovery: false,
     NuvraServerDiscoveryResult: null,
     NuvraServerStatus: '',
     testConnection: null,
     connectivity: null,
 
-    ...nobodySignedIn(),
-    account: null,
     connection: null,
     accountSetting,
-    showSetCallerIdModal: false,
     accounts: {},
     serversAccounts: {},
     accountPasswords: {},

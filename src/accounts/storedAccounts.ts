@@ -15,7 +15,7 @@ const LATEST_ACTIVE = 'select account from accounts where active = 1 order by la
 /** The accounts that were used on this phone. One of them at most is active: it signs in by itself. */
 export const storedAccounts = operations({
   async loadAccounts(): Promise<void> {
-    const session = this._session;
+    const attempt = this._signInTry;
     const load = ++this._accountLoads;
     let stored: StoredAccount[];
     try {
@@ -28,7 +28,7 @@ export const storedAccounts = operations({
 
     const active = stored.find(({ isActive, password }) => isActive && password);
     // Whoever signed in or out since the accounts were read has decided already.
-    if (session === this._session) await this._followActiveAccount(active);
+    if (attempt.lasts) await this._followActiveAccount(active);
     await this._changeState(accountMaps(stored));
     if (!active || this.signOut) return;
     void this.loadNuvraContacts('loadAccounts');
@@ -64,7 +64,7 @@ export const storedAccounts = operations({
     await this._applyAccountSettings(account);
     if (!this._isSignedIn(account)) return;
     this.changeRoute('/ready', 'start_up');
-    this._session.after(REGISTER_AFTER_MS, () => this.handleRegistration(account, password, 'loadAccounts'));
+    this._signInTry.after(REGISTER_AFTER_MS, () => this.handleRegistration(account, password, 'loadAccounts'));
   },
 
   /** Makes the account the active one, or leaves none active. A password is stored only with an active account. */

@@ -13,7 +13,7 @@ export const switching = operations({
     this._beginSwitch();
     const server = domainOf(accountId) || this.state.accounts[accountId];
     this.logout({ skipRoute: true });
-    this._session.after(SIGN_IN_AFTER_MS, () => {
+    this._signInTry.after(SIGN_IN_AFTER_MS, () => {
       if (!server || this._isServedHere(server)) void this.handleSignIn(accountId, password);
       else void this._signInElsewhere(server, { accountId, password, accountVerified: false }, 'switchAccount');
     });

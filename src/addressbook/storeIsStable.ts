@@ -3,15 +3,6 @@ import { timestampedLog } from '../foundation/log';
 
 /** What other work waits for: contacts that no longer change under it. */
 export const storeIsStable = operations({
-  /** The next sign-in waits for the server's book, and repairs the contacts, anew. Nobody sees another's graveyard. */
-  _abForgetAccount(): void {
-    this._abServerFetched = false;
-    this._abHealedAccounts.clear();
-    this._reviveCheckedAt.clear();
-    this._flushContactDeleteBurst();
-    this.setState({ graveyardContacts: [], graveyardCount: 0 });
-  },
-
   /** Also for a server without an address book: then contacts stay on the phone, and are settled from the start. */
   _abMarkImportFinished(account?: string): void {
     const settled = account || this.state.accountId;

@@ -3,7 +3,8 @@ import { offlineAccount } from '../../test/offlineAccount';
 import type { Contact } from '../contacts/contact';
 import type { Nuvra } from '../core/Nuvra';
 
-const contact = (uri: string, more: Partial<Contact> = {}): Contact => ({ uri, tags: [], ...more }) as Contact;
+const contact = (uri: string, more: Partial<Contact> = {}): Contact =>
+  ({ uri, uris: [], tags: [], ...more }) as Contact;
 
 /** The codecs that the next call would offer first. */
 async function codecs(): Promise<(string | null)[]> {

@@ -67,4 +67,8 @@ export const callsOfAccount = () => ({
 
   /** As the server told it last; null until the account's row has been read. */
   _serverCallHistoryCache: null as string | null,
+  /** Stops the call that waits to be placed again. */
+  _cancelRedial: null as (() => void) | null,
+  /** Whose screen was drawn last. */
+  _lastActiveCallId: null as string | null,
 });

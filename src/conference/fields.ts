@@ -1,7 +1,6 @@
 import type { ConferenceCall } from '../nuvrartc/types';
 
-/** All of the account. */
-export const conferenceFields = () => ({
+export const conferenceOfAccount = () => ({
   _cancelConnectingConference: undefined as (() => void) | undefined,
   /** The next room opens without a countdown: the user has agreed to it in a call just now. */
   pendingConferenceSkipCountdown: false,

@@ -1,6 +1,7 @@
+/** All of it is the account's. */
 export interface ConferenceState {
   /** A conference without pictures is being joined: the home screen stays in view. */
   audioConfConnecting: boolean;
 }
 
-export const firstConferenceState = (): ConferenceState => ({ audioConfConnecting: false });
+export const conferenceStateOfAccount = (): ConferenceState => ({ audioConfConnecting: false });

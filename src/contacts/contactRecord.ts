@@ -114,8 +114,8 @@ export const contactRecords = operations({
     if (!uri || this._autoAnswerRepairs.has(uri)) return;
     timestampedLog('[contacts] auto-answer:', reason, uri);
     this._autoAnswerRepairs.set(uri, id);
-    this._stopAutoAnswerRepairs();
-    this._stopAutoAnswerRepairs = this.owned.after(REPAIR_AFTER_MS, this._repairAutoAnswerTags);
+    this._stopAutoAnswerRepairs?.();
+    this._stopAutoAnswerRepairs = this._session.after(REPAIR_AFTER_MS, this._repairAutoAnswerTags);
   },
 
   /** Saves the contacts as they are by now: the records that were queued may be outdated. */

@@ -18,15 +18,15 @@ export const deletionRecords = operations({
 
   _noteContactDeletion(address: string, reason: string): void {
     this._deleteBurst = withDeletion(this._deleteBurst, address, reason, Date.now());
-    this._stopBurstTimer();
-    this._stopBurstTimer = this.owned.after(QUIET_MS, () => this._flushContactDeleteBurst());
+    this._stopBurstTimer?.();
+    this._stopBurstTimer = this._session.after(QUIET_MS, () => this._flushContactDeleteBurst());
   },
 
   /** Writes the summary of a burst that has been quiet for at least this long. */
   _flushContactDeleteBurst(quietMs = 0): void {
     const burst = this._deleteBurst;
     if (!burst || (quietMs > 0 && Date.now() - burst.last < quietMs)) return;
-    this._stopBurstTimer();
+    this._stopBurstTimer?.();
     this._deleteBurst = null;
     const summary = burstSummary(burst);
     if (summary) auditContactDeletion(summary);

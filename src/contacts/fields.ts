@@ -4,6 +4,19 @@ import { ContactIndex } from './contactIndex';
 import type { DeletionBurst } from './deletionBurst';
 
 export const contactsFields = () => ({
+  _abBootAt: Date.now(),
+  _madeAddressRules: null as UriRules | null,
+  /** The phone book was read in this run. */
+  _abPhonebookRead: false,
+  /** The repairs have done with the phone book, read or not. */
+  _abPhonebookChecked: false,
+  /** Names of dumps, each with its account. */
+  _abStoreDumped: new Set<string>(),
+  /** Telephone numbers whose other spelling was logged. */
+  _loggedPstnForms: new Set<string>(),
+});
+
+export const contactsOfAccount = () => ({
   /** Follows `allContacts`. */
   contactIndex: new ContactIndex(),
   /** Whose contacts were loaded last. */
@@ -14,23 +27,14 @@ export const contactsFields = () => ({
   _contactTurns: new Turns(),
   /** Address → id of contacts whose tag is to be saved. */
   _autoAnswerRepairs: new Map<string, string>(),
-  _stopAutoAnswerRepairs: (): void => undefined,
-  _abBootAt: Date.now(),
-  _madeAddressRules: null as UriRules | null,
+  _stopAutoAnswerRepairs: null as (() => void) | null,
   /** Ids of contacts that are being deleted for good. */
   _deletingContacts: new Set<string>(),
   _deleteBurst: null as DeletionBurst | null,
-  _stopBurstTimer: (): void => undefined,
+  _stopBurstTimer: null as (() => void) | null,
   /** Address → when the graveyard was last asked for it, and had nobody there. */
   _reviveCheckedAt: new Map<string, number>(),
   /** By address. */
   _revivalTurns: new Turns(),
-  /** The phone book was read in this run. */
-  _abPhonebookRead: false,
-  /** The repairs have done with the phone book, read or not. */
-  _abPhonebookChecked: false,
   _abHealedAccounts: new Set<string>(),
-  _abStoreDumped: new Set<string>(),
-  /** Telephone numbers whose other spelling was logged. */
-  _loggedPstnForms: new Set<string>(),
 });

@@ -16,7 +16,7 @@ export interface PhoneBookEntry {
 export type PhoneBookMap = ReadonlyMap<string, string>;
 
 /** The signed-in account's own people, and what the user is about to do with them. */
-interface AccountContactsState {
+interface ContactsStateOfAccount {
   allContacts: Contact[];
   contactsLoaded: boolean;
   favoriteUris: string[];
@@ -31,9 +31,11 @@ interface AccountContactsState {
   graveyardContacts: Contact[];
   /** Asks for the contact editor; `at` tells one request from the next. */
   editContactRequest: { contact: Contact; at: number } | null;
+  contactIsSharing: boolean;
+  incomingContact: Contact | null;
 }
 
-export interface ContactsState extends AccountContactsState {
+export interface ContactsState extends ContactsStateOfAccount {
   /** The phone book's entries. */
   contacts: PhoneBookEntry[];
   addresBookLoaded: boolean;
@@ -41,14 +43,12 @@ export interface ContactsState extends AccountContactsState {
   refreshFavorites: boolean;
   /** Grows each time contacts go to the Deleted folder. */
   gotoDeletedSignal: number;
-  contactIsSharing: boolean;
   avatarPhotos: PhoneBookMap;
   avatarEmails: PhoneBookMap;
   avatarNames: PhoneBookMap;
-  incomingContact: Contact | null;
 }
 
-export const noContacts = (): AccountContactsState => ({
+export const contactsStateOfAccount = (): ContactsStateOfAccount => ({
   allContacts: [],
   contactsLoaded: false,
   favoriteUris: [],
@@ -60,18 +60,17 @@ export const noContacts = (): AccountContactsState => ({
   graveyardCount: 0,
   graveyardContacts: [],
   editContactRequest: null,
+  contactIsSharing: false,
+  incomingContact: null,
 });
 
-export const firstContactsState = (): ContactsState => ({
-  ...noContacts(),
+export const firstContactsState = (): Omit<ContactsState, keyof ContactsStateOfAccount> => ({
   contacts: [],
   addresBookLoaded: false,
   abPermissionDenied: false,
   refreshFavorites: false,
   gotoDeletedSignal: 0,
-  contactIsSharing: false,
   avatarPhotos: new Map(),
   avatarEmails: new Map(),
   avatarNames: new Map(),
-  incomingContact: null,
 });

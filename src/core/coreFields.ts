@@ -6,12 +6,13 @@ import type { AppState, Insets } from '../platform/app';
 import { phone } from '../platform/phone';
 import type { NavigationBar } from '../screens/home/NavigationBar';
 import { pendingLocationEngine, pendingSimulator } from './pending/locationEngine';
+import type { AppState as State } from './state';
 import type { Route } from './routes/routes';
 import type { NotificationCenter } from './ui/NotificationCenter';
 
 /**
- * What the root remembers beside its state: nothing here is drawn. Each folder lists its own fields in `fields.ts`; they
- * exist before any operation runs.
+ * What the root remembers beside its state: nothing here is drawn. Each folder lists its own fields in `fields.ts`, those
+ * of the phone and those of the account apart; they exist before any operation runs.
  */
 export const coreFields = () => ({
   unmounted: false,
@@ -25,23 +26,14 @@ export const coreFields = () => ({
   startedByPush: false,
   /** As the phone told it last; the state follows a moment later. */
   _appState: null as AppState | null,
+  /** All that follows from changes has followed up to this state. */
+  _followedState: null as State | null,
   /** Done when the app knows who is signed in. */
   _accountsRead: Promise.resolve(),
   /** Links that came while the app was starting; null from then on. */
   _earlyLinks: [] as string[] | null,
-  /** What the unread totals do only once until the app leaves the foreground. */
-  _orphanReconcileDoneThisForeground: false,
-  _iosBadgeSyncedThisForeground: false,
   heartbeats: 0,
   _insets: { bottom: 0, left: 0, right: 0, top: 0 } as Insets,
-  initialChatUri: null as string | null,
-  /** A tapped meeting request, and when: its chat opens once the invitation is here. */
-  _meetingTapNavigateUri: null as string | null,
-  _meetingTapNavigateTs: 0,
-  /** Stops the call that waits to be placed again. */
-  _cancelRedial: null as (() => void) | null,
-  /** Whose screen was drawn last. */
-  _lastActiveCallId: null as string | null,
   notificationCenterRef: createRef<NotificationCenter>(),
   navigationBarRef: createRef<NavigationBar>(),
   _locationEngine: pendingLocationEngine,
@@ -51,4 +43,12 @@ export const coreFields = () => ({
   /** Null until the database is open. */
   db: null as SqlDatabase | null,
   _appStates: new AppStates(),
+});
+
+export const coreOfAccount = () => ({
+  /** A chat that was to be opened before its contact was there. */
+  initialChatUri: null as string | null,
+  /** A tapped meeting request, and when: its chat opens once the invitation is here. */
+  _meetingTapNavigateUri: null as string | null,
+  _meetingTapNavigateTs: 0,
 });

@@ -1,23 +1,21 @@
-import { accountsFields } from '../accounts/fields';
-import { addressBookFields } from '../addressbook/fields';
+import { accountsFields, accountsOfAccount } from '../accounts/fields';
+import { addressBookFields, addressBookOfAccount } from '../addressbook/fields';
 import { callsFields, callsOfAccount } from '../calls/fields';
-import { conferenceFields } from '../conference/fields';
-import { contactsFields } from '../contacts/fields';
-import { keysFields } from '../keys/fields';
-import { messagingFields } from '../messaging/fields';
-import { pushFields } from '../push/fields';
-import { syncFields } from '../sync/fields';
-import { transferFields } from '../transfer/fields';
-import { coreFields } from './coreFields';
+import { conferenceOfAccount } from '../conference/fields';
+import { contactsFields, contactsOfAccount } from '../contacts/fields';
+import { keysFields, keysOfAccount } from '../keys/fields';
+import { messagingFields, messagingOfAccount } from '../messaging/fields';
+import { pushFields, pushOfAccount } from '../push/fields';
+import { syncFields, syncOfAccount } from '../sync/fields';
+import { transferFields, transferOfAccount } from '../transfer/fields';
+import { coreFields, coreOfAccount } from './coreFields';
 
-/** Everything that the root remembers beside its state, with its first values. */
-export const firstFields = () => ({
+/** Everything that the root remembers beside its state, with its first values: what belongs to the phone, */
+const fieldsOfPhone = () => ({
   ...coreFields(),
   ...accountsFields(),
   ...addressBookFields(),
   ...callsFields(),
-  ...callsOfAccount(),
-  ...conferenceFields(),
   ...contactsFields(),
   ...keysFields(),
   ...messagingFields(),
@@ -25,4 +23,21 @@ export const firstFields = () => ({
   ...syncFields(),
   ...transferFields(),
 });
+
+/** and what begins anew with each account. */
+export const fieldsOfAccount = () => ({
+  ...coreOfAccount(),
+  ...accountsOfAccount(),
+  ...addressBookOfAccount(),
+  ...callsOfAccount(),
+  ...conferenceOfAccount(),
+  ...contactsOfAccount(),
+  ...keysOfAccount(),
+  ...messagingOfAccount(),
+  ...pushOfAccount(),
+  ...syncOfAccount(),
+  ...transferOfAccount(),
+});
+
+export const firstFields = () => ({ ...fieldsOfPhone(), ...fieldsOfAccount() });
 export type RootFields = ReturnType<typeof firstFields>;

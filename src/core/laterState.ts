@@ -1,6 +1,6 @@
 import type { RequestDialog } from '../location/state';
 
-/** Fields of subsystems that have no folder of their own yet; each moves there when it is built. */
+/** Fields of subsystems that have no folder of their own yet; each moves there when it is built. All are the account's. */
 export interface LaterState {
   /** The contacts are brought to the server's address book for the first time; meanwhile nobody disturbs. */
   contactsSyncing: boolean;
@@ -21,7 +21,7 @@ export interface LaterState {
 
 const closed: RequestDialog = { show: false, fromUri: null, requestId: null, expiresAt: null };
 
-export const firstLaterState = (): LaterState => ({
+export const laterStateOfAccount = (): LaterState => ({
   contactsSyncing: false,
   _setupDndActive: false,
   avatarConflict: null,

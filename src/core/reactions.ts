@@ -3,7 +3,7 @@ import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
 import type { AppState } from './state';
 
-type When = (before: AppState, now: AppState) => boolean;
+type When = (before: AppState, now: AppState, root: Nuvra) => boolean;
 type Reaction = (root: Nuvra, before: AppState) => void;
 
 const always: When = () => true;
@@ -26,7 +26,8 @@ const reactions: readonly (readonly [When, Reaction])[] = [
   [always, (root) => root._avatarBindAccount()],
   [changed('allContacts', 'currentCall', 'incomingCall', 'outgoingCallUUID'), (root) => root._followCallContact()],
   [ended('currentCall'), (root) => root.setNativeInConferenceFlag(false)],
-  [changed('accountId'), (root) => root._accountChanged()],
+  // Whoever signs out and in again is followed as well, even if both were drawn as one change.
+  [(_before, { accountId }, root) => accountId !== root._accountFollowed, (root) => root._accountChanged()],
   [changed('keyStatus'), (root) => void root.generateKeysIfNecessary()],
   [changed('allContacts'), (root) => root._contactsChanged()],
   [ended('hasAutoAnswerContacts'), (root) => root._nobodyAnsweredAutomatically()],
@@ -45,11 +46,14 @@ const reactions: readonly (readonly [When, Reaction])[] = [
 ];
 
 export const stateReactions = operations({
-  _react(before: AppState): void {
+  /** A change that a reaction makes is drawn as well, and followed then. */
+  _react(): void {
+    const [before, now] = [this._followedState!, this.state];
+    this._followedState = now;
     if (this.wiping) return;
     for (const [when, react] of reactions) {
       try {
-        if (when(before, this.state)) react(this, before);
+        if (when(before, now, this)) react(this, before);
       } catch (error) {
         // Thrown on, it would take the whole screen down with it.
         timestampedLog('[app] a change was not followed:', error);
@@ -59,12 +63,12 @@ export const stateReactions = operations({
 
   _accountChanged(): void {
     const { accountId, conferenceSettings } = this.state;
+    this._accountFollowed = accountId;
     void this.loadAccount();
     if (accountId) this.applySipBridgeDomain(conferenceSettings.sipBridge);
   },
 
   _contactsChanged(): void {
-    this.buildContactIndex();
     this.anyContactHasAutoAnswer();
     this.refreshNavigationItems();
     this.updateTotalUnread();

@@ -2,8 +2,28 @@ import type { AppState as PhoneAppState, Insets } from '../platform/app';
 import { phone } from '../platform/phone';
 import type { SessionButtons } from '../screens/home/ReadyBoxProps';
 
+interface ScreenStateOfAccount {
+  status: StatusLine | null;
+  loading: string | null;
+  navigationItems: NavigationItems;
+  historyFilter: string | null;
+  activeContactsFilter: string | null;
+  searchMessages: boolean;
+  searchContacts: boolean;
+  sortBy: string;
+  messageZoomFactor: number;
+  chatReactionMode: boolean;
+  guidePoint: { x: number; y: number; id: number } | null;
+  chatScrollTrigger: number;
+  isTyping: boolean;
+  isTexting: boolean;
+  pinned: boolean;
+  showConferenceModal: boolean;
+  showQRCodeScanner: boolean;
+}
+
 /** Where the user is in the app, and how the screen lies. */
-export interface ScreenState {
+export interface ScreenState extends ScreenStateOfAccount {
   appState: PhoneAppState | null;
   inFocus: boolean;
   orientation: 'portrait' | 'landscape';
@@ -22,25 +42,8 @@ export interface ScreenState {
   /** A call's video fills the screen: another thing than `fullScreen`. */
   fullscreen: boolean;
   dark: boolean;
-  status: StatusLine | null;
-  loading: string | null;
-  navigationItems: NavigationItems;
-  historyFilter: string | null;
-  activeContactsFilter: string | null;
   /** What the home screen offers at this moment; null until it was drawn. */
   sessionButtons: SessionButtons | null;
-  searchMessages: boolean;
-  searchContacts: boolean;
-  sortBy: string;
-  messageZoomFactor: number;
-  chatReactionMode: boolean;
-  guidePoint: { x: number; y: number; id: number } | null;
-  chatScrollTrigger: number;
-  isTyping: boolean;
-  isTexting: boolean;
-  pinned: boolean;
-  showConferenceModal: boolean;
-  showQRCodeScanner: boolean;
   infoModalVisible: boolean;
   infoModalTitle: string;
   infoModalMessage: string;
@@ -57,7 +60,27 @@ export interface NavigationItems {
   conference: boolean;
 }
 
-export const firstScreenState = (dark: boolean): ScreenState => ({
+export const screenStateOfAccount = (): ScreenStateOfAccount => ({
+  status: null,
+  loading: null,
+  navigationItems: { today: false, recent: false, conference: false },
+  historyFilter: null,
+  activeContactsFilter: null,
+  searchMessages: false,
+  searchContacts: false,
+  sortBy: 'timestamp',
+  messageZoomFactor: 1,
+  chatReactionMode: false,
+  guidePoint: null,
+  chatScrollTrigger: 0,
+  isTyping: false,
+  isTexting: false,
+  pinned: false,
+  showConferenceModal: false,
+  showQRCodeScanner: false,
+});
+
+export const firstScreenState = (dark: boolean): Omit<ScreenState, keyof ScreenStateOfAccount> => ({
   appState: null,
   inFocus: true,
   orientation: 'portrait',
@@ -73,24 +96,7 @@ export const firstScreenState = (dark: boolean): ScreenState => ({
   fullScreen: false,
   fullscreen: false,
   dark,
-  status: null,
-  loading: null,
-  navigationItems: { today: false, recent: false, conference: false },
-  historyFilter: null,
-  activeContactsFilter: null,
   sessionButtons: null,
-  searchMessages: false,
-  searchContacts: false,
-  sortBy: 'timestamp',
-  messageZoomFactor: 1,
-  chatReactionMode: false,
-  guidePoint: null,
-  chatScrollTrigger: 0,
-  isTyping: false,
-  isTexting: false,
-  pinned: false,
-  showConferenceModal: false,
-  showQRCodeScanner: false,
   infoModalVisible: false,
   infoModalTitle: '',
   infoModalMessage: '',

@@ -1,16 +1,17 @@
-import { type AccountsState, firstAccountsState } from '../accounts/state';
+import { type AccountsState, accountsStateOfAccount, firstAccountsState } from '../accounts/state';
 import { type CallsState, callsStateOfAccount, firstCallsState } from '../calls/state';
-import { type ConferenceState, firstConferenceState } from '../conference/state';
-import { type ContactsState, firstContactsState } from '../contacts/state';
+import { type ConferenceState, conferenceStateOfAccount } from '../conference/state';
+import { type ContactsState, contactsStateOfAccount, firstContactsState } from '../contacts/state';
 import type { AccountSettings } from '../foundation/accountSettings';
-import { firstKeysState, type KeysState } from '../keys/state';
-import { firstLocationState, type LocationState } from '../location/state';
-import { firstSyncState, type SyncState } from '../sync/state';
-import { firstTransferState, type TransferState } from '../transfer/state';
-import { firstLaterState, type LaterState } from './laterState';
-import { firstScreenState, type ScreenState } from './screenState';
+import { type KeysState, keysStateOfAccount } from '../keys/state';
+import { type LocationState, locationStateOfAccount } from '../location/state';
+import { type MessagingState, messagingStateOfAccount } from '../messaging/state';
+import { type SyncState, syncStateOfAccount } from '../sync/state';
+import { firstTransferState, type TransferState, transferStateOfAccount } from '../transfer/state';
+import { type LaterState, laterStateOfAccount } from './laterState';
+import { firstScreenState, type ScreenState, screenStateOfAccount } from './screenState';
 
-/** The whole application state. Each folder describes its own part of it. */
+/** The whole application state. Each folder describes its own part of it, the phone's half and the account's apart. */
 export interface AppState
   extends ScreenState,
     AccountsState,
@@ -18,21 +19,32 @@ export interface AppState
     CallsState,
     ConferenceState,
     ContactsState,
+    MessagingState,
     SyncState,
     TransferState,
     LocationState,
     LaterState {}
 
+/** What begins anew with each account. */
+export const stateOfAccount = () => ({
+  ...screenStateOfAccount(),
+  ...accountsStateOfAccount(),
+  ...keysStateOfAccount(),
+  ...callsStateOfAccount(),
+  ...conferenceStateOfAccount(),
+  ...contactsStateOfAccount(),
+  ...messagingStateOfAccount(),
+  ...syncStateOfAccount(),
+  ...transferStateOfAccount(),
+  ...locationStateOfAccount(),
+  ...laterStateOfAccount(),
+});
+
 export const firstState = (accountSetting: AccountSettings, dark: boolean): AppState => ({
+  ...stateOfAccount(),
   ...firstScreenState(dark),
   ...firstAccountsState(accountSetting),
-  ...firstKeysState(),
   ...firstCallsState(),
-  ...callsStateOfAccount(),
-  ...firstConferenceState(),
   ...firstContactsState(),
-  ...firstSyncState(),
   ...firstTransferState(),
-  ...firstLocationState(),
-  ...firstLaterState(),
 });

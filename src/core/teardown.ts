@@ -12,8 +12,6 @@ export const teardown = operations({
     this._closePushAcceptGate('app_unmount');
     if (phone.device.os === 'android') tellActiveChat(null);
     this.resetGoToReadyTimer();
-    this._cancelRegistrationRetry('unmount');
-    this._stopReconciliationTimer();
     this.callKeeper?.destroy();
     this.callKeeper = null;
     this.closeConnection();

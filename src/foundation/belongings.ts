@@ -9,6 +9,11 @@ export class Belongings {
   private readonly ends = new Set<() => void>();
   private released = false;
 
+  /** Whoever has waited for something asks this before going on. */
+  get lasts(): boolean {
+    return !this.released;
+  }
+
   add(thing: Subscription | (() => void)): void {
     const end = typeof thing === 'function' ? thing : () => thing.remove();
     if (this.released) end();
@@ -30,10 +35,16 @@ export class Belongings {
     return cancel;
   }
 
-  every(ms: number, run: () => void): void {
-    if (this.released) return;
+  /** Answers a way to stop. */
+  every(ms: number, run: () => void): () => void {
+    if (this.released) return () => undefined;
     const timer = phone.timers.every(ms, run);
-    this.ends.add(() => phone.timers.cancel(timer));
+    const cancel = (): void => {
+      this.ends.delete(cancel);
+      phone.timers.cancel(timer);
+    };
+    this.ends.add(cancel);
+    return cancel;
   }
 
   release(): void {

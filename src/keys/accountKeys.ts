@@ -110,9 +110,9 @@ export const accountKeys = operations({
 
   /** With `force` the new pair takes the place of one that is there. */
   async generateKeys(force = false): Promise<void> {
-    const { accountId, keys, password } = this.state;
-    if (!this._areKeysRead(accountId) || this._generatingFor === accountId || (keys?.private && !force)) return;
-    this._generatingFor = accountId;
+    const { accountId, generatingKey, keys, password } = this.state;
+    if (!this._areKeysRead(accountId) || generatingKey || (keys?.private && !force)) return;
+    const session = this._session;
     this.setState({ generatingKey: true });
     let isDone = false;
     try {
@@ -124,10 +124,9 @@ export const accountKeys = operations({
     } catch (error) {
       timestampedLog('[keys] no pair was made:', (error as Error).message);
     }
-    if (this._generatingFor === accountId) this._generatingFor = null;
-    this.setState({ generatingKey: this._generatingFor !== null });
-    if (force && this._isSignedIn(accountId))
-      this.postSystemNotification(isDone ? 'New private key generated' : 'Cannot generate private key');
+    if (!session.lasts) return;
+    this.setState({ generatingKey: false });
+    if (force) this.postSystemNotification(isDone ? 'New private key generated' : 'Cannot generate private key');
   },
 
   /** Making a pair takes seconds: meanwhile one may have come, here or on another new phone. */
@@ -157,19 +156,6 @@ export const accountKeys = operations({
   async useExistingKeys(): Promise<void> {
     this.hideImportPrivateKeyModal();
     await this._whileKeysWait(() => this._announceKeys());
-  },
-
-  /** What one account has sent, asked and found out says nothing about the next. */
-  _forgetKeys(): void {
-    this._keyStoreGet().setAccount(null);
-    this._keysLoadedForAccount = null;
-    this.mustSendPublicKey = false;
-    this.sentPublicKeyUris.clear();
-    this._speculativeLookups.clear();
-    this.lastLookupKey = null;
-    this._abRestoreFailedSig = null;
-    this._abEscrowVerifiedSig = null;
-    this._keyQuestion = null;
   },
 });
 

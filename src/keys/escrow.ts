@@ -44,7 +44,7 @@ export const keyEscrow = operations({
       log: timestampedLog,
       fetched: () => void this.generateKeysIfNecessary(),
     });
-    this.owned.add(() => store.setAccount(null));
+    this._session.add(() => store.setAccount(null));
     return store;
   },
 

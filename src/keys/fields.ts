@@ -1,21 +1,22 @@
 import type { KeyStore } from './KeyStore';
 
 export const keysFields = () => ({
-  /** The account whose row has been read; no key may be made before. */
-  _keysLoadedForAccount: null as string | null,
   /** The account that was signed up on this phone. */
   _enrolledAccountId: null as string | null,
+  /** The user has chosen this phone's pair for this account: it takes the place of a published one, after this sign-in too. */
+  _keyChosenFor: null as string | null,
+});
+
+export const keysOfAccount = () => ({
+  /** The account whose row has been read; no key may be made before. */
+  _keysLoadedForAccount: null as string | null,
   _keyRegisteredAt: null as number | null,
 
   /** What is at work on the keys of one account now. Decisions wait for it. */
   _keyWork: { account: '', running: 0, isDecisionDue: false },
-  /** A pair is being made for this account. */
-  _generatingFor: null as string | null,
 
   /** The public key goes out at the next registration. */
   mustSendPublicKey: false,
-  /** The user has chosen this phone's pair for this account: it takes the place of a published one. */
-  _keyChosenFor: null as string | null,
 
   /** Addresses of other servers that have the own key. */
   sentPublicKeyUris: new Set<string>(),

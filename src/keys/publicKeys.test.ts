@@ -119,8 +119,10 @@ test('people of other servers get the key of each account once', async () => {
   await nuvra.savePublicKey(DORA, key('carol'), { unsolicited: true });
   expect(sent).toEqual([DORA, DORA]);
 
-  nuvra._forgetKeys(); // as whoever signs out
-  await nuvra._changeState({ accountId: 'carol@alpha.test' });
+  const { account, keys } = nuvra.state;
+  nuvra.resetState();
+  nuvra._beginSignIn('carol@alpha.test');
+  nuvra.setState({ accountId: 'carol@alpha.test', account, keys });
   await lookUp(DORA);
   expect(sent).toEqual([DORA, DORA, DORA]);
 });

@@ -16,6 +16,7 @@ export function withNews(status: KeyStatus, news: KeyStatus): KeyStatus {
   return isKnown ? status : { ...status, ...news };
 }
 
+/** All of it is the account's. */
 export interface KeysState {
   /** Null until the account's row has been read. */
   keys: AccountKeys | null;
@@ -34,7 +35,7 @@ export interface KeysState {
   generatingKey: boolean;
 }
 
-export const firstKeysState = (): KeysState => ({
+export const keysStateOfAccount = (): KeysState => ({
   keys: null,
   keyStatus: {},
   keyEscrowChecked: false,

@@ -74,6 +74,7 @@ export interface ShareDialog {
   disclaimerSuppressed: boolean;
 }
 
+/** All of it is the account's. */
 export interface LocationState {
   /** Peer → when the share ends, in milliseconds since 1970. */
   activeLocationShares: Record<string, number>;
@@ -122,8 +123,7 @@ export const closedShareDialog: ShareDialog = {
   disclaimerSuppressed: false,
 };
 
-/** All of it belongs to the signed-in account. */
-export const firstLocationState = (): LocationState => ({
+export const locationStateOfAccount = (): LocationState => ({
   activeLocationShares: {},
   incomingLocationShareUris: {},
   locationData: {},

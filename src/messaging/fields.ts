@@ -1,16 +1,32 @@
+import type { ChatMessage } from '../foundation/chatMessage';
 import { Turns } from '../foundation/turns';
+import type { ConversationFilter } from './conversation/conversationQuery';
 import type { IncomingText } from './incomingChunks';
 import type { LongText } from './longTexts';
 
 export const messagingFields = () => ({
+  /** What the badge and the phone's own counts were last set to. */
+  _lastUnreadSnapshot: {} as Record<string, number>,
+  _lastUnreadTotal: 0,
+  incoming_sound_ts: null as number | null,
+  outgoing_sound_ts: null as number | null,
+});
+
+export const messagingOfAccount = () => ({
+  /** Of the open chat, by id. */
+  contactMessageIndex: {} as Record<string, ChatMessage>,
+  /** What each conversation was last asked for, by address. */
+  _conversationLoads: new Map<string, ConversationFilter>(),
+  /** Messages that have gone since the last reading of a conversation began: what was read of them is old. */
+  _removedWhileReading: new Set<string>(),
   messagesConfirmedRead: new Set<string>(),
   /** Receipts on their way; false for those that got lost. */
   _tellings: new Set<Promise<boolean>>(),
   /** By peer. */
   _conversationTurns: new Turns(),
-  /** What the badge and the phone's own counts were last set to. */
-  _lastUnreadSnapshot: {} as Record<string, number>,
-  _lastUnreadTotal: 0,
+  /** What the unread totals do only once until the app leaves the foreground. */
+  _orphanReconcileDoneThisForeground: false,
+  _iosBadgeSyncedThisForeground: false,
   mustPlayIncomingSoundAfterSync: false,
   _conversationRemoveFloor: null as number | null,
   /** By address in lower case. */
@@ -36,9 +52,6 @@ export const messagingFields = () => ({
 
   /** Texts whose pieces still arrive, live or from the journal, by sender and group. */
   _chunkBuffers: new Map<string, IncomingText>(),
-  /** Ids of long texts of which some pieces have not come. The account's. */
+  /** Ids of long texts of which some pieces have not come. */
   _textsWithGaps: new Set<string>(),
-
-  incoming_sound_ts: null as number | null,
-  outgoing_sound_ts: null as number | null,
 });

@@ -19,15 +19,17 @@ export const pendingQueue = operations({
     void this._sendWaitingTexts();
     if (this._sendPendingRunning) return;
     this._sendPendingRunning = true;
+    const session = this._session;
     await this._sendPendingMessagesInner();
-    this._sendPendingRunning = false;
+    if (session.lasts) this._sendPendingRunning = false;
   },
 
   /** Everything but the texts, which have a line of their own. */
   async _sendPendingMessagesInner(): Promise<void> {
+    const session = this._session;
     const steps = [this._sendPendingFiles, this._sendPendingLocations, this._sendOwedReceipts];
     for (const step of steps) {
-      if (this.signOut) return;
+      if (!session.lasts) return;
       try {
         await step();
       } catch (error) {

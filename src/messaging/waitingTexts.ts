@@ -26,11 +26,12 @@ export const waitingTexts = operations({
     this._textsWait = true;
     if (this._sendingTexts) return;
     this._sendingTexts = true;
+    const session = this._session;
     try {
-      while (this._textsWait && (await this._canSendSealed())) {
+      while (session.lasts && this._textsWait && (await this._canSendSealed())) {
         this._textsWait = false;
         for (const row of await this._loadWaitingTexts()) {
-          if (await this._sendWaitingText(row)) continue;
+          if (session.lasts && (await this._sendWaitingText(row))) continue;
           this._textsWait = true; // nobody may overtake the one that has to wait
           break;
         }
@@ -38,7 +39,7 @@ export const waitingTexts = operations({
     } catch (error) {
       timestampedLog('[message] waiting texts could not be read:', (error as Error).message);
     } finally {
-      this._sendingTexts = false;
+      if (session.lasts) this._sendingTexts = false;
     }
   },
 
@@ -142,12 +143,6 @@ export const waitingTexts = operations({
       [accountId, address, address],
     );
     return rows.length > 0 ? String(rows.item(0)['public_key']) : null;
-  },
-
-  /** After a sign-out nobody hears what became of them: they leave anew with the next sign-in. */
-  _forgetTextsUnderway(): void {
-    this._newTexts.clear();
-    this._textsUnderway.clear();
   },
 
   /** An answer alone does not end it: what became of the text is still to be reported, or else it is sent again. */

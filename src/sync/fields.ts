@@ -1,6 +1,4 @@
-import type { ChatMessage } from '../foundation/chatMessage';
 import type { Account } from '../nuvrartc/types';
-import type { ConversationFilter } from '../messaging/conversation/conversationQuery';
 import type { JournalSync } from './journalRequests';
 
 export interface OutgoingJournalEntry {
@@ -21,17 +19,20 @@ export type JournalRequest = [
 ];
 
 export const syncFields = () => ({
-  contactMessageIndex: {} as Record<string, ChatMessage>,
-  /** What each conversation was last asked for, by address. */
-  _conversationLoads: new Map<string, ConversationFilter>(),
-  /** Messages that have gone since the last reading of a conversation began: what was read of them is old. */
-  _removedWhileReading: new Set<string>(),
+  /** Of all accounts: each goes out when its own is signed in. */
+  outgoingJournalEntries: {} as Record<string, OutgoingJournalEntry>,
+  _journalEntriesChanged: false,
+  _storingJournalEntries: false,
+  _cancelJournalTidying: null as (() => void) | null,
+  /** The account whose first sync on this phone is not complete yet: a broken one goes on where it was. */
+  _neverInStep: null as string | null,
+});
+
+export const syncOfAccount = () => ({
   syncRequested: false,
   _syncCursorHydratedFor: null as string | null,
   _pendingRegisteredSync: false,
   _pendingFirstJournalSync: null as JournalRequest | null,
-  /** The account whose first sync on this phone is not complete yet: a broken one goes on where it was. */
-  _neverInStep: null as string | null,
   _firstJournalSyncDone: false,
   /** A question for permission came too early, and waits for the first sync. */
   _notifPromptDeferred: false,
@@ -40,17 +41,13 @@ export const syncFields = () => ({
   /** Ends when the pages that came so far are kept and applied. */
   _journalTurn: Promise.resolve(),
   _journalBulk: false,
-  /** In a row: each waits longer for the next. The account's. */
+  /** In a row: each waits longer for the next. */
   _failedSyncs: 0,
-  /** The user has asked for messages once more: what comes takes the place of what is here. The account's. */
+  /** The user has asked for messages once more: what comes takes the place of what is here. */
   _renewingMessages: false,
-  outgoingJournalEntries: {} as Record<string, OutgoingJournalEntry>,
-  /** Who carries which of them to the server. */
+  /** Who carries which entries to the server. */
   _journalCarriers: new Map<string, Account>(),
   _newMessagesAwaited: null as Promise<void> | null,
-  _journalEntriesChanged: false,
-  _storingJournalEntries: false,
-  _cancelJournalTidying: null as (() => void) | null,
   _storageBannerShown: false,
   _storageBannerTimeoutId: null as number | null,
 });

@@ -39,6 +39,7 @@ export const journalReplay = operations({
     if (!(await this.waitForContactsLoaded())) throw new Error('The contacts are not loaded');
     const pages = await journalPages.list(sync.account);
     if (pages.length === 0) return;
+    const session = this._session;
     this._journalBulk = true;
     this.setState({ syncConversations: true, syncPercentage: 0 });
     try {
@@ -54,8 +55,10 @@ export const journalReplay = operations({
       }
       await this._endReplay(replay);
     } finally {
-      this._journalBulk = false;
-      this.setState({ syncConversations: false, syncPercentage: 100 });
+      if (session.lasts) {
+        this._journalBulk = false;
+        this.setState({ syncConversations: false, syncPercentage: 100 });
+      }
     }
   },
 

@@ -1,25 +1,5 @@
-import type { MessagesMetadata } from '../contacts/contact';
-import type { ChatMessage } from '../foundation/chatMessage';
-
-/** The open conversation, and how far this phone is in step with the others. */
+/** How far this phone is in step with the others. All of it is the account's. */
 export interface SyncState {
-  /** Newest first. Every load makes a new list, also an empty one. */
-  contactMessages: ChatMessage[];
-  messagesMetadata: MessagesMetadata;
-  chatOpenUri: string | null;
-  chatOpenLoading: boolean;
-  messageLimit: number;
-  messageStart: number;
-  totalMessageExceeded: boolean;
-  filteredMessageIds: string[];
-  contentTypes: Record<string, boolean>;
-  /** Peer address → ids of the rows being decrypted. */
-  decryptingMessages: Record<string, string[]>;
-  purgeMessages: string[];
-  updateContacts: Record<string, unknown>;
-  refetchMessagesForUri: string | null;
-  /** Sender → a message shown from a push before the real one came. */
-  incomingMessage: Record<string, ChatMessage>;
   syncConversations: boolean;
   firstSyncPending: boolean;
   journalSyncActive: boolean;
@@ -30,21 +10,7 @@ export interface SyncState {
   syncPercentage: number;
 }
 
-export const firstSyncState = (): SyncState => ({
-  contactMessages: [],
-  messagesMetadata: {},
-  chatOpenUri: null,
-  chatOpenLoading: false,
-  messageLimit: 100,
-  messageStart: 0,
-  totalMessageExceeded: false,
-  filteredMessageIds: [],
-  contentTypes: {},
-  decryptingMessages: {},
-  purgeMessages: [],
-  updateContacts: {},
-  refetchMessagesForUri: null,
-  incomingMessage: {},
+export const syncStateOfAccount = (): SyncState => ({
   syncConversations: false,
   firstSyncPending: false,
   journalSyncActive: false,

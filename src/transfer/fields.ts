@@ -2,27 +2,30 @@ import { Turns } from '../foundation/turns';
 import type { IncomingShare } from '../platform/pickers';
 import type { AudioPeaks } from './audioPeaks';
 
-/** Keyed by transfer id. */
 export const transferFields = () => ({
+  /** What the user took back must not leave any more, nor come back, after another sign-in either. By transfer id. */
+  cancelledUploads: new Set<string>(),
+  /** Sent from this phone in this run of the app: they need not be fetched. By transfer id. */
+  uploadedFiles: new Set<string>(),
+  /** Copies of what other apps have shared, as paths. */
+  sharedAndroidFiles: [] as string[],
+  /** Came before there was anybody to share it with. */
+  _shareToOpen: null as IncomingShare | null,
+  _consumedSharedFileNames: new Set<string>(),
+});
+
+/** Keyed by transfer id. */
+export const transferOfAccount = () => ({
   downloadRequests: new Map<string, AbortController>(),
   uploadRequests: new Map<string, AbortController>(),
   decryptRequests: new Map<string, Promise<void>>(),
   /** Their messages were deleted meanwhile. */
   cancelDecryptRequests: new Set<string>(),
-  /** What the user took back must not leave any more, nor come back. */
-  cancelledUploads: new Set<string>(),
-  /** Sent from this phone in this run of the app: they need not be fetched. */
-  uploadedFiles: new Set<string>(),
   /** Peaks that came before their file, and who sent them. */
   _waitingPeaks: new Map<string, { peaks: AudioPeaks; sender: string }>(),
   _cancelStorageRecompute: null as (() => void) | null,
-  /** Copies of what other apps have shared, as paths. */
-  sharedAndroidFiles: [] as string[],
-  /** Came before there was anybody to share it with. */
-  _shareToOpen: null as IncomingShare | null,
   _isSharing: false,
   /** What everybody has got already, should a share need a second try. */
   _sharedWith: new Map<string, Set<object>>(),
   _purgeTurns: new Turns(),
-  _consumedSharedFileNames: new Set<string>(),
 });

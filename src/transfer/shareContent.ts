@@ -40,6 +40,7 @@ export const sharingContent = operations({
   async shareContent(): Promise<void> {
     const { selectedContacts } = this.state;
     if (this._isSharing || selectedContacts.length === 0) return;
+    const session = this._session;
     this._isSharing = true;
     const missed: string[] = [];
     try {
@@ -47,8 +48,9 @@ export const sharingContent = operations({
       await this._askForKeysOf(selectedContacts);
       for (const address of selectedContacts) if (!(await this._sendParcels(address, parcels))) missed.push(address);
     } finally {
-      this._isSharing = false;
+      if (session.lasts) this._isSharing = false;
     }
+    if (!session.lasts) return;
     if (missed.length === 0) return this.endShareContent();
     this.setState({ selectedContacts: missed });
     this.postSystemNotification('Sharing failed, please try again');

@@ -15,7 +15,7 @@ export interface SharedContent {
   text?: string;
 }
 
-export interface TransferState {
+interface TransferStateOfAccount {
   transferProgress: Record<string, TransferProgress>;
   /** Address → message ids. */
   transferedFiles: Record<string, string[]>;
@@ -23,11 +23,15 @@ export interface TransferState {
   transferedFilesSizes: Record<string, number>;
   /** The total first, then the peers, largest first. */
   storageUsage: RemotePartySize[];
-  shareToContacts: boolean;
-  sharedContent: SharedContent[];
   forwardContent: ChatMessage[];
   /** Whose chat a forwarded message came from. */
   sourceContact: Contact | null;
+}
+
+export interface TransferState extends TransferStateOfAccount {
+  shareToContacts: boolean;
+  /** From another app: it may well wait for a sign-in. */
+  sharedContent: SharedContent[];
   resizeContent: boolean;
 }
 
@@ -35,14 +39,17 @@ export interface TransferState {
 export const progressRecord = (entries: Record<string, TransferProgress> = {}): Record<string, TransferProgress> =>
   Object.assign(Object.create(null), entries);
 
-export const firstTransferState = (): TransferState => ({
+export const transferStateOfAccount = (): TransferStateOfAccount => ({
   transferProgress: progressRecord(),
   transferedFiles: {},
   transferedFilesSizes: {},
   storageUsage: [],
-  shareToContacts: false,
-  sharedContent: [],
   forwardContent: [],
   sourceContact: null,
+});
+
+export const firstTransferState = (): Omit<TransferState, keyof TransferStateOfAccount> => ({
+  shareToContacts: false,
+  sharedContent: [],
   resizeContent: true,
 });

@@ -36,12 +36,13 @@ const refreshes = new Set([
 export const loadingConversation = operations({
   /** Shows the conversation when its chat is open, and answers its messages, newest first. */
   async getMessages(contact: Contact | string, options: LoadOptions = {}): Promise<ChatMessage[]> {
+    const before = this.state; // whatever comes from now on stays
     await this.waitForContactsLoaded();
     const known = typeof contact === 'string' ? this.lookupContact(contact) : contact;
     const address = known?.uri ?? (contact as string);
     const filter = this._beginLoad(address, options);
     try {
-      return await this._loadChat(address, known, filter);
+      return await this._loadChat(address, known, filter, before);
     } catch (error) {
       timestampedLog('[message] the conversation with', address, 'was not loaded:', (error as Error).message);
       return [];
@@ -78,14 +79,19 @@ export const loadingConversation = operations({
     return this._conversationLoads.get(address) === filter;
   },
 
-  async _loadChat(address: string, contact: Contact | null, filter: ConversationFilter): Promise<ChatMessage[]> {
-    const { accountId, contactMessages, messageLimit, messagesMetadata, messageZoomFactor } = this.state;
+  async _loadChat(
+    address: string,
+    contact: Contact | null,
+    filter: ConversationFilter,
+    before: Shown,
+  ): Promise<ChatMessage[]> {
+    const { accountId, messageLimit, messageZoomFactor } = this.state;
     if (!accountId || !address) return [];
     const conversation = { account: accountId, addresses: this._addressesOf(contact ?? address) };
     if (filter.category === 'links') await this._findLinks(conversation);
     const page = await this._readPage(conversation, filter, messageLimit * messageZoomFactor);
     if (this._isSignedIn(accountId) && this._isOpenChat(address) && this._isLatestLoad(address, filter)) {
-      await this._showPage(address, filter, page, { contactMessages, messagesMetadata });
+      await this._showPage(address, filter, page, before);
       void this._openShownTexts(address, page.sealed);
       void this._openSealedNotes();
     }

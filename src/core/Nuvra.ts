@@ -1,4 +1,3 @@
-import { Component, type ReactNode } from 'react';
 import { accountOperations } from '../accounts';
 import { addressBookOperations } from '../addressbook';
 import { callOperations } from '../calls';
@@ -10,7 +9,6 @@ import { addOperations, bindMethods, type None, type Together, type Twice } from
 import { applyAccountSettingDefaults } from '../foundation/settingsDefaults';
 import { keyOperations } from '../keys';
 import { messagingOperations } from '../messaging';
-import { phone } from '../platform/phone';
 import { pushOperations } from '../push';
 import { syncOperations } from '../sync';
 import { transferOperations } from '../transfer';
@@ -40,37 +38,39 @@ export type DefinedTwice = None<Twice<typeof groups>>;
 
 export interface Nuvra extends Together<typeof groups>, RootFields {}
 
-/** The one root object: it owns the state, and its operations live in the folders that they belong to. */
-export class Nuvra extends Component<object, AppState> {
-  override state: AppState;
+type Change<Name extends keyof AppState> = Pick<AppState, Name> | null;
 
-  constructor(props: object) {
-    super(props);
+/** The one root object: it owns the state, and its operations live in the folders that they belong to. */
+export class Nuvra {
+  state: AppState;
+
+  /** `draw` draws the screens anew, all changes of the moment at once, and calls back when they are there. */
+  constructor(private readonly draw: (drawn?: () => void) => void) {
     Object.assign(this, firstFields());
-    bindMethods(this, Component);
+    bindMethods(this, Object);
     this.state = firstState(applyAccountSettingDefaults(), darkMode.isDark());
     registerApp(this);
     this.callKeeper = new CallManager(this);
     this._armHeadsetRedial();
     this.state = { ...this.state, ...this._launchedChat() }; // for the first drawing
+    this._followedState = this.state;
   }
 
-  override componentDidMount(): void {
-    this.onInsetsChange(phone.window.insets());
-    void this._startUp();
+  /** The change is in force at once, also for those who look contacts up. The screens follow, and then `drawn` is called. */
+  setState<Name extends keyof AppState>(
+    change: Change<Name> | ((state: AppState) => Change<Name>),
+    drawn?: () => void,
+  ): void {
+    if (this.unmounted) return;
+    const before = this.state;
+    const changed = typeof change === 'function' ? change(before) : change;
+    if (changed) this.state = { ...before, ...changed };
+    if (this.state.allContacts !== before.allContacts) this.buildContactIndex();
+    if (changed || drawn) this.draw(drawn);
   }
 
-  override componentDidUpdate(_props: object, before: AppState): void {
-    this.onInsetsChange(phone.window.insets());
-    this._react(before);
-  }
-
-  override componentWillUnmount(): void {
-    this._tearDown();
-  }
-
-  override render(): ReactNode {
-    return this._draw();
+  forceUpdate(): void {
+    if (!this.unmounted) this.draw();
   }
 }
 addOperations(Nuvra, groups);

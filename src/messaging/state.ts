@@ -1,0 +1,40 @@
+import type { MessagesMetadata } from '../contacts/contact';
+import type { ChatMessage } from '../foundation/chatMessage';
+
+/** The open conversation. All of it is the account's. */
+export interface MessagingState {
+  /** Newest first. Every load makes a new list, also an empty one. */
+  contactMessages: ChatMessage[];
+  messagesMetadata: MessagesMetadata;
+  chatOpenUri: string | null;
+  chatOpenLoading: boolean;
+  messageLimit: number;
+  messageStart: number;
+  totalMessageExceeded: boolean;
+  filteredMessageIds: string[];
+  contentTypes: Record<string, boolean>;
+  /** Peer address → ids of the rows being decrypted. */
+  decryptingMessages: Record<string, string[]>;
+  purgeMessages: string[];
+  updateContacts: Record<string, unknown>;
+  refetchMessagesForUri: string | null;
+  /** Sender → a message shown from a push before the real one came. */
+  incomingMessage: Record<string, ChatMessage>;
+}
+
+export const messagingStateOfAccount = (): MessagingState => ({
+  contactMessages: [],
+  messagesMetadata: {},
+  chatOpenUri: null,
+  chatOpenLoading: false,
+  messageLimit: 100,
+  messageStart: 0,
+  totalMessageExceeded: false,
+  filteredMessageIds: [],
+  contentTypes: {},
+  decryptingMessages: {},
+  purgeMessages: [],
+  updateContacts: {},
+  refetchMessagesForUri: null,
+  incomingMessage: {},
+});
