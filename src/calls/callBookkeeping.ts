@@ -16,6 +16,7 @@ export function keepRecordOfCall(root: Nuvra, record: CallRecord): void {
   const duration = seconds ?? 0;
   const steps: Step[] = [
     ['history entry', () => root.addHistoryEntry(uri, callUUID, direction)],
+    ['people', () => keepPeopleOfRoom(root, record)],
     ['missed mark', () => missedAs && markMissed(root, uri, missedAs)],
     ['note', () => root.saveSystemMessage(uri, note, direction, { metadata: extras && { cdr: extras }, callId })],
     [
@@ -37,6 +38,13 @@ async function keepAll(callUUID: string, steps: Step[]): Promise<void> {
       timestampedLog('[call]', callUUID, 'has no', name, ':', error);
     }
   }
+}
+
+/** Whoever was in the room is offered again the next time. */
+function keepPeopleOfRoom(root: Nuvra, { callUUID, uri }: CallRecord): void {
+  const people = root._historyConferenceParticipants.get(callUUID);
+  root._historyConferenceParticipants.delete(callUUID);
+  if (people) root.appendInvitedParties(uri, people);
 }
 
 function markMissed(root: Nuvra, uri: string, id: string): Promise<boolean> | undefined {

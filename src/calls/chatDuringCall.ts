@@ -1,4 +1,5 @@
 import type { Contact } from '../contacts/contact';
+import { withTag } from '../contacts/contactTags';
 import { tellActiveChat } from '../core/nativeModules';
 import { operations } from '../core/operations';
 import { phone } from '../platform/phone';
@@ -22,10 +23,17 @@ export const chatDuringCall = operations({
   },
 
   _contactOfCall(uri: string, name: string): Contact | null {
-    const contact = this.lookupContact(uri) ?? this.newContact(uri, name || null, { src: 'callreturn' });
+    const known = this.lookupContact(uri);
+    if (known) {
+      const mark = ({ tags }: Contact): Partial<Contact> | null =>
+        tags.includes('calls') ? null : { tags: withTag(tags, 'calls') };
+      void this.changeContact(known.id, mark, 'callreturn');
+      return known;
+    }
+    const contact = this.newContact(uri, name || null, { src: 'callreturn' });
     if (!contact) return null;
-    if (!contact.tags.includes('calls')) contact.tags = [...contact.tags, 'calls'];
-    void this.saveNuvraContact(contact.uri, contact, 'callreturn');
+    contact.tags = withTag(contact.tags, 'calls');
+    void this.saveNuvraContact(uri, contact, 'callreturn');
     return contact;
   },
 

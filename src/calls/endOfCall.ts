@@ -23,8 +23,10 @@ export const endOfCall = operations({
       timestampedLog('[app] Change route cancelled because we still have calls');
       return false;
     }
-    if (plan === 'end the call') this._forgetEndedCall(reason);
-    else this._redialLostCall(plan === 'redial in place');
+    if (plan === 'end the call') {
+      this._giveUpStart(reason);
+      this._forgetEndedCall(reason);
+    } else this._redialLostCall(plan === 'redial in place');
     this._closeCallScreen(from, reason);
     if (plan !== 'redial in place') return true;
     timestampedLog('[app] Route kept at', from, '(media-loss reconnect — staying on call screen):', reason);

@@ -120,7 +120,7 @@ function leaveConference(root: Nuvra, callUUID: string | null): void {
   if (root.conferenceEndedTimer !== null) return;
   root.conferenceEndedTimer = root._session.after(LEAVE_CONFERENCE_AFTER_MS, () => {
     root.conferenceEndedTimer = null;
-    root.changeRoute('/ready', 'conference_really_ended');
+    if (root._mayGoHome()) root.changeRoute('/ready', 'conference_really_ended');
   });
 }
 

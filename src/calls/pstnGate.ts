@@ -24,7 +24,7 @@ export const pstnGate = operations({
     if (!obstacle) return false;
     timestampedLog('[pstn-gate]', target, 'is not called:', obstacle);
     if (obstacle === 'no-caller-id') this.setState({ showSetCallerIdModal: true });
-    else if (!this.state.showPaymentInfoModal) this._openCreditInfo();
+    else this._openCreditInfo();
     return true;
   },
 });

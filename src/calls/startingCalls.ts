@@ -124,7 +124,6 @@ export const startingCalls = operations({
   },
 
   _leaveStart(reason: string): void {
-    this._giveUpStart(reason);
     this.setState({ loading: null });
     this.changeRoute('/ready', reason);
   },

@@ -2,6 +2,7 @@ import { expect } from 'vitest';
 import type { CallCard } from '../../phone/PhoneView';
 import type { MemoryPeerConnection } from '../../phone/memory/media/MemoryPeerConnection';
 import type { AnyCall } from '../../src/nuvrartc/types';
+import { rowsOf } from '../../src/foundation/database';
 import type { Handset } from './Handset';
 
 const WAIT = { interval: 5, timeout: 8000 };
@@ -24,10 +25,15 @@ export async function answer(at: Handset, name?: string): Promise<void> {
   at.phone.answerCall((await ringsAt(at, name)).uuid);
 }
 
-/** The red one: refuses a call that rings, and ends any other. */
-export async function endCard(at: Handset): Promise<void> {
-  const [card] = at.phone.view().calls;
-  at.phone.endCall(card!.uuid);
+/** Presses the red one. */
+export async function refuse(at: Handset, name?: string): Promise<void> {
+  at.phone.endCall((await ringsAt(at, name)).uuid);
+}
+
+/** What calls have left in the chats of a phone, oldest first, without the time of day. */
+export async function notesOf({ nuvra }: Handset): Promise<string[]> {
+  const notes = await nuvra.ExecuteQuery('select content from messages where system = 1 order by unix_timestamp');
+  return rowsOf(notes).map(({ content }) => String(content).replace(/^[\d:]+ - /, ''));
 }
 
 /** Both hear each other. */

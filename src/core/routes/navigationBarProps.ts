@@ -182,7 +182,7 @@ export const barProperties = operations({
   },
 
   _openCreditInfo(): void {
-    this.setState({ showPaymentInfoModal: true, paymentInfoReason: 'credit' });
+    if (!this.state.showPaymentInfoModal) this.setState({ showPaymentInfoModal: true, paymentInfoReason: 'credit' });
   },
 
   _openCallerIdForm(): void {
