@@ -69,6 +69,7 @@ test('folding the phone takes the sound from the earpiece inside it', async () =
 
 test.each([
   ['a new Android', newAndroid],
+  ['an old Android', oldAndroid],
   ['an iPhone', iPhone],
 ])('on %s, a headset that is plugged in while the loudspeaker is on gets the sound', async (_, options) => {
   await talk(options);
