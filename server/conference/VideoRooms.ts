@@ -1,3 +1,4 @@
+import type { WireCandidate } from '../../src/nuvrartc/wire';
 import { Refused } from '../connections/requests';
 import type { Device, Switchboard } from '../connections/Switchboard';
 import type { Invitations } from './Invitations';
@@ -6,10 +7,13 @@ import { ClientSeat, type Seat } from './Seat';
 import { VideoRoom } from './VideoRoom';
 
 const HELD_FOR_MS = 60_000;
+const MOST_EARLY = 100;
 
 /** All conferences that go on now. A room lasts as long as somebody sits in it. */
 export class VideoRooms {
   private readonly rooms = new Map<string, VideoRoom>();
+  /** Ways to reach somebody who is still writing the offer that they belong to. */
+  private readonly early = new Map<string, WireCandidate[]>();
   /** Seats whose clients have lost their sockets. */
   private readonly held = new Map<ClientSeat, NodeJS.Timeout>();
 
@@ -36,6 +40,21 @@ export class VideoRooms {
     if (taken?.seat.belongsTo(device)) return null; // asked again, because the answer was lost
     if (taken) throw new Refused('409 Conflict');
     return { room: this.open(address), seat: new ClientSeat(session, device, this.switchboard) };
+  }
+
+  /** `id`: the conference's, or one of its feeds'. */
+  addCandidates(id: string, candidates: WireCandidate[], device: Device): void {
+    const seat = this.seats().find((one) => one.seat.names(id) && one.seat.belongsTo(device))?.seat;
+    const key = `${device.account} ${device.id} ${id}`;
+    if (!seat) {
+      this.early.set(key, [...(this.early.get(key) ?? []), ...candidates].slice(0, MOST_EARLY));
+      return;
+    }
+    const all = [...(this.early.get(key) ?? []), ...candidates];
+    this.early.delete(key);
+    seat.work(async () => {
+      for (const candidate of all) if (candidate.candidate) await seat.linkOf(id)?.addCandidate(candidate);
+    });
   }
 
   /** `id`: the conference's, or one of its feeds'. Nobody speaks from somebody else's seat. */
@@ -76,6 +95,7 @@ export class VideoRooms {
   }
 
   private lost(device: Device): void {
+    for (const key of this.early.keys()) if (key.startsWith(`${device.account} ${device.id} `)) this.early.delete(key);
     for (const { room, seat } of this.seatsOf(device)) {
       this.release(seat);
       this.held.set(

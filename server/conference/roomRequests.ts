@@ -24,16 +24,14 @@ export const roomRequests = (
     if (joining) {
       afterwards(() => {
         joining.room.join(joining.seat, sdp, { audio, video });
+        rooms.addCandidates(session, [], device); // those that were quicker than the offer
         rooms.invitations.joined(joining.room, joining.seat);
       });
     }
     return {};
   },
   'videoroom-session-trickle': ({ session, candidates }, device) => {
-    const { seat } = rooms.seatOf(session, device);
-    seat.work(async () => {
-      for (const candidate of candidates) await seat.linkOf(session)?.addCandidate(candidate);
-    });
+    rooms.addCandidates(session, candidates, device);
     return {};
   },
   'videoroom-leave': ({ session }, device, afterwards) => {

@@ -33,6 +33,17 @@ const sortName = ({ name, uri }: Candidate): string => (name || uri).toLowerCase
 /** Rooms reach telephones through them: "pstn-bridge", but not "bridget". */
 export const isBridge = (address: string): boolean => /(^|[^a-z])bridge([^a-z]|$)/i.test(userPart(address));
 
+/** Whom the user has invited there before. A room may be called "constructor". */
+export const inviteesOfRoom = (parties: Record<string, string[]>, room: string): string[] =>
+  Object.hasOwn(parties, userPart(room)) ? parties[userPart(room)]! : [];
+
+/** Neither the user nor the room itself, nor whatever is no person. `address` in lower case. */
+export function isRoomGuest(address: string, room: string, accountId: string): boolean {
+  const user = userPart(address);
+  const isRoom = user === userPart(room).toLowerCase() || address.includes('@conference.');
+  return user !== '' && address !== accountId.toLowerCase() && !isRoom && !isBridge(user);
+}
+
 /** As a stored list may have them, in the order that they came in. */
 export function normalizeInvitees(
   addresses: readonly string[],

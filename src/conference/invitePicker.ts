@@ -28,10 +28,4 @@ export const invitePicker = operations({
     for (const address of addresses) this.saveParticipant(currentCall.id, currentCall.remoteIdentity.uri, address);
     this.finishInviteToConference();
   },
-
-  /** Whom the room has seen is offered again the next time. */
-  saveParticipant(callUUID: string, _room: string, participant: string): void {
-    const seen = this._historyConferenceParticipants.get(callUUID) ?? [];
-    if (!seen.includes(participant)) this._historyConferenceParticipants.set(callUUID, [...seen, participant]);
-  },
 });

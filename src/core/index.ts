@@ -10,6 +10,7 @@ import { openedChat } from './openedChat';
 import { stateReactions } from './reactions';
 import { routeChanges } from './routeChanges';
 import { callRoute } from './routes/callRoute';
+import { conferenceRoute } from './routes/conferenceRoute';
 import { loginRoute } from './routes/loginRoute';
 import { homeSwitches } from './routes/homeSwitches';
 import { homeProperties } from './routes/readyBoxProps';
@@ -28,6 +29,7 @@ export const coreOperations = [
   barProperties,
   callRoute,
   chatSelection,
+  conferenceRoute,
   ...databaseOperations,
   deepLinks,
   foreground,

@@ -5,7 +5,7 @@ import { candidatesOf } from './Participant';
 import { PublishedTracks } from './PublishedTracks';
 import { Room } from './Room';
 import type { ConferenceCall as ConferenceCallType, ConferenceOptions } from './roomTypes';
-import type { Account, Done } from './types';
+import type { Account, CallState, Done } from './types';
 import { utils } from './utils';
 import type { EventData, RoomEvent, RoomRequest } from './wire';
 
@@ -26,7 +26,7 @@ export class ConferenceCall extends Room implements ConferenceCallType {
   readonly localIdentity: Identity;
   readonly statistics = null;
   remoteIdentity = new Identity('');
-  state: string | null = null;
+  state: CallState | null = null;
   supportsAudio = true;
   supportsVideo = true;
   _pc: RTCPeerConnection | null = null;
@@ -38,7 +38,7 @@ export class ConferenceCall extends Room implements ConferenceCallType {
   #invitees: string[] = [];
   #isSettingUp = false;
   /** The state before an "established" that came too early. */
-  #early: { before: string | null } | null = null;
+  #early: { before: CallState | null } | null = null;
 
   constructor(account: JoiningAccount) {
     super();
@@ -171,7 +171,7 @@ export class ConferenceCall extends Room implements ConferenceCallType {
 
   #become(data: EventData['session-state']): void {
     const before = this.state;
-    const { state } = data;
+    const state = data.state as CallState; // others are passed on as they are
     this.state = state;
     if (state === 'established' && this.#isSettingUp) {
       log('established but SETUP IN PROGRESS');

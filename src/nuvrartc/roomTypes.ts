@@ -1,4 +1,4 @@
-import type { Account, AnyCall, Emitter, IdentityLike, Message } from './types';
+import type { Account, AnyCall, CallState, Emitter, IdentityLike, Message } from './types';
 
 /** What the app sees of conference rooms. */
 
@@ -78,7 +78,7 @@ export interface InviteStatus {
 }
 
 export type ConferenceEvents = {
-  stateChanged: [old: string | null, state: string, data: { id: string; reason?: string }];
+  stateChanged: [old: CallState | null, state: CallState, data: { id: string; reason?: string }];
   localStreamAdded: [stream: MediaStream];
   /** How many seconds the conference had lasted when the user came in. */
   conferenceDuration: [seconds: number];
@@ -133,8 +133,8 @@ export interface ConferenceNotes {
 /** The user's stay in one room. Unlike a call between two it has `_participants`, and no `_callId`. */
 export interface ConferenceCall extends AnyCall, ConferenceNotes, Emitter<ConferenceEvents> {
   readonly account: Account;
-  /** Null until the server says something; later "accepted", "established", "terminated" and what else the server knows. */
-  readonly state: string | null;
+  /** Null until the server says something; later mostly "progress", "accepted", "established" and "terminated". */
+  readonly state: CallState | null;
   readonly direction: 'outgoing';
   readonly localIdentity: IdentityLike;
   /** The room. */

@@ -63,7 +63,4 @@ export const pendingCalls = standIns({
   placeCallRecording: resolves<(record: Record<string, unknown>) => Promise<void>>(),
   _looksLikeCallRecording: answers<(metadata: unknown) => boolean>(false),
   _rerouteCallRecording: answers<(message: Message | JournalEntry, body?: string | null) => string | null>(null),
-
-  /** Whom a room has seen is offered again the next time. */
-  appendInvitedParties: answers<(room: string, participants: string[]) => void>(),
 });

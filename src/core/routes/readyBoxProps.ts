@@ -75,6 +75,10 @@ const homeState = ({ _uiIsFolded, currentRoute, state }: Nuvra): HomeState => ({
 const homeOperations = (root: Nuvra): HomeOperations => ({
   startCall: root.callKeepStartCall,
   startConference: root.callKeepStartConference,
+  showConferenceModalFunc: root.showConferenceModal,
+  hideConferenceModalFunc: root.hideConferenceModal,
+  cancelConnectingConference: root._cancelConnectingConference,
+  invitePickedContacts: root.invitePickedContacts,
   goBackFunc: root.goBackToCall,
   selectContact: root.selectContact,
   createChatContact: root.createChatContact,

@@ -1,6 +1,7 @@
 import { type ReactElement, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text, TextInput } from 'react-native-paper';
+import { inviteesOfRoom } from '../../conference/invitableContacts';
 import type { Contact } from '../../contacts/contact';
 import { Chip } from '../../core/ui/Chip';
 import { DialogButton } from '../../core/ui/DialogButton';
@@ -166,7 +167,7 @@ function inviteesOf(
 ): string[] {
   if (!room) return [];
   const address = roomAddress(room, defaultConferenceDomain);
-  const known = selectedContact?.participants ?? myInvitedParties[userPart(address)] ?? [];
+  const known = selectedContact?.participants ?? inviteesOfRoom(myInvitedParties, address);
   return sanitizeParticipants(known, address, accountId);
 }
 

@@ -1,6 +1,8 @@
 import type { ReactElement } from 'react';
 import { AutoDialerModal } from '../../calls/AutoDialerModal';
+import { EditConferenceModal } from '../../conference/EditConferenceModal';
 import { PreferencesModal } from '../../diagnostics/PreferencesModal';
+import { userPart } from '../../foundation/addressParts';
 import { AddContactModal } from '../contacts/AddContactModal';
 import { EditContactModal } from '../contacts/EditContactModal';
 import { isOwnAddress } from './menuFacts';
@@ -48,6 +50,17 @@ export function ContactDialogs({ bar }: { bar: NavigationBar }): ReactElement {
         last={props.autoDialer}
         startAutoDialer={props.startAutoDialer}
       />
+      {props.selectedContact ? (
+        <EditConferenceModal
+          {...props}
+          show={state.showEditConferenceModal}
+          close={() => turn('showEditConferenceModal', false)}
+          selectedContact={props.selectedContact}
+          room={userPart(props.selectedContact.uri)}
+          displayName={props.selectedContact.name}
+          invitedParties={props.selectedContact.participants}
+        />
+      ) : null}
       <PreferencesModal
         {...props}
         show={state.showPreferencesModal}

@@ -11,10 +11,12 @@ import { ContactsListBanners, DndBanner } from './bars/ContactsListBanners';
 import { fieldColors } from './bars/fieldColors';
 import { CaregiverNotice, NoKeyWarning } from './bars/HomeNotices';
 import { RoundButton, SessionButtonsBar } from './bars/SessionButtonsBar';
+import { ConferenceModal } from './ConferenceModal';
 import { HomeListArea } from './HomeListArea';
 import { HomeSearchBar } from './HomeSearchBar';
 import { categoryFilterItems, categorySortItems, isDeletedMode, navigationItems } from './homeCategories';
 import * as rules from './homeRules';
+import { conferenceTarget } from './homeTargets';
 import type { ReadyBox } from './ReadyBox';
 
 /** From top to bottom: what the user should know, where to type, what can be done, and the people. */
@@ -59,6 +61,16 @@ export function HomeLayout({ home }: { home: ReadyBox }): ReactElement {
           />
         </View>
       ) : null}
+      <ConferenceModal
+        show={props.showConferenceModal}
+        handleConferenceCall={home.handleConferenceCall}
+        targetUri={props.remoteConferenceRoom ?? conferenceTarget(state.targetUri, props.defaultConferenceDomain)}
+        myInvitedParties={props.myInvitedParties}
+        accountId={props.account?.id ?? ''}
+        selectedContact={props.selectedContact}
+        defaultDomain={props.remoteConferenceDomain ?? props.defaultDomain}
+        defaultConferenceDomain={props.defaultConferenceDomain}
+      />
       <ConfirmActionModal
         visible={state.confirmDialog !== null}
         {...state.confirmDialog}

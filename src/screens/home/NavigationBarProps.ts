@@ -17,6 +17,7 @@ export interface BarProps {
   accountId: string;
   displayName: string;
   selectedContact: Contact | null;
+  allContacts: Contact[];
   /** The open contact's, or the user's own. */
   publicKey: string | null;
   /** By address: the open chat's messages. */
@@ -66,6 +67,7 @@ export interface BarOperations {
   startCall(address: string, media: { audio: boolean; video: boolean }): Promise<void>;
   startConference(room: string, options: { audio: boolean; video: boolean; participants: string[] }): Promise<void>;
   showConferenceModalFunc(): void;
+  saveConference(room: string, invitees: string[], name?: string | null, muted?: boolean | null): Promise<void>;
   toggleAutoAnswerMode(): void;
   toggleFavorite(contact: Contact): void;
   toggleBlocked(contact: Contact): void;

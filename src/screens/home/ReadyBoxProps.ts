@@ -4,6 +4,7 @@ import type { ChatMessage } from '../../foundation/chatMessage';
 import type { KeyStatus } from '../../keys/state';
 import type { SharedContent } from '../../transfer/state';
 import type { ContactsListBoxProps, FromHomeScreen } from '../contacts/ContactsListBoxProps';
+import type { RoomChoice } from './ConferenceModal';
 
 export interface CallMedia {
   audio?: boolean;
@@ -59,11 +60,13 @@ export interface HomeState {
 
 export interface HomeOperations {
   startCall(address: string, media: CallMedia): Promise<void>;
-  startConference(room: string, options?: Record<string, unknown>): Promise<void>;
+  startConference(room: string, options?: RoomChoice): Promise<void>;
   /** To the running call. */
   goBackFunc(): void;
-  /** Absent until there is a dialog that asks for the room. */
-  showConferenceModalFunc?(): void;
+  showConferenceModalFunc(): void;
+  hideConferenceModalFunc(): void;
+  /** Those who were picked are called into the running conference. */
+  invitePickedContacts(): void;
   selectContact(contact: Contact | null): void;
   createChatContact(typed: string): Promise<void>;
   loadPhoneAddressBook(): Promise<void>;
@@ -93,8 +96,8 @@ export interface HomeOperations {
   shareContent(): Promise<void>;
   cancelShareContent(): void;
   vibrate(): void;
-  /** Absent until conferences can be joined. */
-  cancelConnectingConference?(): void;
+  /** Only while a conference connects. */
+  cancelConnectingConference?: (() => void) | undefined;
   /** Absent until voice memos can be recorded. */
   requestMicPermission?(origin: string): Promise<boolean>;
   /** Absent until the phone can share places. */

@@ -191,7 +191,7 @@ export const videoButtonDisabled: Rule = (view) => {
 /** Without a text, the dialog proposes a room. */
 export const conferenceButtonDisabled: Rule = (view) => {
   const text = view.targetUri.trim();
-  if (!view.showConferenceModalFunc || !view.canSend() || hasBlank(text) || view.shareToContacts) return true;
+  if (!view.canSend() || hasBlank(text) || view.shareToContacts) return true;
   return isPlainNumber(text) || isOwnConferenceUri(text, view.defaultConferenceDomain) || isCallLink(text);
 };
 

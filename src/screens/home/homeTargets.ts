@@ -49,6 +49,10 @@ export function typedAddress(text: string, conferenceDomain: string): string | n
 export const enteredAddress = (text: string, conferenceDomain: string): string | null =>
   typedAddress(collapsedPhoneNumber(text) ?? text, conferenceDomain);
 
+/** What the search text proposes as a room: also a name, which the dialog then explains. */
+export const conferenceTarget = (text: string, conferenceDomain: string): string =>
+  targetOfLink(text.toLowerCase(), conferenceDomain);
+
 /** A link to a call page stands for the call's id, one to a conference for its room on the user's own server. */
 function targetOfLink(text: string, conferenceDomain: string): string {
   const [scheme, , , page, target, ...more] = text.split('/');

@@ -1,5 +1,4 @@
-import { isBridge } from '../../conference/invitableContacts';
-import { domainOf, userPart } from '../../foundation/addressParts';
+import { isRoomGuest } from '../../conference/invitableContacts';
 
 /** What rooms may be called, and who is invited to them. */
 
@@ -31,12 +30,5 @@ export const roomAddress = (room: string, conferenceDomain: string): string =>
   `${room.replace(/[\s@()]/g, '')}@${conferenceDomain}`.toLowerCase();
 
 /** Leaves out the user, the room itself, and whatever is no person. */
-export function sanitizeParticipants(addresses: readonly string[], room: string, accountId: string): string[] {
-  return addresses
-    .map((address) => address.trim().toLowerCase())
-    .filter((address) => {
-      const user = userPart(address);
-      const isRoom = user === userPart(room) || domainOf(address).startsWith('conference.');
-      return user && address !== accountId && !isRoom && !isBridge(user);
-    });
-}
+export const sanitizeParticipants = (addresses: readonly string[], room: string, accountId: string): string[] =>
+  addresses.map((address) => address.trim().toLowerCase()).filter((address) => isRoomGuest(address, room, accountId));

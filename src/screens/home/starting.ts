@@ -1,5 +1,6 @@
 import { isConferenceUri } from '../../foundation/addresses';
 import { phone } from '../../platform/phone';
+import type { RoomChoice } from './ConferenceModal';
 import { homeOperations } from './homeOperations';
 import { isPicking } from './homeRules';
 import { enteredAddress, getTargetUri, typedAddress } from './homeTargets';
@@ -35,6 +36,13 @@ export const starting = homeOperations({
     if (isConferenceUri(address, defaultConferenceDomain))
       void startConference(address, { audio: true, video, participants: [] });
     else void startCall(getTargetUri(address, pstnRules, defaultDomain), { audio: true, video });
+  },
+
+  /** From the dialog that asks for a room; left without one, it only closes. */
+  handleConferenceCall(room: string, options?: RoomChoice): void {
+    phone.keyboard.dismiss();
+    if (room) void this.props.startConference(room, options);
+    this.props.hideConferenceModalFunc();
   },
 
   handleChat(): void {

@@ -1,11 +1,17 @@
 import { useLayoutEffect, useState } from 'react';
-import type { Call, CallState, CallStateData } from '../../../nuvrartc/types';
+import type { CallState, CallStateData } from '../../../nuvrartc/types';
 import { phone } from '../../../platform/phone';
 import { callDuration } from './callDuration';
 import { shownState } from './callStatus';
 
 /** As much of a call as its progress takes; rooms have it too. */
-export type FollowedCall = Pick<Call, 'id' | 'state' | 'on' | 'off'>;
+export interface FollowedCall {
+  readonly id: string;
+  readonly state: CallState | null;
+  on(event: 'stateChanged', changed: Changed): unknown;
+  off(event: 'stateChanged', changed: Changed): unknown;
+}
+type Changed = (before: CallState | null, state: CallState, data: CallStateData) => void;
 
 export interface CallProgress {
   state: CallState | null;
@@ -26,7 +32,7 @@ export function useCallProgress(given: FollowedCall | null, startTime: Date | nu
 
   useLayoutEffect(() => {
     if (!call) return;
-    const changed = (_: CallState | null, next: CallState, { code }: CallStateData): void =>
+    const changed: Changed = (_, next, { code }) =>
       setFollowed((before) => ({ call, state: shownState(before.state, next, code) }));
     call.on('stateChanged', changed);
     return () => void call.off('stateChanged', changed);

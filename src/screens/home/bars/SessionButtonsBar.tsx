@@ -107,7 +107,7 @@ export const sessionButtons: SessionButton[] = [
     color: 'blue',
     isShown: rules.showConferenceButton,
     isDisabled: rules.conferenceButtonDisabled,
-    press: ({ props }) => props.showConferenceModalFunc?.(),
+    press: ({ props }) => props.showConferenceModalFunc(),
   },
   {
     icon: 'share',

@@ -1,0 +1,65 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { isConferenceCall } from '../../calls/callKinds';
+import { Conference } from '../../screens/conference/Conference';
+import { operations } from '../operations';
+
+export const conferenceRoute = operations({
+  conference(): ReactNode {
+    const { callOnScreen, state } = this;
+    const call = callOnScreen?.kind === 'current' && isConferenceCall(callOnScreen.call) ? callOnScreen.call : null;
+    // Between a lost conference and the next one, the room keeps its screen.
+    if (call) this._lastConferenceId = call.id;
+    else if (callOnScreen?.kind === 'starting') this._lastConferenceId = callOnScreen.callUUID;
+    return (
+      <>
+        {state.audioConfConnecting ? <View style={StyleSheet.absoluteFill}>{this.ready()}</View> : null}
+        <Conference
+          key={this._lastConferenceId}
+          targetUri={state.targetUri}
+          callUUID={this._lastConferenceId}
+          currentCall={call}
+          proposedMedia={this.outgoingMedia}
+          participantsToInvite={state.participantsToInvite}
+          localMedia={state.localMedia}
+          connection={state.connection}
+          account={state.account}
+          registrationState={state.registrationState}
+          iceServers={state.iceServers}
+          reconnectingCall={state.reconnectingCall}
+          terminatedReason={state.terminatedReason}
+          callContact={state.callContact}
+          skipCountdown={this.pendingConferenceSkipCountdown}
+          countdownSkipped={this._countdownSkipped}
+          muted={state.muted}
+          toggleMute={this.toggleMute}
+          lookupContact={this.lookupContact}
+          saveParticipant={this.saveParticipant}
+          inviteToConferenceFunc={this.inviteToConference}
+          goBackFunc={this.goBackToHomeFromConference}
+          hangupCall={this.hangupCall}
+          startRingback={this.startRingback}
+          stopRingback={this.stopRingback}
+          setAudioConferenceConnecting={this._setAudioConferenceConnecting}
+          applyVideoEncoderParamsToPc={this.applyVideoEncoderParamsToPc}
+          availableAudioDevices={state.availableAudioDevices}
+          selectedAudioDevice={state.selectedAudioDevice}
+          selectAudioDevice={(type) => void this.selectAudioDevice(type)}
+          isLandscape={this.isLandscape}
+          isTablet={state.isTablet}
+          isFolded={this._uiIsFolded()}
+          insets={this._insets}
+        />
+      </>
+    );
+  },
+
+  _countdownSkipped(): void {
+    this.pendingConferenceSkipCountdown = false;
+  },
+
+  _setAudioConferenceConnecting(connecting: boolean, cancel?: () => void): void {
+    this._cancelConnectingConference = cancel;
+    if (connecting !== this.state.audioConfConnecting) this.setState({ audioConfConnecting: connecting });
+  },
+});

@@ -1,0 +1,49 @@
+import type { OutgoingConferenceOptions } from '../../calls/outgoingMedia';
+import type { Contact } from '../../contacts/contact';
+import type { Account, ConferenceCall, Connection, RegistrationState } from '../../nuvrartc/types';
+import type { Insets } from '../../platform/app';
+
+/** What a running conference's screen needs of the app. */
+export interface RoomSurroundings {
+  muted: boolean;
+  lookupContact(address: string): Contact | null;
+  toggleMute(callUUID: string, muted: boolean): void;
+  saveParticipant(callUUID: string, room: string, participant: string): void;
+  inviteToConferenceFunc(): void;
+  goBackFunc(): void;
+  isLandscape: boolean;
+  insets: Insets;
+}
+
+export interface ConferenceProps extends RoomSurroundings {
+  /** The room being entered. */
+  targetUri: string;
+  /** The id of its conference. */
+  callUUID: string | null;
+  /** Running already when the screen comes back to it. */
+  currentCall: ConferenceCall | null;
+  proposedMedia: OutgoingConferenceOptions | null;
+  participantsToInvite: string[];
+  localMedia: MediaStream | null;
+  connection: Connection | null;
+  account: Account | null;
+  registrationState: RegistrationState | null;
+  iceServers: RTCIceServer[];
+  reconnectingCall: boolean;
+  terminatedReason: string | null;
+  callContact: Contact | null;
+  /** The user has agreed to this conference in a call just now. */
+  skipCountdown: boolean;
+  countdownSkipped(): void;
+  availableAudioDevices: readonly string[];
+  selectedAudioDevice: string | null;
+  selectAudioDevice(type: string): void;
+  isTablet: boolean;
+  isFolded: boolean;
+  startRingback(): void;
+  stopRingback(): void;
+  hangupCall(callUUID: string | null, reason: string): void;
+  /** While it is true, the home screen stays in view, and offers to cancel. */
+  setAudioConferenceConnecting(connecting: boolean, cancel?: () => void): void;
+  applyVideoEncoderParamsToPc(connection: RTCPeerConnection, label: string): void;
+}

@@ -1,0 +1,118 @@
+import { type ReactElement, useEffect, useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { Appbar } from 'react-native-paper';
+import { userPart } from '../../foundation/addressParts';
+import { isAnonymous } from '../../foundation/addresses';
+import type { ConferenceCall } from '../../nuvrartc/types';
+import { CallButton } from '../call/CallButton';
+import type { RoomSurroundings } from './ConferenceProps';
+import { RoomTile } from './RoomTile';
+import { tileSize } from './tileGrid';
+import { usePeople } from './usePeople';
+
+export interface PlainRoomProps extends RoomSurroundings {
+  call: ConferenceCall;
+  hangup(): void;
+}
+
+/** Everybody in the room, and the few things that nobody can do without. */
+export function PlainRoom(props: PlainRoomProps): ReactElement {
+  const { call, goBackFunc, hangup, insets, inviteToConferenceFunc, lookupContact, muted, toggleMute } = props;
+  const [area, setArea] = useState({ width: 0, height: 0 });
+  const [camera, turnCamera] = useCamera(call);
+  const people = usePeople(call);
+  const room = call.remoteIdentity.uri;
+  useParticipantsSaved(props, people.map(({ identity }) => identity.uri).join(' '));
+
+  const size = tileSize(people.length + 1, area);
+  return (
+    <View role="main" style={[styles.screen, { paddingLeft: insets.left, paddingRight: insets.right }]}>
+      <Appbar.Header statusBarHeight={0} style={styles.bar}>
+        <Appbar.BackAction color="white" accessibilityLabel="Back to home" onPress={goBackFunc} />
+        <Appbar.Content color="white" title={lookupContact(room)?.name || userPart(room)} />
+      </Appbar.Header>
+      <ScrollView
+        style={styles.people}
+        contentContainerStyle={styles.grid}
+        onLayout={({ nativeEvent: { layout } }) => setArea({ width: layout.width - 12, height: layout.height - 12 })}
+      >
+        {people.map(({ id, identity, muted: isMuted, streams }) => {
+          const contact = lookupContact(identity.uri);
+          return (
+            <RoomTile
+              key={id}
+              {...size}
+              name={contact?.name || identity.displayName || userPart(identity.uri)}
+              address={identity.uri}
+              photo={contact?.photo}
+              muted={isMuted ?? false}
+              stream={streams[0] ?? null}
+            />
+          );
+        })}
+        <RoomTile
+          key={`me ${camera?.enabled}`}
+          {...size}
+          mirror
+          name="You"
+          address={call.localIdentity.uri}
+          muted={muted}
+          stream={call.getLocalStreams()[0] ?? null}
+        />
+      </ScrollView>
+      <View role="toolbar" aria-label="Conference" style={[styles.buttons, { paddingBottom: 12 + insets.bottom }]}>
+        <CallButton
+          icon={muted ? 'microphone-off' : 'microphone'}
+          label="Mute/unmute audio"
+          isOn={muted}
+          onPress={() => toggleMute(call.id, !muted)}
+        />
+        {camera ? (
+          <CallButton
+            icon={camera.enabled ? 'video' : 'video-off'}
+            label={camera.enabled ? 'Stop video' : 'Start video'}
+            onPress={() => turnCamera(!camera.enabled)}
+          />
+        ) : null}
+        <CallButton icon="account-plus" label="Invite participants..." onPress={inviteToConferenceFunc} />
+        <CallButton icon="phone-hangup" label="Leave conference" tone="hangup" onPress={hangup} />
+      </View>
+    </View>
+  );
+}
+
+/** Without a camera there is nothing to turn on. */
+function useCamera(call: ConferenceCall): [MediaStreamTrack | null, (on: boolean) => void] {
+  const [, setOn] = useState<boolean | null>(null);
+  const [camera = null] = call.getLocalStreams()[0]?.getVideoTracks() ?? [];
+  const turn = (on: boolean): void => {
+    if (camera) camera.enabled = on;
+    setOn(on);
+  };
+  return [camera, turn];
+}
+
+/** Guests come and go under addresses that nobody could invite again. */
+function useParticipantsSaved({ call, saveParticipant }: PlainRoomProps, addresses: string): void {
+  useEffect(() => {
+    for (const address of addresses.split(' ')) {
+      const isSomebody = address && !isAnonymous(address) && address !== call.localIdentity.uri;
+      if (isSomebody) saveParticipant(call.id, call.remoteIdentity.uri, address);
+    }
+  }, [call, saveParticipant, addresses]);
+}
+
+const styles = StyleSheet.create({
+  screen: { ...StyleSheet.absoluteFill, backgroundColor: '#101214' },
+  bar: { backgroundColor: 'transparent' },
+  people: { flex: 1 },
+  grid: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'center',
+    alignContent: 'center',
+    gap: 6,
+    padding: 6,
+  },
+  buttons: { flexDirection: 'row', justifyContent: 'center', gap: 18, paddingTop: 12 },
+});
