@@ -1,0 +1,104 @@
+import { expect, test, vi } from 'vitest';
+import { befriend, type Handset, openTown, type Town } from './kit';
+import { answer, dial, isAtRest, ringsAt, talk } from './kit/calling';
+
+async function aliceCallsBob(): Promise<{ town: Town; alice: Handset; bob: Handset }> {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob', { os: 'ios' })];
+  await befriend(alice, 'bob');
+  dial(alice, bob.address);
+  await ringsAt(bob);
+  return { town, alice, bob };
+}
+const callOf = ({ nuvra }: Handset): string => nuvra.state.currentCall!.id;
+
+test('a call goes on while the server is away, and its end arrives afterwards', async () => {
+  const { town, alice, bob } = await aliceCallsBob();
+  await answer(bob);
+  await talk(alice, bob);
+  await town.server.controls.cutSockets();
+  await expect.poll(() => alice.nuvra.state.registrationState).not.toBe('registered');
+  await talk(alice, bob);
+  bob.nuvra.hangupCall(callOf(bob), 'user_hangup_call');
+  await isAtRest(alice, bob);
+});
+
+test('a call that rings while the connection is lost rings on, and can be answered', async () => {
+  const { alice, bob } = await aliceCallsBob();
+  const call = bob.nuvra.state.incomingCall;
+  bob.loseNetwork();
+  await expect.poll(() => bob.nuvra.state.incomingCall).toBeNull();
+  bob.regainNetwork();
+  await expect.poll(() => bob.nuvra.state.incomingCall?.id, { timeout: 8000 }).toBe(call!.id);
+  await answer(bob);
+  await talk(alice, bob);
+});
+
+test('a lost call is placed again once, however many notice it', { timeout: 20_000 }, async () => {
+  const { alice, bob } = await aliceCallsBob();
+  await answer(bob);
+  await talk(alice, bob);
+  const lost = callOf(alice);
+  const place = vi.spyOn(alice.nuvra, 'startCall');
+  alice.nuvra.hangupCall(lost, 'outgoing_connection_failed');
+  alice.nuvra.hangupCall(lost, 'outgoing_connection_failed');
+  expect(alice.nuvra.state).toMatchObject({ reconnectingCall: true, currentCall: null });
+  await answer(bob);
+  await talk(alice, bob);
+  expect(place).toHaveBeenCalledOnce();
+  expect(callOf(alice)).not.toBe(lost);
+});
+
+test('keys that were pressed during a call reach the other side, and no log', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  const lines = vi.spyOn(console, 'log');
+  dial(alice, 'echo@alpha.test');
+  await talk(alice);
+  for (const key of ['4', '7', '1', '1']) alice.nuvra.callKeepSendDtmf(key);
+  await expect.poll(() => town.server.controls.digitsOf('echo@alpha.test')).toBe('4711');
+  const told = lines.mock.calls.map((line) => line.join(' ')).filter((line) => /dtmf/i.test(line));
+  expect(told.length).toBeGreaterThan(0);
+  expect(told.filter((line) => /(^|\s)[47]($|\s)/.test(line))).toEqual([]);
+});
+
+test('without a microphone nobody is called, and the user learns where to allow it', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob', { os: 'ios' })];
+  alice.phone.setPermission('microphone', 'blocked');
+  dial(alice, bob.address);
+  await alice.shows('Microphone permission denied');
+  await isAtRest(alice, bob);
+  await expect.poll(() => document.body.textContent, { timeout: 4000 }).toContain('Open Nuvra App Permissions?');
+});
+
+test('whoever signs out during a call hangs up, and the auto-dialer does not call from the next account', async () => {
+  const { alice, bob } = await aliceCallsBob();
+  alice.nuvra.hangupCall(callOf(alice), 'user_cancel_call');
+  await isAtRest(alice, bob);
+  alice.nuvra.startAutoDialer({ uri: bob.address }, { redialSeconds: 1, video: false });
+  await answer(bob);
+  await talk(alice, bob);
+  const { _autodialer: dialer } = alice.nuvra;
+  const stop = vi.spyOn(dialer!, 'stop');
+  alice.nuvra.logout();
+  expect(stop).toHaveBeenCalledOnce();
+  expect(alice.phone.view().inUse).toEqual({ camera: false, microphone: false });
+  await isAtRest(bob);
+  expect(alice.nuvra.state).toMatchObject({ currentCall: null, autoDialerUri: null });
+});
+
+test.each([
+  ['during a call', 'established'],
+  ['while the phone waits for its camera', null],
+])('a camera that is allowed after the hang-up is closed at once, %s', async (_, state) => {
+  const { alice, bob } = await aliceCallsBob();
+  if (state) {
+    await answer(bob);
+    await talk(alice, bob);
+  }
+  const late = alice.nuvra.getLocalMedia({ audio: true, video: true }, '/call');
+  alice.nuvra.hangupCall(callOf(alice), 'user_hangup_call');
+  await late;
+  await isAtRest(alice, bob);
+});

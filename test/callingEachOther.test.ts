@@ -1,0 +1,133 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { befriend, type Handset, openTown, type Town } from './kit';
+import { answer, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
+
+async function aliceAndBob(): Promise<{ town: Town; alice: Handset; bob: Handset }> {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob', { os: 'ios' })];
+  await befriend(alice, 'bob');
+  await befriend(bob, 'alice');
+  return { town, alice, bob };
+}
+const callOf = ({ nuvra }: Handset): string => nuvra.state.currentCall!.id;
+
+test('two people call each other, talk, and are home again afterwards, with a note in both chats', async () => {
+  const { alice, bob } = await aliceAndBob();
+  dial(alice, bob.address);
+  await answer(bob);
+  await talk(alice, bob);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 65_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  alice.nuvra.hangupCall(callOf(alice), 'user_hangup_call');
+  await isAtRest(alice, bob);
+  await expect.poll(() => notesOf(alice)).toEqual(['outgoing audio call ended after 01:05']);
+  await expect.poll(() => notesOf(bob)).toEqual(['incoming audio call ended after 01:05']);
+});
+
+test('a caller who gives up is missed, and no microphone stays open', async () => {
+  const { alice, bob } = await aliceAndBob();
+  dial(alice, bob.address);
+  await ringsAt(bob);
+  alice.nuvra.hangupCall(callOf(alice), 'user_cancel_call');
+  await isAtRest(alice, bob);
+  await expect.poll(() => notesOf(bob)).toEqual(['incoming audio call ended (Call cancelled)']);
+  expect(bob.nuvra.state.missedCalls).toHaveLength(1);
+  await expect.poll(() => bob.nuvra.lookupContact(alice.address)?.tags).toContain('missed');
+});
+
+test('a call that is refused is not missed, and whoever called reads why it ended', async () => {
+  const { alice, bob } = await aliceAndBob();
+  dial(alice, bob.address);
+  await refuse(bob);
+  await expect.poll(() => alice.nuvra.state.terminatedReason).toBe('Busy');
+  expect(alice.phone.view().callTone).toBe('busy');
+  await isAtRest(bob);
+  await expect.poll(() => notesOf(bob)).toEqual(['incoming audio call ended (Cancelled)']);
+  expect(bob.nuvra.state.missedCalls).toEqual([]);
+
+  // The way home that is due by now must not end the next call.
+  dial(alice, bob.address);
+  await answer(bob);
+  await talk(alice, bob);
+  expect(alice.nuvra.state).toMatchObject({ terminatedReason: null });
+  expect(alice.nuvra.goToReadyTimer).toBeNull();
+});
+
+test('a call that another device of the user has answered is not missed', async () => {
+  const { town, alice, bob } = await aliceAndBob();
+  const tablet = await town.signIn('bob', { phone: 'tablet', os: 'ios' });
+  dial(alice, bob.address);
+  await ringsAt(tablet);
+  await answer(bob);
+  await talk(alice, bob);
+  await isAtRest(tablet);
+  await expect.poll(() => notesOf(tablet)).toHaveLength(1);
+  expect(tablet.nuvra.state.missedCalls).toEqual([]);
+});
+
+test('whoever accepts a second call leaves the first, without a tone between them', async () => {
+  const { town, alice, bob } = await aliceAndBob();
+  const carol = await town.signIn('carol');
+  dial(alice, bob.address);
+  await answer(bob);
+  await talk(alice, bob);
+  const tone = vi.spyOn(bob.nuvra, 'playHangupTone');
+  dial(carol, bob.address);
+  await answer(bob, 'carol');
+  await talk(carol, bob);
+  await isAtRest(alice);
+  expect(bob.nuvra.state.currentCall?.remoteIdentity.uri).toBe(carol.address);
+  expect(tone).not.toHaveBeenCalled();
+  bob.nuvra.hangupCall(callOf(bob), 'user_hangup_call');
+  await isAtRest(carol, bob);
+});
+
+test('nobody gets through who only rings: not while a call starts, and not when another one ends', async () => {
+  const { town, alice, bob } = await aliceAndBob();
+  const carol = await town.signIn('carol');
+  void bob.nuvra.callKeepStartCall(alice.address, { audio: true, video: false }); // the countdown runs
+  await expect.poll(() => bob.nuvra.state.localMedia).not.toBeNull();
+  dial(carol, bob.address);
+  await ringsAt(bob, 'carol');
+  bob.nuvra.hangupCall(bob.nuvra.state.outgoingCallUUID, 'user_cancel_call');
+  await expect.poll(() => bob.nuvra.currentRoute).toBe('/ready');
+  await expect.poll(() => bob.phone.view().inUse.microphone).toBe(false);
+  expect(bob.nuvra.state.incomingCall?.state).toBe('incoming');
+  expect(carol.nuvra.state.currentCall?.state).toBe('ringing');
+  await answer(bob, 'carol');
+  await talk(carol, bob);
+});
+
+test('whoever goes back before the call is placed calls nobody, and nothing listens', async () => {
+  const { alice, bob } = await aliceAndBob();
+  void alice.nuvra.callKeepStartCall(bob.address, { audio: true, video: true });
+  await expect.poll(() => alice.phone.view().inUse).toEqual({ camera: true, microphone: true });
+  alice.nuvra.goBackToHomeFromCall();
+  await isAtRest(alice, bob);
+  expect(alice.nuvra.state.selectedContact?.uri).toBe(bob.address);
+});
+
+test('two callers at once: the one who is refused stops ringing, and the other can be answered', async () => {
+  const { town, alice, bob } = await aliceAndBob();
+  const carol = await town.signIn('carol');
+  dial(alice, bob.address);
+  await ringsAt(bob, 'alice');
+  dial(carol, bob.address);
+  await ringsAt(bob, 'carol');
+  await refuse(bob, 'alice');
+  await expect.poll(() => alice.nuvra.state.terminatedReason).toBe('Busy');
+  await answer(bob, 'carol');
+  await talk(carol, bob);
+});
+
+test('two people who call each other at the same time get one call as soon as one of them accepts', async () => {
+  const { town, bob } = await aliceAndBob();
+  const carol = await town.signIn('carol', { os: 'ios' });
+  dial(bob, carol.address);
+  dial(carol, bob.address);
+  await ringsAt(carol, 'bob');
+  await answer(bob, 'carol');
+  await talk(bob, carol);
+  expect([bob, carol].map(({ nuvra }) => nuvra.callKeeper!.countCalls)).toEqual([1, 1]);
+  await expect.poll(() => [bob, carol].map(({ phone }) => phone.view().calls.length)).toEqual([1, 1]);
+});
