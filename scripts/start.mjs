@@ -1,3 +1,3 @@
-import { runnerImport } from 'vite';
+import { importTypeScript } from './importTypeScript.mjs';
 
-await runnerImport('./scripts/start.ts');
+await importTypeScript('./scripts/start.ts');

@@ -12,6 +12,7 @@ const START_SOUND_AFTER_MS = 100;
 /** The server has to say something by then. */
 const PROGRESS_WITHIN_MS = 60_000;
 const OFFER_SETTINGS_AFTER_MS = 2000;
+const MEDIA_WITHIN_MS = 10_000;
 
 /** From the press on a call button until the server has the call. */
 export const startingCalls = operations({
@@ -84,13 +85,19 @@ export const startingCalls = operations({
   },
 
   /** The call screen places the call once the media are open. */
-  startCall(targetUri: string, { video }: OutgoingCallOptions): void {
+  startCall(targetUri: string, { callUUID, video }: OutgoingCallOptions): void {
     this._session.after(START_SOUND_AFTER_MS, () => {
       if (this.callOnScreen) this.audioManagerStart();
     });
     this._applyContactEncryptionMode(targetUri);
     this._applyContactCodecs(targetUri);
     void this.getLocalMedia({ audio: true, video }, '/call');
+    this._session.after(MEDIA_WITHIN_MS, () => {
+      const { localMedia, outgoingCallUUID, registrationState } = this.state;
+      const isWanted = callUUID === outgoingCallUUID && this.callOnScreen?.kind === 'starting';
+      if (isWanted && !localMedia && registrationState === 'registered')
+        this.hangupCall(callUUID!, 'local_media_timeout');
+    });
   },
 
   /** The call is on its way. */

@@ -33,15 +33,11 @@ export function useStartCountdown({ awaits, isPaused, screen, seconds, start }: 
   const note = (...values: unknown[]): void => timestampedLog(`[${screen}] [countdown]`, ...values);
 
   const runsFrom = useEffectEvent(() => note('runs, seconds left:', left));
-  const stopped = useEffectEvent(() => note('stands, seconds left:', left));
   useEffect(() => {
     if (!runs) return;
     runsFrom();
     const timer = phone.timers.every(1000, () => setClock((now) => ({ ...now, left: Math.max(0, now.left - 1) })));
-    return () => {
-      phone.timers.cancel(timer);
-      stopped();
-    };
+    return () => phone.timers.cancel(timer);
   }, [runs]);
 
   const isOver = runs && left === 0;

@@ -21,12 +21,10 @@ export type ActionToCome = (typeof actionsToCome)[number];
 export const stillToCome: ReadonlySet<MenuAction | Submenu> = new Set<MenuAction | Submenu>([
   ...actionsToCome,
   'about',
-  'audio',
   'callMeMaybe',
   'doNotDisturb',
   'exportData',
   'logs',
   'shareConferenceLinkModal',
   'toggleAutoAnswerMode',
-  'video',
 ]);

@@ -62,15 +62,17 @@ export function ButtonBar({ view }: { view: AudioCallView }): ReactElement {
     canShowVideo: call !== null,
     isFlat: form === 'flat',
   });
+  const [last] = buttons.slice(-1) as [AudioCallButton];
+  const End = drawn[last];
   return (
     <View role="toolbar" aria-label="Call" style={[styles.bar, { bottom: form === 'flat' ? 16 : 28 }]}>
-      <View style={styles.others}>
-        {buttons.slice(0, -1).map((button) => {
-          const Button = drawn[button];
-          return <Button key={button} {...view} />;
-        })}
+      {buttons.slice(0, -1).map((button) => {
+        const Button = drawn[button];
+        return <Button key={button} {...view} />;
+      })}
+      <View style={buttons.length > 1 && { marginLeft: form === 'folded' ? 10 : 16 }}>
+        <End {...view} />
       </View>
-      {buttons.slice(-1).map((button) => drawn[button](view))}
     </View>
   );
 }
@@ -83,6 +85,6 @@ const styles = StyleSheet.create({
     right: 0,
     flexDirection: 'row',
     justifyContent: 'center',
+    columnGap: 14,
   },
-  others: { flexDirection: 'row', gap: 14 },
 });

@@ -6,10 +6,13 @@ import type { AudioCallView, Form } from './AudioCallView';
 import { peerTexts } from './peerTexts';
 import { InvitePlace } from './places';
 
+// The name and how the call is are read at arm's length, so they are larger than anything else.
 const avatarSizes: Record<Form, number> = { folded: 82, flat: 68, tablet: 102, upright: 102 };
 const DOUBLE_TAP_MS = 300;
+/** In letters. */
+const LONG_NAME = 24;
 
-/** Who is at the other end: the first thing that a glance must find. */
+/** Who is at the other end. */
 export function Peer({ view }: { view: AudioCallView }): ReactElement {
   const { form, isLandscape, photo, remoteDisplayName, remoteUri, showLogs } = view;
   const { colors } = useTheme();
@@ -24,8 +27,12 @@ export function Peer({ view }: { view: AudioCallView }): ReactElement {
       </View>
       <Text
         role="heading"
-        numberOfLines={isSmall ? 1 : 2}
-        style={[isSmall ? styles.smallName : styles.name, { color: colors.onSurface }]}
+        numberOfLines={isSmall ? 1 : form === 'flat' ? 2 : 3}
+        style={[
+          isSmall ? styles.smallName : styles.name,
+          !isSmall && name.length > LONG_NAME && styles.longName,
+          { color: colors.onSurface },
+        ]}
       >
         {name}
       </Text>
@@ -40,6 +47,20 @@ export function Peer({ view }: { view: AudioCallView }): ReactElement {
         </DoubleTapped>
       )}
     </View>
+  );
+}
+
+/** How the call is. The bar has the same in small letters, for a screen reader too. */
+export function Status({ view: { form, status } }: { view: AudioCallView }): ReactElement {
+  const { colors } = useTheme();
+  return (
+    <Text
+      aria-hidden
+      numberOfLines={2}
+      style={[form === 'folded' ? styles.smallStatus : styles.status, { color: colors.onSurface }]}
+    >
+      {status}
+    </Text>
   );
 }
 
@@ -62,8 +83,11 @@ function DoubleTapped({ children, onDoubleTap }: { children: ReactElement; onDou
 const styles = StyleSheet.create({
   peer: { alignItems: 'center', maxWidth: '100%', paddingHorizontal: 16 },
   name: { marginTop: 14, fontSize: 30, lineHeight: 37, fontWeight: '600', textAlign: 'center' },
+  longName: { fontSize: 24, lineHeight: 30 },
   smallName: { marginTop: 6, fontSize: 18, lineHeight: 23, fontWeight: '600', textAlign: 'center' },
   line: { maxWidth: '100%' },
   address: { marginTop: 2, fontSize: 18, lineHeight: 24, textAlign: 'center' },
+  status: { marginTop: 22, fontSize: 28, lineHeight: 35, textAlign: 'center', fontVariant: ['tabular-nums'] },
+  smallStatus: { marginTop: 4, fontSize: 18, lineHeight: 23, textAlign: 'center', fontVariant: ['tabular-nums'] },
   smallAddress: { fontSize: 12, lineHeight: 16, textAlign: 'center' },
 });

@@ -1,9 +1,8 @@
 import type { ReactElement, ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Text, useTheme } from 'react-native-paper';
 import { DialogButton } from '../../../core/ui/DialogButton';
 import type { AudioCallView, Form } from './AudioCallView';
-import { Peer } from './Peer';
+import { Peer, Status } from './Peer';
 import { EncryptionPlace, GaugePlace, RecordingPlace, RemoteMeterPlace, StatisticsPlace } from './places';
 
 type Layout = (view: AudioCallView) => ReactElement;
@@ -24,6 +23,7 @@ export const layouts: Record<Form, Layout> = {
         <Peer view={view} />
       </Region>
       <Region>
+        <Status view={view} />
         <Middle view={view} />
       </Region>
       <RemoteMeterPlace {...view} />
@@ -44,6 +44,7 @@ export const layouts: Record<Form, Layout> = {
   upright: (view) => (
     <Body top={92} bottom={96}>
       <Peer view={view} />
+      <Status view={view} />
       <Region>
         <Middle view={view} />
       </Region>
@@ -55,26 +56,11 @@ export const layouts: Record<Form, Layout> = {
 
 const Middle = ({ view }: { view: AudioCallView }): ReactElement => (
   <>
-    <Status view={view} />
     <GaugePlace {...view} />
     <StartNow view={view} />
     <EncryptionPlace {...view} />
   </>
 );
-
-/** In letters that can be read at arm's length; the bar has the same in small ones. */
-function Status({ view: { form, status } }: { view: AudioCallView }): ReactElement {
-  const { colors } = useTheme();
-  return (
-    <Text
-      aria-hidden
-      numberOfLines={2}
-      style={[form === 'folded' ? styles.smallStatus : styles.status, { color: colors.onSurface }]}
-    >
-      {status}
-    </Text>
-  );
-}
 
 /** Keeps its place when it goes, so that nothing jumps when the call begins. */
 const StartNow = ({ view: { awaitingUserCallStart, startNow } }: { view: AudioCallView }): ReactElement => (
@@ -102,7 +88,5 @@ const styles = StyleSheet.create({
   sideBySide: { flexDirection: 'row' },
   region: { flex: 1, minWidth: 0, alignItems: 'center', justifyContent: 'center', gap: 16 },
   floating: { position: 'absolute', bottom: 180, alignItems: 'center' },
-  status: { paddingHorizontal: 16, fontSize: 24, lineHeight: 31, textAlign: 'center' },
-  smallStatus: { fontSize: 16, lineHeight: 21, textAlign: 'center' },
   start: { minWidth: 180, minHeight: 44 },
 });

@@ -32,7 +32,7 @@ export class Call extends Component<CallProps, ControllerState> {
   override componentDidMount(): void {
     const { call } = this.state;
     if (call) this._attach(call);
-    else this._awaitStart();
+    else this._placeWhenReady();
     this._muteCameraForIncomingPrompt();
     this.mediaPlaying();
   }

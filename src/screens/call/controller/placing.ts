@@ -3,31 +3,17 @@ import { headersFor } from './callHeaders';
 import { controllerOperations } from './controllerOperations';
 import { dialledTarget } from './dialledTarget';
 
-const MEDIA_WITHIN_MS = 10_000;
-
 /** From the user's wish to a call that is on its way. */
 export const placing = controllerOperations({
-  _awaitStart(): void {
-    this.owned.after(MEDIA_WITHIN_MS, () => {
-      if (!this._awaitsPlacing() || !this._canConnectButForMedia() || this.props.localMedia) return;
-      this.setState({ failure: 'Cannot start media' });
-      this.hangupCall('local_media_timeout');
-    });
-    this._placeWhenReady();
-  },
-
   /** The call has no other side yet. */
   _awaitsPlacing(): boolean {
     return !this._isStartOver && !this.state.call && this.props.callUUID !== null;
   },
 
-  _canConnectButForMedia(): boolean {
-    const { connection, registrationState } = this.props;
-    return this.state.userStartedCall && connection?.state === 'ready' && registrationState === 'registered';
-  },
-
   canConnect(): boolean {
-    return this._canConnectButForMedia() && this.props.localMedia !== null;
+    const { connection, localMedia, registrationState } = this.props;
+    const isOnline = connection?.state === 'ready' && registrationState === 'registered';
+    return this.state.userStartedCall && isOnline && localMedia !== null;
   },
 
   /** Asked again whenever something changes. */
