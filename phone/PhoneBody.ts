@@ -16,10 +16,12 @@ import { filesFacility } from './storage/filesFacility';
 import { keyValueIn } from './storage/keyValue';
 import { PhoneFiles } from './storage/PhoneFiles';
 import { secretsWith } from './storage/secrets';
+import { AppExits } from './system/AppExits';
 import { AppPlace } from './system/AppPlace';
 import { CallCards } from './system/CallCards';
 import { CallSound } from './system/CallSound';
 import { modulesFor } from './system/modules';
+import { NativeLog } from './system/NativeLog';
 import { notificationsFor } from './system/notifications';
 import { PhonePermissions } from './system/PhonePermissions';
 import { PhoneWindow } from './system/PhoneWindow';
@@ -44,6 +46,8 @@ export class PhoneBody {
   private readonly screen: Screen;
   private readonly person: Person;
   private readonly place: AppPlace;
+  private readonly exits: AppExits;
+  private readonly log: NativeLog;
   private readonly window: PhoneWindow;
   private readonly permissions: PhonePermissions;
   private readonly network: NetworkSwitch;
@@ -70,7 +74,9 @@ export class PhoneBody {
 
     this.screen = new Screen(firstView(options));
     this.person = new Person(this.screen);
-    this.place = new AppPlace(this.screen, launch, ground.openLink);
+    this.exits = new AppExits(memory);
+    this.log = new NativeLog(memory);
+    this.place = new AppPlace(this.screen, launch, ground.openLink, this.exits, this.log);
     this.window = new PhoneWindow(this.screen);
     this.permissions = new PhonePermissions(this.screen, this.person, memory, ground.refuses);
     this.unread = unreadCounts(memory);
@@ -131,7 +137,19 @@ export class PhoneBody {
       sharing: sharing.facility(run),
       qr: qrReaderFor(person, run),
       modules: modulesFor(
-        { screen, place, sharing, permissions, unread, thumbnails, whereabouts, deviceId, sound },
+        {
+          screen,
+          place,
+          sharing,
+          permissions,
+          unread,
+          thumbnails,
+          whereabouts,
+          deviceId,
+          sound,
+          exits: this.exits,
+          log: this.log,
+        },
         run,
       ),
     };

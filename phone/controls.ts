@@ -25,6 +25,8 @@ export interface PhoneControls {
   /** Brings the app to the front, and starts it when it is closed. */
   openApp(): void;
   closeApp(): void;
+  /** As apps end that did something wrong: the phone remembers it. */
+  failApp(how: 'crash' | 'native crash' | 'not responding'): void;
   pressBack(): void;
   lock(): void;
   unlock(): void;
@@ -95,7 +97,8 @@ export function phoneControls(parts: PhoneParts): PhoneControls {
     home: () => place.moveTo('background'),
     showAppSwitcher: () => place.moveTo('switcher'),
     openApp: () => place.bringToFront(),
-    closeApp: () => place.running?.close(),
+    closeApp: () => place.end('closed by its owner'),
+    failApp: (how) => place.end(how),
     pressBack() {
       if (screen.view.isTrayOpen) return screen.change({ isTrayOpen: false });
       const isAppInFront = screen.view.place === 'front' && !screen.view.isLocked;

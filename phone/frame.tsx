@@ -19,7 +19,7 @@ const events = deviceEvents(reportError);
 const { startRun, controls } = window.parent.phone;
 const body = startRun(window, events.emit);
 const { files, network, permissions, device } = body;
-const { vibrate, showInUse } = controls;
+const { vibrate, showInUse, failApp } = controls;
 const run = runFacilities({
   files,
   network,
@@ -29,6 +29,7 @@ const run = runFacilities({
   over: over.signal,
   vibrate,
   showInUse,
+  crash: () => failApp('crash'),
 });
 
 void provideEmojis();

@@ -1,5 +1,5 @@
 import type { Plugin } from 'vite';
-import type { LocalServer } from '../server';
+import { type LocalServer, SUPPORT_ADDRESS } from '../server';
 import type { Deployment } from '../src/platform/deployment';
 
 /** The settings of an app that is made for this local server. */
@@ -17,7 +17,10 @@ export function deploymentFor({ url, wsServer }: Pick<LocalServer, 'url' | 'wsSe
     dnsResolver: url,
     dnsLookupPage: url,
     billingAddress: 'billing@alpha.test',
-    supportAddress: 'support@alpha.test',
+    supportAddress: SUPPORT_ADDRESS,
+    storePages: { android: `${url}/store/android`, ios: `${url}/store/ios` },
+    makerSite: `${url}/maker`,
+    downloadPage: `${url}/download`,
   };
 }
 

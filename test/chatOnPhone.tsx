@@ -93,6 +93,7 @@ const quiet = {
   decryptFunc: done,
   updateFileTransferMetadata: done,
   file2ChatMessage: async () => null,
+  openLogAttachment: async () => undefined,
   requestCameraPermission: async () => true,
   requestStoragePermission: async () => true,
 

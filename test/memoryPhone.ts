@@ -23,6 +23,9 @@ const nowhere: Deployment = {
   dnsLookupPage: 'http://127.0.0.1:9/dnslookup.php',
   billingAddress: 'billing@alpha.test',
   supportAddress: 'support@alpha.test',
+  storePages: { android: 'http://127.0.0.1:9/android', ios: 'http://127.0.0.1:9/ios' },
+  makerSite: 'http://127.0.0.1:9/maker',
+  downloadPage: 'http://127.0.0.1:9/download',
 };
 
 export interface RunOfApp {
@@ -55,7 +58,8 @@ export function startRun(body: PhoneBody, reportError: (error: unknown) => void 
   const lent = lend(facilities, realm, run.signal, realm); // a dead app must not go on here either
   const { files, network, permissions, device } = lent;
   const { vibrate, showInUse } = body.controls;
-  const needs = { files, network, permissions, os: device.os, events, over: run.signal, vibrate, showInUse };
+  const crash = (): void => body.controls.failApp('crash');
+  const needs = { files, network, permissions, os: device.os, events, over: run.signal, vibrate, showInUse, crash };
   const own = runFacilitiesInNode(needs);
   return { phone: { ...lent, ...own }, over: run.signal, end };
 }

@@ -2,6 +2,7 @@ import type { RunFacilities } from '../../src/platform/phone';
 import { memoryMedia } from '../memory/media/memoryMedia';
 import type { RunNeeds } from '.';
 import { cryptoPrimitives } from './crypto';
+import { uncaughtErrors } from './errors';
 import { httpClient, send } from './http';
 import { MediaEngine } from './media/MediaEngine';
 import { nodeImages } from './nodeImages';
@@ -14,10 +15,19 @@ import { vibration } from './vibration';
 export { deviceEvents } from './events';
 
 /** The facilities of a run for tests: no workers, so that Vitest's fake timers hold, and neither sound nor drawing. */
-export const runFacilitiesInNode = ({ files, network, events, over, vibrate, ...media }: RunNeeds): RunFacilities => ({
+export const runFacilitiesInNode = ({
+  files,
+  network,
+  events,
+  over,
+  vibrate,
+  crash,
+  ...media
+}: RunNeeds): RunFacilities => ({
   http: httpClient(network, over, send),
   timers: ordinaryTimers(over),
   events,
+  errors: uncaughtErrors(crash), // what nobody catches fails the test, unless a scenario reports it here
   sounds: { ...nodeSounds(files), ...vibration(vibrate) },
   pgp: pgpWith(nodePgp, files),
   crypto: cryptoPrimitives,

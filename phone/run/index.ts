@@ -7,6 +7,7 @@ import { MediaEngine, type MediaNeeds } from './media/MediaEngine';
 import { browserImages } from './browserImages';
 import { browserSounds } from './browserSounds';
 import { cryptoPrimitives } from './crypto';
+import { errorsOfPage } from './errors';
 import { httpClient, sendFromPage } from './http';
 import { pgpWith } from './pgp';
 import { audioSpectrum } from './sound/audioSpectrum';
@@ -26,15 +27,18 @@ export interface RunNeeds extends MediaNeeds {
   over: AbortSignal;
   /** Milliseconds on, off, on...; an empty list stops. */
   vibrate(pattern: number[]): void;
+  /** Closes the app after an error that leaves nothing of it. */
+  crash(): void;
 }
 
 /** In the browser, with workers. `runFacilitiesInNode` of ./inNode answers the same for tests under Vitest. */
-export function runFacilities({ files, network, events, over, vibrate, ...needs }: RunNeeds): RunFacilities {
+export function runFacilities({ files, network, events, over, vibrate, crash, ...needs }: RunNeeds): RunFacilities {
   const media = new MediaEngine(browserMedia(), { network, over, ...needs });
   return {
     http: httpClient(network, over, sendFromPage),
     timers: workerTimers(),
     events,
+    errors: errorsOfPage(crash, () => document.querySelector('#root')),
     sounds: { ...browserSounds(files), ...vibration(vibrate) },
     pgp: pgpWith(workerPgp(), files),
     crypto: cryptoPrimitives,

@@ -9,7 +9,7 @@ import { deviceEvents, runFacilitiesInNode } from './inNode';
 
 const ONLINE: NetworkState = { type: 'wifi', connected: true, internetReachable: true, ipAddress: null };
 
-interface TestRun extends RunFacilities {
+interface TestRun extends Omit<RunFacilities, 'errors'> {
   errors: unknown[];
   cutNetwork(): void;
   end(): void;
@@ -39,6 +39,7 @@ function makeRun(): TestRun {
     os: 'android',
     permissions: {} as Permissions,
     showInUse: () => undefined,
+    crash: () => undefined,
   });
   const cutNetwork = (): void => {
     state = { ...ONLINE, type: 'none', connected: false };

@@ -1,6 +1,8 @@
 import type { AppHost, AppState } from '../../src/platform/app';
 import type { Os } from '../../src/platform/device';
 import { Listeners } from '../Listeners';
+import type { AppExits, ExitReason } from './AppExits';
+import type { NativeLog } from './NativeLog';
 import type { Run } from '../Run';
 import type { Place } from '../PhoneView';
 import type { Screen } from '../Screen';
@@ -27,18 +29,29 @@ export class AppPlace {
     private readonly screen: Screen,
     private readonly launch: () => void,
     private readonly openOutside: (url: string) => void,
+    private readonly exits: AppExits,
+    private readonly log: NativeLog,
   ) {}
 
   get running(): Run | null {
     return this.run;
   }
 
+  /** Ends the app, and remembers why. */
+  end(reason: ExitReason): void {
+    if (!this.run) return;
+    this.exits.because(reason);
+    this.run.close();
+  }
+
   started(run: Run): void {
+    this.log.write('The app has started');
     this.run = run;
     this.backHandlers = [];
     this.screen.change({ place: 'front' });
     run.over.addEventListener('abort', () => {
       if (this.run !== run) return;
+      this.log.write(`The app has ended: ${this.exits.ended('nuvra') ?? 'its page was left'}`);
       this.run = null;
       this.launchUrl = null;
       this.settle();
@@ -58,7 +71,10 @@ export class AppPlace {
         this.backHandlers.push(handler);
         return { remove: () => void (this.backHandlers = this.backHandlers.filter((other) => other !== handler)) };
       },
-      exit: () => run.close(),
+      exit: () => {
+        this.exits.because('left by itself');
+        run.close();
+      },
     };
   }
 

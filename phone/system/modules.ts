@@ -8,8 +8,10 @@ import type {
 import type { PermissionAnswer, Permissions } from '../../src/platform/permissions';
 import type { Run } from '../Run';
 import type { Screen } from '../Screen';
+import type { AppExits } from './AppExits';
 import type { AppPlace } from './AppPlace';
 import type { CallSound } from './CallSound';
+import type { NativeLog } from './NativeLog';
 import { showNotification } from './notifications';
 import { pushToken } from './push';
 import type { Whereabouts } from './Whereabouts';
@@ -76,11 +78,13 @@ interface PhoneParts {
   whereabouts: Whereabouts;
   deviceId: string;
   sound: CallSound;
+  exits: AppExits;
+  log: NativeLog;
 }
 
 /** Each system has its own; what this phone can't do yet is null. */
 export function modulesFor(parts: PhoneParts, run: Run): NativeModules {
-  const { screen, place, sharing, permissions, unread, thumbnails, whereabouts, deviceId, sound } = parts;
+  const { screen, place, sharing, permissions, unread, thumbnails, whereabouts, deviceId, sound, exits, log } = parts;
   const isAndroid = screen.view.os === 'android';
   return {
     NuvraBridge: isAndroid ? nuvraBridge(screen, place, permissions) : null,
@@ -94,7 +98,7 @@ export function modulesFor(parts: PhoneParts, run: Run): NativeModules {
     AudioRouteModule: sound.routes(),
     CallForegroundServiceModule: isAndroid ? { startService: notUsedYet, stopService: notUsedYet } : null,
     PointerOverlay: null,
-    NativeLogger: null,
-    AppExitInfo: null,
+    NativeLogger: log.module(run),
+    AppExitInfo: isAndroid ? exits.module : null,
   };
 }

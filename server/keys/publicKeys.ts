@@ -1,6 +1,9 @@
 import type { Accounts } from '../accounts/Accounts';
 import type { Requests } from '../connections/requests';
 
+/** Everybody may need help, whatever their domain. */
+export const SUPPORT_ADDRESS = 'support@alpha.test';
+
 const domainOf = (address: string): string => address.slice(address.indexOf('@') + 1);
 
 /**
@@ -13,7 +16,7 @@ export const publicKeys = (
   'connection-lookup-public-key': ({ address: given }, line) => {
     const address = given.toLowerCase();
     const domains = [...line.devices.keys()].map(domainOf);
-    const isKnownThere = domains.length === 0 || domains.includes(domainOf(address));
+    const isKnownThere = address === SUPPORT_ADDRESS || domains.length === 0 || domains.includes(domainOf(address));
     return { public_key: (isKnownThere && accounts.find(address)?.public_key) || null };
   },
   'account-check-if-key-exists': ({ account }) => ({ public_key: accounts.find(account)?.public_key ?? null }),

@@ -35,6 +35,11 @@ export const accountStatus = operations({
     this.setState({ showCallMeMaybeModal: !this.state.showCallMeMaybeModal });
   },
 
+  /** A call, or somebody's message, may have closed it already. */
+  hideCallMeMaybeModal(): void {
+    this.setState({ showCallMeMaybeModal: false });
+  },
+
   /** The reason chooses the page, and is only heard when the dialog opens. */
   togglePaymentInfoModal(reason?: string): void {
     const opens = !this.state.showPaymentInfoModal;

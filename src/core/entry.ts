@@ -1,3 +1,4 @@
+import { installCrashCapture } from '../diagnostics/crashCapture';
 import { nameThePhoneOnTheConsole } from '../foundation/consolePrefix';
 import { DEFAULT_AUDIO_CODEC, DEFAULT_VIDEO_CODEC } from '../foundation/constants';
 import { describeDevice } from '../foundation/deviceTexts';
@@ -7,6 +8,7 @@ import { utils } from '../nuvrartc';
 /** What has to be in place before the root is built: the phone is known from here on. */
 export function prepareApp(): void {
   nameThePhoneOnTheConsole();
+  installCrashCapture();
   describeDevice();
   utils.setPreferredVideoCodec(DEFAULT_VIDEO_CODEC);
   utils.setPreferredAudioCodec(DEFAULT_AUDIO_CODEC);

@@ -11,10 +11,6 @@ export interface LaterState {
   showRestoreMessagesModal: boolean;
   importContactsBackups: unknown[];
   restoreMessagesBackups: unknown[];
-  showLogsModal: boolean;
-  logs: string;
-  attachedLogContent: string | null;
-  attachedLogUri: string | null;
   conferenceRequestModal: RequestDialog & { room: string | null };
   screenShareRequestModal: RequestDialog & { callId: string | null };
 }
@@ -30,10 +26,6 @@ export const laterStateOfAccount = (): LaterState => ({
   showRestoreMessagesModal: false,
   importContactsBackups: [],
   restoreMessagesBackups: [],
-  showLogsModal: false,
-  logs: '',
-  attachedLogContent: null,
-  attachedLogUri: null,
   conferenceRequestModal: { ...closed, room: null },
   screenShareRequestModal: { ...closed, callId: null },
 });

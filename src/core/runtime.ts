@@ -16,8 +16,8 @@ export const runtime = operations({
     return this._notificationCenter;
   },
 
-  postSystemNotification(text: string): void {
-    this._notificationCenter?.postSystemNotification(text);
+  postSystemNotification(text: string, options?: { body?: string }): void {
+    this._notificationCenter?.postSystemNotification(text, options);
   },
 
   _showInfo(title?: string, message?: string): void {

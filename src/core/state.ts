@@ -2,6 +2,7 @@ import { type AccountsState, accountsStateOfAccount, firstAccountsState } from '
 import { type CallsState, callsStateOfAccount, firstCallsState } from '../calls/state';
 import { type ConferenceState, conferenceStateOfAccount } from '../conference/state';
 import { type ContactsState, contactsStateOfAccount, firstContactsState } from '../contacts/state';
+import { type DiagnosticsState, diagnosticsStateOfAccount } from '../diagnostics/state';
 import type { AccountSettings } from '../foundation/accountSettings';
 import { type KeysState, keysStateOfAccount } from '../keys/state';
 import { type LocationState, locationStateOfAccount } from '../location/state';
@@ -19,6 +20,7 @@ export interface AppState
     CallsState,
     ConferenceState,
     ContactsState,
+    DiagnosticsState,
     MessagingState,
     SyncState,
     TransferState,
@@ -33,6 +35,7 @@ export const stateOfAccount = () => ({
   ...callsStateOfAccount(),
   ...conferenceStateOfAccount(),
   ...contactsStateOfAccount(),
+  ...diagnosticsStateOfAccount(),
   ...messagingStateOfAccount(),
   ...syncStateOfAccount(),
   ...transferStateOfAccount(),

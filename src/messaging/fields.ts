@@ -17,6 +17,8 @@ export const messagingOfAccount = () => ({
   contactMessageIndex: {} as Record<string, ChatMessage>,
   /** What each conversation was last asked for, by address. */
   _conversationLoads: new Map<string, ConversationFilter>(),
+  /** Whose messages were read last. */
+  _loadedChat: null as string | null,
   /** Messages that have gone since the last reading of a conversation began: what was read of them is old. */
   _removedWhileReading: new Set<string>(),
   messagesConfirmedRead: new Set<string>(),

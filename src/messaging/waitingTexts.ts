@@ -1,5 +1,6 @@
 import { operations } from '../core/operations';
 import { isConferenceUri } from '../foundation/addresses';
+import { parseChatMetadata } from '../foundation/chatMetadata';
 import { FILE, LOCATION, METADATA } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
@@ -15,6 +16,10 @@ const KEYS_WITHIN_MS = 30_000;
 async function seal(part: TextPart, keys: string): Promise<void> {
   part.body = await phone.pgp.encrypt(part.body, keys);
 }
+
+/** A report that the app sends by itself doesn't bring its receiver to the top of the list. */
+const isSilentReport = ({ metadata }: Row): boolean =>
+  parseChatMetadata(metadata as string | null)?.silent_support === true;
 
 /**
  * Every text leaves from its row, in the order in which the rows were stored. It is sent again under the same id until the
@@ -75,7 +80,7 @@ export const waitingTexts = operations({
     const id = String(msg_id);
     const [row] = rowsOf(
       await this.ExecuteQuery(
-        `select content, content_type, timestamp, unix_timestamp from messages
+        `select content, content_type, metadata, timestamp, unix_timestamp from messages
          where account = ? and msg_id = ? and pending = 1 and ifnull(deleted, 0) = 0`,
         [this.state.accountId, id],
       ),
@@ -83,7 +88,8 @@ export const waitingTexts = operations({
     if (!row) return true;
     const address = this._newTexts.get(id) ?? String(to_uri);
     const { content, content_type } = row;
-    if (!this._newTexts.has(id) && content_type !== METADATA) await this._listWaitingText(address, rowDate(row));
+    const isSilent = content_type === METADATA || isSilentReport(row);
+    if (!this._newTexts.has(id) && !isSilent) await this._listWaitingText(address, rowDate(row));
     return this.sendPendingMessage(address, String(content ?? ''), id, String(content_type), rowDate(row));
   },
 

@@ -22,4 +22,9 @@ export interface Deployment {
   readonly dnsLookupPage: string;
   readonly billingAddress: string;
   readonly supportAddress: string;
+  /** Where the shops of the two systems sell this app. */
+  readonly storePages: Readonly<Record<'android' | 'ios', string>>;
+  readonly makerSite: string;
+  /** For people who don't have the app yet. */
+  readonly downloadPage: string;
 }

@@ -6,6 +6,7 @@ import type { Crypto } from './crypto';
 import type { Databases } from './database';
 import type { Deployment } from './deployment';
 import type { Device } from './device';
+import type { Errors } from './errors';
 import type { DeviceEvents } from './events';
 import type { Files } from './files';
 import type { Geolocation } from './geolocation';
@@ -57,6 +58,7 @@ export interface RunFacilities {
   readonly http: Http;
   readonly timers: Timers;
   readonly events: DeviceEvents;
+  readonly errors: Errors;
   readonly sounds: Sounds;
   /** Null where there is none. */
   readonly audioSpectrum: SpectrumAnalysis | null;

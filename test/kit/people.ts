@@ -8,6 +8,8 @@ const people = {
   carol: 'carol@alpha.test',
   mallory: 'mallory@alpha.test',
   dora: 'dora@beta.test',
+  /** Gets what people send from their logs. */
+  support: 'support@alpha.test',
 } as const;
 export type Name = keyof typeof people;
 

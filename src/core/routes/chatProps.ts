@@ -84,6 +84,7 @@ export const fileOperations = (root: Nuvra): FileOperations => ({
   decryptFunc: root.decryptFile,
   updateFileTransferMetadata: root.updateFileTransferMetadata,
   file2ChatMessage: root.file2ChatMessage,
+  openLogAttachment: root.openLogAttachment,
   requestCameraPermission: root.requestCameraPermission,
   requestStoragePermission: root.requestStoragePermission,
 });

@@ -1,4 +1,5 @@
 import { textSetting } from '../../accounts/settingRules';
+import { APP_VERSION } from '../../foundation/deviceTexts';
 import { lastAnswer } from '../../foundation/lastAnswer';
 import type {
   AccountProps,
@@ -8,6 +9,7 @@ import type {
   ContactProps,
   KeyProps,
   NavigationBarProps,
+  ReachingProps,
   StorageProps,
 } from '../../screens/home/NavigationBarProps';
 import type { Nuvra } from '../Nuvra';
@@ -160,6 +162,16 @@ const accountProps = (root: Nuvra): AccountProps => ({
   deleteAccount: root.deleteAccount,
 });
 
+const reachingProps = (root: Nuvra): ReachingProps => ({
+  currentVersion: APP_VERSION,
+  showCallMeMaybeModal: root.state.showCallMeMaybeModal,
+  publicUrl: root.state.publicUrl,
+  temporaryCallLinks: root.state.temporaryCallLinks,
+  hideCallMeMaybeModal: root.hideCallMeMaybeModal,
+  callLinks: root.callLinks,
+  postSystemNotification: root.postSystemNotification,
+});
+
 export const barProperties = operations({
   _barProperties(): NavigationBarProps {
     return {
@@ -170,6 +182,7 @@ export const barProperties = operations({
       ...contactProps(this),
       ...keyProps(this),
       ...preferencesProps(this),
+      ...reachingProps(this),
       ...storageProps(this),
     };
   },

@@ -5,6 +5,7 @@ import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { SetCallerIdModal } from '../../accounts/SetCallerIdModal';
 import darkLinen from '../../app/assets/images/dark_linen.png';
 import lightLinen from '../../app/assets/images/light_linen.png';
+import { ShowLogsModal } from '../../diagnostics/ShowLogsModal';
 import { routerHistory } from '../../foundation/routerHistory';
 import { phone } from '../../platform/phone';
 import { operations } from '../operations';
@@ -85,9 +86,28 @@ export const rootDrawing = operations({
           message={infoModalMessage}
           close={() => this.setState({ infoModalVisible: false })}
         />
+        <ShowLogsModal
+          show={this.state.showLogsModal}
+          logs={this.state.logs}
+          attachedLogContent={this.state.attachedLogContent}
+          subtitle={this._attachedLogSender()}
+          orientation={this.state.orientation}
+          account={this.state.accountId}
+          devMode={Boolean(this.state.accountSetting['device']?.['devMode'])}
+          close={this.hideLogsModal}
+          refresh={this.refreshLogs}
+          purgeLogs={this.purgeLogs}
+          requestSupportFromLogs={this.requestSupportFromLogs}
+        />
         <ThemedAlertHost />
       </>
     );
+  },
+
+  /** Null for one's own log, sent from another device. */
+  _attachedLogSender(): string | null {
+    const { accountId, attachedLogUri } = this.state;
+    return attachedLogUri !== accountId ? attachedLogUri : null;
   },
 
   _drawRoute(): ReactNode {

@@ -47,7 +47,10 @@ export const loadingConversation = operations({
       timestampedLog('[message] the conversation with', address, 'was not loaded:', (error as Error).message);
       return [];
     } finally {
-      if (this._isLatestLoad(address, filter)) this._chatIsOpen();
+      if (this._isLatestLoad(address, filter)) {
+        this._loadedChat = address;
+        this._chatIsOpen();
+      }
     }
   },
 

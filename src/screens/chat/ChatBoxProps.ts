@@ -106,6 +106,7 @@ export interface FileOperations {
   uploadFile(metadata: FileTransferMetadata, cancel?: boolean): Promise<void>;
   decryptFunc(metadata: FileTransferMetadata, force?: boolean): Promise<void>;
   updateFileTransferMetadata(metadata: FileTransferMetadata, key: string, value: unknown): Promise<void>;
+  openLogAttachment(path: string, sender: string): Promise<void>;
   file2ChatMessage(item: unknown, address?: string): Promise<ChatMessage | null>;
   requestCameraPermission(): Promise<boolean>;
   requestStoragePermission(): Promise<boolean | undefined>;
@@ -145,7 +146,6 @@ export interface RecorderProps {
 export interface CallRecordOperations {
   openCallTrace?(trace: Record<string, unknown>): void;
   openQosSummary?(qos: Record<string, unknown>): void;
-  openLogAttachment?(path: string, sender: string): Promise<void>;
 }
 
 /** The records are the location engine's. An operation that is absent isn't offered. */

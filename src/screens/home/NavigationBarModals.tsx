@@ -2,12 +2,15 @@ import type { ReactElement } from 'react';
 import { DeleteAccountModal } from '../../accounts/DeleteAccountModal';
 import { PaymentInfoModal } from '../../accounts/PaymentInfoModal';
 import { SwitchAccountModal } from '../../accounts/SwitchAccountModal';
+import { CallMeMaybeModal } from '../../calls/CallMeMaybeModal';
+import { useBelongings } from '../../core/ui/screen';
 import { ExportPrivateKeyModal } from '../../keys/ExportPrivateKeyModal';
 import { GenerateKeysModal } from '../../keys/GenerateKeysModal';
 import { DeleteFileTransfers } from '../../transfer/DeleteFileTransfers';
 import { DeleteHistoryModal } from '../../messaging/DeleteHistoryModal';
 import { FreeUpSpaceModal } from '../../transfer/FreeUpSpaceModal';
 import { RefetchMessagesModal } from '../../messaging/RefetchMessagesModal';
+import { AboutModal } from './AboutModal';
 import { ContactDialogs } from './ContactDialogs';
 import { hasMessages, isOwnAddress } from './menuFacts';
 import type { NavigationBar } from './NavigationBar';
@@ -18,6 +21,7 @@ export const NavigationBarModals = ({ bar }: { bar: NavigationBar }): ReactEleme
     <AccountDialogs bar={bar} />
     <ContactDialogs bar={bar} />
     <KeyDialogs bar={bar} />
+    <ReachingDialogs bar={bar} />
     <StorageDialogs bar={bar} />
   </>
 );
@@ -73,6 +77,40 @@ const KeyDialogs = ({ bar: { closeKeyExport, props, state, turn } }: { bar: Navi
     />
   </>
 );
+
+/** The next dialog opens once this one has gone. */
+const DONATE_AFTER_MS = 300;
+
+function ReachingDialogs({ bar: { props, state, turn } }: { bar: NavigationBar }): ReactElement {
+  const { accountId, publicUrl, togglePaymentInfoModal } = props;
+  const owned = useBelongings();
+  const closeAbout = (): void => turn('showAboutModal', false);
+  return (
+    <>
+      <AboutModal
+        show={state.showAboutModal}
+        close={closeAbout}
+        currentVersion={props.currentVersion}
+        devMode={props.devMode}
+        toggleDevMode={props.toggleDevMode}
+        onDonate={() => {
+          closeAbout();
+          owned.after(DONATE_AFTER_MS, () => togglePaymentInfoModal('donate'));
+        }}
+      />
+      <CallMeMaybeModal
+        show={props.showCallMeMaybeModal}
+        close={props.hideCallMeMaybeModal}
+        callUrl={`${publicUrl.replace(/\/+$/, '')}/call/${accountId}`}
+        accountId={accountId}
+        publicUrl={publicUrl}
+        temporaryCallLinks={props.temporaryCallLinks}
+        callLinks={props.callLinks}
+        notify={props.postSystemNotification}
+      />
+    </>
+  );
+}
 
 function StorageDialogs({ bar: { props, state, turn } }: { bar: NavigationBar }): ReactElement {
   const { accountId, selectedContact } = props;

@@ -1,5 +1,6 @@
 import type { LastPlan } from '../../calls/AutoDialerModal';
 import type { AutodialerPlan } from '../../calls/Autodialer';
+import type { AskForLinks } from '../../calls/useCallLinks';
 import type { PaymentAccount } from '../../accounts/paymentDetails';
 import type { ServerAccountInfo } from '../../accounts/serverConfiguration';
 import type { Contact } from '../../contacts/contact';
@@ -156,6 +157,17 @@ export interface StorageProps {
   refetchMessages(days?: number, address?: string | null): Promise<void>;
 }
 
+/** What the dialogs on the app itself, and on reaching the user, show and do. */
+export interface ReachingProps {
+  currentVersion: string;
+  showCallMeMaybeModal: boolean;
+  publicUrl: string;
+  temporaryCallLinks: boolean;
+  hideCallMeMaybeModal(): void;
+  callLinks: AskForLinks;
+  postSystemNotification(title: string, options?: { body?: string }): void;
+}
+
 export interface NavigationBarProps
   extends BarProps,
     AutoDialerProps,
@@ -164,4 +176,5 @@ export interface NavigationBarProps
     ContactProps,
     KeyProps,
     PreferencesProps,
+    ReachingProps,
     StorageProps {}
