@@ -23,6 +23,9 @@ export const deletion = operations({
   async deleteAccount(): Promise<void> {
     const { accountId: account } = this.state;
     if (!account || this._isBeingDeleted) return console.log('deleteAccount: nobody is signed in');
+    const telling = this._stopSharingPlaces();
+    if (telling) await telling;
+    if (this.state.accountId !== account) return; // gone already
     this._leaveForGood();
     await this._deleteData({ account, isWipe: false });
     this.resetState();
@@ -33,6 +36,8 @@ export const deletion = operations({
   async wipe_device(): Promise<void> {
     if (this.wiping) return;
     this.wiping = true;
+    const telling = this._stopSharingPlaces();
+    if (telling) await telling;
     this._leaveForGood();
     await this._deleteData({ account: this.state.accountId, isWipe: true });
     this.resetState();
@@ -63,7 +68,6 @@ export const deletion = operations({
   /** Nothing may come in while the data goes. */
   _leaveForGood(): void {
     this.signOut = true;
-    this._stopSharingPlaces();
     this._signOffFromServer();
     this._endSession();
   },

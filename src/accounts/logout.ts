@@ -5,9 +5,17 @@ import { setLogAccount, timestampedLog } from '../foundation/log';
 
 export const loggingOut = operations({
   /** The account stays on the phone with its data and its password, and the connection stays open. */
-  logout({ skipRoute = false }: { skipRoute?: boolean } = {}): void {
+  logout(): void {
+    void this._logOut({ skipRoute: false });
+  },
+
+  /** Done when the account has left: at once, unless somebody must hear first that the user's place is shared no longer. */
+  async _logOut({ skipRoute }: { skipRoute: boolean }): Promise<void> {
     if (this._isBeingDeleted) return;
     const { accountId } = this.state;
+    const telling = this._stopSharingPlaces();
+    if (telling) await telling;
+    if (accountId !== this.state.accountId) return; // signed out twice
     this._snapshotLogoutState('logout()');
     this._leaveAccount();
     if (accountId) void this.saveSqlAccount(accountId, 0);
@@ -21,18 +29,19 @@ export const loggingOut = operations({
   /** What is stored of it stays as it is. */
   _leaveAccount(): void {
     this.signOut = true;
-    this._stopSharingPlaces();
+    void this._stopSharingPlaces();
     this._signOffFromServer();
     this.resetState();
   },
 
-  _stopSharingPlaces(): void {
+  /** Null when nothing was shared; else done when everybody has been told, or can't be. */
+  _stopSharingPlaces(): Promise<void> | null {
     try {
-      void this._locationEngine.stopAllSharesForLogout();
+      return this._locationEngine.stopAllSharesForLogout();
     } catch (error) {
       timestampedLog('[location] shares not stopped:', error);
+      return null;
     }
-    void this._wipeLocationStateForLogout(this.state.accountId || null);
   },
 
   /** The server stops bringing calls and messages to this phone. */

@@ -20,6 +20,7 @@ export const afterRegistration = operations({
     this._logDisclaimerSummary();
     this._requestRegisteredJournalSync();
     this.replayJournal();
+    this._locationEngine._loadAndResumeActiveShares();
     this._confirmOpenChat('registered');
     if (this.state.enrollment) this._addOwnContact(accountId);
     if (this.mustSendPublicKey) void this.sendPublicKey();

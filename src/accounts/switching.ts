@@ -12,7 +12,7 @@ export const switching = operations({
     if (!accountId || !password || this._isBeingDeleted) return;
     this._beginSwitch();
     const server = domainOf(accountId) || this.state.accounts[accountId];
-    this.logout({ skipRoute: true });
+    await this._logOut({ skipRoute: true });
     this._signInTry.after(SIGN_IN_AFTER_MS, () => {
       if (!server || this._isServedHere(server)) void this.handleSignIn(accountId, password);
       else void this._signInElsewhere(server, { accountId, password, accountVerified: false }, 'switchAccount');

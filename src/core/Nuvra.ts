@@ -8,6 +8,7 @@ import { diagnosticsOperations } from '../diagnostics';
 import { addOperations, bindMethods, type None, type Together, type Twice } from '../foundation/assemble';
 import { applyAccountSettingDefaults } from '../foundation/settingsDefaults';
 import { keyOperations } from '../keys';
+import { locationOperations } from '../location';
 import { messagingOperations } from '../messaging';
 import { pushOperations } from '../push';
 import { syncOperations } from '../sync';
@@ -28,6 +29,7 @@ const groups = [
   ...coreOperations,
   ...diagnosticsOperations,
   ...keyOperations,
+  ...locationOperations,
   ...messagingOperations,
   ...pushOperations,
   ...syncOperations,

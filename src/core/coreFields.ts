@@ -5,7 +5,6 @@ import type { SqlDatabase } from '../foundation/database';
 import type { AppState, Insets } from '../platform/app';
 import { phone } from '../platform/phone';
 import type { NavigationBar } from '../screens/home/NavigationBar';
-import { pendingLocationEngine, pendingSimulator } from './pending/locationEngine';
 import type { AppState as State } from './state';
 import type { Route } from './routes/routes';
 import type { NotificationCenter } from './ui/NotificationCenter';
@@ -36,8 +35,6 @@ export const coreFields = () => ({
   _insets: { bottom: 0, left: 0, right: 0, top: 0 } as Insets,
   notificationCenterRef: createRef<NotificationCenter>(),
   navigationBarRef: createRef<NavigationBar>(),
-  _locationEngine: pendingLocationEngine,
-  _simulator: pendingSimulator,
   deviceId: phone.device.deviceId,
   buildId: '2026022201',
   /** Null until the database is open. */

@@ -4,6 +4,7 @@ import { callsFields, callsOfAccount } from '../calls/fields';
 import { conferenceOfAccount } from '../conference/fields';
 import { contactsFields, contactsOfAccount } from '../contacts/fields';
 import { keysFields, keysOfAccount } from '../keys/fields';
+import { locationOfAccount } from '../location/fields';
 import { messagingFields, messagingOfAccount } from '../messaging/fields';
 import { pushFields, pushOfAccount } from '../push/fields';
 import { syncFields, syncOfAccount } from '../sync/fields';
@@ -33,6 +34,7 @@ export const fieldsOfAccount = () => ({
   ...conferenceOfAccount(),
   ...contactsOfAccount(),
   ...keysOfAccount(),
+  ...locationOfAccount(),
   ...messagingOfAccount(),
   ...pushOfAccount(),
   ...syncOfAccount(),

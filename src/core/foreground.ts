@@ -46,6 +46,7 @@ export const foreground = operations({
     );
     void this.fetchSharedItemsiOS();
     void this.checkPendingActions();
+    void this._locationEngine._drainPendingPermissionShares();
     void this._drainTappedNotificationOnForeground();
     if (isIos || !selectedContact) return;
     this._tellOpenChat();

@@ -24,7 +24,7 @@ export const openedChat = operations({
     if (before.selectedContact?.uri === contact.uri) return;
     // What the chat before it showed must not be read under this name.
     this.contactMessageIndex = {};
-    this.setState({ contactMessages: [], messageZoomFactor: 1, totalMessageExceeded: false });
+    this.setState({ contactMessages: [], locationData: {}, messageZoomFactor: 1, totalMessageExceeded: false });
     this.owned.after(LOAD_AFTER_MS, () => {
       const { selectedContact } = this.state;
       if (selectedContact?.uri !== contact.uri) return; // closed again, or another one has followed

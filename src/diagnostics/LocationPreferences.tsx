@@ -45,12 +45,12 @@ export function LocationPreferences(props: PreferencesProps): ReactElement {
         isOn={isSimulating}
         onPress={() => props.setLocationSimulatorEnabled(!isSimulating)}
       />
-      <Policy />
+      <Policy onOptOut={props.locationPolicyDeclined} />
     </Section>
   );
 }
 
-function Policy(): ReactElement {
+function Policy({ onOptOut }: { onOptOut(): void }): ReactElement {
   const consent = useConsent(locationDisclaimer);
   const [isShown, show] = useState(false);
   const after = (answer: () => void) => () => {
@@ -69,7 +69,10 @@ function Policy(): ReactElement {
         showOptOut={consent.isGiven}
         onCancel={() => show(false)}
         onContinue={after(consent.give)}
-        onOptOut={after(consent.withdraw)}
+        onOptOut={after(() => {
+          consent.withdraw();
+          onOptOut();
+        })}
       />
     </>
   );

@@ -40,6 +40,8 @@ export interface PreferencesProps {
   locationPrivacyRadiusMeters: number;
   setLocationPrivacyRadiusMeters(meters: number): void;
   locationSimulatorEnabled: boolean;
+  /** The user takes back that their place may be shared. */
+  locationPolicyDeclined(): void;
   setLocationSimulatorEnabled(on: boolean): void;
   devMode: boolean;
   toggleDevMode(): void;

@@ -12,26 +12,23 @@ export async function geocodeAddress(address: unknown): Promise<Coordinates | nu
       { headers: { 'User-Agent': 'Nuvra/1.0 (com.dorvane.nuvra; meet-me-there)', Accept: 'application/json' } },
     );
     if (response.status < 200 || response.status > 299) {
-      timestampedLog('[location] geocode: HTTP', response.status, 'for', address);
+      timestampedLog('[location] geocode: HTTP', response.status);
       return null;
     }
-    return readPlace(response.json(), address);
+    return readPlace(response.json());
   } catch (error) {
     timestampedLog('[location] geocode: error', error instanceof Error ? error.message : error);
     return null;
   }
 }
 
-function readPlace(places: unknown, address: string): Coordinates | null {
+function readPlace(places: unknown): Coordinates | null {
   if (!Array.isArray(places) || places.length === 0) {
-    timestampedLog('[location] geocode: no results for', address);
+    timestampedLog('[location] geocode: no results');
     return null;
   }
   const { lat, lon } = places[0] as { lat?: string; lon?: string };
   const found = validCoordinates(Number.parseFloat(String(lat)), Number.parseFloat(String(lon)));
-  if (found) {
-    const place = `${found.latitude.toFixed(5)},${found.longitude.toFixed(5)}`;
-    timestampedLog('[location] geocode: matched', address, '→', place);
-  }
+  if (found) timestampedLog('[location] geocode: matched');
   return found;
 }

@@ -34,7 +34,7 @@ function requestProfiles(): RequestProfile[] {
 /** Follows a map's short link to the place it means, or answers null. */
 export async function resolveShortLocationUrl(url: unknown, depth = 0): Promise<Coordinates | null> {
   if (typeof url !== 'string' || !url) return null;
-  if (depth === 0) timestampedLog(`${TAG} v3 (consent-aware) for`, url);
+  if (depth === 0) timestampedLog(`${TAG} following a link`);
   for (const profile of requestProfiles()) {
     const coordinates = await resolveAs(profile, url, depth);
     if (coordinates) return coordinates;
@@ -46,7 +46,7 @@ async function resolveAs({ label, headers }: RequestProfile, url: string, depth:
   const response = await request(url, label, headers);
   if (!response) return null;
   const finalUrl = response.url;
-  timestampedLog(`${TAG} HTTP`, response.status, `(${label})`, 'finalUrl=', finalUrl);
+  timestampedLog(`${TAG} HTTP`, response.status, `(${label})`);
   const inUrl = finalUrl === url ? null : parseSharedLocationUrl(finalUrl);
   if (inUrl) return matched(`final URL (${label})`, inUrl);
 
@@ -60,7 +60,7 @@ async function resolveAs({ label, headers }: RequestProfile, url: string, depth:
 
   const next = depth < MAX_DEPTH ? extractContinueUrl(finalUrl, spelledOut) : null;
   const further = next && next !== url ? await followContinueUrl(next, label, depth) : null;
-  if (!further) logResolveDiagnostics(label, finalUrl, body);
+  if (!further) logResolveDiagnostics(label, body);
   return further;
 }
 
@@ -85,7 +85,7 @@ function readBody(response: HttpResponse, label: string): string {
 async function followContinueUrl(url: string, label: string, depth: number): Promise<Coordinates | null> {
   const coordinates = parseSharedLocationUrl(url);
   if (coordinates) return matched('continue= url', coordinates);
-  timestampedLog(`${TAG} following continue= (${label}) ->`, url.slice(0, 200));
+  timestampedLog(`${TAG} following continue= (${label})`);
   return resolveShortLocationUrl(url, depth + 1);
 }
 
@@ -110,28 +110,14 @@ const hints: readonly [name: string, hint: RegExp][] = [
   ['geo', /(?:!3d|center=)-?\d|@-?\d{1,3}\.\d/],
 ];
 
-/** Leaves in the log what the page looked like, so that its next form can be learnt. */
-export function logResolveDiagnostics(label: string, finalUrl: string, body: string): void {
-  const title = /<title[^>]{0,200}>([^<]{0,120})/i.exec(body)?.[1]?.trim() || '(none)';
+/** Leaves in the log what kind of page it was, so that its next form can be learnt, but not where it leads. */
+function logResolveDiagnostics(label: string, body: string): void {
   const consentMarks = [...mapServices.consentHosts, 'before you continue'];
   const lower = body.toLowerCase();
-  timestampedLog(
-    `${TAG} NO MATCH (${label})`,
-    'finalUrl=',
-    finalUrl,
-    'bodyLen=',
-    body.length,
-    'title=',
-    JSON.stringify(title),
-    'consentPage=',
-    consentMarks.some((mark) => lower.includes(mark)),
-  );
-  for (const [name, hint] of hints) {
-    const at = body.search(hint);
-    if (at < 0) continue;
-    const snippet = body.slice(Math.max(0, at - 20), at + 180);
-    timestampedLog(`${TAG} diag ${name}~`, JSON.stringify(snippet.replace(/\s+/g, ' ').trim()));
-  }
+  const isConsentPage = consentMarks.some((mark) => lower.includes(mark));
+  const found = hints.filter(([, hint]) => hint.test(body)).map(([name]) => name);
+  const facts = { label, bodyLen: body.length, isConsentPage, found };
+  timestampedLog(`${TAG} NO MATCH`, facts);
 }
 
 function messageOf(error: unknown): unknown {

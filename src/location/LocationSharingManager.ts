@@ -1,70 +1,151 @@
-import type { Coordinates } from '../foundation/mapLinks';
+import type { Nuvra } from '../core/Nuvra';
+import { getAccountSetting } from '../core/ui/accountSettingsBridge';
+import { addOperations, bindMethods, type Together } from '../foundation/assemble';
+import { Belongings } from '../foundation/belongings';
+import { Handshakes } from './Handshakes';
+import { IncomingShares } from './IncomingShares';
+import { LocationSimulator } from './LocationSimulator';
+import { meetingRules } from './meetingRules';
+import { meetingPoints } from './meetMeAt';
+import type { PendingMeetingRequest } from './meetingRequests';
+import type { PendingLocationRequest } from './locationRequests';
+import { Meetings } from './Meetings';
+import { OwnShares } from './ownShares';
 import type { LocationPermissionLevel } from './payload';
-import type { ActiveShareRow, LiveTypes, ShareKind } from './state';
+import { permissionGates, type ParkedStart } from './permissionGates';
+import { savedShares } from './savedShares';
+import { shareDialogFlow } from './shareDialog';
+import { shareRows } from './shareRows';
+import { startingShares, type StartingShare } from './startShare';
+import type { RemoteShareMirror } from './state';
+import { stoppingShares } from './stopShare';
+import { positionTicks } from './ticks';
+import type { Track } from './trackEnd';
 
-/** What the user has chosen in the dialog. */
-export interface ShareChoice {
-  kind: ShareKind | 'once';
-  durationMs: number;
-  /** "2 hours", as notes say it. */
-  periodLabel: string;
-  /** Nobody sees the user within this distance of where they set off. */
-  excludeOriginRadiusMeters: number;
-  /** The user has moved the pin there. */
-  manualOrigin?: Coordinates | null;
+export type { ShareState, StopOptions, StopReason } from './stopShare';
+export type { ShareChoice } from './shareDialog';
+
+/** What sharing places asks of the rest of the app. */
+export type LocationHost = Pick<
+  Nuvra,
+  | 'state'
+  | 'setState'
+  | 'deleteMessage'
+  | 'ExecuteQuery'
+  | 'hasStoredLocationStop'
+  | 'renderSystemMessage'
+  | 'saveSystemMessage'
+  | 'sendLocalNotification'
+  | 'sendLocationRequest'
+  | 'sendMeetingRequest'
+  | 'sendMessage'
+  | '_endLocationTrack'
+  | '_readAppStateNamespace'
+  | '_removeContactMessage'
+  | '_setLocalOwnerCoordsForBubble'
+  | '_tellMeetingNews'
+  | '_wipeMeetingSession'
+  | '_writeAppStateNamespace'
+>;
+
+const groups = [
+  meetingPoints,
+  meetingRules,
+  permissionGates,
+  positionTicks,
+  savedShares,
+  shareDialogFlow,
+  shareRows,
+  startingShares,
+  stoppingShares,
+] as const;
+
+export interface LocationSharingManager extends Together<typeof groups> {}
+
+/**
+ * Everything that shares the user's place, for one sign-in. All of its operations may be handed out as they are.
+ */
+export class LocationSharingManager {
+  /** Timers and watches: they end with the sign-in. */
+  readonly owned = new Belongings();
+  readonly shares = new OwnShares();
+  readonly incoming = new IncomingShares(this.owned, () => this._incomingChanged());
+  readonly handshakes: Handshakes;
+  readonly meetings: Meetings;
+  readonly sim: LocationSimulator;
+  /** By session: what the user shares from other devices. */
+  readonly _activeRemoteShares = new Map<string, RemoteShareMirror>();
+  /** By session: the tracks that were asked about. */
+  readonly tracks = new Map<string, Track>();
+  /** By address: the last stop of a share. What another device sent just before that must not bring it back. */
+  readonly _recentlyStoppedUris = new Map<string, number>();
+
+  /** By address: received, and not answered yet. */
+  readonly pendingMeetingRequests = new Map<string, PendingMeetingRequest>();
+  readonly pendingLocationRequests = new Map<string, PendingLocationRequest>();
+  /** The journal knows how they end, but has not told everything from before. */
+  readonly endingMeetings = new Set<string>();
+  /** Questions that wait until the open dialog has its answer. */
+  readonly waitingDialogs = new Map<string, () => void>();
+
+  /** Signals on their way out. */
+  readonly leaving = new Set<Promise<unknown>>();
+
+  /** By address, and whether it is a meeting. */
+  readonly _startingShares = new Map<string, StartingShare>();
+  /** By address: starts that wait for a permission. */
+  readonly _pendingPermissionShares = new Map<string, ParkedStart>();
+  _lastPermState: LocationPermissionLevel | null = null;
+  /** The user is being asked; whoever else needs the answer gets the same one. */
+  disclosure: { answer: Promise<boolean>; give(isAgreed: boolean): void } | null = null;
+  /** Counts the openings of the share dialog: what comes late for an earlier one is dropped. */
+  dialogsOpened = 0;
+  /** What was saved is known again. */
+  isLoaded = false;
+  hasResumed = false;
+
+  constructor(readonly host: LocationHost) {
+    bindMethods(this, Object);
+    this.handshakes = new Handshakes(host);
+    this.meetings = new Meetings(this._meetingEvents(), this.owned);
+    this.sim = new LocationSimulator(
+      {
+        isOn: () => this.isSimulatorOn,
+        find: (uri) => this.shares.find(uri, true) ?? this.shares.find(uri, false),
+        report: (entry, fix) => void this._report(entry, fix),
+        changed: () => this._sharesChanged(),
+      },
+      this.owned,
+    );
+  }
+
+  /** What the account has shared, asked and answered before. */
+  async load(account: string): Promise<void> {
+    if (this.isLoaded || !account) return;
+    await this.handshakes.load(account);
+    await this._loadShares(account);
+    await this._hydrateDisclaimerSuppression();
+  }
+
+  /** The sign-in is over. What still runs is only forgotten here: saved shares go on with the next start. */
+  end(): void {
+    this.owned.release();
+    this.disclosure?.give(false);
+  }
+
+  /** Within this distance, people have met. */
+  get proximityMeters(): number {
+    const meters = getAccountSetting('location.proximityMeters');
+    return typeof meters === 'number' && meters > 0 ? meters : 20;
+  }
+
+  get repeatMs(): number {
+    const seconds = getAccountSetting('location.tickIntervalSec');
+    return typeof seconds === 'number' && seconds > 0 ? seconds * 1000 : 60_000;
+  }
+
+  get isSimulatorOn(): boolean {
+    return getAccountSetting('location.simulatorEnabled') === true;
+  }
 }
-
-/** Why a share ends. */
-export type StopReason =
-  'user' | 'expired' | 'peer-stopped' | 'requester-deleted' | 'denied' | 'returned' | 'deleted' | 'logout' | 'no-key';
-
-export interface StopOptions {
-  reason?: StopReason;
-  /** Without one, whatever runs with the contact. */
-  sessionId?: string | null;
-  /** Whether it is a meeting; when that isn't said, either may end. */
-  meet?: boolean;
-  /** Leaves no line in the chat. */
-  silent?: boolean;
-  /** The message whose deletion ends the share. */
-  deletedId?: string;
-}
-
-export type ShareState = 'active' | 'paused' | 'stopped';
-
-/** Everything that shares the user's place, as screens use it. All of its operations may be handed out as they are. */
-export interface LocationSharingManager {
-  /** By peer address: received and not answered yet. */
-  readonly pendingMeetingRequests: ReadonlyMap<string, unknown>;
-  readonly pendingLocationRequests: ReadonlyMap<string, unknown>;
-
-  /** Without an address, for the open chat. */
-  showShareLocationModal(uri?: string | null, liveTypes?: LiveTypes): void;
-  hideShareLocationModal(): void;
-  /** Done once the first position has left, or can't be found. */
-  onShareLocationConfirmed(choice: ShareChoice): Promise<void>;
-  /** Looks where the user is, for the dialog's map. */
-  _fetchPreviewLocation(): void;
-  _suppressShareLocationDisclaimer(): Promise<void>;
-  /** Also renews the level in the open dialog. */
-  getLocationPermissionStatus(): Promise<LocationPermissionLevel>;
-  getStartableLiveTypes(uri: string): LiveTypes;
-  /** Asks the contact where they are. */
-  requestPeerLocation(uri: string): void;
-
-  stopLocationSharing(uri: string, options?: StopOptions): void;
-  /** False when this phone runs no such share. */
-  pauseLocationSharing(uri: string, sessionId?: string | null): boolean;
-  resumeLocationSharing(uri: string, sessionId?: string | null): boolean;
-  getLocationShareState(uri: string, sessionId?: string | null): ShareState;
-  hasStoppableSessionForBubble(uri: string, sessionId: string, meet: boolean): boolean;
-  /** The same list as `shareRows`. */
-  getActiveSharesRowsForModal(): readonly ActiveShareRow[];
-  _dumpActiveShareSessions(): void;
-
-  isMeetingRequestAcceptable(requestId: string, expiresAt: number | null): boolean;
-  /** Whether the user, or time, has answered the request already. */
-  isRequestHandled(id: string): boolean;
-  /** Done when everybody has been told, or can't be. */
-  stopAllSharesForLogout(): Promise<void>;
-}
+addOperations(LocationSharingManager, groups);

@@ -27,11 +27,11 @@ export const deletingMessages = operations({
   ): Promise<void> {
     if (!id) return;
     const bubble = this._messagesFor(address).find(({ _id }) => _id === id);
-    const related = bubble?.contentType === LOCATION ? this._endSharesOfBubble(bubble, address) : [];
+    if (bubble?.contentType === LOCATION) this._endShareOfBubble(id, address);
     this.deleteRenderMessage(id, address);
     if (!this.state.accountId) await this.waitForContactsLoaded(); // a notification opens its chat before that
     const later = alsoLaterThatDay ? await this._loadLaterThatDay(id, address) : [];
-    await this._deleteForGood([id, ...related, ...later], address, remote, reason);
+    await this._deleteForGood([id, ...later], address, remote, reason);
   },
 
   /** The chosen files of a conversation, with their messages. */
@@ -60,6 +60,7 @@ export const deletingMessages = operations({
         JSON.stringify(unique),
       ]);
       timestampedLog('[message] deleted', rowsAffected, 'rows for', unique.length, 'messages:', reason ?? 'no reason');
+      this._locationEngine.handshakes.forget(unique);
       this._removeContactMessages(unique);
       await this._forgetInContacts([address], new Set(unique));
       return true;

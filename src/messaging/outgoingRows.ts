@@ -2,6 +2,7 @@ import { phoneBookByAddress } from '../contacts/loadRules';
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { LOCATION, METADATA } from '../foundation/contentTypes';
+import { locationRelatedAction, locationStoredMetadata } from '../location/locationRecords';
 import { rowTimes } from './messageRows';
 
 const ARMOUR = '-----BEGIN PGP MESSAGE-----';
@@ -23,10 +24,10 @@ export const outgoingRows = operations({
   ): Promise<boolean> {
     const { accountId } = this.state;
     const isLocation = contentType === LOCATION;
-    const metadata = isLocation ? this._locationStoredMetadata(message.metadata) : message.metadata;
+    const metadata = isLocation ? locationStoredMetadata(message.metadata) : message.metadata;
     const metadataText = metadata && Object.keys(metadata).length > 0 ? JSON.stringify(metadata) : null;
     const action = isLocation
-      ? this._locationRelatedAction(message.metadata)
+      ? locationRelatedAction(message.metadata)
       : contentType === METADATA
         ? textOrNull(message.metadata['action'])
         : null;

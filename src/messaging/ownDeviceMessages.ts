@@ -4,6 +4,7 @@ import { isConferenceUri } from '../foundation/addresses';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { contentBumpsRecency, FILE, isControlType, LOCATION, METADATA, PRIVATE_KEY } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
+import { messageLocationEnvelope, oldLocation } from '../location/locationEnvelope';
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
 import type { JournalEntry, Message } from '../nuvrartc/types';
 import { ownDeviceTypes } from './messageHandlers';
@@ -11,7 +12,6 @@ import { isLocationAction, parseMetadataRecord } from './metadataRecords';
 import { readOwnCopy } from './ownCopies';
 
 const quietLocations = new Set<unknown>(['location_stop', 'meeting_end', 'location_update', 'meeting_update']);
-const meetingSteps = new Set<unknown>(['meeting_accept', 'meeting_start', 'meeting_update', 'location']);
 
 /** The road of what the user sends from other devices: this one follows, as if it had been sent here. */
 export const ownDeviceMessages = operations({
@@ -31,7 +31,7 @@ export const ownDeviceMessages = operations({
       if (handle) return void (await handle(this, message, content));
       if (content.startsWith('?OTR') || isConferenceUri(sender.uri, this.state.defaultConferenceDomain)) return;
       if (contentType === PRIVATE_KEY && this._isOwnAddress(sender.uri)) return this.handleRemotePrivateKey(content);
-      if (contentType === LOCATION && (await this._followOwnLocation(message))) return;
+      if (contentType === LOCATION) return void (await this._renderOwnLocationCarbon(message));
       if (contentType === FILE && state) void this.outgoingMessageStateChanged(id, state);
       const opened = await opening;
       // The journal brings it again once there is a key for it.
@@ -79,7 +79,7 @@ export const ownDeviceMessages = operations({
     const { contentType, id, receiver, timestamp } = message;
     const isQuiet =
       (contentType === FILE && this._isOwnAddress(receiver) && this._looksLikeCallRecording(shown.metadata)) ||
-      (contentType === LOCATION && quietLocations.has(this.messageLocationEnvelope(message)?.['action']));
+      (contentType === LOCATION && quietLocations.has(messageLocationEnvelope(message)?.action));
     const moves = !isQuiet && contentBumpsRecency(contentType) && timestamp > contact.timestamp;
     const preview = contentType.startsWith('text/') ? this.buildLastMessage(shown) : null;
     return {
@@ -96,31 +96,11 @@ export const ownDeviceMessages = operations({
     if (!record) return;
     const { action } = record;
     const { accountId } = this.state;
-    if (text !== null && action === 'location') this._mirrorStampFromSelfEcho(peer, record);
+    const place = isLocationAction(action) ? oldLocation(record) : null;
+    if (place && text !== null && action === 'location') this._mirrorStampFromSelfEcho(peer, place);
     if (text !== null && (action === 'meeting_end' || (action === 'location' && record['isUpdate']))) return;
-    if (text === null && isLocationAction(action)) this.handleLocationPayload(accountId, body, false);
+    if (place) this._followOwnPosition(place.uri ?? peer, place);
     else this.handleMessageMetadata(accountId, body);
     await this.saveOutgoingMessageSql(message, text, text !== null);
-  },
-
-  /** Answers whether nothing is left to do: another device shares a place, or has answered for the user. */
-  async _followOwnLocation(message: Message): Promise<boolean> {
-    const envelope = this.messageLocationEnvelope(message);
-    if (!envelope) {
-      timestampedLog('[location]', message.id, 'sent from another device can not be read');
-      return true;
-    }
-    const { action, requestId, role, sessionId } = envelope;
-    const { receiver } = message;
-    if (typeof requestId === 'string' && (action === 'location_once' || action === 'location_start'))
-      this._noteSiblingAnsweredLocationRequest(requestId, receiver);
-    if (typeof sessionId === 'string' && role === 'invited' && meetingSteps.has(action))
-      this._noteSiblingAcceptedMeetingRequest(sessionId, receiver);
-    try {
-      return await this._renderOwnLocationCarbon(message, envelope, receiver);
-    } catch (error) {
-      timestampedLog('[location]', message.id, 'was not followed:', (error as Error).message);
-      return false;
-    }
   },
 });

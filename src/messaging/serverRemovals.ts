@@ -23,7 +23,7 @@ export const serverRemovals = operations({
     await this._inTurn(peer, async () => {
       this._forgetPieces(id, sender.uri);
       if (!(await this._mayRemove(sender.uri, id))) return;
-      this.stopSharesRepliesTo(id);
+      this._locationEngine.stopSharesRepliesTo(id);
       await this.deleteMessage(id, peer, false, false, 'peer:removeMessage');
     });
   },

@@ -20,17 +20,17 @@ const isRecord = (value: unknown): value is Record<string, unknown> => typeof va
 
 /** Notes that the app itself writes into a conversation. */
 export const systemMessages = operations({
-  /** The note comes back whenever the conversation is loaded. */
+  /** The note comes back whenever the conversation is loaded. Of two with one `id` only the first is kept. */
   async saveSystemMessage(
     address: string,
     text: string,
     direction: Direction,
-    note: Note & { date?: Date | number | string | null } = {},
+    note: Note & { date?: Date | number | string | null; id?: string } = {},
   ): Promise<void> {
     const { system = true, metadata = null, callId = null, date = null, relatedMsgId = null } = note;
     const account = this.state.accountId;
     if (!account) return;
-    const id = phone.crypto.uuid();
+    const id = note.id ?? phone.crypto.uuid();
     const peer = normalizeAnonymousUri(address);
     const at = dateOrNow(date);
     const outcome = await this._insertMessageRow({

@@ -105,7 +105,7 @@ export const journalReplay = operations({
     await this._lookUpStored(replay, entries);
     // Notes on recordings come first: they say where the recordings belong.
     for (const entry of entries) await this._placeRecording(replay, entry);
-    await this._endJournalMeetings(entries);
+    this._endJournalMeetings(entries);
     const kept = entries.filter((entry) => this._isKept(entry));
     const complete = await this._readJournalMessages(replay, kept);
     let messages: JournalMessage[] = [];

@@ -3,6 +3,7 @@ import { unreadCounterTypes } from '../foundation/constants';
 import { LOCATION, METADATA } from '../foundation/contentTypes';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
+import { isLocationJournalPayload } from '../location/locationRecords';
 import { readIncoming } from '../messaging/incomingMessages';
 import { type OwnCopy, readOwnCopy } from '../messaging/ownCopies';
 import type { Outcome } from '../messaging/storeIncoming';
@@ -19,7 +20,7 @@ export const journalRoads = operations({
   _newsIn(replay: Replay, message: JournalMessage): News | null {
     const { entry, isOwn, text } = message;
     if (entry.contentType === LOCATION) return this._locationNews(message);
-    if (this._isLocationJournalPayload(entry, text)) return null;
+    if (isLocationJournalPayload(entry, text)) return null;
     return isOwn
       ? this.outgoingMessageFromJournal(replay, message)
       : this.saveincomingMessageFromJournal(replay, message);
@@ -88,9 +89,10 @@ export const journalRoads = operations({
 
   /** The engine decides what of it is still true. */
   _locationNews({ entry, isOwn }: JournalMessage): News {
+    const peer = isOwn ? entry.receiver : entry.sender.uri;
     return {
       id: entry.id,
-      peer: isOwn ? entry.receiver : entry.sender.uri,
+      peer,
       time: entry.time,
       timestamp: entry.timestamp,
       isOwn,
@@ -101,10 +103,14 @@ export const journalRoads = operations({
       contacts: () => [],
       changes: () => ({}),
       store: async () => {
-        const envelope = this.messageLocationEnvelope(entry);
-        if (!isOwn) await this._storeJournalLocation(entry);
-        else if (envelope) await this._renderOwnLocationCarbon(entry, envelope, entry.receiver, { persistOnly: true });
-        return 'known';
+        let isNews = false;
+        // One after the other: the user's answer, for one, comes before what it answers is over.
+        await this._inTurn(peer, async () => {
+          isNews = isOwn
+            ? await this._renderOwnLocationCarbon(entry, { persistOnly: true })
+            : await this._storeJournalLocation(entry);
+        });
+        return isNews ? 'stored' : 'known';
       },
       follow: () => undefined,
     };

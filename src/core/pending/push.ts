@@ -1,3 +1,4 @@
+import type { LocalNotificationData } from '../../push/localNotificationData';
 import { answers, resolves, standIns } from './standIn';
 
 export const pendingPush = standIns({
@@ -17,6 +18,9 @@ export const pendingPush = standIns({
   _routeTappedNotification: answers<(notification: { data: Record<string, string> }, source: string) => void>(),
   resetStartedByPush: answers<(origin: string) => void>(),
   syncAppDndToNative: answers<(flag?: boolean) => void>(),
+  /** Shows it also while the app is in front. */
+  displayAndroidMessageNotification:
+    answers<(notification: { title: string; body: string; subtitle: string; data: LocalNotificationData }) => void>(),
   _armChatOpenSpinner: answers<(address: string) => void>(),
   _closePushAcceptGate: answers<(reason: string) => void>(),
   _drainTappedNotificationOnForeground: resolves<() => Promise<void>>(),

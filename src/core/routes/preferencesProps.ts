@@ -81,6 +81,7 @@ const settersOf = lastAnswer((root: Nuvra): Omit<PreferencesProps, keyof Choices
     setLocationProximityMeters: store('location.proximityMeters'),
     setLocationPrivacyRadiusMeters: store('location.privacyRadiusMeters'),
     setLocationSimulatorEnabled: store('location.simulatorEnabled'),
+    locationPolicyDeclined: root._askAboutPlacesAgain,
     toggleDevMode: root.toggleDevMode,
   };
 });

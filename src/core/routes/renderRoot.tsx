@@ -7,6 +7,7 @@ import darkLinen from '../../app/assets/images/dark_linen.png';
 import lightLinen from '../../app/assets/images/light_linen.png';
 import { ShowLogsModal } from '../../diagnostics/ShowLogsModal';
 import { routerHistory } from '../../foundation/routerHistory';
+import { LocationPrivacyDisclosureModal } from '../../location/LocationPrivacyDisclosureModal';
 import { phone } from '../../platform/phone';
 import { operations } from '../operations';
 import { darkMode } from '../ui/darkMode';
@@ -69,7 +70,8 @@ export const rootDrawing = operations({
 
   /** Those that any screen may open. */
   _drawDialogs(): ReactNode {
-    const { accountInfo, infoModalMessage, infoModalTitle, infoModalVisible, showSetCallerIdModal } = this.state;
+    const { accountInfo, infoModalMessage, infoModalTitle, infoModalVisible } = this.state;
+    const { locationDisclosurePending, showSetCallerIdModal } = this.state;
     return (
       <>
         <SetCallerIdModal
@@ -98,6 +100,11 @@ export const rootDrawing = operations({
           refresh={this.refreshLogs}
           purgeLogs={this.purgeLogs}
           requestSupportFromLogs={this.requestSupportFromLogs}
+        />
+        <LocationPrivacyDisclosureModal
+          show={locationDisclosurePending !== null}
+          onContinue={() => locationDisclosurePending?.onContinue()}
+          onCancel={() => locationDisclosurePending?.onCancel()}
         />
         <ThemedAlertHost />
       </>

@@ -1,6 +1,9 @@
 import { FILE, LOCATION, METADATA } from '../contentTypes';
 import type { Table } from './table';
 
+/** Lets queries for bubbles pass by the thousands of positions of a long track. */
+export const IS_NO_TRACK_STEP = `(related_action is null or related_action not in ('location_update', 'meeting_update'))`;
+
 export const messages: Table = {
   name: 'messages',
   version: 20,
@@ -56,6 +59,7 @@ export const messages: Table = {
     idx_messages_contact_ts: '(account, from_uri, to_uri, unix_timestamp)',
     idx_messages_contact_category_ts: '(account, from_uri, to_uri, category, unix_timestamp)',
     idx_messages_contact_category_link_ts: '(account, from_uri, to_uri, category, has_link, unix_timestamp)',
+    idx_messages_bubbles_ts: `(account, from_uri, to_uri, unix_timestamp) where ${IS_NO_TRACK_STEP}`,
     // Few rows among many: without these, looking for them would read every message.
     idx_messages_location: `(account, from_uri, to_uri, unix_timestamp) where content_type = '${LOCATION}'`,
     idx_messages_files: `(account, unix_timestamp) where content_type = '${FILE}'`,

@@ -2,10 +2,11 @@ import type { MessageMetadata } from '../../contacts/contact';
 import { operations } from '../../core/operations';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { chunkArray } from '../../foundation/chunkArray';
-import { isMessageAllowed, METADATA } from '../../foundation/contentTypes';
+import { isMessageAllowed, LOCATION, METADATA } from '../../foundation/contentTypes';
 import { rowsOf } from '../../foundation/database';
 import { isPgpEncryptedBody } from '../../foundation/messageBody';
 import { type MessageCategory, type MessageRow, sql2ChatMessage } from '../../foundation/messageConverters';
+import type { Row } from '../../platform/database';
 import { canonicalPeerUri } from '../peerAddresses';
 import { storedRecords } from './conversationMetadata';
 import {
@@ -33,8 +34,8 @@ const MOST_FILTERED = 10_000;
 /** After so many, others get their turn. */
 const CONVERTED_AT_ONCE = 200;
 /** All that a bubble is made of. The armour of a text that was opened stays where it is. */
-export const BUBBLE_COLUMNS = `msg_id, timestamp, unix_timestamp, content, content_type, metadata, sender, from_uri, direction,
-  sent, received, pending, system, pinned, encrypted, call_id, disposition_notification`;
+export const BUBBLE_COLUMNS = `msg_id, timestamp, unix_timestamp, content, content_type, metadata, sender, from_uri, to_uri, direction,
+  related_msg_id, related_action, sent, received, pending, system, pinned, encrypted, call_id, disposition_notification`;
 
 export const readingPages = operations({
   /** All that the filter lets through; without one the newest messages, `limit` of them. */
@@ -45,11 +46,19 @@ export const readingPages = operations({
     const found = rowsOf(await this.ExecuteQuery(query.text, query.values)) as unknown as MessageRow[];
     const rows = isFiltered(filter) ? found : found.slice(0, limit);
     const shown = rows.filter(({ content, content_type }) => isMessageAllowed(content_type, content ?? ''));
-    const [messages, records] = await Promise.all([
-      this._convertRows(shown, filter.category as MessageCategory),
+    const places = shown.filter(({ content_type }) => content_type === LOCATION);
+    const others = shown.filter(({ content_type }) => content_type !== LOCATION);
+    const [messages, shared, records] = await Promise.all([
+      this._convertRows(others, filter.category as MessageCategory),
+      this._locationBubbles(places as unknown as Row[]),
       this._readRecords(conversation, shown),
     ]);
-    return { messages, records, sealed: shown.filter(isSealed), hasOlder: found.length > rows.length };
+    return {
+      messages: [...messages, ...shared],
+      records,
+      sealed: others.filter(isSealed),
+      hasOlder: found.length > rows.length,
+    };
   },
 
   /** Rows that are broken are left out. */

@@ -1,6 +1,8 @@
 import { isSameAddress } from '../../contacts/conversationRows';
 import type { Condition } from '../../contacts/conversationRows';
-import { FILE } from '../../foundation/contentTypes';
+import { FILE, LOCATION } from '../../foundation/contentTypes';
+import { IS_NO_TRACK_STEP } from '../../foundation/tables/messages';
+import { locationBeginnings } from '../../location/locationRecords';
 import { canonicalPeerUri } from '../peerAddresses';
 
 export interface Conversation {
@@ -18,8 +20,11 @@ export interface ConversationFilter {
   dateTo?: Date | number | null;
 }
 
+/** Of a share only the beginning. */
+const placeBubbles = [...locationBeginnings].map((action) => `'${String(action)}'`).join();
 /** What is drawn as a bubble of its own. */
-export const BUBBLES = `(content_type in ('text/plain', 'text/html', '${FILE}') or content_type like 'image/%')`;
+export const BUBBLES = `${IS_NO_TRACK_STEP} and (content_type in ('text/plain', 'text/html', '${FILE}')
+  or content_type like 'image/%' or (content_type = '${LOCATION}' and related_action in (${placeBubbles})))`;
 export const VISIBLE = 'ifnull(deleted, 0) = 0';
 
 export const isFiltered = ({ category, dateFrom, dateTo, pinned }: ConversationFilter): boolean =>

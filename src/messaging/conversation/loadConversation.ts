@@ -97,6 +97,7 @@ export const loadingConversation = operations({
       await this._showPage(address, filter, page, before);
       void this._openShownTexts(address, page.sealed);
       void this._openSealedNotes();
+      void this._loadTracks(page.messages);
     }
     const metadata = metadataOf(page.records, page.messages, accountId);
     return page.messages.map((message) => withMetadata(message, metadata)).sort(newestFirst);

@@ -1,6 +1,7 @@
 import type { MessagesMetadata } from '../../contacts/contact';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { FILE, LOCATION, METADATA } from '../../foundation/contentTypes';
+import { locationBeginnings } from '../../location/locationRecords';
 import { type FileKind, fileKind } from '../../foundation/fileKinds';
 import { recordsOf } from '../metadataRecords';
 
@@ -19,7 +20,7 @@ export function categoryOf(
     case 'text/html':
       return 'text';
     case LOCATION:
-      return action === 'location_update' || action === 'meeting_update' ? null : 'location';
+      return locationBeginnings.has(action) ? 'location' : null;
     case METADATA:
       return isLocationOrigin(body) ? 'location' : null;
     case FILE:

@@ -44,13 +44,10 @@ export const menuActions: Record<MenuAction, Act> = {
   meetThere(chat, { text }) {
     const link = extractLocationLink(text);
     if (!link) return;
-    const place = link.type === 'short' ? link.url : [link.coords.latitude, link.coords.longitude].map(short).join();
-    timestampedLog('[location] kebab: Meet me there →', link.type, place);
+    timestampedLog('[location] kebab: Meet me there →', link.type);
     return chat.props.meetMeAt?.(chat._peerAddress(), link);
   },
 };
-
-const short = (degrees: number): string => degrees.toFixed(5);
 
 function copied(message: ChatMessage): string {
   const place = placeOf(message);

@@ -1,0 +1,79 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { memoryPhone, startRun } from '../../test/memoryPhone';
+import { Belongings } from '../foundation/belongings';
+import { usePhone } from '../platform/phone';
+import { type MeetingEvents, Meetings } from './Meetings';
+
+const BOB = 'bob@alpha.test';
+const point = { latitude: 52.37, longitude: 4.9 };
+const north = (meters: number): typeof point => ({ ...point, latitude: point.latitude + meters / 111_195 });
+
+const events = {
+  proximityMeters: () => 20,
+  close: vi.fn<MeetingEvents['close']>(),
+  met: vi.fn<MeetingEvents['met']>(),
+  expired: vi.fn<MeetingEvents['expired']>(),
+  destinationKnown: vi.fn<MeetingEvents['destinationKnown']>(),
+};
+let meetings: Meetings;
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  vi.useFakeTimers();
+  usePhone(startRun(memoryPhone('alice')).phone);
+  meetings = new Meetings(events, new Belongings());
+  return () => vi.useRealTimers();
+});
+
+const seen = (meters: number, isOwn = false): void =>
+  meetings.note('m', BOB, { action: 'location', value: north(meters) }, isOwn);
+
+test('people have met when they stay together for a while; passing by is not enough', () => {
+  seen(0, true);
+  for (const [meters, ms] of [
+    [18, 10_000],
+    [25, 1000],
+    [18, 10_000],
+    [15, 4000],
+    [15, 0],
+  ] as const) {
+    seen(meters);
+    vi.advanceTimersByTime(ms);
+  }
+  expect(events.met).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1000);
+  seen(15);
+  seen(15);
+  expect(events.met.mock.calls).toEqual([['m', BOB]]);
+  expect(events.close.mock.calls).toEqual([[BOB]]);
+});
+
+test.each([
+  ['10 m apart', 10, 1],
+  ['too far apart to see each other', 25, 0],
+])('at the meeting point nobody sends anything more: %s', (_, meters, met) => {
+  meetings.expect('m', BOB, null, point);
+  seen(0, true);
+  vi.advanceTimersByTime(60_000);
+  seen(meters);
+  vi.advanceTimersByTime(14_000);
+  expect(events.met).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1000);
+  expect(events.met).toHaveBeenCalledTimes(met);
+});
+
+test('a meeting that is over expires no more', () => {
+  meetings.expect('m', BOB, Date.now() + 1000);
+  meetings.expect('n', BOB, Date.now() + 1000);
+  meetings.expect('n', BOB, Date.now() + 5000);
+  meetings.forget('m');
+  vi.advanceTimersByTime(1000);
+  expect(events.expired.mock.calls).toEqual([['n', BOB]]);
+});
+
+test('a place that hides the true one brings nobody nearer', () => {
+  seen(0, true);
+  meetings.note('m', BOB, { action: 'location', value: north(5), privacyDeferred: true, destination: point }, false);
+  expect(events.close).not.toHaveBeenCalled();
+  expect(events.destinationKnown.mock.calls).toEqual([[BOB, point]]);
+});

@@ -1,0 +1,41 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import type { Connection } from '../nuvrartc/types';
+import { phone } from '../platform/phone';
+
+/** What the phone says of its network may be wrong: now and then the connection is tried all the same. */
+const TRIES_AFTER_SKIPS = 10;
+
+/** A live position is worth nothing when it doesn't get out: while the user shares one, the connection is looked after. */
+export const connectionWatch = operations({
+  /** On this device. */
+  _activeShareCount(): number {
+    return this._locationEngine.shares.all().length;
+  },
+
+  /** Null while it works, or is about to. */
+  _lostConnection(): Connection | null {
+    const { connection } = this.state;
+    const isLost = connection && connection.state !== 'ready' && connection.state !== 'connecting';
+    return isLost && this._activeShareCount() > 0 ? connection : null;
+  },
+
+  _forceReconnectForShares(reason: string): void {
+    const connection = this._lostConnection();
+    if (!connection) return;
+    timestampedLog('[location] watchdog:', reason, `socket state=${connection.state}`, '— reconnecting now');
+    this._liveShareNetSkips = 0;
+    connection.reconnect();
+  },
+
+  _liveShareWatchdogTick(): void {
+    const connection = this._lostConnection();
+    if (!connection) return;
+    this._netReachable = phone.network.state().connected && phone.network.state().internetReachable;
+    this._liveShareNetSkips = this._netReachable ? 0 : this._liveShareNetSkips + 1;
+    if (this._liveShareNetSkips % TRIES_AFTER_SKIPS !== 0) return;
+    timestampedLog('[location] watchdog: reconnecting for', this._activeShareCount(), 'shares');
+    void this._refreshBattOptExempt();
+    connection.reconnect();
+  },
+});

@@ -1,0 +1,107 @@
+import { operations } from '../core/operations';
+import type { ChatMessage } from '../foundation/chatMessage';
+import type { LocationLink } from '../foundation/mapLinks';
+import { timestampedLog } from '../foundation/log';
+import { LocationSharingManager } from './LocationSharingManager';
+import type { LocationSimulator } from './LocationSimulator';
+import type { ShareKind } from './state';
+import type { ShareState } from './stopShare';
+
+type BubbleFacts = ChatMessage['metadata'];
+
+/** What the screens ask for beside the engine. */
+export const locationServices = operations({
+  /** Another one for each sign-in. */
+  get _locationEngine(): LocationSharingManager {
+    if (this._locationRun) return this._locationRun;
+    const engine = new LocationSharingManager(this);
+    this._locationRun = engine;
+    this._session.add(() => engine.end());
+    return engine;
+  },
+
+  get _simulator(): LocationSimulator {
+    return this._locationEngine.sim;
+  },
+
+  /** Of whom requests and shares are remembered. Nothing that happens meanwhile is lost. */
+  async _hydrateMeetingHandshakeState(account: string): Promise<void> {
+    await this._locationEngine.load(account);
+  },
+
+  pauseLocationShare(uri: string, shareId: string): boolean {
+    const isPaused = this._locationEngine.pauseLocationSharing(uri, shareId);
+    if (isPaused) void this.renderSystemMessage(uri, '⏸ Live location sharing paused');
+    return isPaused;
+  },
+
+  /** One that this phone has lost begins anew, for the time that is left to it. */
+  resumeLocationShare(uri: string, shareId: string, about: BubbleFacts): boolean {
+    const isResumed = this._locationEngine.resumeLocationSharing(uri, shareId) || this._shareAgain(uri, shareId, about);
+    if (isResumed) void this.renderSystemMessage(uri, '▶️ Live location sharing resumed');
+    return isResumed;
+  },
+
+  _shareAgain(uri: string, shareId: string, { expires, meeting_request, one_shot, role }: BubbleFacts): boolean {
+    const expiresAt = new Date((expires ?? Number.NaN) as number | string).getTime();
+    const { _activeRemoteShares, tracks } = this._locationEngine;
+    const isElsewhere = _activeRemoteShares.has(shareId) || Boolean(tracks.get(shareId)?.end);
+    if (one_shot || isElsewhere || !(expiresAt > Date.now())) return false;
+    const kind: ShareKind = meeting_request ? 'meetingRequest' : role === 'invited' ? 'meetingAccept' : 'fixed';
+    void this._locationEngine.startLocationSharing(uri, expiresAt - Date.now(), 'remaining time', {
+      kind,
+      resumeOriginLocationId: shareId,
+      meetingSessionId: shareId,
+    });
+    return true;
+  },
+
+  getLocationShareState(uri: string, shareId: string): ShareState {
+    return this._locationEngine.getLocationShareState(uri, shareId);
+  },
+
+  /** A place that the contact has sent: opens the share dialog to meet there. */
+  async meetMeAt(uri: string, link: LocationLink): Promise<void> {
+    await this._locationEngine.meetMeAt(uri, link);
+  },
+
+  /** The user has taken back what they had agreed to: the dialogs explain it once more. */
+  _askAboutPlacesAgain(): void {
+    void this._locationEngine._clearShareLocationDisclaimerSuppression();
+  },
+
+  async _suppressMeetingDisclaimer(): Promise<void> {
+    await this._locationEngine._suppressShareLocationDisclaimer();
+  },
+
+  /** The dialog offers it first the next time. */
+  async saveShareLocationPrefs(
+    uri: string,
+    choice: { mode: 'once' | 'untilStopped' | 'untilReturn'; selectedInterval: number },
+  ): Promise<void> {
+    const contact = this.lookupContact(uri, true, true);
+    if (!contact) return;
+    await this.changeContact(
+      contact.id,
+      ({ localProperties }) => ({ localProperties: { ...localProperties, shareLocationPrefs: choice } }),
+      'shareLocationPrefs',
+    );
+    timestampedLog('[share-prefs] saved for', uri, choice.mode);
+  },
+
+  /** The user deletes it. Later positions don't bring it back. */
+  _endShareOfBubble(id: string, uri: string): void {
+    const { handshakes, shares, stopLocationSharing } = this._locationEngine;
+    handshakes._deletedLocationBubbleIds.add(id);
+    handshakes.save();
+    if (shares.findByOrigin(uri, id)) stopLocationSharing(uri, { reason: 'deleted', sessionId: id, deletedId: id });
+  },
+
+  shareLocationFromCall(): void {
+    this.navigationBarRef.current?.handleMenu('shareLocation');
+  },
+
+  requestLocationFromCall(): void {
+    this.navigationBarRef.current?.handleMenu('requestLocation');
+  },
+});

@@ -1,0 +1,212 @@
+import { operations } from '../core/operations';
+import { LOCATION } from '../foundation/contentTypes';
+import type { Coordinates } from '../foundation/mapLinks';
+import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
+import { clockTime } from './clockTime';
+import { locationMessage } from './locationMessage';
+import { shortId } from './Meetings';
+import type { LocationPayload } from './payload';
+
+const EIGHT_HOURS_MS = 8 * 60 * 60 * 1000;
+const FIRST_POSITION_WITHIN_MS = 20_000;
+const TAP_COUNTS_FOR_MS = 60_000;
+
+export interface MeetingRequestOptions {
+  durationMs?: number;
+  periodLabel?: string;
+  excludeOriginRadiusMeters?: number;
+  destination?: Coordinates | null;
+}
+
+/** Waits for an answer of the user. */
+export interface PendingMeetingRequest {
+  requestId: string;
+  fromUri: string;
+  expiresAt: number;
+}
+
+/** As its dialog, or its bubble, has shown it. */
+export interface ShownRequest {
+  fromUri: string;
+  requestId: string;
+}
+
+type Time = LocationPayload['timestamp'] | null;
+
+/** "Until we meet": who asks shares their place at once, and the first position is the invitation. */
+export const meetingRequests = operations({
+  /** Done once the first position has left, or can't be found. */
+  async sendMeetingRequest(uri: string, options: MeetingRequestOptions): Promise<void> {
+    const engine = this._locationEngine;
+    const id = phone.crypto.uuid();
+    const durationMs = options.durationMs && options.durationMs > 0 ? options.durationMs : EIGHT_HOURS_MS;
+    const { destination = null, excludeOriginRadiusMeters = 0, periodLabel = 'until we meet' } = options;
+    const started = await engine.startLocationSharing(uri, durationMs, periodLabel, {
+      kind: 'meetingRequest',
+      meetingSessionId: id,
+      excludeOriginRadiusMeters,
+      destination,
+      opened: async (expiresAt) => {
+        await engine._endPriorMeetsForUri(uri, id);
+        engine.tracks.set(id, { uri, isOwn: true, isMeeting: true, end: null });
+        this._noteOutgoingMeetingRequest(id, expiresAt, uri);
+        await this.saveSystemMessage(uri, `📍 Meet-up requested at ${clockTime()}`, 'outgoing');
+      },
+    });
+    const late = new Promise<void>((given) => void engine.owned.after(FIRST_POSITION_WITHIN_MS, given));
+    await Promise.race([started?.firstFix, late]);
+  },
+
+  /** From this device, or from another one of the user. */
+  _noteOutgoingMeetingRequest(id: string, expiresAt: number, uri: string): void {
+    const { handshakes, meetings } = this._locationEngine;
+    const { endedMeetingSessionIds, myOutgoingMeetingRequestIds } = handshakes;
+    if (!(expiresAt > Date.now()) || endedMeetingSessionIds.has(id)) return;
+    meetings.expect(id, uri, expiresAt);
+    if (myOutgoingMeetingRequestIds.has(id)) return;
+    myOutgoingMeetingRequestIds.add(id);
+    handshakes.save();
+    timestampedLog('[location] [meet] invitation sent →', uri, shortId(id));
+  },
+
+  /** Each position of the invitation comes by here until it is answered. */
+  _noteIncomingMeetingRequest(uri: string, payload: LocationPayload): void {
+    const { endingMeetings, handshakes, meetings, pendingMeetingRequests } = this._locationEngine;
+    const { endedMeetingSessionIds, handledMeetingRequestIds, myOutgoingMeetingRequestIds } = handshakes;
+    const id = payload.messageId;
+    if (!id || handledMeetingRequestIds.has(id) || myOutgoingMeetingRequestIds.has(id)) return;
+    const expiresAt = new Date(payload.expires ?? Number.NaN).getTime();
+    const isOver = endedMeetingSessionIds.has(id) || endingMeetings.has(`${id} ${uri.toLowerCase()}`);
+    if (isOver || !(expiresAt > Date.now())) {
+      handledMeetingRequestIds.add(id);
+      handshakes.save();
+      return;
+    }
+    meetings.expect(id, uri, expiresAt, payload.destination);
+    if (pendingMeetingRequests.get(uri)?.requestId !== id) {
+      timestampedLog('[location] [meet] invitation received ←', uri, shortId(id));
+      const name = this.lookupContact(uri)?.name || uri;
+      const text = `Meet-up request by ${name} at ${clockTime(payload.timestamp)}`;
+      void this._saveMeetingNote(uri, id, 'request', text, payload.timestamp);
+    }
+    pendingMeetingRequests.set(uri, { requestId: id, expiresAt, fromUri: uri });
+    if (this._isOpenChat(uri)) this._presentMeetingRequestForUri(uri);
+    const isTapped = this._meetingTapNavigateUri === uri && Date.now() - this._meetingTapNavigateTs < TAP_COUNTS_FOR_MS;
+    if (!isTapped) return;
+    this._meetingTapNavigateUri = null;
+    this._navigateToChatForMeetingTap(uri);
+  },
+
+  /** One of each kind for each meeting, whichever road brings it, and also after a restart. */
+  async _saveMeetingNote(
+    uri: string,
+    id: string,
+    kind: 'request' | 'start' | 'end',
+    text: string,
+    date: Time = null,
+  ): Promise<void> {
+    const metadata = { meetingSessionId: id, meetingNote: kind };
+    await this.saveSystemMessage(uri, text, 'incoming', { id: `${id}:${kind}`, metadata, date });
+  },
+
+  async _acceptMeetingRequest(answer: ShownRequest & { excludeOriginRadiusMeters?: number }): Promise<void> {
+    const { excludeOriginRadiusMeters = 0, fromUri: uri, requestId: id } = answer;
+    const engine = this._locationEngine;
+    const { handshakes, meetings } = engine;
+    const { acceptedMeetingRequestIds } = handshakes;
+    const meeting = meetings.find(id);
+    if (!meeting?.expiresAt || !engine.isMeetingRequestAcceptable(id, meeting.expiresAt))
+      return timestampedLog('[meeting] not accepted: it is over, or accepted already', shortId(id));
+    acceptedMeetingRequestIds.add(id);
+    handshakes.save();
+    const giveUp = (): void => {
+      if (acceptedMeetingRequestIds.delete(id)) handshakes.save();
+    };
+    const started = await engine.startLocationSharing(uri, meeting.expiresAt - Date.now(), 'until we meet', {
+      kind: 'meetingAccept',
+      expiresAt: meeting.expiresAt,
+      meetingSessionId: id,
+      excludeOriginRadiusMeters,
+      destination: meeting.destination,
+      opened: async () => {
+        await engine._endPriorMeetsForUri(uri, id);
+        await this._saveMeetingNote(uri, id, 'start', `Meet-up accepted at ${clockTime()}`);
+        await this._answerMeetingRequest('meeting_accept', uri, id, meeting.expiresAt);
+      },
+      refused: giveUp,
+    });
+    if (!started && !engine._pendingPermissionShares.has(uri)) giveUp();
+  },
+
+  /** It may reach the other side much later: until the request is over, that is soon enough. */
+  async _answerMeetingRequest(
+    action: 'meeting_accept' | 'meeting_reject',
+    uri: string,
+    sessionId: string,
+    expiresAt: number | null = null,
+  ): Promise<void> {
+    const messageId = phone.crypto.uuid();
+    const expires = expiresAt === null ? {} : { expires: new Date(expiresAt).toISOString() };
+    const payload: LocationPayload = { action, sessionId, role: 'invited', messageId, ...expires };
+    await this.sendMessage(uri, locationMessage(messageId, payload), LOCATION);
+  },
+
+  async _rejectMeetingRequest({ fromUri: uri, requestId: id }: ShownRequest): Promise<void> {
+    if (!uri || !id) return;
+    const { meetings } = this._locationEngine;
+    timestampedLog('[meeting] declined', shortId(id), 'of', uri);
+    const expiresAt = meetings.find(id)?.expiresAt ?? null;
+    await this._answerMeetingRequest('meeting_reject', uri, id, expiresAt);
+    await this._wipeMeetingSession(id, uri, 'declined', { line: 'Meet-up declined' });
+    await this.deleteMessage(id, uri, false, false, 'user:reject-meeting');
+  },
+
+  /** The other side has said yes, or is on its way already. */
+  async _requestAccepted(id: string, uri: string, at: Time): Promise<void> {
+    const { handshakes } = this._locationEngine;
+    const { endedMeetingSessionIds, handledAcceptanceIds, myOutgoingMeetingRequestIds } = handshakes;
+    if (!myOutgoingMeetingRequestIds.has(id) || handledAcceptanceIds.has(id) || endedMeetingSessionIds.has(id)) return;
+    handledAcceptanceIds.add(id);
+    handshakes.save();
+    timestampedLog('[location] [meet] accepted by', uri, shortId(id));
+    await this._saveMeetingNote(uri, id, 'start', `Meet-up accepted at ${clockTime(at)}`, at);
+    await this._sendRequesterMeetingStart(id, uri);
+  },
+
+  /** From where the user set off, unless that is hidden. */
+  async _sendRequesterMeetingStart(id: string, uri: string): Promise<void> {
+    const meeting = this._locationEngine.meetings.find(id);
+    const value = meeting?.own.start;
+    if (!meeting || !value) return;
+    const { destination, expiresAt } = meeting;
+    const message = locationMessage(phone.crypto.uuid(), {
+      action: 'location',
+      messageId: id,
+      sessionId: id,
+      role: 'inviter',
+      value: { ...value, timestamp: Date.now() },
+      ...(expiresAt && { expires: new Date(expiresAt).toISOString() }),
+      ...(destination && { destination }),
+    });
+    await this.sendMessage(uri, message, LOCATION);
+  },
+
+  async _requestDeclined(id: string, uri: string, at: Time): Promise<void> {
+    const name = this.lookupContact(uri)?.name || uri;
+    const line = `${name} declined your meet-up request at ${clockTime(at)}`;
+    await this._wipeMeetingSession(id, uri, 'declined', { at, line });
+  },
+
+  /** Another device of the user has accepted it. */
+  _noteSiblingAcceptedMeetingRequest(id: string, uri: string): void {
+    const { handshakes, pendingMeetingRequests } = this._locationEngine;
+    const { acceptedMeetingRequestIds, handledMeetingRequestIds } = handshakes;
+    if (acceptedMeetingRequestIds.has(id)) return;
+    acceptedMeetingRequestIds.add(id);
+    handledMeetingRequestIds.add(id);
+    handshakes.save();
+    if (pendingMeetingRequests.get(uri)?.requestId === id) pendingMeetingRequests.delete(uri);
+    if (this.state.meetingRequestModal.requestId === id) this._closeMeetingRequestModal();
+  },
+});

@@ -1,0 +1,127 @@
+import { operations } from '../core/operations';
+import { LOCATION } from '../foundation/contentTypes';
+import { timestampedLog } from '../foundation/log';
+import { dateOrNow, rowTimes } from '../messaging/messageRows';
+import type { JournalEntry, Message } from '../nuvrartc/types';
+import { type LocationEnvelope, messageLocationEnvelope } from './locationEnvelope';
+import { locationMessage } from './locationMessage';
+import { positionText, type SharedPosition } from './locationRecords';
+import { sessionOf } from './ownShares';
+import type { LocationPayload } from './payload';
+import type { RemoteShareMirror } from './state';
+import { openPosition } from './tracks';
+
+/** A position may come only every two minutes. */
+const SILENT_FOR_MS = 180_000;
+const JUST_STOPPED_MS = 10_000;
+
+const roles: Partial<Record<string, RemoteShareMirror['role']>> = { inviter: 'requester', invited: 'accepter' };
+
+/** What the user shares from other devices: this one shows it, and can end it. */
+export const ownCopies = operations({
+  /** Answers whether the conversation has changed. `persistOnly`: the journal tells of it, and it is old. */
+  async _renderOwnLocationCarbon(
+    message: Message | JournalEntry,
+    { persistOnly = false }: { persistOnly?: boolean } = {},
+  ): Promise<boolean> {
+    const envelope = messageLocationEnvelope(message);
+    const { id, receiver: uri, timestamp } = message;
+    if (!envelope) {
+      timestampedLog('[location]', id, 'sent from another device can not be read');
+      return false;
+    }
+    const { action, value: armour, ...told } = envelope;
+    const session = told.sessionId ?? told.messageId ?? id;
+    if (told.requestId) this._noteSiblingAnsweredLocationRequest(told.requestId, uri);
+    if (told.role === 'invited' && action !== 'meeting_reject') this._noteSiblingAcceptedMeetingRequest(session, uri);
+    if (action === 'location_stop' || action === 'meeting_end' || action === 'meeting_reject') {
+      await this._followOwnEnd(uri, session, envelope, timestamp);
+      return true;
+    }
+    if (!armour) return false;
+    const { keys } = this.state;
+    const position = keys?.private ? await openPosition(armour, keys.private) : null;
+    const payload: LocationPayload = {
+      ...told,
+      action: 'location',
+      messageId: session,
+      isUpdate: action === 'location_update' || action === 'meeting_update',
+      timestamp: told.timestamp ?? timestamp,
+      uri,
+      ...position,
+      ...(action === 'location_once' && { one_shot: true }),
+    };
+    if (!(await this._storeOwnPosition(uri, id, payload, position ?? armour, true))) return false;
+    if (!position) return true;
+    this._followOwnPosition(uri, payload, !persistOnly);
+    if (!persistOnly) this._mirrorStampFromSelfEcho(uri, payload);
+    return true;
+  },
+
+  /** Only what is named ends: with the same contact, this device may share something else. */
+  async _followOwnEnd(uri: string, session: string, { action, reason }: LocationEnvelope, at: Date): Promise<void> {
+    const engine = this._locationEngine;
+    const own = engine.shares.all().find((entry) => sessionOf(entry) === session);
+    if (action === 'location_stop') {
+      if (own) engine._stopEntry(own, 'peer-stopped', { silent: true });
+      else await this._endLocationTrack({ uri, session, reason, endedAt: at, isOwn: true });
+      return;
+    }
+    const why = action === 'meeting_reject' ? 'declined' : (reason ?? 'peer-stopped');
+    await this._wipeMeetingSession(session, uri, why, { at, line: null });
+  },
+
+  /**
+   * The first position keeps its row, and a meeting has one more for the last. `position` may still be sealed. False when
+   * it is here already.
+   */
+  async _storeOwnPosition(
+    uri: string,
+    id: string,
+    payload: LocationPayload,
+    position: SharedPosition | string,
+    isCopy: boolean,
+  ): Promise<boolean> {
+    const session = payload.messageId!;
+    const createdAt = dateOrNow(payload.timestamp);
+    const [text, encrypted] = typeof position === 'string' ? [position, 1] : [positionText(position), 2];
+    const isMeeting = Boolean(payload.role ?? payload.meeting_request);
+    const moved = { content: text, encrypted, ...rowTimes(createdAt) };
+    if (isMeeting && payload.isUpdate && (await this._moveMeetingRow(session, 'outgoing', moved))) return true;
+    if (await this._isStored(id)) return false;
+    const message = { ...locationMessage(id, payload), createdAt, text, ...(isCopy && { _carbon: true }) };
+    return this.saveOutgoingMessage(uri, message, encrypted, LOCATION);
+  },
+
+  /** A position of the user that this device didn't send: another one shares their place. */
+  _mirrorStampFromSelfEcho(uri: string, payload: LocationPayload, lastTickAt = Date.now()): void {
+    const { deviceId = null, messageId: session, one_shot, privacyDeferred, role, value } = payload;
+    const engine = this._locationEngine;
+    if (!session || !value || one_shot || privacyDeferred || deviceId === this.deviceId) return;
+    const isOwn = engine.shares.findByOrigin(uri, session) !== null;
+    const justStopped = Date.now() - (engine._recentlyStoppedUris.get(uri) ?? 0) < JUST_STOPPED_MS;
+    if (isOwn || justStopped || engine.tracks.get(session)?.end) return;
+    const lastCoords = { latitude: value.latitude, longitude: value.longitude };
+    this._setLocalOwnerCoordsForBubble(session, lastCoords, payload.privacyDeferredRadiusMeters ?? null);
+    const isNew = !engine._activeRemoteShares.has(session);
+    engine._activeRemoteShares.set(session, {
+      originMid: session,
+      role: roles[role ?? ''] ?? 'plain',
+      peerUri: uri,
+      lastTickAt,
+      lastCoords,
+      deviceId,
+    });
+    if (isNew) engine._sharesChanged();
+  },
+
+  /** Drops what has gone silent. */
+  _mirrorInactivitySweep(): void {
+    const { _activeRemoteShares, _clearRemoteShare } = this._locationEngine;
+    for (const [session, { lastTickAt, peerUri }] of _activeRemoteShares) {
+      if (Date.now() - lastTickAt <= SILENT_FOR_MS) continue;
+      timestampedLog('[mirror] silent:', peerUri, session);
+      _clearRemoteShare(session);
+    }
+  },
+});

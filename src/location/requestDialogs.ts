@@ -1,0 +1,132 @@
+import { operations } from '../core/operations';
+import { locationDisclaimer } from '../core/ui/disclaimers';
+import { LOCATION } from '../foundation/contentTypes';
+import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
+import { getCurrentCoordinates } from './fixes';
+import { jsonObject } from './locationEnvelope';
+import type { PendingMeetingRequest, ShownRequest } from './meetingRequests';
+import type { LocationAction, LocationPayload } from './payload';
+import { isSufficient, readLocationPermission } from './permission';
+import { closedMeetingRequest } from './state';
+
+/** iOS asks by itself. */
+export const isPolicyAcknowledged = (): boolean =>
+  phone.device.os !== 'android' || locationDisclaimer.readAcknowledged();
+
+/** Somebody asks the user to meet, or for their place. One dialog at a time: nobody answers what they have not read. */
+export const requestDialogs = operations({
+  /** Answers whether the way is free. Else `present` runs when the open dialog has been answered. */
+  _mayAsk(key: string, present: () => void): boolean {
+    const { locationRequestModal, meetingRequestModal } = this.state;
+    const { waitingDialogs } = this._locationEngine;
+    if (!locationRequestModal.show && !meetingRequestModal.show) return true;
+    waitingDialogs.set(key, present);
+    return false;
+  },
+
+  _askNext(): void {
+    const { owned, waitingDialogs } = this._locationEngine;
+    owned.after(0, () => {
+      for (const [key, present] of waitingDialogs) {
+        if (this.state.locationRequestModal.show || this.state.meetingRequestModal.show) return;
+        waitingDialogs.delete(key);
+        present();
+      }
+    });
+  },
+
+  /** For the request that waits, as long as there is something to answer. */
+  _presentMeetingRequestForUri(uri: string): void {
+    const { handshakes, pendingMeetingRequests } = this._locationEngine;
+    const { endedMeetingSessionIds, handledMeetingRequestIds } = handshakes;
+    const pending = pendingMeetingRequests.get(uri);
+    if (!pending) return;
+    const { expiresAt, requestId } = pending;
+    if (endedMeetingSessionIds.has(requestId) || handledMeetingRequestIds.has(requestId)) {
+      pendingMeetingRequests.delete(uri);
+      return;
+    }
+    if (!this._mayAsk(`meeting ${uri}`, () => this._presentMeetingRequestForUri(uri))) return;
+    const request = this._findLatestActionableInvitation(uri) ?? (expiresAt > Date.now() ? pending : null);
+    handledMeetingRequestIds.add(requestId);
+    if (request) handledMeetingRequestIds.add(request.requestId);
+    handshakes.save();
+    pendingMeetingRequests.delete(uri);
+    if (request) this._openMeetingRequest(request);
+  },
+
+  /** In the open chat. */
+  _findLatestActionableInvitation(uri: string): PendingMeetingRequest | null {
+    const newest = this._messagesFor(uri).find(
+      ({ contentType, direction, metadata }) =>
+        contentType === LOCATION && direction === 'incoming' && metadata['meeting_request'] === true,
+    );
+    const expiresAt = new Date(String(newest?.metadata['expires'])).getTime();
+    if (!newest || !(expiresAt > Date.now())) return null;
+    const isOpen = this._locationEngine.isMeetingRequestAcceptable(newest._id, expiresAt);
+    return isOpen ? { requestId: newest._id, expiresAt, fromUri: uri } : null;
+  },
+
+  _openMeetingRequest({ expiresAt, fromUri, requestId }: ShownRequest & { expiresAt: number | null }): void {
+    const { meetings } = this._locationEngine;
+    meetings.expect(requestId, fromUri, expiresAt);
+    this.setState(({ shareDialog }) => ({
+      meetingRequestModal: {
+        show: true,
+        fromUri,
+        requestId,
+        expiresAt,
+        policyAcknowledged: isPolicyAcknowledged(),
+        destination: meetings.find(requestId)?.destination ?? null,
+        disclaimerSuppressed: shareDialog.disclaimerSuppressed,
+        userLocation: null,
+      },
+    }));
+    void this._previewOwnPlace(requestId);
+  },
+
+  /** Nobody has agreed to anything by being asked: only who has before sees where they are. */
+  async _previewOwnPlace(requestId: string): Promise<void> {
+    if (!isPolicyAcknowledged() || !isSufficient(await readLocationPermission())) return;
+    try {
+      const { latitude, longitude } = await getCurrentCoordinates();
+      this.setState(({ meetingRequestModal }) =>
+        meetingRequestModal.requestId === requestId
+          ? { meetingRequestModal: { ...meetingRequestModal, userLocation: { latitude, longitude } } }
+          : null,
+      );
+    } catch (error) {
+      timestampedLog('[meeting] no position for the map:', (error as Error).message);
+    }
+  },
+
+  /** From a bubble: opens the dialog once more. */
+  async _promptMeetingRequest(request: ShownRequest & { expiresAt: number | null }): Promise<void> {
+    const { fromUri, requestId } = request;
+    const isOpen = this._locationEngine.isMeetingRequestAcceptable(requestId, request.expiresAt);
+    if (fromUri && isOpen) this._openMeetingRequest(request);
+  },
+
+  _closeMeetingRequestModal(): void {
+    this.setState({ meetingRequestModal: closedMeetingRequest });
+    this._askNext();
+  },
+
+  /** The notice may be here before the invitation itself. */
+  _registerMeetingRequestFromPush(sender: string, content: unknown): void {
+    const { action, expires, messageId, sessionId } = jsonObject(content) ?? {};
+    const id = sessionId ?? messageId;
+    if (action !== ('meeting_request' satisfies LocationAction) || typeof id !== 'string' || this._isOwnAddress(sender))
+      return;
+    const payload = { action, messageId: id, expires, meeting_request: true } as LocationPayload;
+    this._noteIncomingMeetingRequest(sender, payload);
+    this._presentMeetingRequestForUri(sender);
+  },
+
+  _navigateToChatForMeetingTap(uri: string): void {
+    if (!uri) return;
+    this._armChatOpenSpinner(uri);
+    this._openChatAtOnce(uri);
+  },
+});

@@ -1,0 +1,69 @@
+import { timestampedLog } from '../foundation/log';
+import { isMeet, newEntry, persistedShare, type PersistedShare, sessionOf, type ShareEntry } from './ownShares';
+import { sharing } from './sharing';
+
+const RESUME_AFTER_MS = 8000;
+const NEXT_AFTER_MS = 1500;
+
+/** Shares go on when the app comes back, under their old ids. */
+export const savedShares = sharing({
+  _persistActiveShares(): void {
+    if (!this.isLoaded) return; // what was saved before isn't known yet
+    const shares = this.shares.all().map((entry) => [keyOf(entry), persistedShare(entry)]);
+    this.handshakes.remember({ shares: Object.fromEntries(shares) });
+  },
+
+  /** From here on they are listed, and can be stopped. They send nothing until the phone is registered. */
+  async _loadShares(account: string): Promise<void> {
+    const { shares = {} } = await this.host._readAppStateNamespace(account, 'location');
+    for (const share of Object.values(shares as Record<string, PersistedShare>)) {
+      const isKnown = this.shares.find(share.uri, isMeet(share));
+      if (!share.uri || !(share.expiresAt > Date.now()) || isKnown || (await this._hasEnded(share))) continue;
+      const entry = newEntry({ ...share, originPoint: share.originPoint ?? null });
+      this.shares.add(entry);
+      this.owned.after(entry.expiresAt - Date.now(), () => this._shareExpired(entry));
+      if (entry.meetingSessionId)
+        this.meetings.expect(entry.meetingSessionId, entry.uri, entry.expiresAt, entry.destination);
+    }
+    this.isLoaded = true;
+    this._sharesChanged();
+  },
+
+  /** Another device has stopped it while this one was away. */
+  async _hasEnded(share: PersistedShare): Promise<boolean> {
+    const session = sessionOf(share);
+    if (!session) return false;
+    return this.handshakes.endedMeetingSessionIds.has(session) || this.host.hasStoredLocationStop(session);
+  },
+
+  /** Once for each sign-in, and one after the other: each of them asks the phone for its position. */
+  _loadAndResumeActiveShares(): void {
+    if (this.hasResumed) return;
+    this.hasResumed = true;
+    this.owned.after(RESUME_AFTER_MS, () => this._resumeNext(this.shares.all().filter(({ running }) => !running)));
+  },
+
+  _resumeNext([entry, ...others]: ShareEntry[]): void {
+    if (!entry) return;
+    void this._resume(entry, true);
+    this.owned.after(NEXT_AFTER_MS, () => this._resumeNext(others));
+  },
+
+  async _resume(entry: ShareEntry, mayWait: boolean): Promise<void> {
+    const { expiresAt, uri } = entry;
+    const parked = { uri, expiresAt, start: () => this._resume(entry, false), givenUp: () => undefined };
+    const isAgreed = entry.originLocationId !== null || (await this._ensureLocationDisclosureAcknowledged());
+    if (!isAgreed || (await this._passPermission(parked, mayWait)) !== 'open') return;
+    if (!this.shares.has(entry) || entry.running) return;
+    timestampedLog(
+      '[location] the share with',
+      uri,
+      'goes on for',
+      Math.round((expiresAt - Date.now()) / 60_000),
+      'min',
+    );
+    await this._run(entry);
+  },
+});
+
+const keyOf = (entry: ShareEntry): string => entry.originLocationId ?? `${entry.uri}:${entry.kind}`;

@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest';
+import { newEntry, type ShareEntry } from './ownShares';
+import { followReturn, hasJustArrived, mayLeave } from './sendGates';
+
+const home = { latitude: 52.37, longitude: 4.9 };
+const north = (meters: number): typeof home => ({ ...home, latitude: home.latitude + meters / 111_195 });
+
+const entry = (given: Partial<ShareEntry>): ShareEntry => ({
+  ...newEntry({
+    uri: 'bob@alpha.test',
+    kind: 'meetingRequest',
+    expiresAt: 0,
+    periodLabel: null,
+    meetingSessionId: 'm',
+    inReplyTo: null,
+    excludeOriginRadiusMeters: 0,
+    originPoint: null,
+    destination: null,
+    originLocationId: null,
+    untilReturnOrigin: null,
+    untilReturnDeparted: false,
+    paused: false,
+  }),
+  ...given,
+});
+
+const sentOn = (share: ShareEntry, way: number[], proximity = 20): number[] =>
+  way.filter((meters) => mayLeave(share, north(meters), proximity));
+
+test('nobody sees the user near where they set off, on the way home neither', () => {
+  const share = entry({ excludeOriginRadiusMeters: 500 });
+  expect(sentOn(share, [0, 499, 501, 900, 499, 0, 600])).toEqual([501, 900, 600]);
+});
+
+test.each([
+  [20, [100, 70, 29]],
+  [50, [100, 51, 49]],
+])('with a proximity of %d m, the last position is the one at the meeting point', (proximity, sent) => {
+  expect(sentOn(entry({ destination: home }), [...sent, 20, 300], proximity)).toEqual(sent);
+});
+
+test('who is paused at the meeting point still has their last position to send', () => {
+  const share = entry({ destination: home, paused: true });
+  expect(sentOn(share, [200, 10])).toEqual([]);
+  share.paused = false;
+  expect(sentOn(share, [10, 10])).toEqual([10]);
+});
+
+test('who shares until they return is back within 100 m, after they were farther away', () => {
+  const share = entry({ kind: 'untilIReturn' });
+  expect([0, 99.9, 101, 300, 101, 99].map((meters) => followReturn(share, north(meters)))).toEqual([
+    null,
+    null,
+    'left',
+    null,
+    null,
+    'back',
+  ]);
+  expect(followReturn(entry({ kind: 'fixed' }), home)).toBeNull();
+});
+
+test('arriving is told once', () => {
+  const share = entry({ destination: home });
+  expect([31, 29, 5].map((meters) => hasJustArrived(share, north(meters)))).toEqual([false, true, false]);
+  expect(hasJustArrived(entry({}), home)).toBe(false);
+});

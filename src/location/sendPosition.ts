@@ -1,0 +1,153 @@
+import { operations } from '../core/operations';
+import type { ChatMessage } from '../foundation/chatMessage';
+import { LOCATION } from '../foundation/contentTypes';
+import { timestampedLog } from '../foundation/log';
+import type { Row } from '../platform/database';
+import { phone } from '../platform/phone';
+import { jsonObject } from './locationEnvelope';
+import { locationOfRow, locationRelatedAction, positionText, readPosition } from './locationRecords';
+import { isPlace } from './geoUtils';
+import type { LocationAction, LocationPayload } from './payload';
+
+/** Whose first position says how much the other side can expect. */
+const beginnings = new Set<LocationAction>(['location_start', 'location_once', 'meeting_start', 'meeting_request']);
+
+export const sendingPositions = operations({
+  /** What is for the same contact leaves in the order in which it was said. */
+  async _sendLocationSharing(uri: string, message: ChatMessage): Promise<void> {
+    const { accountId } = this.state;
+    await this._locationTurns.take(uri, async () => {
+      if (!this._isSignedIn(accountId)) return;
+      const payload = message.metadata as unknown as LocationPayload;
+      if (payload.action === 'location') await this._sendPosition(uri, message, payload);
+      else await this._sendLocationSignal(uri, message, payload);
+    });
+  },
+
+  /** Stored like any message: the other side must hear of it, however long that takes. */
+  async _sendLocationSignal(uri: string, message: ChatMessage, payload: LocationPayload): Promise<void> {
+    const { _id: id, createdAt: timestamp } = message;
+    const body = JSON.stringify(signalOnWire(payload, this.deviceId));
+    // Not under the meeting's id: the signal must outlast its messages.
+    const { action, expires } = payload;
+    const row = { ...message, text: body, metadata: { action, ...(expires && { expires }) } };
+    await this.saveOutgoingMessage(uri, row, 0, LOCATION);
+    if (action === 'location_stop')
+      await this._endLocationTrack({ uri, session: payload.sessionId!, reason: payload.reason, isOwn: true });
+    this._sendMessage({ address: uri, body, id, contentType: LOCATION, timestamp });
+  },
+
+  async _sendPosition(uri: string, message: ChatMessage, payload: LocationPayload): Promise<void> {
+    const { _id: id, createdAt } = message;
+    const { destination, value } = payload;
+    if (!isPlace(value)) return timestampedLog('[location] no usable position in', id);
+    const position = { value, ...(destination && { destination }) };
+    const sealFor = await this._keysForPosition(uri);
+    if (!sealFor) {
+      void this.renderSystemMessage(uri, 'Cannot share location: no encryption key for this contact');
+      const meet = Boolean(payload.role ?? payload.meeting_request);
+      const sessionId = payload.sessionId ?? payload.messageId ?? id;
+      this._locationEngine.stopLocationSharing(uri, { reason: 'no-key', silent: true, sessionId, meet });
+      return;
+    }
+    const armour = await seal(positionText(position), sealFor);
+    if (!armour) return void this.renderSystemMessage(uri, 'Cannot encrypt location');
+    const stored = { ...payload, uri, deviceId: this.deviceId, timestamp: payload.timestamp ?? createdAt };
+    this._followOwnPosition(uri, stored);
+    await this._storeOwnPosition(uri, id, stored, position, false);
+    this._handOverPosition(uri, id, createdAt, stored, armour);
+  },
+
+  /** Nobody but the contact and the user's other devices can read where the user is. Null: one of the keys is missing. */
+  async _keysForPosition(uri: string): Promise<string | null> {
+    const own = await this._keysOnceKnown();
+    const peerKey = await this._publicKeyOf(uri);
+    if (!own?.public || !own.private || !peerKey?.trim() || this.state.keyDifferentOnServer) return null;
+    return `${own.public}\n${peerKey}`;
+  },
+
+  _handOverPosition(uri: string, id: string, timestamp: Date, payload: LocationPayload, armour: string): void {
+    const action = locationRelatedAction(payload);
+    const isMeeting = Boolean(payload.role ?? payload.meeting_request);
+    const { isUpdate = false } = payload;
+    this._sendMessage({
+      address: uri,
+      body: JSON.stringify({ ...positionOnWire(payload, action), value: armour }),
+      id,
+      contentType: LOCATION,
+      timestamp,
+      skipJournal: isMeeting && isUpdate,
+      skipDisposition: isUpdate,
+    });
+  },
+
+  /** What could not leave, as it was written. */
+  async _resendLocationRow(row: Row, timestamp: Date): Promise<void> {
+    const id = String(row['msg_id']);
+    const uri = String(row['to_uri']);
+    try {
+      const signal = jsonObject(row['content']);
+      const { expires } = jsonObject(row['metadata']) ?? {};
+      const isLate = typeof expires === 'string' && Date.parse(expires) <= Date.now();
+      if (typeof signal?.['action'] === 'string') {
+        if (isLate) await this._changeMessageRow(id, { pending: 0 });
+        else this._sendMessage({ address: uri, body: String(row['content']), id, contentType: LOCATION, timestamp });
+        return;
+      }
+      const position = readPosition(String(row['content'] ?? ''));
+      if (!position) return void (await this._changeMessageRow(id, { pending: 0 }));
+      const sealFor = await this._keysForPosition(uri);
+      const armour = sealFor && (await seal(positionText(position), sealFor));
+      if (!armour) return timestampedLog('[location]', id, 'waits for a key of', uri);
+      this._handOverPosition(uri, id, timestamp, locationOfRow(row, position, this.state.accountId), armour);
+    } catch (error) {
+      timestampedLog('[location]', id, 'was not sent again:', (error as Error).message);
+    }
+  },
+});
+
+async function seal(text: string, keys: string): Promise<string | null> {
+  try {
+    return await phone.pgp.encrypt(text, keys);
+  } catch (error) {
+    timestampedLog('[location] a position could not be sealed:', (error as Error).message);
+    return null;
+  }
+}
+
+/** Everything but the position, which travels sealed. */
+function positionOnWire(payload: LocationPayload, action: LocationAction): Record<string, unknown> {
+  const { deviceId, dummy, expires, meeting_request, messageId, perm, privacyDeferred, privacyDeferredRadiusMeters } =
+    payload;
+  const { requestId, role } = payload;
+  const share = {
+    sessionId: messageId,
+    expires,
+    meeting_request,
+    role,
+    privacyDeferred,
+    privacyDeferredRadiusMeters,
+    dummy,
+  };
+  return {
+    action,
+    deviceId,
+    ...(action !== 'location_once' && share),
+    ...(beginnings.has(action) && { perm }),
+    requestId,
+  };
+}
+
+function signalOnWire(payload: LocationPayload, deviceId: string): Record<string, unknown> {
+  const { action, expires, meeting_session_id, messageId, reason, role } = payload;
+  return {
+    action,
+    reason,
+    sessionId: payload.sessionId ?? messageId,
+    role,
+    ...(action !== 'location_stop' && { messageId }),
+    meeting_session_id,
+    ...(action === 'location_request' && { expires }),
+    deviceId,
+  };
+}

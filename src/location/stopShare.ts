@@ -1,0 +1,196 @@
+import { timestampedLog } from '../foundation/log';
+import { LOCATION } from '../foundation/contentTypes';
+import { phone } from '../platform/phone';
+import { clockTime } from './clockTime';
+import { locationMessage } from './locationMessage';
+import { isMeet, sessionOf, type ShareEntry } from './ownShares';
+import type { LocationPayload } from './payload';
+import { sharing } from './sharing';
+import { rowIdOf } from './shareRows';
+import type { RemoteShareMirror } from './state';
+
+/** Why a share ends. */
+export type StopReason =
+  'user' | 'expired' | 'peer-stopped' | 'requester-deleted' | 'denied' | 'returned' | 'deleted' | 'logout' | 'no-key';
+
+export interface StopOptions {
+  reason?: StopReason;
+  /** Without one, whatever runs with the contact. */
+  sessionId?: string | null;
+  /** Whether it is a meeting; when that isn't said, either may end. */
+  meet?: boolean;
+  /** Leaves no line in the chat. */
+  silent?: boolean;
+  /** The message whose deletion ends the share. */
+  deletedId?: string;
+}
+
+export type ShareState = 'active' | 'paused' | 'stopped';
+
+/** The other side knows already, or finds out by itself. */
+const untold = {
+  meet: new Set<StopReason>(['expired', 'peer-stopped', 'requester-deleted']),
+  plain: new Set<StopReason>(['peer-stopped']),
+};
+/** What ends here for such a reason goes on where another device of the user runs it. */
+const localOnly = new Set<StopReason>(['peer-stopped', 'requester-deleted', 'expired']);
+
+const SIGNALS_WITHIN_MS = 3000;
+
+export const stoppingShares = sharing({
+  /** Wherever it runs on the user's devices. */
+  stopLocationSharing(uri: string, options: StopOptions = {}): void {
+    const { meet, reason = 'user', sessionId = null } = options;
+    this._cancelPendingPermissionShare(uri);
+    const entry = this._entryToStop(uri, sessionId, meet);
+    this._recentlyStoppedUris.set(uri, Date.now());
+    if (entry) return this._stopEntry(entry, reason, options);
+    for (const starting of this._startingShares.values())
+      if (starting.uri === uri && !sessionId) starting.isCancelled = true;
+    const mirror = [...this._activeRemoteShares.values()].find(
+      ({ originMid, peerUri }) => peerUri === uri && (!sessionId || originMid === sessionId),
+    );
+    if (mirror && !localOnly.has(reason)) this._relayStop(mirror, reason);
+  },
+
+  _entryToStop(uri: string, id: string | null, meet?: boolean): ShareEntry | null {
+    const entries = [this.shares.find(uri, false), this.shares.find(uri, true)].filter((entry) => entry !== null);
+    return (
+      entries.find(
+        (entry) =>
+          (meet === undefined || isMeet(entry) === meet) &&
+          (!id || [entry.originLocationId, entry.meetingSessionId, rowIdOf(entry)].includes(id)),
+      ) ?? null
+    );
+  },
+
+  /** The device that runs it stops when it hears what the contact is told. */
+  _relayStop({ originMid, peerUri, role }: RemoteShareMirror, reason: StopReason): void {
+    timestampedLog('[location] stopping what another device shares with', peerUri, originMid);
+    if (role === 'plain') this.sendLocationStopSignal(peerUri, originMid, reason);
+    else this.sendMeetingEndSignal(peerUri, originMid, reason);
+    this._clearRemoteShare(originMid);
+  },
+
+  _stopEntry(entry: ShareEntry, reason: StopReason, { deletedId, silent = false }: StopOptions): void {
+    const { meetingSessionId, originLocationId, uri } = entry;
+    timestampedLog('[location] stopping the share with', uri, reason, sessionOf(entry));
+    if (meetingSessionId && !untold.meet.has(reason)) this.sendMeetingEndSignal(uri, meetingSessionId, reason);
+    if (!isMeet(entry) && originLocationId && !untold.plain.has(reason))
+      this.sendLocationStopSignal(uri, originLocationId, reason);
+    entry.running?.release();
+    this.shares.remove(entry);
+    this.sim.stop(uri);
+    this._sharesChanged();
+    if (this.shares.all().length === 0) phone.modules.LocationForegroundServiceModule?.stopService();
+    const line = silent ? null : endLine(entry, reason, this.isMeetingSessionAccepted(meetingSessionId));
+    if (meetingSessionId) {
+      void this.host._wipeMeetingSession(meetingSessionId, uri, reason, { line });
+    } else {
+      if (originLocationId) void this.host._endLocationTrack({ uri, session: originLocationId, reason, isOwn: true });
+      if (line) void this._noteEnd(uri, originLocationId, line);
+    }
+    if (reason === 'deleted' || reason === 'requester-deleted') this._deleteRest(entry, deletedId, reason);
+  },
+
+  /** One line for each share. */
+  async _noteEnd(uri: string, session: string | null, line: string): Promise<void> {
+    const once = session ? { id: `${session}:ended`, relatedMsgId: session } : {};
+    await this.host.saveSystemMessage(uri, line, 'outgoing', once);
+  },
+
+  /** A meeting lies under two messages: that of the request and that of the answer. */
+  _deleteRest(entry: ShareEntry, deletedId: string | undefined, reason: StopReason): void {
+    if (!entry.meetingSessionId) return;
+    for (const id of new Set([entry.meetingSessionId, entry.originLocationId]))
+      if (id && id !== deletedId)
+        void this.host.deleteMessage(id, entry.uri, true, false, `user:bubble-delete-cascade(${reason})`);
+  },
+
+  sendLocationStopSignal(uri: string, session: string, reason: StopReason): void {
+    const told = reason === 'returned' || reason === 'expired' ? reason : 'ended';
+    this._signal(uri, { action: 'location_stop', reason: told, sessionId: session });
+  },
+
+  sendMeetingEndSignal(uri: string, session: string, reason: StopReason | 'proximity' | 'replaced'): void {
+    const told = reason === 'proximity' || reason === 'expired' ? reason : 'ended';
+    const ids = { sessionId: session, messageId: session, meeting_session_id: session };
+    this._signal(uri, { action: 'meeting_end', reason: told, ...ids });
+  },
+
+  _signal(uri: string, payload: LocationPayload): void {
+    const leaving = this.host.sendMessage(uri, locationMessage(phone.crypto.uuid(), payload), LOCATION);
+    this.leaving.add(leaving);
+    void leaving.finally(() => this.leaving.delete(leaving));
+  },
+
+  /** The contact has taken back what the share answers. Answers with whom something ended. */
+  stopSharesRepliesTo(id: string): string[] {
+    const answering = this.shares.all().filter((entry) => id && entry.inReplyTo === id);
+    for (const entry of answering) this._stopEntry(entry, 'requester-deleted', { deletedId: id });
+    return answering.map(({ uri }) => uri);
+  },
+
+  pauseLocationSharing(uri: string, sessionId: string | null = null): boolean {
+    const entry = this._entryInView(uri, sessionId);
+    if (!entry || entry.paused) return entry !== null;
+    entry.paused = true;
+    this._sharesChanged();
+    return true;
+  },
+
+  resumeLocationSharing(uri: string, sessionId: string | null = null): boolean {
+    const entry = this._entryInView(uri, sessionId);
+    if (!entry?.paused) return entry !== null;
+    if (entry.expiresAt <= Date.now()) {
+      this._stopEntry(entry, 'expired', {});
+      return false;
+    }
+    entry.paused = false;
+    this._sharesChanged();
+    void this.sendLocationUpdate(entry);
+    return true;
+  },
+
+  getLocationShareState(uri: string, sessionId: string | null = null): ShareState {
+    const entry = this._entryInView(uri, sessionId);
+    if (!entry) return 'stopped';
+    return entry.paused ? 'paused' : 'active';
+  },
+
+  /** Whoever has accepted a meeting finds their side of it among the rows, not by the meeting's id. */
+  _entryInView(uri: string, id: string | null): ShareEntry | null {
+    const entries = [this.shares.find(uri, false), this.shares.find(uri, true)].filter((entry) => entry !== null);
+    return entries.find((entry) => !id || rowIdOf(entry) === id) ?? null;
+  },
+
+  /** Null when nothing was shared; else done when everybody has been told, or can't be. */
+  stopAllSharesForLogout(): Promise<void> | null {
+    for (const uri of this._pendingPermissionShares.keys()) this._cancelPendingPermissionShare(uri);
+    const entries = this.shares.all();
+    for (const entry of entries) this._stopEntry(entry, 'logout', { silent: true });
+    if (entries.length === 0) return null;
+    const late = new Promise<void>((given) => void phone.timers.after(SIGNALS_WITHIN_MS, given));
+    return Promise.race([Promise.all(this.leaving).then(() => undefined), late]);
+  },
+});
+
+/** What the user reads in the chat; null when there is nothing to say. */
+function endLine(entry: ShareEntry, reason: StopReason, isAccepted: boolean): string | null {
+  if (isMeet(entry)) {
+    if (reason === 'expired') return 'Meeting expired';
+    if (reason === 'deleted') return isAccepted ? 'Meeting cancelled' : 'Meeting request cancelled';
+    if (reason === 'requester-deleted') return 'Meeting cancelled by remote party';
+    return reason === 'peer-stopped' ? 'Meeting stopped by remote party' : 'Meeting stopped';
+  }
+  const at = `at ${clockTime()}`;
+  const stopped = `📍 Stopped sharing live location ${at}`;
+  const lines: Partial<Record<StopReason, string | null>> = {
+    expired: `📍 Live location sharing expired ${at}`,
+    returned: null,
+    deleted: `${stopped} (message deleted)`,
+    'requester-deleted': `${stopped} (the request was deleted by the other party)`,
+    'peer-stopped': `📍 The other party stopped location sharing ${at}`,
+  };
+  return reason in lines ? lines[reason]! : stopped;
+}

@@ -1,0 +1,129 @@
+import type { ChatMessage } from '../foundation/chatMessage';
+import { LOCATION } from '../foundation/contentTypes';
+import { userPart } from '../foundation/addressParts';
+import type { Coordinates } from '../foundation/mapLinks';
+import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
+import { getCurrentCoordinates } from './fixes';
+import { isPlace } from './geoUtils';
+import { locationMessage } from './locationMessage';
+import { isMeet, type ShareEntry } from './ownShares';
+import type { LocationFix, LocationPayload } from './payload';
+import { followReturn, hasJustArrived, mayLeave } from './sendGates';
+import { sharing } from './sharing';
+
+/** What is sent in place of the true position: the meeting point, or one that was made up. */
+interface Decoy {
+  dummy: boolean;
+}
+
+/** From one position of the phone to the next. */
+export const positionTicks = sharing({
+  /** Looks where the user is. A position that isn't found is left out; the next tick tries again. */
+  async sendLocationUpdate(entry: ShareEntry): Promise<void> {
+    if (entry.awaitsSimulatedPosition) return;
+    try {
+      const fix = await getCurrentCoordinates();
+      if (this.shares.has(entry)) this._report(entry, fix);
+    } catch (error) {
+      console.log('[location] no position for', entry.uri, (error as Error).message);
+    }
+  },
+
+  /** Lets the contact see it, or only the user. Answers whether it was sent. */
+  _report(entry: ShareEntry, fix: LocationFix): boolean {
+    const place = this.sim.effectiveCoordinatesForSession(entry.uri, fix);
+    if (this._shouldSendUpdateTick(entry, place)) {
+      this.sendLocationPayload(entry, place);
+      return true;
+    }
+    if (entry.decoyBubble && !entry.hasLeftCircle) this._showTruePlace(entry, place);
+    return false;
+  },
+
+  _shouldSendUpdateTick(entry: ShareEntry, fix: LocationFix): boolean {
+    const before = entry.originPoint;
+    const passes = mayLeave(entry, fix, this.proximityMeters);
+    if (entry.originPoint !== before) this._persistActiveShares();
+    return passes;
+  },
+
+  _showTruePlace({ decoyBubble, excludeOriginRadiusMeters }: ShareEntry, fix: LocationFix): void {
+    if (decoyBubble) this.host._setLocalOwnerCoordsForBubble(decoyBubble, fix, excludeOriginRadiusMeters);
+  },
+
+  sendLocationPayload(entry: ShareEntry, fix: LocationFix, decoy?: Decoy): string | null {
+    if (!isPlace(fix) || entry.paused) return null;
+    const { meetingSessionId, originLocationId, uri } = entry;
+    const isFirst = originLocationId === null;
+    const isRequest = entry.kind === 'meetingRequest';
+    // The other side answers the request by the id of its first position.
+    const id = isFirst && isRequest && meetingSessionId ? meetingSessionId : phone.crypto.uuid();
+    const session = meetingSessionId ?? originLocationId ?? id;
+    const message = locationMessage(id, {
+      ...payloadOf(entry, fix, session, decoy),
+      ...(isFirst && this._firstFacts(entry)),
+    });
+    const turn = decoy ? null : followReturn(entry, fix);
+    const sent = this.host.sendMessage(uri, message, LOCATION);
+    if (turn === 'back') {
+      entry.running?.release(); // the contact sees where it ended
+      void sent.finally(() =>
+        this.stopLocationSharing(uri, { reason: 'returned', sessionId: originLocationId, meet: false }),
+      );
+    }
+    if (isFirst) entry.originLocationId = id;
+    if (isFirst || turn === 'left') this._sharesChanged();
+    const accuracy = typeof fix.accuracy === 'number' ? `±${Math.round(fix.accuracy)} m` : '';
+    timestampedLog('[location] position', isFirst ? 'first' : 'next', '→', uri, accuracy, id);
+    if (!decoy && hasJustArrived(entry, fix)) this._tellArrival(uri);
+    return id;
+  },
+
+  _firstFacts({ answersRequestId, permState }: ShareEntry): Partial<LocationPayload> {
+    const perm = permState ?? this._lastPermState;
+    return { ...(perm && { perm }), ...(answersRequestId && { requestId: answersRequestId }) };
+  },
+
+  _tellArrival(uri: string): void {
+    const { accountId, displayName } = this.host.state;
+    const id = phone.crypto.uuid();
+    const message: ChatMessage = {
+      _id: id,
+      key: id,
+      createdAt: new Date(),
+      text: `${displayName || userPart(accountId) || 'I'} arrived at the meeting point`,
+      metadata: { meetingArrival: true },
+      contentType: 'text/plain',
+      direction: 'outgoing',
+      user: {},
+    };
+    timestampedLog('[location] [meet] arrived at the meeting point with', uri);
+    void this.host.sendMessage(uri, message);
+  },
+
+  /** The other side has named one. What the user has agreed to stays. */
+  setMeetingDestination(uri: string, { latitude, longitude }: Coordinates): void {
+    const entry = this.shares.find(uri, true);
+    if (!entry || entry.destination) return;
+    entry.destination = { latitude, longitude };
+    this._persistActiveShares();
+  },
+});
+
+const payloadOf = (entry: ShareEntry, value: LocationFix, session: string, decoy?: Decoy): LocationPayload => ({
+  action: 'location',
+  messageId: session,
+  sessionId: session,
+  isUpdate: entry.originLocationId !== null,
+  value,
+  expires: new Date(entry.expiresAt).toISOString(),
+  timestamp: new Date(),
+  uri: entry.uri,
+  ...(entry.kind === 'meetingRequest' && { meeting_request: true }),
+  ...(isMeet(entry) && { role: entry.kind === 'meetingRequest' ? 'inviter' : 'invited' }),
+  ...(entry.destination && { destination: entry.destination }),
+  ...(decoy && { privacyDeferred: true }),
+  ...(decoy && entry.excludeOriginRadiusMeters > 0 && { privacyDeferredRadiusMeters: entry.excludeOriginRadiusMeters }),
+  ...(decoy?.dummy && { dummy: true }),
+});

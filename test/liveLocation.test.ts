@@ -1,0 +1,120 @@
+import { expect, test, vi } from 'vitest';
+import { befriend, openTown } from './kit';
+import { atHome, notesIn, north, placesIn, reaches, share, trackIn, twoFriends, walkTo } from './places';
+
+const STARTED = '📍 alice started sharing live location';
+const STOPPED = '📍 alice stopped sharing live location';
+
+test('a friend sees where somebody walks, and nobody else does', async () => {
+  const log = vi.spyOn(console, 'log');
+  const { alice, bob } = await twoFriends();
+  await share(alice);
+  await reaches(() => notesIn(bob)).toEqual([STARTED]);
+  walkTo(alice, north(80));
+  await reaches(() => trackIn(bob).at(-1)?.value?.latitude).toBeCloseTo(north(80).latitude, 5);
+  expect([placesIn(bob), placesIn(alice)]).toEqual([placesIn(alice), [expect.any(String)]]);
+  expect(bob.nuvra.state.incomingLocationShareUris).toEqual({ [alice.address]: true });
+  expect(alice.nuvra.state.shareRows).toMatchObject([{ uri: bob.address, type: 'share', kind: 'fixed', owned: true }]);
+  expect(alice.phone.view().isFollowed).toBe(true);
+
+  alice.nuvra._locationEngine.stopLocationSharing(bob.address);
+  await reaches(() => notesIn(bob)).toEqual([STARTED, STOPPED]);
+  await reaches(() => trackIn(bob).every(({ ended }) => ended)).toBe(true);
+  await reaches(() => notesIn(alice)).toEqual(['📍 Stopped sharing live location']);
+  expect([alice.nuvra.state.shareRows, bob.nuvra.state.incomingLocationShareUris]).toEqual([[], {}]);
+  expect(alice.phone.view().isFollowed).toBe(false);
+  expect(JSON.stringify(log.mock.calls)).not.toMatch(/52\.3[67]\d/);
+
+  const track = trackIn(bob);
+  bob.nuvra.selectContact(null);
+  bob.nuvra.selectChatContact(alice.address);
+  await reaches(() => trackIn(bob)).toHaveLength(track.length);
+  expect([placesIn(bob), trackIn(bob).at(-1)]).toMatchObject([placesIn(alice), { ended: true, endedReason: 'ended' }]);
+});
+
+test('whoever shares until they return is seen once more when they are back, and then no longer', async () => {
+  const { alice, bob } = await twoFriends();
+  await share(alice, { kind: 'untilIReturn' });
+  for (const meters of [150, 60]) {
+    walkTo(alice, north(meters));
+    await reaches(() => trackIn(bob).at(-1)?.value?.latitude).toBeCloseTo(north(meters).latitude, 5);
+  }
+  await reaches(() => trackIn(bob).at(-1)?.endedReason).toBe('returned');
+  await reaches(() => trackIn(alice).at(-1)?.endedReason).toBe('returned');
+  expect([notesIn(alice), notesIn(bob)]).toEqual([[], [STARTED]]);
+});
+
+test('a pause hides the way, but not where it goes on', async () => {
+  const { alice, bob } = await twoFriends();
+  await share(alice);
+  const [id] = placesIn(alice);
+  expect(alice.nuvra.pauseLocationShare(bob.address, id!)).toBe(true);
+  expect(alice.nuvra.state.shareRows).toMatchObject([{ paused: true }]);
+  walkTo(alice, north(500));
+  await new Promise((given) => setTimeout(given, 400)); // some ticks
+  walkTo(alice, north(700));
+  expect(alice.nuvra.resumeLocationShare(bob.address, id!, {})).toBe(true);
+  const way = (): number[] => trackIn(bob).map(({ value }) => Math.round((value!.latitude - 52.37) * 111_195));
+  await reaches(way).toContain(700);
+  expect(way()).not.toContain(500);
+  expect(notesIn(alice)).toContain('▶️ Live location sharing resumed');
+});
+
+test('a share outlives the app: it is listed at once, and goes on by itself', async () => {
+  const { alice, bob } = await twoFriends();
+  await share(alice, { kind: 'untilIReturn' });
+  walkTo(alice, north(200));
+  await reaches(() => trackIn(bob).at(-1)?.value?.latitude).toBeCloseTo(north(200).latitude, 5);
+  await new Promise((given) => setTimeout(given, 300)); // what the app remembers is on its way to the database
+  alice.kill();
+  walkTo(alice, north(300));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  await alice.open();
+  await alice.registered();
+  await reaches(() => alice.nuvra.state.shareRows).toMatchObject([{ uri: bob.address, kind: 'untilIReturn' }]);
+  expect(trackIn(bob).at(-1)?.value?.latitude).toBeCloseTo(north(200).latitude, 5);
+  vi.advanceTimersByTime(8000);
+  await reaches(() => trackIn(bob).at(-1)?.value?.latitude).toBeCloseTo(north(300).latitude, 5);
+  walkTo(alice, north(50));
+  await reaches(() => trackIn(bob).at(-1)?.endedReason).toBe('returned');
+  expect([notesIn(bob), placesIn(bob)]).toEqual([[STARTED], [expect.any(String)]]);
+});
+
+test('signing out tells everybody first, also of shares that have not gone on yet', async () => {
+  const { alice, bob } = await twoFriends();
+  await share(alice);
+  await reaches(() => notesIn(bob)).toEqual([STARTED]);
+  await new Promise((given) => setTimeout(given, 300));
+  alice.kill();
+  await alice.open();
+  await alice.registered();
+  await reaches(() => alice.nuvra.state.shareRows).toHaveLength(1);
+  alice.nuvra.logout();
+  await reaches(() => notesIn(bob)).toEqual([STARTED, STOPPED]);
+  await reaches(() => alice.nuvra.state.accountId).toBe('');
+  expect(alice.nuvra.state.shareRows).toEqual([]);
+});
+
+test('an iPhone that takes the permission away ends the share, and says so', async () => {
+  const town = await openTown();
+  const carol = await atHome(town, 'carol', { os: 'ios' });
+  const alice = await atHome(town, 'alice');
+  await befriend(carol, 'alice');
+  carol.nuvra.selectChatContact(alice.address);
+  alice.nuvra.selectChatContact(carol.address);
+  await share(carol);
+  await reaches(() => placesIn(alice)).toHaveLength(1);
+  for (const permission of ['location', 'location-always'] as const) carol.phone.setPermission(permission, 'blocked');
+  await reaches(() => trackIn(alice).at(-1)?.ended).toBe(true);
+  expect(carol.phone.view().notifications).toMatchObject([{ title: 'Live location stopped' }]);
+  await reaches(() => notesIn(carol)).toEqual(['📍 Live location sharing stopped']);
+});
+
+test('without a key for the contact nothing leaves, and the share ends', async () => {
+  const town = await openTown();
+  const alice = await atHome(town, 'alice');
+  alice.nuvra.selectChatContact('echo@alpha.test');
+  await alice.nuvra._locationEngine.startLocationSharing('echo@alpha.test', 60_000, '1 minute');
+  await reaches(() => notesIn(alice)).toEqual(['Cannot share location: no encryption key for this contact']);
+  expect([alice.nuvra.state.shareRows, placesIn(alice)]).toEqual([[], []]);
+});
