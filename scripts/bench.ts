@@ -1,5 +1,6 @@
 // Measures on generated accounts of two sizes: what matters is how a figure grows, more than the figure.
 import type { BenchRow } from './bench/BenchRow';
+import { callRows, endCalls } from './bench/calls';
 import { contactRows } from './bench/contacts';
 import { conversationRows } from './bench/conversations';
 import { measureHouse } from './bench/house';
@@ -10,6 +11,7 @@ const ROUNDS = 3;
 const tables: { of: string; sizes: [number, number]; rows: BenchRow[] }[] = [
   { of: 'contacts', sizes: [1000, 10_000], rows: contactRows },
   { of: 'messages', sizes: [10_000, 100_000], rows: conversationRows },
+  { of: 'messages', sizes: [100, 100_000], rows: callRows },
 ];
 
 async function median(measure: () => Promise<number>): Promise<number> {
@@ -24,7 +26,9 @@ await measureHouse((name, figure) => console.info(cells(name, figure)));
 
 for (const { of, rows, sizes } of tables) {
   console.info();
-  console.info(cells('', ...sizes.map((size) => `${size.toLocaleString('en')} ${of}`), 'ten times more'));
+  console.info(
+    cells('', ...sizes.map((size) => `${size.toLocaleString('en')} ${of}`), `${sizes[1] / sizes[0]} times more`),
+  );
   for (const { measure, name, unit = ' ms' } of rows) {
     const [few, many] = [await median(() => measure(sizes[0])), await median(() => measure(sizes[1]))];
     console.info(
@@ -32,4 +36,5 @@ for (const { of, rows, sizes } of tables) {
     );
   }
 }
+await endCalls();
 process.exit(0);
