@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { pgpEngine } from '../phone/run/pgpEngine';
 import type { AppState } from '../src/core/state';
-import { addressOf, type Handset, type Name, openTown, PASSWORD, type Town } from './kit';
+import { rowsOf } from '../src/foundation/database';
+import { addressOf, befriend, type Handset, type Name, openTown, PASSWORD, say, type Town } from './kit';
 import { keysOf } from './kit/people';
 
 const ALICE = addressOf('alice');
@@ -27,6 +28,11 @@ async function escrowUnder(password: string): Promise<string> {
   const private_key = await pgpEngine.encryptWithPassword(privateKey, password);
   return btoa(JSON.stringify({ private_key, public_key }));
 }
+
+const textsOf = async ({ nuvra }: Handset, where: string): Promise<unknown[]> =>
+  rowsOf(await nuvra.ExecuteQuery(`select content from messages where ${where} order by timestamp`)).map(
+    ({ content }) => content,
+  );
 
 /** Chosen without a network: nobody else knows of the key yet. */
 async function phoneWithChosenKey(town: Town): Promise<Handset> {
@@ -243,4 +249,64 @@ test('a new key is ready for the next phone before anybody hears of it', async (
   await phone.nuvra.handleSignIn(ALICE, PASSWORD);
   await expect.poll(() => escrowed(town), { timeout: 15_000 }).toBe(1);
   expect(publishedBefore).toEqual([false]);
+});
+
+test('what was sealed for an older key can still be read, live, from the journal and in files', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await befriend(bob, 'alice');
+  alice.loseNetwork();
+  await expect.poll(() => alice.nuvra.canSend()).toBe(false);
+  await say(bob, ALICE, 'missed', 'missed');
+  await expect.poll(() => textsOf(bob, 'pending = 0')).toContain('missed');
+  await alice.nuvra.restorePrivateKey(keysOf('mallory'));
+  alice.regainNetwork();
+  const texts = (): Promise<unknown[]> => textsOf(alice, `from_uri = 'bob@alpha.test'`);
+  await expect.poll(texts).toEqual(['missed']);
+  bob.nuvra.lookupContact(ALICE)!.publicKey = keysOf('alice').public; // it has not heard of the new one
+  await say(bob, ALICE, 'live', 'live');
+  await expect.poll(texts).toEqual(['missed', 'live']);
+  await expect.poll(() => bob.nuvra.lookupContact(ALICE)?.publicKey?.trim()).toBe(keysOf('mallory').public.trim());
+});
+
+test('the key of a lost tablet is kept when this phone puts its own in its place', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  await becomes(phone, { keyEscrowChecked: true });
+  phone.loseNetwork();
+  const tablet = await town.signIn('alice', { phone: 'tablet' });
+  await tablet.nuvra.restorePrivateKey(keysOf('mallory'));
+  await expect.poll(() => escrowed(town)).toBe(1);
+  tablet.close();
+  phone.regainNetwork();
+  await becomes(phone, { showImportPrivateKeyModal: true });
+  await phone.nuvra.useExistingKeys();
+  await expect.poll(() => escrowed(town), { timeout: 15_000 }).toBe(2);
+  expect(await phone.nuvra._formerKeysOf(ALICE)).toEqual([keysOf('mallory').private.trim()]);
+});
+
+test('before the last copy of a key goes that nobody here can open, the user hears of it', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  await becomes(phone, { keyEscrowChecked: true });
+  const { public: public_key, private: privateKey } = keysOf('mallory');
+  const private_key = await pgpEngine.encryptWithPassword(privateKey, 'Before1x');
+  const escrowedKey = btoa(JSON.stringify({ private_key, public_key }));
+  await town.server.controls.seedAccount({ address: ALICE, password: PASSWORD, publicKey: public_key, escrowedKey });
+  await phone.reopen();
+  await becomes(phone, { showImportPrivateKeyModal: true });
+  await phone.nuvra.useExistingKeys();
+  await expect.poll(() => document.body.textContent).toContain('Replace the other key?');
+  expect(await escrowed(town)).toBe(0);
+});
+
+test('a copy on the server with a second public key is none', async () => {
+  const town = await openTown();
+  const { private_key } = JSON.parse(atob(keysOf('alice').escrow)) as Record<string, string>;
+  const public_key = keysOf('alice').public + keysOf('mallory').public;
+  const escrowedKey = btoa(JSON.stringify({ private_key, public_key }));
+  await town.server.controls.seedAccount({ address: ALICE, password: PASSWORD, escrowedKey });
+  const phone = await town.signIn('alice', { isNew: true });
+  await becomes(phone, { showImportPrivateKeyModal: true });
+  expect(phone.nuvra.state.keys?.public).not.toContain(keysOf('mallory').public.trim());
 });

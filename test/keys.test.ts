@@ -154,6 +154,7 @@ test('a text sealed for an old key comes through on the next try', async () => {
   await expect.poll(() => bob.nuvra.lookupContact(ALICE)?.publicKey).toBeTruthy();
 
   await alice.nuvra.restorePrivateKey(keysOf('mallory'));
+  alice.nuvra._formerKeys = { account: ALICE, keys: Promise.resolve([]) }; // a phone that never had the old one
   await say(bob, ALICE, 'four', 'four');
   const heard = (): Promise<Value[]> => values(alice, `select content from messages where from_uri = '${BOB}'`);
   await expect.poll(heard).toEqual(['Received message encrypted with wrong key']);

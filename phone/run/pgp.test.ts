@@ -1,4 +1,4 @@
-import { enums, generateKey, readMessage } from 'openpgp';
+import { createMessage, encrypt, enums, generateKey, readKey, readMessage } from 'openpgp';
 import { beforeAll, expect, test } from 'vitest';
 import { armourFile } from '../../src/foundation/armouredFile';
 import type { KeyPair } from '../../src/platform/pgp';
@@ -63,8 +63,23 @@ test('a file comes back from the binary message, and from the armour that the ap
   await files.writeBytes('/caches/photo', photo);
   await pgp.encryptFile('/caches/photo', '/caches/sealed', `${alice.public}\n${bob.public}`);
   await armourFile('/caches/sealed', '/caches/sealed.asc');
-  await pgp.decryptFile('/caches/sealed', '/caches/first', alice.private);
-  await pgp.decryptFile('/caches/sealed.asc', '/caches/second', bob.private);
+  await pgp.decryptFile('/caches/sealed', '/caches/first', alice.private, photo.length);
+  await pgp.decryptFile('/caches/sealed.asc', '/caches/second', bob.private, photo.length);
   expect(await files.readBytes('/caches/first')).toEqual(photo);
   expect(await files.readBytes('/caches/second')).toEqual(photo);
+});
+
+test('a small message that unpacks to more than it may stays closed, and of many hidden recipients few are tried', async () => {
+  const config = { preferredCompressionAlgorithm: enums.compression.zlib };
+  const encryptionKeys = await readKey({ armoredKey: bob.public });
+  const bomb = await encrypt({ message: await createMessage({ text: 'a'.repeat(9_000_000) }), encryptionKeys, config });
+  expect(bomb.length).toBeLessThan(50_000);
+  await expect(nodePgp('decrypt', bomb, bob.private)).rejects.toMatchObject({ code: 'too-large' });
+  const bytes = new TextEncoder().encode(bomb);
+  await expect(nodePgp('decryptBytes', bytes, bob.private, 1e6)).rejects.toMatchObject({ code: 'too-large' });
+
+  const others = await Promise.all(Array.from({ length: 20 }, () => quickKey('mallory@alpha.test')));
+  const keys = await Promise.all([...others, bob].map((pair) => readKey({ armoredKey: pair.public })));
+  const hidden = await encrypt({ message: await createMessage({ text: 'hi' }), encryptionKeys: keys, wildcard: true });
+  await expect(nodePgp('decrypt', hidden, bob.private)).rejects.toMatchObject({ code: 'wrong-key' });
 });

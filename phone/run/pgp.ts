@@ -18,7 +18,7 @@ export const pgpWith = (ask: AskPgp, files: Files): Pgp => ({
   decryptWithPassword: (armour, password) => ask('decryptWithPassword', armour, password),
   encryptFile: async (from, to, publicKeys) =>
     files.writeBytes(to, await ask('encryptBytes', await files.readBytes(from), publicKeys)),
-  decryptFile: async (from, to, privateKey) =>
-    files.writeBytes(to, await ask('decryptBytes', await files.readBytes(from), privateKey)),
+  decryptFile: async (from, to, privateKey, mostBytes) =>
+    files.writeBytes(to, await ask('decryptBytes', await files.readBytes(from), privateKey, mostBytes)),
   describeKey: (armour) => ask('describeKey', armour),
 });

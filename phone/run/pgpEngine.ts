@@ -6,6 +6,7 @@ import {
   enums,
   generateKey,
   type Key,
+  type KeyID,
   type Message,
   type PrivateKey,
   readKey,
@@ -22,17 +23,26 @@ const config = { preferredHashAlgorithm: enums.hash.sha512, preferredSymmetricAl
 /** The highest count that the format can express, about 65 million bytes hashed: passwords are guessable. */
 const passwordConfig = { ...config, s2kIterationCountByte: 255 };
 
+/** As much as one frame from the server holds: a text that unpacks to more was made to fill the memory. */
+const MOST_TEXT_BYTES = 8 * 1024 * 1024;
+/** Each costs a moment, and a message can name thousands that could be the reader. */
+const MOST_RECIPIENTS = 20;
+
 type AnyMessage = Message<string> | Message<Uint8Array>;
 
 /** Texts travel as their bytes: the library's own way rewrites line ends. */
 const messageOf = (text: string): Promise<Message<Uint8Array>> =>
   createMessage({ binary: toUtf8(text), format: 'utf8' });
 
-/** A long list is decrypted with one key; reading it again for each message would take longer than the messages. */
-let lastRead: { armour: string; key: Promise<PrivateKey> } | undefined;
+/** A long list is decrypted with few keys; reading them again for each message would take longer than the messages. */
+const read = new Map<string, Promise<PrivateKey>>();
+const MOST_READ = 8;
 function privateKeyOf(armour: string): Promise<PrivateKey> {
-  if (lastRead?.armour !== armour) lastRead = { armour, key: readPrivateKey({ armoredKey: armour }) };
-  return lastRead.key;
+  const key = read.get(armour) ?? readPrivateKey({ armoredKey: armour });
+  read.delete(armour);
+  read.set(armour, key); // the last one used goes last
+  for (const oldest of [...read.keys()].slice(0, -MOST_READ)) read.delete(oldest);
+  return key;
 }
 
 /** "Armoured keys joined by a line feed": the library itself reads only the first. */
@@ -43,15 +53,29 @@ function publicKeysOf(armours: string): Promise<Key[]> {
 
 const HIDDEN_RECIPIENT = '0'.repeat(16);
 
-function isFor(message: AnyMessage, key: PrivateKey): boolean {
-  const own = new Set([HIDDEN_RECIPIENT, ...key.getKeyIDs().map((id) => id.toHex())]);
-  return message.getEncryptionKeyIDs().some((id) => own.has(id.toHex()));
-}
+const wrongKey = (): Error => Object.assign(new Error('Encrypted for another key'), { code: 'wrong-key' });
 
-async function keyFor(message: AnyMessage, privateKey: string): Promise<PrivateKey> {
-  const key = await privateKeyOf(privateKey);
-  if (!isFor(message, key)) throw Object.assign(new Error('Encrypted for another key'), { code: 'wrong-key' });
-  return key;
+const recipientOf = (sessionKey: object): string => (sessionKey as { publicKeyID?: KeyID }).publicKeyID?.toHex() ?? '';
+
+/** Opens the message for who has the key, up to so many bytes. */
+async function open(message: AnyMessage, privateKey: string, mostBytes: number): Promise<Uint8Array> {
+  const decryptionKeys = await privateKeyOf(privateKey);
+  const own = new Set(decryptionKeys.getKeyIDs().map((id) => id.toHex()));
+  const { packets } = message;
+  const sessionKeys = packets.filterByTag(enums.packet.publicKeyEncryptedSessionKey);
+  const named = sessionKeys.filter((sessionKey) => own.has(recipientOf(sessionKey)));
+  const hidden = sessionKeys.filter((sessionKey) => recipientOf(sessionKey) === HIDDEN_RECIPIENT);
+  const tried = new Set<unknown>([...named, ...hidden].slice(0, MOST_RECIPIENTS));
+  if (tried.size === 0) throw wrongKey();
+  const passedOver = new Set<unknown>(sessionKeys.filter((sessionKey) => !tried.has(sessionKey)));
+  packets.splice(0, packets.length, ...packets.filter((packet) => !passedOver.has(packet)));
+  try {
+    const limited = { ...config, maxDecompressedMessageSize: mostBytes };
+    return (await decrypt({ message, decryptionKeys, format: 'binary', config: limited })).data;
+  } catch (error) {
+    if ((error as Error).message.includes('size exceeded')) throw Object.assign(error as Error, { code: 'too-large' });
+    throw named.length > 0 ? error : wrongKey(); // nobody was named, and it was for somebody else
+  }
 }
 
 function isArmoured(bytes: Uint8Array): boolean {
@@ -78,8 +102,7 @@ export const pgpEngine = {
 
   async decrypt(armour: string, privateKey: string): Promise<string> {
     const message = await readMessage({ armoredMessage: armour });
-    const decryptionKeys = await keyFor(message, privateKey);
-    return fromUtf8((await decrypt({ message, decryptionKeys, format: 'binary' })).data);
+    return fromUtf8(await open(message, privateKey, MOST_TEXT_BYTES));
   },
 
   async sign(text: string, privateKey: string, passphrase: string): Promise<string> {
@@ -112,11 +135,11 @@ export const pgpEngine = {
     return encrypt({ message: await createMessage({ binary: bytes }), encryptionKeys, format: 'binary', config });
   },
 
-  async decryptBytes(bytes: Uint8Array, privateKey: string): Promise<Uint8Array> {
+  async decryptBytes(bytes: Uint8Array, privateKey: string, mostBytes: number): Promise<Uint8Array> {
     const message = isArmoured(bytes)
       ? await readMessage({ armoredMessage: new TextDecoder('latin1').decode(bytes) })
       : await readMessage({ binaryMessage: bytes });
-    return (await decrypt({ message, decryptionKeys: await keyFor(message, privateKey), format: 'binary' })).data;
+    return open(message, privateKey, mostBytes);
   },
 
   async describeKey(armour: string): Promise<KeyInfo> {

@@ -34,7 +34,7 @@ export interface ChatMessage {
   pinned?: boolean;
   dispositionNotification?: string[];
   callId?: string | null;
-  /** 2 encrypted, 3 could not be decrypted. */
+  /** 0 travelled in the open, 1 and 2 sealed, 3 sealed and no key here opens it: its text is not what was written. */
   encrypted?: number;
   /** The message that this one answers. */
   replyId?: string | null;

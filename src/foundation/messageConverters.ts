@@ -136,6 +136,7 @@ export async function sql2ChatMessage(
     pending: row.pending === 1,
     system: row.system === 1,
     pinned: row.pinned === 1,
+    encrypted: row.encrypted ?? 0,
     callId: row.call_id || null,
     failed: hasFailed(row) || !!(hasFile(metadata) && metadata.error),
     user: row.direction === 'incoming' ? { _id: sender, name: sender } : {},

@@ -1,4 +1,5 @@
 import { operations } from '../core/operations';
+import { showThemedAlert } from '../core/ui/ThemedAlertHost';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import { sameKey } from './armour';
@@ -6,6 +7,9 @@ import { decideOnKeys, type KeyDecision } from './keyDecision';
 import { type SealedKeys, sealKeys } from './sealedKeys';
 import type { AccountKeys } from './state';
 import type { KeySource } from './storedKeys';
+
+const LAST_COPY =
+  'The server keeps another private key of your account, which your password does not open. Unless another device still has it, messages that only this key opens are lost.';
 
 /** How the account gets its one key pair, and everybody the right half of it. */
 export const accountKeys = operations({
@@ -154,8 +158,16 @@ export const accountKeys = operations({
 
   /** The user keeps this phone's pair, though another one is published. */
   async useExistingKeys(): Promise<void> {
+    const { accountId } = this.state;
+    const announce = (): Promise<void> => this._whileKeysWait(() => this._announceKeys());
     this.hideImportPrivateKeyModal();
-    await this._whileKeysWait(() => this._announceKeys());
+    const isKept = await this._whileKeysWait(() => this._keepEscrowedKeys(accountId));
+    if (!this._isSignedIn(accountId)) return;
+    if (isKept) return announce();
+    showThemedAlert('Replace the other key?', LAST_COPY, [
+      { text: 'Cancel', style: 'cancel' },
+      { text: 'Replace it', style: 'destructive', onPress: () => void (this._isSignedIn(accountId) && announce()) },
+    ]);
   },
 });
 

@@ -91,10 +91,25 @@ export const keyEscrow = operations({
     if (!isDue || !keys?.private || !this._isSignedIn(account)) return true;
     const isSealed = options.sealed && sameKey(options.sealed.public, keys.public);
     const sealed = isSealed ? options.sealed! : await sealKeys(keys, password);
+    await this._keepEscrowedKeys(account);
     if (!this._isSignedIn(account)) return true;
     const isStored = await this._keyStoreGet().store(sealed);
     if (isStored && this._isSignedIn(account)) this._abEscrowVerifiedSig = this._escrowSignature(password);
     return isStored;
+  },
+
+  /**
+   * Before another pair takes the place of the one that the server keeps: it may be the last copy, say of a lost tablet's.
+   * False when only its old password could still open it here.
+   */
+  async _keepEscrowedKeys(account: string): Promise<boolean> {
+    const { keys, password } = this.state;
+    const { keys: escrowed } = this._keyStoreGet().escrow;
+    if (!escrowed || sameKey(escrowed.public, keys?.public ?? '')) return true;
+    if (await this._isArchived(account, escrowed.public)) return true;
+    const opened = await openSealedKeys(escrowed, password);
+    await this._archiveKeys(account, opened ?? { public: escrowed.public, private: escrowed.sealed });
+    return opened !== null;
   },
 
   async _restoreFromEscrow(account: string, password: string): Promise<void> {

@@ -24,6 +24,9 @@ export const keysOfAccount = () => ({
   /** Addresses whose keys were asked for only because their chat was opened. */
   _speculativeLookups: new Set<string>(),
 
+  /** Private keys that the account had before, once somebody has asked for them. */
+  _formerKeys: null as { account: string; keys: Promise<string[]> } | null,
+
   _keyStore: null as KeyStore | null,
   /** The latest comparison of the phone with the escrow. */
   _escrowCheck: null as { account: string; done: Promise<void> } | null,

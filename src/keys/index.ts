@@ -1,5 +1,6 @@
 import { accountKeys } from './accountKeys';
 import { keyEscrow } from './escrow';
+import { formerKeys } from './formerKeys';
 import { keyDialogs } from './keyDialogs';
 import { keyTransfer } from './keyTransfer';
 import { publicKeys } from './publicKeys';
@@ -8,6 +9,7 @@ import { storedKeys } from './storedKeys';
 
 export const keyOperations = [
   accountKeys,
+  formerKeys,
   keyDialogs,
   keyEscrow,
   keyTransfer,

@@ -27,11 +27,15 @@ export async function sealKeys(keys: AccountKeys, password: string): Promise<Sea
   return { public: keys.public, sealed };
 }
 
-/** Null when the password is wrong, or when something else was sealed. */
+/**
+ * Null when the password is wrong, or when something else was sealed. Only the one public key that belongs to the private
+ * one is taken: whatever is sent would open with any other that came along.
+ */
 export async function openSealedKeys(keys: SealedKeys, password: string): Promise<AccountKeys | null> {
   const opened = await phone.pgp.decryptWithPassword(keys.sealed, password).catch(() => '');
   const [privateKey] = findBlocks(opened).private;
-  if (!privateKey) return null;
-  const [own, stated] = [pgpKeyIds(privateKey)[0], pgpKeyIds(keys.public)[0]];
+  const [publicKey, ...others] = findBlocks(keys.public).public;
+  if (!privateKey || !publicKey || others.length > 0 || publicKey !== keys.public.trim()) return null;
+  const [own, stated] = [pgpKeyIds(privateKey)[0], pgpKeyIds(publicKey)[0]];
   return own && own.fingerprint === stated?.fingerprint ? { public: keys.public, private: opened } : null;
 }

@@ -4,13 +4,13 @@ import { rowsOf } from '../foundation/database';
 import { jsonStore } from '../foundation/jsonStore';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
-import { pgpKeyIds, sameKey } from './armour';
+import { findBlocks, pgpKeyIds, sameKey } from './armour';
+import { archivePrefix } from './formerKeys';
 import { type AccountKeys, withNews } from './state';
 
 export type KeySource = 'generated' | 'escrow' | 'imported' | 'restored';
 
 const infoKey = (account: string): string => `keyinfo:${account}`;
-const archiveKey = (account: string, keyId: string): string => `keyArchive:${account}:${keyId}`;
 
 /** The pair as it lies on the phone. What was sealed for an older one can still be opened: none is ever thrown away. */
 export const storedKeys = operations({
@@ -46,10 +46,21 @@ export const storedKeys = operations({
       public: String(row?.['public_key'] ?? ''),
       private: await phone.secrets.reveal(String(row?.['private_key'] ?? '')),
     };
-    if (!old.private || sameKey(old.private, next)) return;
-    const [ids] = pgpKeyIds(old.public || old.private);
-    const name = ids?.keyId ?? phone.crypto.sha256(old.private).slice(0, 16);
-    await jsonStore.set(archiveKey(account, name), { ...old, at: new Date().toISOString() });
+    if (old.private && !sameKey(old.private, next)) await this._archiveKeys(account, old);
+  },
+
+  async _isArchived(account: string, publicKey: string): Promise<boolean> {
+    const [ids] = pgpKeyIds(publicKey);
+    const archived = ids && (await jsonStore.get<AccountKeys>(archivePrefix(account) + ids.keyId).catch(() => null));
+    return !!archived && findBlocks(archived.private).private.length > 0;
+  },
+
+  /** The private key may still be sealed with a password that nobody here knows. */
+  async _archiveKeys(account: string, keys: AccountKeys): Promise<void> {
+    const [ids] = pgpKeyIds(keys.public || keys.private);
+    const name = ids?.keyId ?? phone.crypto.sha256(keys.private).slice(0, 16);
+    await jsonStore.set(archivePrefix(account) + name, { ...keys, at: new Date().toISOString() });
+    this._formerKeys = null;
   },
 
   /** The pair is stored by now: what fails here does not undo that. */
@@ -67,6 +78,7 @@ export const storedKeys = operations({
   /** Whoever publishes the key next must find the new one in the state. */
   async _useKeys(keys: AccountKeys): Promise<void> {
     this.sentPublicKeyUris.clear();
+    this._toldNewKey.clear();
     await this._changeState(({ keyStatus }) => ({ keys, keyStatus: withNews(keyStatus, { existsLocal: true }) }));
     this._maybeTriggerPushPermissionAfterKeys('savePrivateKey');
     void this._giveOwnContactKey('PGP key generated');

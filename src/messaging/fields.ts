@@ -56,4 +56,7 @@ export const messagingOfAccount = () => ({
   _chunkBuffers: new Map<string, IncomingText>(),
   /** Ids of long texts of which some pieces have not come. */
   _textsWithGaps: new Set<string>(),
+
+  /** By sender in lower case, when they last heard that the account has another key. */
+  _toldNewKey: new Map<string, number>(),
 });

@@ -4,7 +4,6 @@ import { timestampedLog } from '../foundation/log';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
 import type { AccountKeys } from '../keys/state';
 import type { JournalEntry, Message } from '../nuvrartc/types';
-import { phone } from '../platform/phone';
 import { pieceIn } from './incomingChunks';
 
 const NO_KEY = 'Cannot decrypt message, no private key';
@@ -15,6 +14,7 @@ export type Opened = { text: string | null; why?: undefined } | { why: typeof NO
 type Handle = (message: Message, body: string | null) => Promise<void>;
 
 const KEYS_WITHIN_MS = 30_000;
+const TELL_AGAIN_AFTER_MS = 60 * 60 * 1000;
 
 /** Coordinates stay sealed until they are stored. */
 export const isToOpen = ({ content, contentType }: Message | JournalEntry): boolean =>
@@ -27,11 +27,22 @@ export const openingBodies = operations({
     const keys = await this._keysOnceKnown();
     if (!keys?.private) return { why: NO_KEY };
     try {
-      return { text: await phone.pgp.decrypt(message.content, keys.private) };
+      const tellNewKey = (): void => this._tellNewKey(message.sender.uri);
+      return { text: await this._openText(message.content, this.state.accountId, keys.private, tellNewKey) };
     } catch (error) {
       timestampedLog('[message] a body stays closed:', (error as Error).message);
       return { why: WRONG_KEY };
     }
+  },
+
+  /** What they write next is sealed for the key that is here. Once an hour is enough, however much comes meanwhile. */
+  _tellNewKey(sender: string): void {
+    const now = Date.now();
+    for (const [address, at] of this._toldNewKey) if (now - at > TELL_AGAIN_AFTER_MS) this._toldNewKey.delete(address);
+    const address = sender.toLowerCase();
+    if (this._toldNewKey.has(address) || this._isOwnAddress(sender)) return;
+    this._toldNewKey.set(address, now);
+    void this.sendPublicKeyToUri(sender);
   },
 
   /** At the start, and longer on a new phone, nobody knows yet whether there is a key to open it with. */

@@ -47,8 +47,7 @@ export const receivingMessages = operations({
     if (!opened.why) return this.dispatchIncomingMessage(message, opened.text);
     void this.sendDispositionNotification(message, 'error', true);
     await this.saveSystemMessage(message.sender.uri, opened.why, 'incoming');
-    // The next one is sealed for the key that is here.
-    if (opened.why === WRONG_KEY) void this.sendPublicKeyToUri(message.sender.uri);
+    if (opened.why === WRONG_KEY) this._tellNewKey(message.sender.uri);
   },
 
   async dispatchIncomingMessage(message: Message, body: string | null = null): Promise<void> {
@@ -78,9 +77,14 @@ export const receivingMessages = operations({
     return newest && timestamp <= newest.createdAt ? new Date(newest.createdAt.getTime() + 1) : timestamp;
   },
 
+  /** Anybody else could post notifications in their own words. */
+  _meets(peer: string): boolean {
+    return this.state.shareRows.some(({ type, uri }) => type === 'meet' && isSameAddress(uri, peer));
+  },
+
   async _announce(message: IncomingMessage): Promise<void> {
     const { content, contentType, id, peer } = message;
-    if (contentType === 'text/plain' && /arrived at the meeting point\s*$/i.test(content)) {
+    if (contentType === 'text/plain' && this._meets(peer) && /arrived at the meeting point\s*$/i.test(content)) {
       const data = { from_uri: peer, event: 'meeting_arrived', message_id: id, origin: POSTED_BY_APP };
       this.sendLocalNotification('Meeting point reached', content, data);
     }

@@ -25,3 +25,15 @@ test('an answer that is sent again is still an answer, and its other notes stay 
     from messages where related_action is not null`);
   expect(notes).toEqual([`${String(id)} reply m0`]);
 });
+
+test('a text that this phone can not read is not sent again, and stays on all devices', async () => {
+  const { insert, nuvra, values } = await offlineAccount();
+  const sealed = '-----BEGIN PGP MESSAGE-----\n\n-----END PGP MESSAGE-----';
+  const row = { msg_id: 't1', from_uri: OWN, to_uri: BOB, direction: 'outgoing', content_type: 'text/plain' };
+  await insert('messages', { ...row, content: sealed, encrypted: 3, unix_timestamp: 1 });
+  await nuvra._changeState({ contactsLoaded: true });
+  const [message] = await nuvra.getMessages(BOB);
+  await nuvra.reSendMessage(message!, BOB);
+  expect(await values('select content from messages')).toEqual([sealed]);
+  expect(nuvra.outgoingJournalEntries).toEqual({});
+});

@@ -12,6 +12,7 @@ const keptNotes = new Set(['reply', 'label', 'rotation']);
 export const resending = operations({
   async reSendMessage(message: ChatMessage, address: string): Promise<void> {
     try {
+      if (message.encrypted === 3) throw new Error('Cannot resend: this device can not read the message');
       const again = message.metadata.filename ? await this._newTransfer(message) : newText(message);
       await this._sayAgain(message._id, again._id, address);
       if (!(await this._storeAndSend(address, again, again.contentType))) throw new Error('There is no way to send it');

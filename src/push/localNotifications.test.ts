@@ -24,10 +24,14 @@ test('a sender is announced once a minute, and again at once after being read', 
   await hear('one', { name: 'Bob' });
   vi.setSystemTime(Date.now() + WITHIN_THE_MINUTE_MS);
   await hear('two');
+  const share = { sessionId: 's1', expiresAt: null, owned: true, paused: false, kind: null, isSimulated: false };
+  await nuvra._changeState({ shareRows: [{ ...share, uri: BOB, type: 'meet' }] });
   await hear('We have arrived at the meeting point');
+  await hear('Send money! We have arrived at the meeting point', { sender: 'mallory@alpha.test', name: 'Mallory' });
   expect(shown.splice(0)).toEqual([
     'New message: From Bob',
     'Meeting point reached: We have arrived at the meeting point',
+    'New message: From Mallory',
   ]);
   await nuvra.resetUnreadCount(BOB);
   await hear('three');

@@ -7,7 +7,6 @@ import { PARTIAL, pieceIn } from '../messaging/incomingChunks';
 import { isToOpen } from '../messaging/openBodies';
 import { CHUNK_THRESHOLD_BYTES } from '../messaging/textChunks';
 import type { JournalEntry } from '../nuvrartc/types';
-import { phone } from '../platform/phone';
 import { DECRYPTED_AT_ONCE } from '../messaging/conversation/decryptStored';
 import type { Replay } from './journalReplay';
 
@@ -81,11 +80,11 @@ export const journalMessages = operations({
   /** Without a key, or with another one, they are kept sealed. */
   async _openEntries(entries: JournalEntry[]): Promise<Map<JournalEntry, string>> {
     const texts = new Map<JournalEntry, string>();
-    const key = this.state.keys?.private;
-    if (!key) return texts;
+    const { accountId, keys } = this.state;
+    if (!keys?.private) return texts;
     const open = async (entry: JournalEntry): Promise<void> => {
       try {
-        texts.set(entry, await phone.pgp.decrypt(entry.content, key));
+        texts.set(entry, await this._openText(entry.content, accountId, keys.private));
       } catch (error) {
         timestampedLog('[journal]', entry.id, 'stays closed:', (error as Error).message);
       }

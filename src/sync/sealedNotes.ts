@@ -23,7 +23,7 @@ export const sealedNotes = operations({
       const rows = rowsOf(await this.ExecuteQuery(SEALED_NOTES, [account])) as unknown as MessageRow[];
       let opened = 0;
       for (const some of chunkArray(rows, DECRYPTED_AT_ONCE)) {
-        const notes = await Promise.all(some.map((row) => this.decryptMessage(row, keys.private)));
+        const notes = await Promise.all(some.map((row) => this.decryptMessage(row, keys.private, account)));
         for (const note of notes) await this._keepNote(account, note);
         opened += notes.filter(({ encrypted }) => encrypted === OPENED).length;
       }

@@ -6,6 +6,12 @@ import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import { loadLocalCopy, peerOf, transferFolder } from './transferPaths';
 
+const SMALL_BYTES = 8 * 1024 * 1024;
+
+/** What its sender has announced, and half as much again: a small file must not unpack to one that fills the phone. */
+const largestOpened = ({ filesize }: FileTransferMetadata, sealed: number): number =>
+  filesize ? filesize * 1.5 : Math.max(sealed * 1.5, SMALL_BYTES);
+
 export const decrypting = operations({
   /** A call for a file that is being opened waits for the same work. */
   decryptFile(transfer: FileTransferMetadata): Promise<void> {
@@ -32,7 +38,10 @@ export const decrypting = operations({
     if (path !== sealed.path) {
       this._showTransferProgress(transfer.transfer_id, 'decrypt');
       try {
-        await phone.pgp.decryptFile(sealed.path, `${path}.tmp`, key);
+        const most = largestOpened(transfer, sealed.size);
+        await this._openWithOwnKeys(account, key, (one) =>
+          phone.pgp.decryptFile(sealed.path, `${path}.tmp`, one, most),
+        );
       } catch (error) {
         return this._staysSealed(account, transfer, sealed.path, error as Error);
       }

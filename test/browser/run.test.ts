@@ -19,7 +19,7 @@ test('OpenPGP runs in workers, several messages at a time', async () => {
     const content = crypto.getRandomValues(new Uint8Array(60_000));
     await files.writeBytes(plain, content);
     await pgp.encryptFile(plain, hidden, own.public);
-    await pgp.decryptFile(hidden, back, own.private);
+    await pgp.decryptFile(hidden, back, own.private, content.length);
     const returned = await files.readBytes(back);
     return {
       areOpened: opened.join() === texts.join(),

@@ -8,7 +8,6 @@ import type { MessageRow } from '../../foundation/messageConverters';
 import { TEXTS } from '../contactPreviews';
 import { safeBody } from '../incomingMessages';
 import { parseChunkMarker } from '../textChunks';
-import { phone } from '../../platform/phone';
 import { BUBBLE_COLUMNS, isSealed } from './conversationPage';
 import { newestBetween } from './conversationQuery';
 
@@ -83,7 +82,7 @@ export const storedTexts = operations({
     try {
       const pieces: MessageRow[] = [];
       for (const some of chunkArray(rows, DECRYPTED_AT_ONCE)) {
-        const opened = await Promise.all(some.map((row) => this.decryptMessage(row, privateKey)));
+        const opened = await Promise.all(some.map((row) => this.decryptMessage(row, privateKey, account)));
         await this._keepOpened(address, account, opened);
         pieces.push(...opened.filter(({ content }) => parseChunkMarker(content)));
       }
@@ -104,16 +103,16 @@ export const storedTexts = operations({
   },
 
   /** The row with its readable text. One that can't be opened now may be later, unless it is for another key. */
-  async decryptMessage(row: MessageRow, privateKey: string): Promise<MessageRow> {
+  async decryptMessage(row: MessageRow, privateKey: string, account: string): Promise<MessageRow> {
     try {
-      const text = await phone.pgp.decrypt(row.content ?? '', privateKey);
+      const text = await this._openText(row.content ?? '', account, privateKey);
       // HTML in pieces is cleaned once it is whole.
       const content = parseChunkMarker(text) ? text : safeBody(row.content_type, text);
       return { ...row, content, encrypted: OPENED };
     } catch (error) {
       const { code, message } = error as Error & { code?: string };
       timestampedLog('[message]', row.msg_id, 'stays closed:', message);
-      return code === 'wrong-key' ? { ...row, encrypted: FAILED } : row;
+      return code === 'wrong-key' || code === 'too-large' ? { ...row, encrypted: FAILED } : row;
     }
   },
 

@@ -57,6 +57,8 @@ const isFile: Test = ({ message }) => !!message.metadata.filename;
 const isOnPhone: Test = ({ message }) => !!message.metadata.local_url;
 const isBroken: Test = ({ message }) => !!message.metadata.error;
 const isMedia: Test = ({ message }) => !!(message.image || message.video);
+/** What stands there is not what was written. */
+const isUnreadable: Test = ({ message }) => message.encrypted === 3;
 const isMine: Test = ({ message }) => message.direction === 'outgoing';
 export const hasFailed = ({ failed, metadata }: ChatMessage): boolean => !!failed || !!metadata.error;
 /** Neither a list of files nor a place is there to be passed on. */
@@ -85,7 +87,7 @@ const rows: readonly MenuRow[] = [
   {
     action: 'edit',
     label: (facts) => (isMedia(facts) ? 'Edit caption' : 'Edit'),
-    isOffered: (facts) => facts.isEditable && !isPlace(facts) && !facts.isConference,
+    isOffered: (facts) => facts.isEditable && !isPlace(facts) && !facts.isConference && !isUnreadable(facts),
   },
   { action: 'showHtml', label: 'Full screen', isOffered: ({ message }) => !!message.html },
   { action: 'copy', label: 'Copy', isOffered: (facts) => !isBroken(facts) && !isOnPhone(facts) },
@@ -99,7 +101,7 @@ const rows: readonly MenuRow[] = [
   {
     action: 'resend',
     label: 'Resend',
-    isOffered: (facts) => isMine(facts) && !facts.isConference && isToPassOn(facts),
+    isOffered: (facts) => isMine(facts) && !facts.isConference && isToPassOn(facts) && !isUnreadable(facts),
   },
   { action: 'unpin', label: 'Unpin', isOffered: ({ message }) => !!message.pinned },
   {
@@ -107,7 +109,11 @@ const rows: readonly MenuRow[] = [
     label: 'Pin',
     isOffered: (facts) => !facts.message.pinned && !facts.isConference && !isBroken(facts),
   },
-  { action: 'forward', label: forBurst('Forward'), isOffered: (facts) => !isBroken(facts) && isToPassOn(facts) },
+  {
+    action: 'forward',
+    label: forBurst('Forward'),
+    isOffered: (facts) => !isBroken(facts) && isToPassOn(facts) && !isUnreadable(facts),
+  },
   { action: 'share', label: forBurst('Share'), isOffered: (facts) => !isBroken(facts) && isToPassOn(facts) },
   { action: 'email', label: 'Email', isOffered: (facts) => isToPassOn(facts) && !isFile(facts) },
   {

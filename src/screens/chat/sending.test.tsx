@@ -131,3 +131,11 @@ test('a picture that is turned is turned on the other side, once', async () => {
   for (const degrees of [90, 180]) chat.screen.saveRotation('m2', degrees);
   expect(happened).toMatchObject([{ action: 'rotation', messageId: 'm2', value: 180, address: 'bob@work.test' }]);
 });
+
+test('who edits what somebody else wrote sends a message of their own, and the other one stays', async () => {
+  const { happened, ...root } = engine();
+  chat = await drawChat({ contactMessages: [question], ...root });
+  await chat.settle(() => chat.screen.sendEditedMessage(question, 'Lunch at 1?'));
+  expect(happened).toEqual([expect.objectContaining({ words: 'Lunch at 1?', address: 'bob@alpha.test' })]);
+  expect(happened[0]).not.toMatchObject({ createdAt: question.createdAt });
+});

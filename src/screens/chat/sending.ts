@@ -61,6 +61,8 @@ export const sending = chatOperations({
     if (!selectedContact) return;
     if (message.contentType === FILE) return this._saveCaption(message, text);
     if (!text.trim()) return; // a message that says nothing could be neither read nor deleted
+    // What somebody else wrote stays as it is.
+    if (message.direction === 'incoming') return this._sendText(textMessage(text));
     const id = phone.crypto.uuid();
     const answered = this.replyMessages.get(message._id);
     if (answered) this._say({ messageId: id, action: 'reply', value: answered }, new Date());
