@@ -1,5 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { afterEach, expect, test, vi } from 'vitest';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Contact } from '../src/contacts/contact';
 import type { ChatMessage } from '../src/foundation/chatMessage';
 import { rowsOf } from '../src/foundation/database';
@@ -202,10 +204,10 @@ test('a file that can not be fetched again stays as it is', async () => {
   await expect.poll(() => bob.nuvra.state.contactMessages[0]?.text).toBe('Download failed: a.pdf - File not found');
   expect(removal).not.toHaveBeenCalled();
 
-  // Without a copy, a file that the server has no more is of no use: it goes here, and nowhere else.
   await bob.platform.files.remove(record.local_url!);
   await bob.nuvra.downloadFile(record, true);
-  expect(removal).toHaveBeenCalledWith(_id, alice.address, false);
+  await expect.poll(() => bob.nuvra.contactMessageIndex[_id]?.text).toMatch('a.pdf - File has expired');
+  expect(removal).not.toHaveBeenCalled();
 });
 
 test('a file sealed for another key says so, is tried once, and opens when the right key is there', async () => {
@@ -251,4 +253,40 @@ test('a full phone fetches nothing, and says why', async () => {
   await sendFile(alice, 'a.pdf', new Uint8Array(1000));
   await expect.poll(() => notice.mock.calls).toEqual([['Not enough free space']]);
   expect(await transfers(bob)).toMatchObject([{ filename: 'a.pdf.asc' }]);
+});
+
+test('a file comes by itself although its server is just starting anew', async () => {
+  const { town, alice, bob } = await twoInTouch();
+  await town.server.controls.disturbHttp({ path: '/filetransfer', method: 'GET', what: { status: 503 }, times: 1 });
+  const content = new Uint8Array(randomBytes(1000));
+  await sendFile(alice, 'a.pdf', content);
+  expect(await arrived(bob)).toEqual([['a.pdf', digest(content)]]);
+});
+
+test('a file that never ends is broken off, and one at a stranger’s server waits for a tap', async () => {
+  const { town, bob } = await twoInTouch();
+  let sent = 0;
+  const server = createServer((_request, response) => {
+    const more = setInterval(() => response.write(Buffer.alloc(1_000_000), () => (sent += 1_000_000)), 1);
+    response.on('close', () => clearInterval(more));
+  });
+  await new Promise<void>((listening) => server.listen(0, listening));
+  onTestFinished(() => void server.close());
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/a.pdf`;
+  const record = { transfer_id: 'endless', filename: 'a.pdf', filesize: 1000, url };
+  const parties = { sender: { uri: addressOf('alice') }, receiver: { uri: BOB } };
+  await town.server.controls.injectMessage({
+    sender: addressOf('alice'),
+    receiver: BOB,
+    contentType: FILE,
+    content: JSON.stringify({ ...record, ...parties }),
+  });
+  await expect.poll(() => transfers(bob)).toHaveLength(1);
+  const [transfer] = await transfers(bob);
+  bob.nuvra.autoDownloadFile(transfer!, { viewport: true });
+  await bob.nuvra._sleep(50);
+  expect(sent).toBe(0);
+  await bob.nuvra.downloadFile(transfer!, true);
+  expect(await transfers(bob)).toMatchObject([{ failed: true, error: 'File is larger than its sender said' }]);
+  expect(sent).toBeLessThan(20_000_000);
 });

@@ -2,6 +2,7 @@ import { operations } from '../core/operations';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
 import { type AutoDownloadOptions, mayLoadByItself } from './autoDownloadRules';
+import { EXPIRED } from './downloadFile';
 import { isEncryptedTransfer, loadLocalCopy, peerOf } from './transferPaths';
 
 export const autoDownloading = operations({
@@ -23,14 +24,15 @@ export const autoDownloading = operations({
     const isOpenable = !isEncryptedTransfer(transfer) || !!(await this._keysOnceKnown())?.private;
     if (!isOpenable || !this._isSignedIn(account)) return;
     const mayLoad = this._mayLoadNow(transfer, peer, options);
-    if (mayLoad === 'expired') await this.deleteMessage(transfer.transfer_id, peer, false);
+    if (mayLoad === 'expired') await this._changeTransfer(account, transfer, EXPIRED);
     else if (mayLoad) await this.downloadFile(transfer);
   },
 
   _mayLoadNow(transfer: FileTransferMetadata, peer: string, options: AutoDownloadOptions): boolean | 'expired' {
-    const { accountSetting, connectivity, syncConversations } = this.state;
+    const { accountSetting, connectivity, fileTransferUrl, syncConversations } = this.state;
     const circumstances = {
       connectivity,
+      fileTransferUrl,
       deviceSettings: accountSetting['device'],
       isSyncing: syncConversations,
       isOpenChat: this._isOpenChat(peer),

@@ -7,11 +7,13 @@ const daysAgo = (days: number): string => new Date(now - days * 24 * 60 * 60 * 1
 const atEase: Circumstances = {
   connectivity: 'wifi',
   deviceSettings: {},
+  fileTransferUrl: 'https://alpha.test/files',
   isSyncing: false,
   isOpenChat: true,
   now,
 };
 const MB = 1_000_000;
+const url = 'https://alpha.test/files/b/a/t1/a.pdf';
 
 test.each<
   [
@@ -24,6 +26,8 @@ test.each<
 >([
   ['a fresh document', { timestamp: daysAgo(1) }, {}, {}, true],
   ['one without a date', {}, {}, {}, true],
+  ['one at another server', { url: 'https://alpha.test.evil.test/files/a' }, {}, { viewport: true }, false],
+  ['one of unknown size', { filesize: undefined }, {}, { viewport: true }, false],
   ['one that was freed', { purged: true }, {}, {}, false],
   ['one that the user paused', { paused: true }, {}, {}, false],
   ['one that failed', { failed: true }, {}, {}, false],
@@ -43,6 +47,14 @@ test.each<
   ['gone from the server', { until: daysAgo(1) }, {}, { viewport: true }, 'expired'],
   ['gone from the server, and freed here', { until: daysAgo(1), purged: true }, {}, {}, false],
 ])('%s', (_what, file, circumstances, options, expected) => {
-  const transfer = { transfer_id: 't1', filename: 'a.pdf', sender: { uri: 'b' }, receiver: { uri: 'a' }, ...file };
+  const transfer = {
+    transfer_id: 't1',
+    filename: 'a.pdf',
+    sender: { uri: 'b' },
+    receiver: { uri: 'a' },
+    filesize: 1,
+    url,
+    ...file,
+  };
   expect(mayLoadByItself(transfer, { ...atEase, ...circumstances }, options)).toBe(expected);
 });

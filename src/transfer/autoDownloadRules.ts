@@ -17,25 +17,34 @@ export interface AutoDownloadOptions {
 export interface Circumstances {
   connectivity: 'wifi' | 'mobile' | null;
   deviceSettings: Record<string, unknown> | undefined;
+  /** Where the account's own server keeps files. */
+  fileTransferUrl: string;
   isSyncing: boolean;
   /** The chat that it belongs to is open. */
   isOpenChat: boolean;
   now: number;
 }
 
-/** "expired": the server has it no more, so the message is of no use. */
+/** "expired": the server has it no more. */
 export function mayLoadByItself(
   transfer: FileTransferMetadata,
-  { connectivity, deviceSettings, isOpenChat, isSyncing, now }: Circumstances,
+  { connectivity, deviceSettings, fileTransferUrl, isOpenChat, isSyncing, now }: Circumstances,
   { viewport = false, ignoreAge = false }: AutoDownloadOptions = {},
 ): boolean | 'expired' {
-  const { failed, filename, filesize = 0, filetype, paused, purged, timestamp, until } = transfer;
+  const { failed, filename, filesize = 0, filetype, paused, purged, timestamp, until, url } = transfer;
   if (purged || paused || failed) return false;
+  // Anywhere else, its sender would learn when and from where it was read.
+  if (!isAt(fileTransferUrl, url)) return false;
   if (connectivity && deviceSettings?.[settings[connectivity]] === false) return false;
   if (connectivity === 'mobile' && filesize > MOBILE_MAX_BYTES) return false;
   if ((isSyncing && !viewport) || !isOpenChat) return false;
   if (until && Date.parse(until) < now) return 'expired';
+  if (!filesize) return false; // it could go on for ever
   if (!isImage(filename, filetype) && filesize >= AUTO_DOWNLOAD_MAX_FILE_SIZE) return false;
   if (viewport || ignoreAge || !timestamp) return true;
   return Math.ceil((now - Date.parse(timestamp)) / DAY_MS) < MAX_AGE_DAYS;
 }
+
+const isAt = (server: string, url?: string | null): boolean =>
+  server !== '' && asHttp(url ?? '').startsWith(`${asHttp(server)}/`);
+const asHttp = (url: string): string => url.replace(/^ws(?=s?:)/i, 'http');

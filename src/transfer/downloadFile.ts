@@ -26,6 +26,16 @@ interface Download {
   older: LocalCopy | null;
 }
 
+const TRY_AGAIN_AFTER_MS = 1000;
+const SEAL_BYTES = 64 * 1024;
+
+/** Sealed copies are larger than what was sealed. */
+const largestDownload = ({ filesize }: FileTransferMetadata): number =>
+  filesize ? filesize * 1.5 + SEAL_BYTES : Number.POSITIVE_INFINITY;
+
+/** The server has it no more. */
+export const EXPIRED: Partial<FileTransferMetadata> = { failed: true, error: 'File has expired' };
+
 export const downloading = operations({
   async downloadFile(transfer: FileTransferMetadata, byUser = false, cancel = false): Promise<void> {
     const { accountId: account } = this.state;
@@ -102,7 +112,9 @@ export const downloading = operations({
     const progress = (share: number): void => this._showTransferProgress(id, 'download', share);
     progress(0);
     try {
-      await fetchWhenOnline(id, transfer.url!, `${path}.tmp`, { over, progress });
+      const mostBytes = largestDownload(transfer);
+      const online = (): Promise<void> => this._whenInTouch(over);
+      await fetchWhenOnline(id, transfer.url!, `${path}.tmp`, { over, mostBytes, progress, online });
       await phone.files.move(`${path}.tmp`, path);
     } catch (error) {
       return over.aborted ? undefined : this._downloadFailed(download, error as FetchError);
@@ -112,10 +124,16 @@ export const downloading = operations({
     await this._changeTransfer(account, transfer, { local_url: path, filename });
   },
 
+  /** A phone that loses its server needs a moment to notice. */
+  async _whenInTouch(over: AbortSignal): Promise<void> {
+    await this._sleep(TRY_AGAIN_AFTER_MS);
+    await this._waitUntil(() => over.aborted || this.state.registrationState === 'registered');
+  },
+
   async _downloadFailed({ account, older, transfer }: Download, failure: FetchError): Promise<void> {
     if (!this._isSignedIn(account)) return; // it loads when the account is back
     const peer = peerOf(account, transfer);
-    if (isGone(failure) && !older) return void this.deleteMessage(transfer.transfer_id, peer, false);
+    if (isGone(failure) && !older) return this._changeTransfer(account, transfer, EXPIRED);
     const error = getErrorMessage({ error: failure.message, errorCode: failure.errorCode });
     const caption = beautyFileNameForBubble(transfer, true);
     void this.renderSystemMessage(peer, `Download failed: ${caption} - ${error}`, 'incoming');

@@ -1,4 +1,3 @@
-import { Belongings } from '../foundation/belongings';
 import { phone } from '../platform/phone';
 
 export interface FetchError extends Error {
@@ -8,52 +7,57 @@ export interface FetchError extends Error {
 
 interface Watch {
   over: AbortSignal;
+  /** It ends there, whatever its server still sends. */
+  mostBytes: number;
   progress(share: number): void;
+  /** Resolves once the phone can reach the server again, and when it is over. */
+  online(): Promise<unknown>;
 }
 
-/** A network that goes away is no failure: the file comes once it is back. */
+const MOST_TRIES = 3;
+/** A server that starts anew, or what stands in front of it. */
+const passing = new Set([0, 502, 503, 504]);
+
+/** A network or a server that goes away is no failure: the file comes once it is back. */
 export async function fetchWhenOnline(id: string, url: string, destination: string, watch: Watch): Promise<void> {
-  try {
-    await fetchFile(id, url, destination, watch);
-  } catch (error) {
-    if (watch.over.aborted || (error as FetchError).errorCode !== 0) throw error;
-    await untilOnline(watch.over);
-    await fetchFile(id, url, destination, watch);
+  for (let tries = 1; ; tries += 1) {
+    try {
+      return await fetchFile(id, url, destination, watch);
+    } catch (error) {
+      const isPassing = passing.has((error as FetchError).errorCode) && tries < MOST_TRIES;
+      if (watch.over.aborted || !isPassing) throw error;
+      await watch.online();
+    }
   }
 }
 
-function untilOnline(over: AbortSignal): Promise<void> {
-  return new Promise((online) => {
-    const watch = new Belongings();
-    const go = (): void => {
-      watch.release();
-      online();
-    };
-    watch.add(phone.network.onState(({ connected }) => connected && go()));
-    over.addEventListener('abort', go, { once: true });
-  });
-}
+const TOO_LARGE = new Error('File is larger than its sender said');
 
 /** Joins a download that is on its way already. Aborted, it ends, and leaves nothing behind. */
-function fetchFile(id: string, url: string, destination: string, { over, progress }: Watch): Promise<void> {
+function fetchFile(id: string, url: string, destination: string, watch: Watch): Promise<void> {
+  const { mostBytes, over, progress } = watch;
   const task = phone.transfers.download(id, url, destination);
   return new Promise((done, failed) => {
     const listening = task.listen({
-      progress: ({ bytesDownloaded, bytesTotal }) => progress(bytesTotal > 0 ? bytesDownloaded / bytesTotal : 0),
+      progress: ({ bytesDownloaded, bytesTotal }) => {
+        if (bytesDownloaded > mostBytes) stop(TOO_LARGE);
+        else progress(bytesTotal > 0 ? bytesDownloaded / bytesTotal : 0);
+      },
       done: () => end(done),
       error: ({ error, errorCode }) => end(() => failed(Object.assign(new Error(error), { errorCode }))),
     });
-    const stop = (): void => {
+    const stop = (why: unknown): void => {
       task.stop();
-      end(() => failed(over.reason));
+      end(() => failed(why));
     };
+    const giveUp = (): void => stop(over.reason);
     const end = (answer: () => void): void => {
-      over.removeEventListener('abort', stop);
+      over.removeEventListener('abort', giveUp);
       listening.remove();
       answer();
     };
-    over.addEventListener('abort', stop);
-    if (over.aborted) stop();
+    over.addEventListener('abort', giveUp);
+    if (over.aborted) giveUp();
   });
 }
 

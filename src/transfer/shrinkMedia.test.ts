@@ -15,8 +15,7 @@ const video = { filename: 'a.mp4', width: 1000, height: 500 };
 
 test.each<[string, Partial<FileTransferMetadata>, size: number, made: number, sent: number]>([
   ['a large picture leaves small', { width: 4000, height: 3000 }, 3000, 1000, 1000],
-  ['a large picture that grows stays as it is', { width: 4000, height: 3000 }, 1000, 3000, 1000],
-  ['a small picture loses its metadata, whatever it weighs then', { width: 1200, height: 900 }, 1000, 3000, 3000],
+  ['a picture loses its metadata, whatever it weighs then', { width: 4000, height: 3000 }, 1000, 3000, 3000],
   ['a video of high quality leaves small', { ...video, duration: 1 }, 200_001, 100, 100],
   ['a video of low quality stays as it is', { ...video, duration: 1 }, 200_000, 100, 200_000],
   ['a wide video leaves small', { ...video, width: 1001, duration: 1000 }, 3000, 1000, 1000],
@@ -25,9 +24,7 @@ test.each<[string, Partial<FileTransferMetadata>, size: number, made: number, se
   const { phone } = startRun(memoryPhone('alice'));
   usePhone(phone);
   const { documents, stat, writeBytes } = phone.files;
-  const { width = 0, height = 0 } = about;
   const make = async (_from: string, to: string): Promise<void> => writeBytes(to, new Uint8Array(made));
-  vi.spyOn(phone.images, 'size').mockResolvedValue({ width, height });
   vi.spyOn(phone.images, 'shrink').mockImplementation((from, to) =>
     make(from, to).then(() => ({ width: 4, height: 3 })),
   );

@@ -1,9 +1,9 @@
 import { isImage, isVideo } from '../foundation/fileKinds';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { phone } from '../platform/phone';
+import { blankPlace, blankPlaceOfVideo } from './placeInFiles';
 
 const LONGEST_EDGE = 1200;
-const SMALL_IMAGE_BYTES = 1_048_576;
 const SMALL_VIDEO_EDGE = 1000;
 const SMALL_VIDEO_BITS_PER_SECOND = 1_600_000;
 
@@ -28,13 +28,9 @@ export async function shrinkMedia(path: string, transfer: FileTransferMetadata):
 }
 
 async function shrinkImage(path: string, smaller: string): Promise<Measures> {
-  const { width, height } = await phone.images.size(path);
-  const { size } = await phone.files.stat(path);
-  const isSmall = Math.max(width, height) <= LONGEST_EDGE && size <= SMALL_IMAGE_BYTES;
+  // Whatever it weighs then: drawn anew, it tells nothing about its place and its camera.
   const drawn = await phone.images.shrink(path, smaller, LONGEST_EDGE);
   const { size: filesize } = await phone.files.stat(smaller);
-  // A small one is drawn anew only to lose what it tells about its place and its camera.
-  if (!isSmall && filesize >= size) return {};
   await phone.files.move(smaller, path);
   return { ...drawn, filesize };
 }
@@ -43,10 +39,19 @@ async function shrinkVideo(path: string, smaller: string, video: FileTransferMet
   const { width = Infinity, height = Infinity, duration = 0 } = video;
   const { size } = await phone.files.stat(path);
   const isSmall = Math.max(width, height) <= SMALL_VIDEO_EDGE && (size * 8) / duration <= SMALL_VIDEO_BITS_PER_SECOND;
-  if (isSmall) return {};
+  if (isSmall) return hidePlace(path, video);
   const made = await phone.images.compressVideo(path, smaller);
   const { size: filesize } = await phone.files.stat(made);
-  if (filesize >= size) return {};
+  if (made === path || filesize >= size) return hidePlace(path, video);
   await phone.files.move(made, path);
   return { filesize };
+}
+
+/** Of what leaves as it is: nobody learns from it where it was taken. */
+export async function hidePlace(path: string, { filename, filetype }: FileTransferMetadata): Promise<Measures> {
+  const blank = isImage(filename, filetype) ? blankPlace : isVideo(filename, filetype) ? blankPlaceOfVideo : null;
+  if (!blank) return {};
+  const content = await phone.files.readBytes(path);
+  if (blank(content)) await phone.files.writeBytes(path, content);
+  return {};
 }

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { OWN } from '../../test/offlineAccount';
 import { openReceiver } from '../../test/receiver';
 
@@ -31,9 +31,8 @@ test('the list says what the files of somebody take, and nothing where there are
   expect(await shown()).toEqual(['', '']);
 });
 
-test('a message goes when neither the server nor this phone has its file, unless it was freed on purpose', async () => {
+test('a message says so when neither the server nor this phone has its file, unless it was freed on purpose', async () => {
   const { message, nuvra, phone, values } = await openReceiver();
-  const removal = vi.spyOn(nuvra, 'deleteMessage');
   const [past, future] = ['2020-01-01T00:00:00.000Z', '2999-01-01T00:00:00.000Z'];
   const files = {
     gone: { until: past },
@@ -49,6 +48,6 @@ test('a message goes when neither the server nor this phone has its file, unless
   await phone.files.makeFolder(`${phone.files.documents}/${OWN}/${BOB}/here`);
   await phone.files.writeText(`${phone.files.documents}/${OWN}/${BOB}/here/a.pdf`, 'content');
   await nuvra.getStorageUsage();
-  expect(removal.mock.calls).toEqual([['gone', BOB, false]]);
-  expect(await values('select msg_id from messages order by msg_id')).toEqual(['freed', 'fresh', 'here']);
+  const errors = await values(`select metadata ->> 'error' from messages order by msg_id`);
+  expect(errors).toEqual([null, null, 'File has expired', null]);
 });

@@ -9,17 +9,18 @@ import { timestampedLog } from '../foundation/log';
 import { canonicalPeerUri } from '../messaging/peerAddresses';
 import type { Row } from '../platform/database';
 import { fileTransferOf } from '../messaging/bulkDeleteCodec';
+import { EXPIRED } from './downloadFile';
 import { type TransferFilter, within } from './transferFilter';
-import { loadLocalCopy, peerOf } from './transferPaths';
+import { loadLocalCopy } from './transferPaths';
 
-const EXPIRED = `case when json_valid(metadata) then json_extract(metadata, '$.until') end < ?`;
+const OUT_OF_DATE = `case when json_valid(metadata) then json_extract(metadata, '$.until') end < ?`;
 
 export const storageUsage = operations({
   /** What each contact's files take, or those of one. */
   async getStorageUsage(address?: string): Promise<void> {
     const { accountId: account } = this.state;
     if (!account) return;
-    await this._deleteExpiredTransfers(account);
+    await this._markExpiredTransfers(account);
     const usage = await getRemotePartySizes(account);
     if (!this._isSignedIn(account)) return;
     const bytes = this._bytesByContact(usage);
@@ -43,12 +44,12 @@ export const storageUsage = operations({
     return bytes;
   },
 
-  /** Files that neither the server nor this phone has. What was freed on purpose keeps its message. */
-  async _deleteExpiredTransfers(account: string): Promise<void> {
+  /** Files that neither the server nor this phone has, unless they were freed on purpose. */
+  async _markExpiredTransfers(account: string): Promise<void> {
     const now = new Date().toISOString();
-    for (const { transfer } of await this._loadTransferRows(account, EXPIRED, [now])) {
-      if (transfer.purged || (await loadLocalCopy(account, transfer)) || !this._isSignedIn(account)) continue;
-      await this.deleteMessage(transfer.transfer_id, peerOf(account, transfer), false);
+    for (const { transfer } of await this._loadTransferRows(account, OUT_OF_DATE, [now])) {
+      if (transfer.purged || transfer.error || (await loadLocalCopy(account, transfer))) continue;
+      await this._changeTransfer(account, transfer, EXPIRED);
     }
   },
 

@@ -8,7 +8,7 @@ import { timestampedLog } from '../foundation/log';
 import { ownFile } from '../foundation/ownFiles';
 import { phone } from '../platform/phone';
 import { sealFile } from './sealFile';
-import { canShrink, shrinkMedia } from './shrinkMedia';
+import { canShrink, hidePlace, shrinkMedia } from './shrinkMedia';
 
 const ROW_WITHIN_MS = 10_000;
 /** A phone that loses its network needs a moment to notice. */
@@ -65,7 +65,7 @@ export const uploading = operations({
     if (!(await this._hasRow(upload)) || !(await this._canSendSealed()) || !this._isWanted(upload)) return;
     if (transfer.failed || transfer.error)
       await this._changeTransfer(account, transfer, { failed: false, error: null });
-    if (!transfer.fullSize && canShrink(transfer)) await this._shrink(upload);
+    if (!transfer.fullSize) await this._shrink(upload);
     const keys = this._isWanted(upload) ? await this._keysForFile(transfer) : null;
     const sealed = keys && this._isWanted(upload) ? await this._seal(upload, keys) : null;
     try {
@@ -83,12 +83,14 @@ export const uploading = operations({
   },
 
   async _shrink({ account, file, transfer }: Upload): Promise<void> {
+    if (!canShrink(transfer)) return void (await hidePlace(file, transfer));
     this._showTransferProgress(transfer.transfer_id, 'compress');
     try {
       const measures = await shrinkMedia(file, transfer);
       if (measures.filesize) await this._changeTransfer(account, transfer, measures);
     } catch (error) {
       timestampedLog('[file]', transfer.transfer_id, 'keeps its size:', (error as Error).message);
+      await hidePlace(file, transfer);
     }
   },
 

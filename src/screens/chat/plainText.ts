@@ -15,8 +15,10 @@ export function plainText({ contentType, html, text }: Pick<ChatMessage, 'conten
   return decodeReferences(lines.map((line) => line.trim()).join('\n')).trim();
 }
 
+const MOST_QUOTED = 1000;
+
 /** What stands for a message above its answer. A file without a word about it goes by its name. */
 export function quotedText(message: ChatMessage): string {
   if (message.contentType === LOCATION) return 'Map';
-  return plainText(message) || withoutAsc(message.metadata.filename ?? '');
+  return (plainText(message) || withoutAsc(message.metadata.filename ?? '')).slice(0, MOST_QUOTED);
 }

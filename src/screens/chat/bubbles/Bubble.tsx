@@ -52,7 +52,9 @@ export class Bubble extends Component<BubbleProps> {
             isDimmed && styles.dimmed,
           ]}
         >
-          {failed ? <FailureMarks onResend={isMine ? () => onResend(message) : null} /> : null}
+          {failed ? (
+            <FailureMarks onResend={isMine && message.encrypted !== 3 ? () => onResend(message) : null} />
+          ) : null}
           {quoted ? (
             <ReplyPreview message={quoted} colors={colors} onPress={() => scrollToMessage(quoted._id)} />
           ) : null}

@@ -54,7 +54,9 @@ function EchoText({ colors, message }: { colors: BubbleColors; message: ChatMess
 function echoText(message: ChatMessage): string {
   const place = message.contentType === LOCATION ? placeOf(message) : null;
   if (place) return `${place.latitude}, ${place.longitude}`;
-  return message.html ? plainText(message).replace(/\s+/g, ' ').trim().slice(0, LETTERS) : (message.text ?? '').trim();
+  return message.html
+    ? plainText(message).replace(/\s+/g, ' ').trim().slice(0, LETTERS)
+    : (message.text ?? '').slice(0, 4 * LETTERS).trim();
 }
 
 function echoColors({ direction }: ChatMessage, isDark: boolean): BubbleColors {

@@ -56,7 +56,20 @@ test.each([
   ['pictures that may not load by their names', '<img src="javascript:x" alt="a">', 'a'],
 ])('HTML keeps its %s', (_, html, expected) => expect(sketch(htmlLayout(html))).toBe(expected));
 
-test('of a long message, only what fits is laid out', () => {
-  const blocks = htmlLayout('<p>word</p>'.repeat(10_000), 1000);
-  expect(blocks.length).toBeLessThan(100);
+test.each([
+  ['paragraphs', '<p>word</p>', 1000, 100],
+  ['items', '<ul><li>a</li></ul>', undefined, 1000],
+  ['one list', `<ul>${'<li>a</li>'.repeat(50_000)}</ul>`, undefined, 1000],
+  ['one table', `<table>${'<tr><td>a</td></tr>'.repeat(50_000)}</table>`, undefined, 1000],
+  ['links', '<a href="https://a.example">a</a>', undefined, 1000],
+])('of a message with %s without end, only what fits is laid out', (_, html, room, most) => {
+  const parts = (blocks: HtmlBlock[]): number =>
+    blocks.reduce((sum, block) => {
+      if (block.kind === 'text') return sum + Math.max(1, block.runs.filter(({ address }) => address).length);
+      if (block.kind === 'table') return sum + block.rows.length;
+      return sum + 1;
+    }, 0);
+  const laidOut = parts(htmlLayout(html.length > 1000 ? html : html.repeat(10_000), room));
+  expect(laidOut).toBeGreaterThan(10);
+  expect(laidOut).toBeLessThanOrEqual(most);
 });

@@ -1,7 +1,7 @@
 import type { TextStyle } from 'react-native';
 import { type SafeElement, type SafeNode, safeHtml } from '../../../foundation/safeHtml';
 import { alignmentOf, lineElements, lookOf, paragraphs, typedElements } from './htmlElements';
-import { splitText } from './textRuns';
+import { MOST_LETTERS, MOST_PARTS, splitText } from './textRuns';
 
 export interface HtmlRun {
   text: string;
@@ -39,9 +39,19 @@ const links = /https?:\/\/[^\s<]+/g;
 const ELEMENT = 10;
 const MAX_COLUMNS = 20;
 
+/** Markup can take far more room than what it marks. */
+const MOST_SOURCE = 10 * MOST_LETTERS;
+
+/** What is still to be drawn, in letters, and in links, items and cells. */
+interface Room {
+  left: number;
+  parts: number;
+}
+
 /** What comes after so much text is left out. */
-export function htmlLayout(html: string, room = Number.POSITIVE_INFINITY): HtmlBlock[] {
-  return new Column({ left: room }).with(safeHtml(html), unchanged);
+export function htmlLayout(html: string, room = MOST_LETTERS): HtmlBlock[] {
+  const source = html.length > MOST_SOURCE ? html.slice(0, html.lastIndexOf('>', MOST_SOURCE) + 1) : html;
+  return new Column({ left: room, parts: MOST_PARTS }).with(safeHtml(source), unchanged);
 }
 
 /** Blocks, and the text that is being written below them. */
@@ -50,7 +60,7 @@ class Column {
   private runs: HtmlRun[] = [];
   private align: TextStyle['textAlign'];
 
-  constructor(private readonly room: { left: number }) {}
+  constructor(private readonly room: Room) {}
 
   with(nodes: readonly SafeNode[], around: Around): HtmlBlock[] {
     this.write(nodes, around);
@@ -98,6 +108,7 @@ class Column {
     let number = Number.parseInt(attributes['start'] ?? '', 10) || 1;
     for (const child of children) {
       if (typeof child === 'string') continue;
+      if (!this.hasRoomForPart()) return;
       const marker = tag === 'ol' ? `${number++}.` : '•';
       this.put({ kind: 'item', marker, blocks: this.apart(child.tag === 'li' ? child.children : [child], around) });
     }
@@ -105,10 +116,12 @@ class Column {
 
   private rowsOf(nodes: readonly SafeNode[], around: Around): HtmlCell[][] {
     return nodes.flatMap((node) => {
-      if (typeof node === 'string') return [];
+      if (typeof node === 'string' || this.room.left <= 0) return [];
       if (rowGroups.has(node.tag)) return this.rowsOf(node.children, around);
       const cells = node.tag === 'tr' ? node.children : [node];
-      const row = cells.flatMap((cell) => (typeof cell === 'string' ? [] : this.cellOf(cell, around)));
+      const row = cells.flatMap((cell) =>
+        typeof cell === 'string' || !this.hasRoomForPart() ? [] : this.cellOf(cell, around),
+      );
       return row.some(({ blocks }) => blocks.length > 0) ? [row] : [];
     });
   }
@@ -122,6 +135,12 @@ class Column {
     return new Column(this.room).with(nodes, around);
   }
 
+  private hasRoomForPart(): boolean {
+    this.room.left -= ELEMENT;
+    this.room.parts -= 1;
+    return this.room.left > 0 && this.room.parts >= 0;
+  }
+
   private writeText(text: string, around: Around): void {
     const shown = around.isAsWritten ? text : text.replace(/[ \t\n\r\f]+/g, ' ');
     if (around.address) return this.add(shown, around);
@@ -131,9 +150,11 @@ class Column {
 
   private add(text: string, { address, align, isAsWritten, isTyped, look }: Around): void {
     const last = this.runs.at(-1)?.text ?? '\n';
-    const shown = !isAsWritten && /[ \n]$/.test(last) ? text.replace(/^ /, '') : text;
+    const whole = !isAsWritten && /[ \n]$/.test(last) ? text.replace(/^ /, '') : text;
+    const shown = whole.slice(0, Math.max(0, this.room.left));
     if (shown === '') return;
-    this.runs.push({ text: shown, look, isTyped, address });
+    const isLink = address !== null && this.hasRoomForPart();
+    this.runs.push({ text: shown, look, isTyped, address: isLink ? address : null });
     this.align = align;
     this.room.left -= shown.length;
   }

@@ -19,3 +19,10 @@ test('a long word without a link takes no time', () => {
   textRuns('a'.repeat(500_000));
   expect(performance.now() - start).toBeLessThan(1000);
 });
+
+test('of a text without end the beginning is drawn, with so many links', () => {
+  expect(textRuns('a'.repeat(1_000_000))).toEqual([plain(`${'a'.repeat(100_000)}…`)]);
+  const runs = textRuns('http://a.example '.repeat(3000));
+  expect(runs.filter(({ kind }) => kind === 'link')).toHaveLength(1000);
+  expect(runs.map(({ text }) => text).join('')).toBe('http://a.example '.repeat(3000));
+});

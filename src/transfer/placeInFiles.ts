@@ -1,0 +1,109 @@
+/** The pointer to the entries about the place, in the list of entries of a picture. */
+const GPS_POINTER = 0x8825;
+const ENTRY_BYTES = 12;
+const MOST_ENTRIES = 1000;
+/** Bytes of one value, by its kind. */
+const valueBytes = [0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8];
+
+const latin1 = new TextDecoder('latin1');
+const intel = [0x49, 0x49, 0x2a, 0];
+const motorola = [0x4d, 0x4d, 0, 0x2a];
+const exifMark = [0x45, 0x78, 0x69, 0x66, 0, 0];
+/** As phones write the place of a video: "+52.3702+004.8952/". */
+const coordinates =
+  /[+-]\d{2}(?:\d{2}){0,2}(?:\.\d+)?[+-]\d{3}(?:\d{2}){0,2}(?:\.\d+)?(?:[+-]\d+(?:\.\d+)?)?(?:CRS\w*)?\//g;
+/** Editors describe pictures in XML. */
+const described = /GPS(?:Latitude|Longitude|Altitude|Dest\w+)(?:Ref)?(?:\s*=\s*(["'])(.*?)\1|>([^<]*)<)/gs;
+
+/** Blanks what a picture tells about where it was taken, and leaves the rest as it is. Answers whether it told anything. */
+export function blankPlace(picture: Uint8Array): boolean {
+  const tables = isAt(picture, 0, intel) || isAt(picture, 0, motorola) ? [0] : afterMarks(picture, exifMark);
+  const isTold = tables.map((start) => blankTable(picture, start)).includes(true);
+  return blankTexts(picture) || isTold;
+}
+
+/** The same for a video: only what describes it is looked at. */
+export function blankPlaceOfVideo(video: Uint8Array): boolean {
+  let isTold = false;
+  for (const { body, type } of boxesIn(video)) {
+    if (!describing.has(type)) continue;
+    for (const at of afterMarks(body, lociMark)) {
+      const end = at - 8 + new DataView(body.buffer, body.byteOffset + at - 8).getUint32(0);
+      body.fill(0, at + LOCI_HEAD_BYTES, Math.min(end, body.length));
+      isTold = true;
+    }
+    isTold = blankTexts(body) || isTold;
+  }
+  return isTold;
+}
+
+const describing = new Set(['moov', 'meta', 'uuid', 'udta']);
+const lociMark = [0x6c, 0x6f, 0x63, 0x69];
+/** Its version and its language. */
+const LOCI_HEAD_BYTES = 6;
+
+function* boxesIn(video: Uint8Array): Generator<{ type: string; body: Uint8Array }> {
+  const data = new DataView(video.buffer, video.byteOffset, video.byteLength);
+  for (let at = 0; at + 16 <= video.length; ) {
+    const short = data.getUint32(at);
+    const length = short === 1 ? Number(data.getBigUint64(at + 8)) : short || video.length - at;
+    if (length < 8) return; // no such file
+    yield { type: latin1.decode(video.subarray(at + 4, at + 8)), body: video.subarray(at + 8, at + length) };
+    at += length;
+  }
+}
+
+const isAt = (file: Uint8Array, place: number, bytes: readonly number[]): boolean =>
+  bytes.every((byte, index) => file[place + index] === byte);
+
+function afterMarks(file: Uint8Array, mark: readonly number[]): number[] {
+  const places: number[] = [];
+  for (let at = file.indexOf(mark[0]!); at >= 0; at = file.indexOf(mark[0]!, at + 1))
+    if (isAt(file, at, mark)) places.push(at + mark.length);
+  return places;
+}
+
+function blankTable(file: Uint8Array, start: number): boolean {
+  if (!isAt(file, start, intel) && !isAt(file, start, motorola)) return false;
+  const data = new DataView(file.buffer, file.byteOffset + start, file.byteLength - start);
+  const isLittle = file[start] === intel[0];
+  try {
+    let isTold = false;
+    for (const entry of entriesAt(data, data.getUint32(4, isLittle), isLittle)) {
+      if (data.getUint16(entry, isLittle) !== GPS_POINTER) continue;
+      const list = data.getUint32(entry + 8, isLittle);
+      for (const place of entriesAt(data, list, isLittle)) isTold = blankEntry(data, place, isLittle) || isTold;
+    }
+    return isTold;
+  } catch {
+    return false; // cut off, or no such table
+  }
+}
+
+function entriesAt(data: DataView, list: number, isLittle: boolean): number[] {
+  const count = Math.min(data.getUint16(list, isLittle), MOST_ENTRIES);
+  return Array.from({ length: count }, (_, index) => list + 2 + index * ENTRY_BYTES);
+}
+
+/** Longer values lie elsewhere. */
+function blankEntry(data: DataView, entry: number, isLittle: boolean): boolean {
+  const length = (valueBytes[data.getUint16(entry + 2, isLittle)] ?? 0) * data.getUint32(entry + 4, isLittle);
+  const at = length > 4 ? data.getUint32(entry + 8, isLittle) : entry + 8;
+  new Uint8Array(data.buffer, data.byteOffset + at, length).fill(0);
+  return length > 0;
+}
+
+function blankTexts(file: Uint8Array): boolean {
+  const text = latin1.decode(file);
+  let isTold = false;
+  const blank = (from: number, length: number): void => {
+    file.fill(0x20, from, from + length);
+    isTold = true;
+  };
+  for (const { 0: all, 2: quoted, 3: written, index } of text.matchAll(described)) {
+    const value = quoted ?? written ?? '';
+    blank(index + all.length - 1 - value.length, value.length);
+  }
+  for (const { 0: all, index } of text.matchAll(coordinates)) blank(index, all.length);
+  return isTold;
+}
