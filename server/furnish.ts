@@ -24,6 +24,8 @@ import { Reports } from './dispositions/Reports';
 import { StoredFiles } from './files/StoredFiles';
 import { TransferTokens } from './files/TransferTokens';
 import { transferring } from './files/transferring';
+import { CallLinks } from './guests/CallLinks';
+import { Guests } from './guests/Guests';
 import { Site } from './http/Site';
 import type { Endpoint } from './http/visit';
 import { Journal } from './journal/Journal';
@@ -81,15 +83,18 @@ export function furnish(given: {
   const conferences = new VideoRooms(relay, switchboard, invitations);
   const simulated = new SimulatedSeats(conferences, publishHum);
 
+  const links = new CallLinks(store);
+  const guests = new Guests({ accounts, switchboard, later: (ms, run) => disturbances.later(ms, run) });
   const calls = new Calls({
     accounts,
+    links,
     devices,
     switchboard,
     later: (ms, run) => disturbances.later(ms, run),
     ended: () => undefined,
   });
-  const reception = new Reception(store, disturbances, {
-    ...registering({ accounts, devices, switchboard, reports, tokens, disturbances, conferences, calls }),
+  const reception = new Reception(store, disturbances, guests, {
+    ...registering({ accounts, guests, devices, switchboard, reports, tokens, disturbances, conferences, calls }),
     ...sending(accounts, messages, post),
     ...reports.requests,
     ...operations(messages, switchboard),
@@ -98,6 +103,7 @@ export function furnish(given: {
     ...escrow.requests,
     ...(given.addressBook ? bookRequests(books, disturbances) : noBook()),
     ...calls.requests,
+    ...links.requests,
     ...roomRequests(accounts, conferences, simulated),
   });
 
@@ -108,6 +114,7 @@ export function furnish(given: {
     ['Nuvra', configuring(domains, place, given.addressBook)], // where an app looks that has found no domain yet
     ['enrollment', enrolling(accounts, store)],
     ['settings', settings(accounts)],
+    ['guest', guests.endpoint],
     ['filesharing', new RoomFiles(conferences, join(given.folder, 'conferences')).endpoint],
     ['filetransfer', transferring({ store, accounts, messages, post, tokens, files, url: () => place().url })],
   ]);

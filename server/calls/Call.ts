@@ -8,6 +8,9 @@ export interface EndedCall {
   callId: string;
   caller: WirePerson;
   callee: string;
+  /** Who has placed it and what was dialled, where the other side must not know the one, or the caller not who answers. */
+  placedBy: string;
+  dialled: string;
   hasVideo: boolean;
   startedAt: number;
   /** Null when nobody answered. */
@@ -18,6 +21,8 @@ export interface EndedCall {
 export interface Offer {
   caller: WirePerson;
   callee: string;
+  placedBy: string;
+  dialled: string;
   sdp: string;
   headers: Headers;
 }
@@ -44,6 +49,15 @@ export class Call {
     private readonly later: (ms: number, run: () => void) => void,
     private readonly ended: (call: EndedCall) => void,
   ) {}
+
+  /** The caller has a link, and never learns whose. */
+  get hidesCallee(): boolean {
+    return this.offer.dialled !== this.offer.callee;
+  }
+
+  calleeFor(callee: WirePerson): WirePerson {
+    return this.hidesCallee ? { uri: this.offer.dialled, display_name: '' } : callee;
+  }
 
   get isRinging(): boolean {
     return !this.isOver && !this.answeredBy;
@@ -137,12 +151,14 @@ export class Call {
   private finish(): void {
     this.isOver = true;
     this.ringing.clear();
-    const { caller, callee, sdp } = this.offer;
+    const { caller, callee, placedBy, dialled, sdp } = this.offer;
     const { callId, startedAt, answeredAt } = this;
     this.ended({
       callId,
       caller,
       callee,
+      placedBy,
+      dialled,
       hasVideo: /^m=video [1-9]/m.test(sdp),
       startedAt,
       answeredAt,

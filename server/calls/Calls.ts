@@ -4,7 +4,9 @@ import { Refused, type Requests } from '../connections/requests';
 import type { Device, Switchboard } from '../connections/Switchboard';
 import type { CalleeBehaviour } from '../controls/ServerControls';
 import type { Devices } from '../registration/Devices';
-import { Call, type EndedCall } from './Call';
+import { CallLinks } from '../guests/CallLinks';
+import { isGuest, newGuest } from '../guests/guestAddress';
+import { Call, type EndedCall, type Offer } from './Call';
 import type { End, Headers } from './End';
 import { Leg } from './Leg';
 import { play } from './playing';
@@ -24,6 +26,7 @@ type Calling =
 
 interface Rooms {
   accounts: Accounts;
+  links: CallLinks;
   devices: Devices;
   switchboard: Switchboard;
   later(ms: number, run: () => void): void;
@@ -50,8 +53,9 @@ export class Calls {
     'account-call': (given, device, afterwards) => {
       const known = this.legs.get(keyOf(device, given.call));
       if (known) return { call_id: known.call.callId }; // the first answer was lost
-      const callee = addressOf(given.target, device);
-      const offer = { caller: personOf(device), callee, sdp: given.sdp, headers: this.extra(given.headers) };
+      const { callee, caller, dialled } = this.route(addressOf(given.target, device), device);
+      const headers = this.extra(given.headers);
+      const offer = { caller, callee, dialled, placedBy: device.account, sdp: given.sdp, headers };
       const call: Call = new Call(offer, this.rooms.later, (report) => this.ended(call, report));
       call.caller = this.addLeg(call, device, given.call);
       afterwards(() => this.reach(call, device));
@@ -59,7 +63,9 @@ export class Calls {
     },
     'call-answer': ({ call, sdp, headers }, device) => {
       const leg = this.find(call, device);
-      if (!leg.call.answer(leg, sdp, this.extra(headers))) throw new Refused('481 The call is over');
+      // What a phone says of itself would tell who has answered.
+      const shown = leg.call.hidesCallee ? [] : this.extra(headers);
+      if (!leg.call.answer(leg, sdp, shown)) throw new Refused('481 The call is over');
       return {};
     },
     'call-update': ({ call, sdp }, device) => {
@@ -76,7 +82,9 @@ export class Calls {
       return {};
     },
     'call-send-message': ({ call, ...message }, device) => {
-      this.otherSide(call, device).say({ ...message, sender: personOf(device) });
+      const leg = this.find(call, device);
+      const sender = leg === leg.call.caller ? leg.call.offer.caller : leg.call.calleeFor(personOf(device));
+      this.otherSide(call, device).say({ ...message, sender });
       return {};
     },
     'call-send-dtmf': ({ call: id, digits }, device) => {
@@ -131,12 +139,23 @@ export class Calls {
     this.missed.delete(key);
   }
 
+  /** A link rings at its owner's, under the link's own name. */
+  private route(dialled: string, device: Device): Pick<Offer, 'callee' | 'caller' | 'dialled'> {
+    if (!CallLinks.isLink(dialled)) return { callee: dialled, caller: personOf(device), dialled };
+    const link = this.rooms.links.find(dialled);
+    if (!link) return { callee: dialled, caller: personOf(device), dialled };
+    this.rooms.links.count(link);
+    const uri = isGuest(device.account) ? device.account : newGuest(link.account);
+    return { callee: link.account, caller: { uri, display_name: link.name }, dialled };
+  }
+
   private reach(call: Call, from: Device): void {
     const { callee } = call.offer;
     const { accounts, switchboard } = this.rooms;
     const isServed = accounts.hasDomain(callee);
     const behaviour = this.behaviourOf(callee);
     if (behaviour) return play(call, behaviour);
+    if (CallLinks.isLink(callee)) return call.giveUp('404 Not Found');
     if (!isServed) return call.giveUp('DNS lookup error');
     if (!accounts.find(callee)) return call.giveUp('404 Not Found');
     for (const device of switchboard.devicesOf(callee)) {

@@ -8,6 +8,7 @@ import {
   writeRefusal,
 } from '../../src/nuvrartc/wire';
 import type { Disturbances } from '../controls/Disturbances';
+import type { Guests } from '../guests/Guests';
 import type { Store } from '../store/Store';
 import type { Line } from './Line';
 import type { Device } from './Switchboard';
@@ -43,6 +44,7 @@ export class Reception {
   constructor(
     private readonly store: Store,
     private readonly disturbances: Disturbances,
+    private readonly guests: Guests,
     private readonly requests: Requests,
   ) {}
 
@@ -74,7 +76,9 @@ export class Reception {
     line: Line,
     afterwards: (work: () => void) => void,
   ): Results[Kind] | typeof noAnswer {
-    return this.requests[kind](given, askerOf(kind, given, line), afterwards);
+    const asker = askerOf(kind, given, line);
+    if ('account' in asker && !this.guests.mayAsk(asker, kind, given)) throw new Refused('403 Not for guests');
+    return this.requests[kind](given, asker, afterwards);
   }
 }
 

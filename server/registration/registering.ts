@@ -10,6 +10,7 @@ import type { VideoRooms } from '../conference/VideoRooms';
 import type { Disturbances } from '../controls/Disturbances';
 import type { Reports } from '../dispositions/Reports';
 import type { TransferTokens } from '../files/TransferTokens';
+import type { Guests } from '../guests/Guests';
 import type { Devices } from './Devices';
 
 type Registering =
@@ -21,6 +22,7 @@ type Registering =
 
 export const registering = (rooms: {
   accounts: Accounts;
+  guests: Guests;
   devices: Devices;
   switchboard: Switchboard;
   reports: Reports;
@@ -39,13 +41,14 @@ export const registering = (rooms: {
       line.nonces.set(given.account, nonce);
       return { nonce };
     }
-    const account = rooms.accounts.find(given.account);
+    const guest = rooms.guests.find(given.account);
+    const account = guest ?? rooms.accounts.find(given.account);
     if (!account || !provesPassword(given.login, account, line)) throw new Refused('904 Wrong account or password');
 
-    const displayName = given.display_name || account.display_name;
+    const displayName = guest?.display_name ?? (given.display_name || account.display_name);
     const device: Device = { account: account.address, id: given.device_id, displayName, line };
     if (displayName !== account.display_name) rooms.accounts.change(account.address, 'display_name', displayName);
-    rooms.devices.remember(device);
+    if (!guest) rooms.devices.remember(device);
     rooms.switchboard.connect(device);
     const held = given.calls ?? [];
     afterwards(() => {

@@ -76,6 +76,18 @@ create table if not exists book (
 ) without rowid;
 create index if not exists book_version on book (account, version);
 
+create table if not exists call_links (
+  id text primary key,
+  account text not null,
+  name text not null,
+  token text not null unique,
+  created integer not null,
+  expires integer not null,
+  calls integer not null default 0,
+  last_call integer
+) without rowid;
+create index if not exists call_links_account on call_links (account);
+
 create table if not exists files (
   sender text not null,
   transfer_id text not null,

@@ -15,6 +15,9 @@ import type {
   ConferenceOptions,
   Account as AccountType,
   Call,
+  CallLinksAnswer,
+  CallLinksOperation,
+  CallLinksParameters,
   CallOptions,
   Disposition,
   Done,
@@ -180,6 +183,21 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
       if_none_match: request.ifNoneMatch,
     };
     this.#line.ask('account-store-private-key', values, storageAnswered(answer), answer);
+  }
+
+  callLinks(
+    operation: CallLinksOperation,
+    { deviceId, deviceName, ...link }: CallLinksParameters & { deviceId?: string; deviceName?: string },
+    done: (error: string | null, answer?: CallLinksAnswer) => void,
+  ): void {
+    const device = { ...(deviceId && { device_id: deviceId }), ...(deviceName && { device_name: deviceName }) };
+    const given = { account: this.id, operation, ...link, ...device };
+    this.#line.ask(
+      'account-call-links',
+      given,
+      (answer) => done(null, answer),
+      (error) => done(error.message),
+    );
   }
 
   setDeviceToken(token: string, platform: string, deviceId: string, silent: boolean, appId: string): void {

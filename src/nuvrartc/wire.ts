@@ -47,6 +47,18 @@ const metadata: Shape<string | undefined> = (value) => (typeof value === 'string
 
 const person = record({ uri: address, display_name: text });
 
+const callLink = record({
+  id: text,
+  name: text,
+  token: text,
+  /** Milliseconds since 1970. */
+  expires: number,
+  expired: flag,
+  calls: number,
+  last_call: nullable(number),
+});
+export type WireCallLink = Shaped<typeof callLink>;
+
 const messageFields = {
   message_id: text,
   content_type: text,
@@ -183,6 +195,20 @@ const exchanges = {
   'addressbook-add-group': exchange(record({ ...bookWrite, group: bookGroup }), nothing),
   'addressbook-update-group': exchange(record({ ...bookWrite, group: bookGroup }), nothing),
   'addressbook-delete-group': exchange(record(bookWrite), nothing),
+
+  /** Addresses by which somebody can call for a limited time, without learning whom. */
+  'account-call-links': exchange(
+    record({
+      account: address,
+      operation: oneOf(['list', 'create', 'update', 'remove']),
+      id: optional(text),
+      name: optional(text),
+      expires: optional(number),
+      device_id: optional(text),
+      device_name: optional(text),
+    }),
+    record({ links: list(callLink), link: optional(callLink) }),
+  ),
 
   /** `call` is the caller's own id; the answer holds the one that both sides share. */
   'account-call': exchange(
