@@ -34,7 +34,7 @@ export default defineConfig(({ mode }) => ({
   worker: { format: 'es' },
   build: {
     target: 'esnext',
-    rolldownOptions: { input: ['index.html', 'app.html'] }, // the phone and the app in it
+    rolldownOptions: { input: ['index.html', 'app.html', 'guest.html'] }, // the phone, the app in it, and who calls from a browser
     chunkSizeWarningLimit: 2000, // kB: every screen is there without a network too
   },
   optimizeDeps: {

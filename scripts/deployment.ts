@@ -31,6 +31,22 @@ export const servesDeployment = (deployment: Deployment): Plugin => ({
   configurePreviewServer: ({ middlewares }) => answerDeployment(middlewares, deployment),
 });
 
+/** The page for people who call without the app, under the addresses that are given to them. */
+export const servesGuests: Plugin = {
+  name: 'guests',
+  configureServer: ({ middlewares }) => leadGuests(middlewares),
+  configurePreviewServer: ({ middlewares }) => leadGuests(middlewares),
+};
+
+function leadGuests(middlewares: {
+  use(lead: (request: { url?: string }, response: unknown, next: () => void) => void): unknown;
+}): void {
+  middlewares.use((request, _response, next) => {
+    if (/^\/(call|conference)\//.test(request.url ?? '')) request.url = '/guest.html';
+    next();
+  });
+}
+
 function answerDeployment(middlewares: { use(path: string, answer: Answer): unknown }, deployment: Deployment): void {
   middlewares.use('/deployment.json', (_request, response) => {
     response.setHeader('Content-Type', 'application/json');

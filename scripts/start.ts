@@ -4,7 +4,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createServer, type Plugin } from 'vite';
 import { startServer } from '../server';
-import { deploymentFor, servesDeployment } from './deployment';
+import { deploymentFor, servesDeployment, servesGuests } from './deployment';
 import { servesHelper } from './helper';
 import { serveBuild } from './serveBuild';
 
@@ -46,13 +46,14 @@ async function serveLivePage(plugins: Plugin[]): Promise<{ close(): Promise<void
 
 async function start(): Promise<void> {
   const accounts = await loadPasswords();
-  const server = await startServer({ port: SERVER_PORT, folder: join(folder, 'server'), accounts }).catch(
+  const publicUrl = `http://127.0.0.1:${PAGE_PORT}`;
+  const server = await startServer({ port: SERVER_PORT, folder: join(folder, 'server'), accounts, publicUrl }).catch(
     (error: Error) =>
       giveUp(
         isPortTaken(error) ? portIsTaken(SERVER_PORT, 'SERVER_PORT') : `The server did not start: ${error.message}`,
       ),
   );
-  const plugins = [servesDeployment(deploymentFor(server)), servesHelper(server.url)];
+  const plugins = [servesDeployment(deploymentFor(server)), servesGuests, servesHelper(server.url)];
   const page = await (process.argv[2] === 'live' ? serveLivePage(plugins) : serveBuild(plugins, PAGE_PORT)).catch(
     (error: Error) => giveUp(isPortTaken(error) ? portIsTaken(PAGE_PORT, 'PORT') : error.message),
   );

@@ -9,6 +9,8 @@ export interface ServerOptions {
   accounts?: Record<string, string>;
   /** False leaves contacts on the phones: each first sign-in is half a second shorter then. */
   addressBook?: boolean;
+  /** Where people without the app call from a browser; by default under the server's own address. */
+  publicUrl?: string;
   /** Lets other processes on this machine reach the controls under "/controls". */
   remoteControls?: boolean;
 }

@@ -59,6 +59,7 @@ export function furnish(given: {
   place: () => Place;
   remoteControls: boolean;
   addressBook: boolean;
+  publicUrl: string | undefined;
 }): Rooms {
   const { store, stamps, domains, place } = given;
   const books = new AddressBooks(store, stamps);
@@ -110,8 +111,8 @@ export function furnish(given: {
   const endpoints = new Map<string, Endpoint>([
     ['resolve', resolving(domains, place)],
     ['dnslookup.php', resolving(domains, place)],
-    ['nuvra-config.json', configuring(domains, place, given.addressBook)],
-    ['Nuvra', configuring(domains, place, given.addressBook)], // where an app looks that has found no domain yet
+    ['nuvra-config.json', configuring({ ...given, domains, place })],
+    ['Nuvra', configuring({ ...given, domains, place })], // where an app looks that has found no domain yet
     ['enrollment', enrolling(accounts, store)],
     ['settings', settings(accounts)],
     ['guest', guests.endpoint],

@@ -26,6 +26,7 @@ export async function startServer(options: ServerOptions = {}): Promise<LocalSer
     domains,
     place: () => place,
     addressBook: options.addressBook ?? false,
+    publicUrl: options.publicUrl,
     remoteControls: options.remoteControls ?? false,
   });
   const tidying = setInterval(() => rooms.tidyUp(), TIDY_UP_MS);

@@ -17,7 +17,17 @@ export const resolving =
   };
 
 export const configuring =
-  (domains: readonly string[], place: () => Place, addressBookServer: boolean): Endpoint =>
+  ({
+    domains,
+    place,
+    publicUrl,
+    addressBook,
+  }: {
+    domains: readonly string[];
+    place: () => Place;
+    publicUrl: string | undefined;
+    addressBook: boolean;
+  }): Endpoint =>
   ({ query }) => {
     const domain = query.get('domain') ?? domains[0];
     if (!domain || !domains.includes(domain)) throw new HttpError(404, 'Unknown domain');
@@ -30,7 +40,9 @@ export const configuring =
       enrollmentUrl: `${url}/enrollment?domain=${domain}`,
       serverSettingsUrl: `${url}/settings`,
       testNumbers: [{ uri: `echo@${domain}`, name: 'Echo test' }],
-      addressBookServer,
+      addressBookServer: addressBook,
+      publicUrl: publicUrl ?? url,
+      temporaryCallLinks: true,
       pstn: { rules: { replacePlus: '00' } },
     });
   };

@@ -63,7 +63,12 @@ export class CallLinks {
   }
 }
 
-const asSent = ({ account: _, created: __, ...link }: Row): WireCallLink => ({
-  ...link,
-  expired: link.expires <= Date.now(),
+const asSent = ({ id, name, token, expires, calls, last_call }: Row): WireCallLink => ({
+  id,
+  name,
+  token,
+  expires,
+  expired: expires <= Date.now(),
+  calls,
+  last_call,
 });

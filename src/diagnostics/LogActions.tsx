@@ -1,7 +1,8 @@
 import type { ReactElement } from 'react';
-import { StyleSheet, View } from 'react-native';
-import { Checkbox, Text } from 'react-native-paper';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { Text } from 'react-native-paper';
 import { DialogButton } from '../core/ui/DialogButton';
+import { Icon } from '../core/ui/Icon';
 import { useModalColors } from '../core/ui/paperTheme';
 
 export interface LogActionsProps {
@@ -19,7 +20,7 @@ export interface LogActionsProps {
 
 export function LogActions(props: LogActionsProps): ReactElement {
   const { hasSelection, devMode, isAnonymous, isSending, setIsAnonymous, purge, sendToSupport, throwTestCrash } = props;
-  const { textSecondary } = useModalColors();
+  const { link, textSecondary } = useModalColors();
   return (
     <View style={styles.rows}>
       <View style={styles.row}>
@@ -33,16 +34,16 @@ export function LogActions(props: LogActionsProps): ReactElement {
         />
         {hasSelection ? null : (
           <>
-            <Checkbox.Item
-              label="Anonymize"
-              accessibilityLabel="Anonymize toggle"
-              mode="android"
-              position="leading"
-              status={isAnonymous ? 'checked' : 'unchecked'}
+            <Pressable
+              role="checkbox"
+              aria-label="Anonymize toggle"
+              aria-checked={isAnonymous}
               onPress={() => setIsAnonymous(!isAnonymous)}
-              labelStyle={styles.label}
               style={styles.box}
-            />
+            >
+              <Icon name={isAnonymous ? 'checkbox-marked' : 'checkbox-blank-outline'} size={22} color={link} />
+              <Text style={styles.label}>Anonymize</Text>
+            </Pressable>
             <DialogButton
               compact
               label={isSending ? 'Sending…' : 'Send to support'}
@@ -67,7 +68,7 @@ export function LogActions(props: LogActionsProps): ReactElement {
 const styles = StyleSheet.create({
   rows: { gap: 6, paddingHorizontal: 12, paddingBottom: 10 },
   row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', justifyContent: 'space-between', gap: 6 },
-  box: { paddingVertical: 0, paddingHorizontal: 0 },
-  label: { fontSize: 13 },
+  box: { flexDirection: 'row', alignItems: 'center', gap: 6, minHeight: 44 },
+  label: { fontSize: 13, lineHeight: 18 },
   note: { flexShrink: 1, fontSize: 12, lineHeight: 16 },
 });

@@ -1,0 +1,118 @@
+import { Belongings } from '../foundation/belongings';
+import { createConnection } from '../nuvrartc';
+import type { Account, Call, Connection } from '../nuvrartc/types';
+import { phone } from '../platform/phone';
+
+export type Progress =
+  | { phase: 'idle' }
+  | { phase: 'connecting' | 'ringing' }
+  | { phase: 'talking'; since: number; picture: MediaStream | null }
+  | { phase: 'over'; why: string };
+
+const ENTERS_WITHIN_MS = 15_000;
+
+/** What people read when a call ends before its time, by the code it ends with. */
+const reasons: [RegExp, string][] = [
+  [/^404/, 'This link no longer works.'],
+  [/^(480|408)/, 'Nobody answers. Please try again later.'],
+  [/^(486|600|603)/, 'Not available at the moment.'],
+];
+
+/** One call of somebody without an account. All that it opens ends with it. */
+export class GuestCall {
+  private readonly owned = new Belongings();
+  private call: Call | null = null;
+
+  constructor(
+    private readonly target: string,
+    private readonly changed: (progress: Progress) => void,
+  ) {}
+
+  async start(name: string): Promise<void> {
+    this.changed({ phase: 'connecting' });
+    try {
+      const localStream = await this.openMicrophone();
+      if (!this.owned.lasts) return;
+      const account = await this.enter(name);
+      if (this.owned.lasts) this.dial(account, localStream);
+    } catch (error) {
+      this.end(error instanceof DOMException ? 'Please allow the microphone, then call again.' : textOf(error));
+    }
+  }
+
+  hangUp(): void {
+    this.call?.terminate();
+    this.end('You have hung up.');
+  }
+
+  private async openMicrophone(): Promise<MediaStream> {
+    const stream = await phone.webrtc!.getUserMedia({ audio: true });
+    this.owned.add(() => {
+      for (const track of stream.getTracks()) track.stop();
+    });
+    return stream;
+  }
+
+  /** The server lets somebody in for this one call. */
+  private async enter(name: string): Promise<Account> {
+    const { configurationServer, gateway } = phone.deployment;
+    const body = JSON.stringify({ target: this.target, name });
+    const answer = await phone.http.request(`${configurationServer}/guest`, { method: 'POST', body });
+    if (answer.status !== 200) throw new Error('404');
+    const login = answer.json() as { account: string; password: string };
+    const connection = createConnection({ server: `${gateway}/ws` });
+    this.owned.add(() => connection.close());
+    return registered(connection, { ...login, displayName: name }, this.owned);
+  }
+
+  private dial(account: Account, localStream: MediaStream): void {
+    const call = account.call(this.target, { localStream });
+    this.call = call;
+    this.owned.add(() => call.terminate());
+    let answeredAt = 0;
+    call.on('stateChanged', (_, state, { reason = '' }) => {
+      if (state === 'ringing') this.changed({ phase: 'ringing' });
+      if (state === 'established') this.showPicture(call, (answeredAt = Date.now()));
+      if (state === 'terminated') this.end(reasonFor(reason));
+    });
+    call.on('updateRequest', () => call.answerUpdate({}));
+    call.on('mediaUpdated', () => this.showPicture(call, answeredAt));
+  }
+
+  private showPicture(call: Call, since: number): void {
+    const stream = call.getRemoteStreams().find((one) => one.getVideoTracks().length > 0) ?? null;
+    this.changed({ phase: 'talking', since, picture: stream });
+  }
+
+  private end(why: string): void {
+    if (!this.owned.lasts) return;
+    this.owned.release();
+    this.changed({ phase: 'over', why });
+  }
+}
+
+const reasonFor = (reason: string): string =>
+  reasons.find(([code]) => code.test(reason))?.[1] ??
+  (reason && !reason.startsWith('200') ? reason : 'The call is over.');
+
+const textOf = (error: unknown): string => reasonFor((error as Error).message);
+
+function registered(
+  connection: Connection,
+  login: { account: string; password: string; displayName: string },
+  owned: Belongings,
+): Promise<Account> {
+  return new Promise((done, failed) => {
+    owned.after(ENTERS_WITHIN_MS, () => failed(new Error('The server does not answer. Please try again later.')));
+    const deviceId = phone.crypto.uuid();
+    const options = { ...login, deviceId, deviceName: 'Web browser', incomingHeaderPrefixes: ['X-'] };
+    connection.addAccount(options, (error, account) => {
+      if (error || !account) return failed(error ?? new Error('No account'));
+      account.on('registrationStateChanged', (_, state, { reason }) => {
+        if (state === 'registered') done(account);
+        if (state === 'failed') failed(new Error(reason));
+      });
+      account.register();
+    });
+  });
+}

@@ -1,0 +1,83 @@
+import { type ReactElement, useEffect, useRef, useState } from 'react';
+import { StreamView } from '../core/ui/StreamView';
+import { phone } from '../platform/phone';
+import { GuestCall, type Progress } from './GuestCall';
+
+/** A link's own address says nothing about whom it reaches. */
+const isLink = (target: string): boolean => target.endsWith('@anonymous.invalid');
+
+/** Somebody wants to reach one person, and nothing else. */
+export function GuestPage({ target }: { target: string }): ReactElement {
+  const [progress, setProgress] = useState<Progress>({ phase: 'idle' });
+  const [name, setName] = useState('');
+  const call = useRef<GuestCall | null>(null);
+  const start = (): void => {
+    call.current = new GuestCall(target, setProgress);
+    void call.current.start(name.trim());
+  };
+  const isQuiet = progress.phase === 'idle' || progress.phase === 'over';
+  return (
+    <main className={progress.phase}>
+      {progress.phase === 'talking' && progress.picture ? (
+        <div className="picture">
+          <StreamView stream={progress.picture} fit="contain" />
+        </div>
+      ) : null}
+      <section>
+        {isLink(target) ? <h1>Somebody waits for your call</h1> : <h1>{target}</h1>}
+        <p role="status">
+          <Words progress={progress} />
+        </p>
+        {isQuiet && !isLink(target) ? (
+          <label>
+            Your name
+            <input
+              value={name}
+              maxLength={50}
+              autoComplete="name"
+              onChange={({ currentTarget }) => setName(currentTarget.value)}
+            />
+          </label>
+        ) : null}
+        {isQuiet ? (
+          <button type="button" className="call" onClick={start}>
+            Call
+          </button>
+        ) : (
+          <button type="button" className="end" onClick={() => call.current?.hangUp()}>
+            Hang up
+          </button>
+        )}
+      </section>
+    </main>
+  );
+}
+
+function Words({ progress }: { progress: Progress }): ReactElement {
+  switch (progress.phase) {
+    case 'idle':
+      return <>Calls go from this browser, without an app and without an account.</>;
+    case 'connecting':
+      return <>Connecting…</>;
+    case 'ringing':
+      return <>Ringing…</>;
+    case 'talking':
+      return <Clock since={progress.since} />;
+    case 'over':
+      return <>{progress.why}</>;
+  }
+}
+
+function Clock({ since }: { since: number }): ReactElement {
+  const [seconds, setSeconds] = useState(0);
+  useEffect(() => {
+    const ticking = phone.timers.every(500, () => setSeconds(Math.floor((Date.now() - since) / 1000)));
+    return () => phone.timers.cancel(ticking);
+  }, [since]);
+  const digits = (value: number): string => String(value).padStart(2, '0');
+  return (
+    <>
+      {digits(Math.floor(seconds / 60))}:{digits(seconds % 60)}
+    </>
+  );
+}
