@@ -35,7 +35,11 @@ export const privacySwitches = operations({
   async _togglePrivacy(flag: PrivacyFlag): Promise<void> {
     const on = !isOn(this.state.accountSetting, flag);
     this._notePrivacy(flag, on);
+    const { accountId, addressBookServer } = this.state;
+    const own = addressBookServer ? this.lookupContact(accountId) : null;
+    if (own) void this._abQueue.add(this._abRules.normalizeUri(own.uri)); // first, or the server's older value returns
     await this.setAccountSetting(`privacy.${flag}`, on);
+    if (own) void this._abReplicateToServer(own); // the user's other devices find it there
   },
 
   _notePrivacy(flag: PrivacyFlag, on: boolean): void {

@@ -82,7 +82,7 @@ export const registration = operations({
     book.on('dataCacheLoaded', this._abOnDataCacheLoaded);
     book.on('dataUpdated', this._abOnDataUpdated);
     book.on('dataDeleted', this._abOnDataDeleted);
-    book.on('dataUpdateFailed', this._abUpdateFailed);
+    book.on('dataUpdateFailed', (event) => void this._abUpdateFailed(event));
   },
 
   _publishedKeyFound(account: Account, serverPublicKey: string | null): void {

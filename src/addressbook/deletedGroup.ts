@@ -1,9 +1,29 @@
-import { operations } from '../core/operations';
 import type { Contact, LocalProperties } from '../contacts/contact';
+import { withChanges } from '../contacts/contactLists';
+import { isSameAddress } from '../contacts/conversationRows';
+import { isDeletedContact } from '../contacts/deletionMarks';
+import { operations } from '../core/operations';
+import type { Nuvra } from '../core/Nuvra';
+import { timestampedLog } from '../foundation/log';
+import {
+  AUTO_LOCAL_GROUPS,
+  capitalizeGroup,
+  groupKey,
+  groupNameToTag,
+  isForeignGroup,
+  isLanAddress,
+  isPurgeGroup,
+  localContactUris,
+} from '../foundation/uriRules';
+import type { AddressBookEvents, ServerGroup } from '../nuvrartc/types';
+import { withoutGroup } from './groupTags';
+import { noteMembers } from './memberNotes';
 
 type Flag = 'serverDeletePending' | 'serverRestorePending' | 'serverDeleted';
 
-/** The Deleted folder's other half, on the server. */
+const DELETED_ID = '_deleted';
+
+/** The Deleted folder's other half, on the server: a group that all devices of the account follow. */
 export const deletedGroup = operations({
   /** What is still to be told to the server. Rejects when it can't be stored. */
   async _abSetLocalFlag(contact: Contact, flag: Flag, on: boolean): Promise<void> {
@@ -17,4 +37,317 @@ export const deletedGroup = operations({
       contact.id,
     ]);
   },
+
+  /** Moves those marked as deleted into the group. False when something is left to be done. */
+  async _abPushDeletes(contacts: Contact[], reason: string): Promise<boolean> {
+    const pending = contacts.filter(({ id, localProperties }) => id && localProperties?.serverDeletePending);
+    return !this._serverBook() ? false : pending.length === 0 || pushDeletes(this, pending, reason);
+  },
+
+  async _abLeaveDeleted(contacts: Contact[], reason: string): Promise<boolean> {
+    for (const contact of contacts.filter(({ id }) => id)) {
+      await this._abSetLocalFlag(contact, 'serverDeletePending', false).catch(() => undefined);
+      await this._abSetLocalFlag(contact, 'serverRestorePending', true).catch(() => undefined);
+    }
+    try {
+      return await this._abPushRestores(contacts, reason);
+    } catch (error) {
+      timestampedLog(`[trash] restore not written to the server (${reason}):`, (error as Error).message);
+      return false;
+    }
+  },
+
+  /** Takes those who were restored out of the group. False when something is left to be done. */
+  async _abPushRestores(contacts: Contact[], reason: string): Promise<boolean> {
+    const pending = contacts.filter(({ id, localProperties }) => id && localProperties?.serverRestorePending);
+    return !this._serverBook() ? false : pending.length === 0 || pushRestores(this, pending, reason);
+  },
+
+  /** Another device has removed something for good. */
+  async _abApplyServerDelete({ data, type }: AddressBookEvents['dataDeleted'][0]): Promise<void> {
+    try {
+      if (type === 'contact') await followDeletedContact(this, data.id);
+      else await followDeletedGroup(this, data);
+    } catch (error) {
+      console.log('[ab] [delete] _abApplyServerDelete error', (error as Error).message);
+    }
+  },
 });
+
+const isDeletedGroup = (group: ServerGroup): boolean => isForeignGroup(group);
+const addressesOf = (root: Nuvra, contacts: readonly Contact[]): string =>
+  contacts.map(({ uri }) => root._abRules.normalizeUri(uri)).join(', ');
+const logPending = (root: Nuvra, what: string, reason: string, contacts: readonly Contact[]): false => {
+  timestampedLog(`[trash] ${what} (${reason}) for ${addressesOf(root, contacts)}; kept pending`);
+  return false;
+};
+
+async function writeMembers(
+  root: Nuvra,
+  group: ServerGroup,
+  members: readonly { id: string }[],
+  { note, reason }: { note: string; reason: string },
+): Promise<boolean> {
+  const { attributes, id } = group;
+  const name = capitalizeGroup(group.name);
+  const written = { id, name, attributes, contacts: members };
+  const label = `updateGroup ${name} (${note})`;
+  const book = root._serverBook()!;
+  const isDone = await root._abExecWhy(reason, label, (done) => book.updateGroup(written, done), { kind: 'group', id });
+  if (isDone) await noteMembers(root, [written]);
+  return isDone;
+}
+
+async function pushDeletes(root: Nuvra, contacts: readonly Contact[], reason: string): Promise<boolean> {
+  if (!(await root._abEnsureFreshGroups(`writing Deleted (${reason})`))) {
+    timestampedLog(
+      `[trash] Deleted on the server not written (${reason}): the addressbook could not be fetched first; kept pending`,
+    );
+    return false;
+  }
+  const moved = new Map<string, Contact>();
+  for (const contact of contacts) {
+    const copy = contact.deletedTimestamp ? root._abFindServerContactByUri(contact) : null;
+    if (copy) {
+      moved.set(copy.id, contact);
+      continue;
+    }
+    await root._abSetLocalFlag(contact, 'serverDeletePending', false);
+    if (contact.deletedTimestamp)
+      timestampedLog('[trash]', addressesOf(root, [contact]), 'is not on the server: deleted here only');
+  }
+  if (moved.size === 0) return true;
+  const people = [...moved.values()];
+  if (!(await enterDeleted(root, [...moved.keys()])))
+    return logPending(root, 'Deleted on the server not written', reason, people);
+  const left = await leaveOtherGroups(root, moved);
+  for (const contact of people) {
+    await root._abSetLocalFlag(contact, 'serverDeletePending', false);
+    await root._abSetLocalFlag(contact, 'serverDeleted', true);
+    root._auditContactEvent('SERVER-DELETED-GROUP', contact, reason);
+  }
+  const out = left.length > 0 ? ` (out of ${left.join(', ')})` : '';
+  timestampedLog(`[trash] moved to Deleted on the server (${reason}): ${addressesOf(root, people)}${out}`);
+  return true;
+}
+
+async function enterDeleted(root: Nuvra, ids: readonly string[]): Promise<boolean> {
+  const book = root._serverBook()!;
+  const group = book.groups.find(isDeletedGroup);
+  const present = new Set(group?.contacts.map(({ id }) => id));
+  const added = ids.filter((id) => !present.has(id)).map((id) => ({ id }));
+  if (added.length === 0) return true;
+  if (group)
+    return writeMembers(root, group, [...group.contacts, ...added], { note: `+${added.length}`, reason: 'delete' });
+  const made = { id: DELETED_ID, name: 'Deleted', attributes: {}, contacts: added };
+  const change = { kind: 'group', id: DELETED_ID };
+  return root._abExecWhy('delete', 'addGroup Deleted (_deleted)', (done) => book.addGroup(made, done), change);
+}
+
+async function leaveOtherGroups(root: Nuvra, moved: ReadonlyMap<string, Contact>): Promise<string[]> {
+  const left: string[] = [];
+  for (const group of root._serverBook()!.groups) {
+    const members = group.contacts.filter(({ id }) => !moved.has(id));
+    const count = group.contacts.length - members.length;
+    if (count === 0 || !group.id || isDeletedGroup(group) || isPurgeGroup(group.name)) continue;
+    await writeMembers(root, group, members, { note: `-${count}, deleted`, reason: 'delete' });
+    left.push(capitalizeGroup(group.name));
+  }
+  return left;
+}
+
+async function pushRestores(root: Nuvra, contacts: readonly Contact[], reason: string): Promise<boolean> {
+  if (!(await root._abEnsureFreshGroups(`leaving Deleted (${reason})`))) {
+    timestampedLog(
+      `[trash] restore not written to the server (${reason}): the addressbook could not be fetched first; kept pending`,
+    );
+    return false;
+  }
+  const restored: Contact[] = [];
+  for (const contact of contacts) {
+    if (contact.deletedTimestamp || contact.deleted) await root._abSetLocalFlag(contact, 'serverRestorePending', false);
+    else restored.push(contact);
+  }
+  const copies = new Map(restored.map((contact) => [contact, root._abFindServerContactByUri(contact)?.id]));
+  const ids = new Set(copies.values());
+  const group = root._serverBook()!.groups.find(isDeletedGroup);
+  const members = group?.contacts.filter(({ id }) => !ids.has(id)) ?? [];
+  const count = (group?.contacts.length ?? 0) - members.length;
+  if (group && count > 0) {
+    const isDone = await writeMembers(root, group, members, { note: `-${count}, restored`, reason: 'restore' });
+    if (!isDone) return logPending(root, 'restore not written to the server', reason, restored);
+  }
+  for (const contact of restored) {
+    await root._abSetLocalFlag(contact, 'serverRestorePending', false);
+    await root._abSetLocalFlag(contact, 'serverDeleted', false);
+  }
+  const named = restored.map(
+    (contact) => `${addressesOf(root, [contact])}${copies.get(contact) ? '' : ' (was not in it)'}`,
+  );
+  if (named.length > 0) timestampedLog(`[trash] out of Deleted on the server (${reason}): ${named.join(', ')}`);
+  for (const contact of restored) await root.replicateGroup(contact);
+  return true;
+}
+
+/** Does here what other devices have done to the group. While something of this phone is on the way there, only that is sent. */
+export async function applyDeletedGroup(root: Nuvra): Promise<void> {
+  const { accountId, allContacts } = root.state;
+  const book = root._serverBook();
+  if (!book || !accountId || book.groups.length === 0) return;
+  const candidates = allContacts.filter(
+    ({ deleted, id, uri }) => id && uri && !deleted && !isSameAddress(uri, accountId),
+  );
+  const isPending = (flag: Flag): boolean => candidates.some(({ localProperties }) => localProperties?.[flag]);
+  const [deletes, restores] = [isPending('serverDeletePending'), isPending('serverRestorePending')];
+  if (deletes) await root._abPushDeletes(candidates, 'pending');
+  if (restores) await root._abPushRestores(candidates, 'pending');
+  if (deletes || restores) return;
+
+  const members = new Set(book.groups.find(isDeletedGroup)?.contacts.map(({ id }) => id));
+  const entering: Contact[] = [];
+  const leaving: Contact[] = [];
+  for (const contact of candidates) {
+    const isMarked = Boolean(contact.localProperties?.serverDeleted);
+    // Nobody looks for the server's copy of whoever was never there and is not.
+    const copy = members.size > 0 || isMarked ? root._abFindServerContactByUri(contact) : null;
+    if (copy && members.has(copy.id) && !isMarked) entering.push(contact);
+    if (copy && !members.has(copy.id) && isMarked) leaving.push(contact);
+  }
+  if (entering.length > 0 || leaving.length > 0) await followDeleted(root, entering, leaving);
+}
+
+async function followDeleted(root: Nuvra, entering: readonly Contact[], leaving: readonly Contact[]): Promise<void> {
+  const time = new Date().toISOString();
+  const changes = new Map<string, Partial<Contact>>();
+  for (const contact of entering) {
+    try {
+      await root._abSetLocalFlag(contact, 'serverDeleted', true);
+      if (contact.deletedTimestamp) continue;
+      await hideContact(root, contact, time, entering);
+      changes.set(contact.id, { deletedTimestamp: time });
+    } catch (error) {
+      timestampedLog('[trash] following Deleted on the server failed for', contact.uri, (error as Error).message);
+    }
+  }
+  for (const contact of leaving) {
+    try {
+      await root._abSetLocalFlag(contact, 'serverDeleted', false);
+      if (!isDeletedContact(contact)) continue;
+      await showContact(root, contact);
+      changes.set(contact.id, { deletedTimestamp: null, storagePurged: null });
+    } catch (error) {
+      timestampedLog('[trash] following a restore on the server failed for', contact.uri, (error as Error).message);
+    }
+  }
+  timestampedLog(
+    `[trash] Deleted on the server: ${entering.length} entered, ${leaving.length} left, ${changes.size} moved here`,
+  );
+  if (changes.size > 0) await showMoves(root, changes);
+}
+
+async function showMoves(root: Nuvra, changes: ReadonlyMap<string, Partial<Contact>>): Promise<void> {
+  await root._changeState(({ allContacts, selectedContact }) => ({
+    allContacts: withChanges(allContacts, changes),
+    selectedContact: selectedContact && changes.get(selectedContact.id)?.deletedTimestamp ? null : selectedContact,
+  }));
+  const { selectedContact } = root.state;
+  if (selectedContact) await root.getMessages(selectedContact, { origin: 'deleted-group' }).catch(() => undefined);
+}
+
+async function hideContact(root: Nuvra, contact: Contact, time: string, entering: readonly Contact[]): Promise<void> {
+  await root.ExecuteQuery('update contacts set deleted_timestamp = ? where account = ? and contact_id = ?', [
+    time,
+    root.state.accountId,
+    contact.id,
+  ]);
+  const going = new Set(entering.map(({ id }) => id));
+  const isShared = (address: string): boolean =>
+    isSameAddress(address, root.state.accountId) ||
+    root.lookupContacts(address).some((other) => !going.has(other.id) && !isDeletedContact(other));
+  const hidden = root.getAllContactUris(contact).filter((address) => !isShared(address));
+  await Promise.all(hidden.map((address) => root._setMessagesDeletedForUri(address, 1)));
+  timestampedLog(
+    `[trash] ${contact.uri} is in Deleted on the server: moved to the Deleted folder, conversations hidden: ${hidden.join(', ') || 'none'}`,
+  );
+  root._auditContactEvent('SOFT-DELETE', contact, 'server-deleted-group');
+}
+
+async function showContact(root: Nuvra, contact: Contact): Promise<void> {
+  await root.ExecuteQuery(
+    'update contacts set deleted_timestamp = null, storage_purged = null where account = ? and contact_id = ?',
+    [root.state.accountId, contact.id],
+  );
+  await Promise.all(root.getAllContactUris(contact).map((address) => root._setMessagesDeletedForUri(address, 0)));
+  timestampedLog(
+    `[trash] ${contact.uri} left Deleted on the server (restored on another device): back from the Deleted folder`,
+  );
+  root._auditContactEvent('REVIVE', contact, 'server-deleted-group');
+}
+
+async function followDeletedContact(root: Nuvra, serverId: string): Promise<void> {
+  const { accountId, allContacts } = root.state;
+  const cards = allContacts.filter(({ remote_id }) => remote_id === serverId);
+  if (cards.length === 0)
+    console.log(`[ab] [delete] [contact] server id=${serverId} — no local row with that remote_id`);
+  for (const card of cards) {
+    if (card.deleted) continue;
+    if (isSameAddress(card.uri, accountId)) {
+      timestampedLog(
+        `[ab] [delete] [contact] ignoring server delete for OWN account ${card.uri} — self is never trashed`,
+      );
+      continue;
+    }
+    if (!(await goOn(root, card))) await moveToTrash(root, card);
+  }
+}
+
+/** Whoever was merged into another contact lives on there, and so does whoever only this network reaches here. */
+async function goOn(root: Nuvra, card: Contact): Promise<boolean> {
+  const [heir] = root._abIndexOfServer().find(root._abRules.normServerUri(card.uri));
+  const isLocal = localContactUris(card).every(isLanAddress);
+  if (!heir && !isLocal) return false;
+  await root.changeContact(card.id, () => ({ remote_id: heir?.id ?? '' }), 'addressbook-foldlink');
+  if (heir) await root.loadNuvraContacts('server-fold', true);
+  return true;
+}
+
+async function moveToTrash(root: Nuvra, card: Contact): Promise<void> {
+  const { accountId } = root.state;
+  const time = card.deletedTimestamp || new Date().toISOString();
+  await root
+    .ExecuteQuery(
+      'update contacts set deleted_timestamp = ifnull(deleted_timestamp, ?) where account = ? and contact_id = ?',
+      [time, accountId, card.id],
+    )
+    .catch((error: Error) => console.log('[ab] [delete] mark deleted_timestamp failed', error.message));
+  await root._changeState(({ allContacts, selectedContact }) => ({
+    allContacts: withChanges(allContacts, new Map([[card.id, { deletedTimestamp: time }]])),
+    selectedContact: selectedContact?.id === card.id ? null : selectedContact,
+  }));
+  const deleted = { ...card, deletedTimestamp: time };
+  if (card.storagePurged) await root._finalizeContactTombstone(deleted, 'xcap-server-delete');
+  else
+    await Promise.all(root._addressesOfNobodyElse(card).map((address) => root._setMessagesDeletedForUri(address, 1)));
+}
+
+async function followDeletedGroup(root: Nuvra, { id, name }: { id: string; name: string }): Promise<void> {
+  const groupName = capitalizeGroup(name);
+  const [key, tag] = [groupKey({ id, name }), groupNameToTag(groupName)];
+  const isOwned =
+    tag && key !== 'conference' && !AUTO_LOCAL_GROUPS.has(key) && !AUTO_LOCAL_GROUPS.has(tag.toLowerCase());
+  if (!isOwned)
+    return console.log(`[ab] [get] group "${groupName}" deleted on server — not a server-owned tag, ignored`);
+  const twin = root._serverBook()?.groups.find((group) => group.id !== id && groupKey(group) === key);
+  if (twin)
+    return timestampedLog(
+      `[ab] [get] group "${groupName}" lives on as id=${twin.id} (a fold, not a removal), tags left alone`,
+    );
+  for (const card of root.state.allContacts) {
+    if (withoutGroup(card.tags, key).length === card.tags.length) continue;
+    const change = ({ tags }: Contact): Pick<Contact, 'tags'> => ({ tags: withoutGroup(tags, key) });
+    await root.changeContact(card.id, change, 'addressbook-group-adopt');
+    timestampedLog(
+      `[ab] [get] group "${groupName}" deleted on server — removed tag from ${root._abRules.normalizeUri(card.uri)}`,
+    );
+  }
+}

@@ -1,8 +1,81 @@
-export const addressBookFields = () => ({});
+import { Turns } from '../foundation/turns';
+import type { AddressBook } from '../nuvrartc/types';
+import type { BookIndex } from './BookIndex';
+import { FetchScheduler, SendThrottle } from './changeNotice';
+import type { PendingEdit } from './contactPayload';
+import type { RetryQueue } from './RetryQueue';
+import type { SeenMembers } from './SeenMembers';
+import type { WriteTally } from './serverWrites';
+
+export const addressBookFields = () => ({
+  _abStamped: new WeakSet<AddressBook>(),
+  /** "account step" of what happens once in a run of the app. */
+  _abDoneOnce: new Set<string>(),
+  /** Runs of the step that moves groups to their reserved ids, by account. */
+  _abReservedIdTries: new Map<string, number>(),
+  /** Migrated, or found migrated, in this run of the app. */
+  _abMigratedAccounts: new Set<string>(),
+  _abReconcileRunning: false,
+  /** By contact: each change reaches the server whole before the next one. */
+  _abReplications: new Turns(),
+  /** While addresses move to an edited contact. */
+  _abAddressMoves: Promise.resolve(),
+  /** By contact. */
+  _abLatestChange: new Map<string, symbol>(),
+  /** Ids of contacts that lose addresses to an edited one. */
+  _abGivingUp: new Set<string>(),
+  _abLoggedPendingPut: new Set<string>(),
+  _abGroupsFreshAt: 0,
+  _abGroupsStaleWhy: null as string | null,
+  _abWriteReason: '',
+  /** Stands before the writes in the log, "[migrate] ". */
+  _abCtx: '',
+  /** What the migration is doing. */
+  _abMigStep: '',
+  _abMigDndActive: false,
+  _stopSetupWatchdog: (): void => undefined,
+  _abOriginTurn: Promise.resolve(),
+});
 
 export const addressBookOfAccount = () => ({
   /** Whose contacts were declared settled last. */
   _abImportDoneForAccount: null as string | null,
-  /** The server's contacts have arrived since the sign-in. */
+  /** The server's own book has been seen since the sign-in: now it may be written to. */
   _abServerFetched: false,
+  /** The server's last answer can't be right. */
+  _abSnapshotAnomaly: false,
+  /** Whose book was read, from the phone or from the server. */
+  _abServerDataAccount: null as string | null,
+  /** Whose book was fetched. */
+  _abFetchedAccount: null as string | null,
+  /** Every address in the server's book at the last run. */
+  _abServerUriSet: new Set<string>() as ReadonlySet<string>,
+  _abIndex: null as { rules: unknown[]; index: BookIndex } | null,
+  _abLastBlockers: null as string | null,
+  _abPendingSource: '',
+  _abIsRunPlanned: false,
+  _abRerunPending: false,
+  _abLastPassSig: '',
+  /** Runs in a row that wrote the same. */
+  _abWriteRepeat: 0,
+  _abWritesReadyLast: null as boolean | null,
+  _abWrites: { underway: 0, failed: 0, ofRun: null } as WriteTally,
+  /** By address. */
+  _abPendingEdits: new Map<string, PendingEdit>(),
+  _abMadeQueue: null as RetryQueue | null,
+  _abMadeSeenMembers: null as SeenMembers | null,
+  /** Addresses whose contacts a run has left alone, since their changes were on the way. */
+  _abLeftAlone: new Set<string>(),
+  /** Addresses that were prepared for import. */
+  _abImportClaim: new Set<string>(),
+  _abMigratedMark: null as { acc: string; v: string } | null,
+  _stopFlushTimer: null as (() => void) | null,
+  /** How often in a row the queue was not emptied, up to 3. */
+  _abFlushBackoff: 0,
+  _abNotifyThrottle: new SendThrottle(),
+  _stopNotifyTimer: (): void => undefined,
+  _abFetchScheduler: new FetchScheduler(),
+  _stopFetchTimer: (): void => undefined,
+  /** What other devices have named since the last fetch, for the log. */
+  _abFetchWanted: { contacts: new Set<string>(), groups: new Set<string>(), truncated: false },
 });

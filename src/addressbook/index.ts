@@ -1,5 +1,25 @@
 import { accountStorage } from './accountStorage';
+import { bookSnapshots } from './snapshots';
+import { changeNotices } from './notifying';
+import { contactPayload } from './contactPayload';
 import { deletedGroup } from './deletedGroup';
+import { memberNotes } from './memberNotes';
+import { reconcileRuns } from './reconcileRun';
+import { replication } from './replication';
+import { retrying } from './retrying';
+import { serverWrites } from './serverWrites';
 import { storeIsStable } from './storeIsStable';
 
-export const addressBookOperations = [accountStorage, deletedGroup, storeIsStable] as const;
+export const addressBookOperations = [
+  accountStorage,
+  bookSnapshots,
+  changeNotices,
+  contactPayload,
+  deletedGroup,
+  memberNotes,
+  reconcileRuns,
+  replication,
+  retrying,
+  serverWrites,
+  storeIsStable,
+] as const;

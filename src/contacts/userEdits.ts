@@ -25,9 +25,10 @@ export const userEdits = operations({
       this._replicateAutoAnswer(contact.uri, true);
     this._protectFromSync(existing, contact);
     if (!existing) await this._reviveAddress(contact.uri);
-    await this.saveNuvraContact(contact.uri, contact, existing ? 'editContact' : 'addContact');
+    const saved = this.saveNuvraContact(contact.uri, contact, existing ? 'editContact' : 'addContact');
+    if (!isOwn) void this._abConsolidateExistingUris(contact, saved);
+    await saved;
     if (isOwn) return this._followOwnName(form, ownName, contact);
-    void this._abConsolidateExistingUris(contact);
     if (form.avatarChange)
       await this._applyAvatarChange(contact, form.avatarChange).catch((error: Error) =>
         timestampedLog('[avatar] cannot apply the picture change:', error.message),

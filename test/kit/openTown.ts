@@ -10,6 +10,8 @@ import { serverWithPeople } from './serverWithPeople';
 export interface TownOptions {
   /** Who has never had a key pair: their first phone makes one, which takes seconds. */
   withoutKeys?: Name[];
+  /** The server keeps contacts too. Each first sign-in takes longer then. */
+  addressBook?: boolean;
 }
 
 interface PhoneChoice extends Omit<Partial<PhoneOptions>, 'name'> {
@@ -25,8 +27,8 @@ export interface Town {
   signIn(name: Name, choice?: PhoneChoice & { isNew?: boolean }): Promise<Handset>;
 }
 
-export async function openTown({ withoutKeys = [] }: TownOptions = {}): Promise<Town> {
-  const server = await serverWithPeople(withoutKeys);
+export async function openTown({ addressBook = false, withoutKeys = [] }: TownOptions = {}): Promise<Town> {
+  const server = await serverWithPeople(withoutKeys, addressBook);
   const handsets: Handset[] = [];
   onTestFinished(() => {
     for (const handset of handsets) handset.close();

@@ -1,0 +1,97 @@
+import type { Contact } from '../contacts/contact';
+import type { Nuvra } from '../core/Nuvra';
+import { userPart } from '../foundation/addressParts';
+import { generateServerId, isLanAddress, localContactUris, type UriRules } from '../foundation/uriRules';
+import type { ServerContact, ServerPolicy, ServerUri } from '../nuvrartc/types';
+
+/** The rules, and the phone book, which may know a number's name. */
+export type Namer = Pick<Nuvra, '_abRules' | 'lookupABContacts'>;
+
+export const entriesOf = ({ uris }: Pick<ServerContact, 'uris'>): ServerUri[] => uris.filter(({ uri }) => uri.trim());
+
+/** Other clients write what they like: empty for whatever is no text. */
+export function attributeText({ attributes }: Pick<ServerContact, 'attributes'>, name: string): string {
+  const value = attributes[name];
+  return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+}
+
+/** It can be reached in conference rooms alone. */
+export function isRoomOnly({ isConferenceUri }: UriRules, contact: ServerContact): boolean {
+  const entries = entriesOf(contact);
+  return entries.length > 0 && entries.every(({ uri }) => isConferenceUri(uri));
+}
+
+/** The contact in the shape in which this app writes it. */
+export function canonicalServerContact(rules: UriRules, contact: ServerContact): ServerContact {
+  const entries = entriesOf(contact);
+  const uris = canonicalEntries(rules, contact, entries);
+  const main = uris.find((entry) => entry.default);
+  const roomOnly = isRoomOnly(rules, contact);
+  const policy = (own: ServerPolicy | undefined): ServerPolicy =>
+    typeof own?.policy === 'string'
+      ? { policy: own.policy, subscribe: !roomOnly && Boolean(own.subscribe) }
+      : { policy: 'default', subscribe: false };
+  return {
+    id: contact.id,
+    name: canonicalName(rules, contact.name, entries, main?.uri),
+    default_uri: main ? defaultEntry(main) : null,
+    uris,
+    dialog: policy(contact.dialog),
+    presence: policy(contact.presence),
+    attributes: contact.attributes,
+  };
+}
+
+export const defaultEntry = ({ attributes = {}, id, type, uri }: ServerUri): ServerUri => ({
+  ...(id ? { id } : {}),
+  uri,
+  ...(type ? { type } : {}),
+  attributes,
+});
+
+/** Each address once; exactly one is the default. */
+function canonicalEntries(rules: UriRules, contact: ServerContact, entries: readonly ServerUri[]): ServerUri[] {
+  const chosen = rules.chosenDefaultUri(contact);
+  const canonical = new Map<string, ServerUri>();
+  for (const { attributes = {}, id, type, uri: written } of entries) {
+    const uri = isLanAddress(written) ? '' : rules.normServerUri(written);
+    if (!uri || canonical.has(uri)) continue;
+    canonical.set(uri, {
+      id: id || generateServerId(),
+      uri,
+      type: rules.isPhoneNumber(written) ? 'tel' : type?.toLowerCase() || 'sip',
+      default: written === chosen,
+      attributes,
+    });
+  }
+  const uris = [...canonical.values()];
+  if (uris.length > 0 && !uris.some((entry) => entry.default)) uris[0]!.default = true;
+  return uris;
+}
+
+function canonicalName(rules: UriRules, name: string, entries: readonly ServerUri[], main: string | undefined): string {
+  if (!main) return name || 'Unknown';
+  const forms = entries.flatMap(({ uri }) => [uri, rules.normServerUri(uri)]);
+  const isEcho = rules.isUriEcho(name, forms) || rules.normServerUri(name) === main; // a number as it is dialled at home
+  if (!isEcho) return name;
+  return (rules.isConferenceUri(main) && userPart(main)) || main;
+}
+
+/** What the server gets to know as the contact's name; empty when there is only an address. */
+export function finalDisplayName(root: Namer, { name, uri, uris }: Pick<Contact, 'name' | 'uri' | 'uris'>): string {
+  const addresses = localContactUris({ uri, uris });
+  if (!root._abRules.isUriEcho(name, addresses)) return name;
+  return root._abRules.isPhoneNumber(uri) ? phoneBookName(root, uri, addresses) : '';
+}
+
+/** What a contact from the server is called here; empty when there is only an address. */
+export function serverDisplayName(root: Namer, contact: ServerContact, uri: string): string {
+  const rules = root._abRules;
+  if (!rules.isUriEcho(contact.name, [uri, ...rules.serverUris(contact)])) return contact.name;
+  return root._abRules.isPhoneNumber(uri) ? phoneBookName(root, uri, [uri]) : '';
+}
+
+function phoneBookName(root: Namer, address: string, addresses: readonly string[]): string {
+  const names = root.lookupABContacts(address).map(({ name }) => name.trim());
+  return names.find((name) => name && !root._abRules.isUriEcho(name, addresses)) ?? '';
+}

@@ -1,0 +1,202 @@
+import type { Contact } from '../contacts/contact';
+import { jsonStore } from '../foundation/jsonStore';
+import { timestampedLog } from '../foundation/log';
+import {
+  AUTO_LOCAL_GROUPS,
+  capitalizeGroup,
+  DYNAMIC_LOCAL_GROUPS,
+  groupKey,
+  groupKind,
+  isDeviceLocalGroup,
+  isDeviceLocalName,
+  isForeignGroup,
+  isForeignTag,
+  isPurgeGroup,
+  NON_GROUP_TAGS,
+  tagForGroup,
+  tagToGroupName,
+} from '../foundation/uriRules';
+import type { ServerGroup } from '../nuvrartc/types';
+import { createGroup } from './createGroup';
+import { workingGroups } from './groupHygiene';
+import { writeGroup } from './groupReplication';
+import { canBeTag, followsRemovals, groupTags, hasGroupTag, isRoom, withoutGroup } from './groupTags';
+import type { Pass } from './Pass';
+
+/** Contacts by group, as this phone has them. Only those that are on the server can be members there. */
+export interface LocalGroups {
+  members: Map<string, Contact[]>;
+  serverOnly: string[];
+  localOnly: string[];
+}
+
+const seenGroupsKey = (account: string): string => `ab_seen_groups.${account.toLowerCase()}`;
+
+/**
+ * Whom another device has taken out of a group, or whose group it has deleted, loses the tag here. Before anything else looks
+ * at the tags, or they would go back into it.
+ */
+export async function followDepartures(pass: Pass): Promise<void> {
+  const { book, isFetched, root } = pass;
+  if (!isFetched || book.groups.length === 0) return;
+  const seen = root._abSeen;
+  await seen.open();
+  const groups = workingGroups(pass);
+  const deleted = new Set(groups.find(isForeignGroup)?.contacts.map(({ id }) => id));
+  const members = new Map(groups.map((group) => [groupKey(group), new Set(group.contacts.map(({ id }) => id))]));
+  for (const card of pass.cards) {
+    await pass.next();
+    const id = card.remote_id;
+    if (!id || deleted.has(id) || pass.isUnderway(card)) continue;
+    const lost = seen.groupsOf(id).filter((key) => followsRemovals(key) && !members.get(key)?.has(id));
+    const isLeft = lost.some((key) => withoutGroup(card.tags, key).length < card.tags.length);
+    if (!isLeft) continue;
+    timestampedLog('[ab] [get]', pass.rules.normalizeUri(card.uri), 'left on another device:', lost.join(', '));
+    const change = ({ tags }: Contact): Pick<Contact, 'tags'> => ({ tags: lost.reduce(withoutGroup, tags) });
+    await root.changeContact(card.id, change, 'addressbook-group-adopt');
+  }
+}
+
+export function localGroups(pass: Pass, cards: readonly Contact[], groups: readonly ServerGroup[]): LocalGroups {
+  const members = new Map<string, Contact[]>();
+  for (const card of cards) {
+    const keys = new Set(groupTags(pass.rules, card).map((tag) => tagToGroupName(tag).toLowerCase()));
+    if (isRoom(pass.rules, card)) keys.add('conference');
+    for (const key of keys) {
+      const others = members.get(key) ?? [];
+      if (card.remote_id && !card.deletedTimestamp) others.push(card);
+      members.set(key, others);
+    }
+  }
+  const onServer = new Set(groups.map(groupKey));
+  return {
+    members,
+    serverOnly: [...onServer].filter((key) => !members.has(key)),
+    localOnly: [...members.keys()].filter((key) => !onServer.has(key)),
+  };
+}
+
+/** "Calls" follows what happens on each device: an empty one is of no use to anybody. */
+export async function deleteStaleGroups(pass: Pass, { serverOnly }: LocalGroups): Promise<void> {
+  for (const key of serverOnly.filter((one) => DYNAMIC_LOCAL_GROUPS.has(one))) {
+    await pass.next();
+    const group = pass.book.groups.find((one) => groupKey(one) === key);
+    if (!group?.id) continue;
+    const name = capitalizeGroup(group.name);
+    const [kind, count] = [groupKind(group), group.contacts.length];
+    if (kind)
+      timestampedLog(
+        `[ab] [heal] KEEP server group "${name}" id=${group.id} kind="${kind}" members=${count} -- cross-client group, not this device to delete`,
+      );
+    else if (count > 0)
+      timestampedLog(
+        `[ab] [heal] KEEP server group "${name}" id=${group.id} members=${count} -- not stale, it has members (local tags say otherwise)`,
+      );
+    else {
+      timestampedLog(
+        `[ab] [heal] DELETE server group "${name}" id=${group.id} kind="" members=0 -- empty, and no local contact is a member`,
+      );
+      const label = `deleteGroup ${name} (stale dynamic)`;
+      await pass.root._abExec(label, (done) => pass.book.deleteGroup(group.id, done));
+    }
+  }
+}
+
+/** Groups that only this phone has go to the server, and so do members that groups there lack. */
+export async function putGroups(pass: Pass, local: LocalGroups): Promise<void> {
+  const { book, root } = pass;
+  for (const key of local.localOnly) {
+    await pass.next('group put aborted');
+    const isMine = !isPurgeGroup(key) && !isDeviceLocalName(key) && !isForeignTag(key);
+    const members = (local.members.get(key) ?? []).map(({ remote_id }) => ({ id: remote_id! }));
+    if (!isMine || members.length === 0 || book.groups.some((group) => groupKey(group) === key)) continue;
+    const count = `${members.length} member${members.length === 1 ? '' : 's'}`;
+    timestampedLog(`[ab] [get] put local-only group "${capitalizeGroup(key)}" → server (${count})`);
+    await createGroup(root, key, members, 'local-only put');
+  }
+  await putMissingMembers(pass, local);
+}
+
+async function putMissingMembers(pass: Pass, { members }: LocalGroups): Promise<void> {
+  const incomplete = workingGroups(pass).flatMap((group) => {
+    const key = groupKey(group);
+    const isOurs = group.id && key !== 'conference' && !isDeviceLocalGroup(key, group) && !isForeignGroup(group);
+    const present = new Set(group.contacts.map(({ id }) => id));
+    const missing = isOurs ? (members.get(key) ?? []).filter(({ remote_id }) => !present.has(remote_id!)) : [];
+    return missing.length > 0 ? [{ group, missing }] : [];
+  });
+  if (incomplete.length === 0 || !pass.isFirst('group members pushed')) return;
+  for (const { group, missing } of incomplete) {
+    await pass.next('group put aborted');
+    const addresses = missing.map(({ uri }) => pass.rules.normalizeUri(uri));
+    timestampedLog(
+      `[ab] [get] push ${missing.length} local member(s) → server group "${capitalizeGroup(group.name)}" [${addresses.join(', ')}]`,
+    );
+    await writeGroup(pass.root, group, {
+      members: [...group.contacts, ...missing.map(({ remote_id }) => ({ id: remote_id! }))],
+      note: 'add local members',
+      reason: 'group-members',
+    });
+  }
+}
+
+/** Whoever is in a group on the server gets its tag here. */
+export async function adoptGroups(pass: Pass): Promise<void> {
+  const linked = pass.cardsByServerId();
+  for (const group of workingGroups(pass)) {
+    await pass.next('group adopt aborted');
+    const tag = tagOfGroup(group);
+    if (!tag) continue;
+    for (const member of group.contacts) {
+      await pass.next('group adopt aborted');
+      for (const card of pass.cardsFor(member, linked)) {
+        if (hasGroupTag(card, group) || pass.isUnderway(card)) continue;
+        timestampedLog(
+          `[ab] [get] adopt group "${capitalizeGroup(group.name)}" → ${pass.rules.normalizeUri(card.uri)}`,
+        );
+        await pass.root.changeContact(card.id, ({ tags }) => ({ tags: [...tags, tag] }), 'addressbook-group-adopt');
+      }
+    }
+  }
+}
+
+/** Null for groups whose members are nobody else's business, or whose name is none for a tag. */
+export function tagOfGroup(group: ServerGroup): string | null {
+  const key = groupKey(group);
+  if (key === 'conference' || isDeviceLocalGroup(key, group) || isForeignGroup(group) || !canBeTag(group)) return null;
+  const tag = tagForGroup(group);
+  if (!NON_GROUP_TAGS.has(tag.trim().toLowerCase())) return tag;
+  timestampedLog(
+    `[ab] [get] ignoring server group "${capitalizeGroup(group.name)}" — "${tag}" is a per-device flag, not a group`,
+  );
+  return null;
+}
+
+/** A group that was on the server once and is gone was deleted on another device, while this one was away. */
+export async function stripDeletedGroups(
+  pass: Pass,
+  groups: readonly string[],
+  localOnly: readonly string[],
+): Promise<void> {
+  const { account, book, root } = pass;
+  const seen = await jsonStore.get<string[]>(seenGroupsKey(account)).catch(() => null);
+  if (seen && groups.length === 0)
+    return timestampedLog(
+      '[ab] [get] empty server group set with local group-tags present — skipping offline group-deletion strip (treating as partial fetch)',
+    );
+  const isGone = (key: string): boolean =>
+    key !== 'conference' && !AUTO_LOCAL_GROUPS.has(key) && !book.groups.some((group) => groupKey(group) === key);
+  for (const key of localOnly.filter((one) => seen?.includes(one) && isGone(one))) {
+    for (const card of pass.cards) {
+      await pass.next('group strip aborted');
+      if (withoutGroup(card.tags, key).length === card.tags.length || pass.isUnderway(card)) continue;
+      timestampedLog(
+        `[ab] [get] group "${capitalizeGroup(key)}" gone from server (deleted while offline) — removed tag from ${pass.rules.normalizeUri(card.uri)}`,
+      );
+      const change = ({ tags }: Contact): Pick<Contact, 'tags'> => ({ tags: withoutGroup(tags, key) });
+      await root.changeContact(card.id, change, 'addressbook-group-adopt');
+    }
+  }
+  const now = [...new Set([...groups, ...book.groups.map(groupKey)])];
+  await jsonStore.set(seenGroupsKey(account), now);
+}

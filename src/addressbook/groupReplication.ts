@@ -1,0 +1,124 @@
+import type { Contact } from '../contacts/contact';
+import type { Nuvra } from '../core/Nuvra';
+import { timestampedLog } from '../foundation/log';
+import {
+  capitalizeGroup,
+  groupIsShared,
+  groupKey,
+  groupKind,
+  isForeignGroup,
+  isPurgeGroup,
+} from '../foundation/uriRules';
+import type { ServerGroup } from '../nuvrartc/types';
+import { createGroup } from './createGroup';
+import { followsRemovals, wantedGroups } from './groupTags';
+import { noteMembers } from './memberNotes';
+import type { WriteOutcome } from './serverWrites';
+
+interface Change {
+  members: readonly { id: string }[];
+  /** "+1", for the log. */
+  note: string;
+  reason?: string | null;
+}
+
+/** Writes a group with other members, and remembers who is in it now. */
+export async function writeGroup(root: Nuvra, group: ServerGroup, change: Change): Promise<WriteOutcome> {
+  const book = root._serverBook();
+  if (!book) return 'failed';
+  const { attributes, id } = group;
+  const name = capitalizeGroup(group.name);
+  const contacts = change.members.filter((member) => member.id);
+  const outcome = await root._abWrite(
+    change.reason ?? null,
+    `updateGroup ${name} (${change.note})`,
+    (done) => book.updateGroup({ id, name, attributes, contacts }, done),
+    { kind: 'group', id },
+  );
+  if (outcome === 'done') await noteMembers(root, [{ ...group, contacts }]);
+  return outcome;
+}
+
+/** Puts many into their groups at once: each group is written once. */
+export async function joinTogether(root: Nuvra, contacts: readonly Contact[]): Promise<WriteOutcome> {
+  const members = new Map<string, string[]>();
+  for (const contact of contacts) {
+    if (!contact.remote_id) continue;
+    for (const key of wantedGroups(root._abRules, contact))
+      members.set(key, [...(members.get(key) ?? []), contact.remote_id]);
+  }
+  for (const [key, ids] of members) {
+    const outcome = await join(root, key, ids);
+    if (outcome !== 'done') return outcome;
+  }
+  return 'done';
+}
+
+/** Brings the contact's groups on the server in line with its tags. `only` limits the work to these groups. */
+export async function replicateMemberships(
+  root: Nuvra,
+  contact: Contact,
+  only: readonly string[] | null,
+): Promise<WriteOutcome> {
+  const { remote_id: id } = contact;
+  if (!root._serverBook() || !id || contact.deletedTimestamp) return 'done';
+  const address = root._abRules.normalizeUri(contact.uri);
+  if (!(await root._abEnsureFreshGroups(`the group update of ${address}`))) {
+    timestampedLog(`[ab] [group] groups of ${address} not written: the addressbook could not be fetched first`);
+    return 'failed';
+  }
+  await root._abSeen.open();
+  const limits = only && new Set(only.map((key) => key.toLowerCase()));
+  const isMeant = (key: string): boolean => !limits || limits.has(key);
+  const wanted = wantedGroups(root._abRules, contact);
+  const joined = await joinGroups(root, id, [...wanted].filter(isMeant));
+  return joined === 'done' ? leaveGroups(root, id, (key) => isMeant(key) && !wanted.has(key)) : joined;
+}
+
+/** The first outcome that isn't "done" ends the work: it is done again later. */
+async function joinGroups(root: Nuvra, id: string, keys: readonly string[]): Promise<WriteOutcome> {
+  for (const key of keys) {
+    const outcome = await join(root, key, [id]);
+    if (outcome !== 'done') return outcome;
+  }
+  return 'done';
+}
+
+async function join(root: Nuvra, key: string, ids: readonly string[]): Promise<WriteOutcome> {
+  const group = root._serverBook()!.groups.findLast((one) => groupKey(one) === key);
+  const present = new Set(group?.contacts.map(({ id }) => id));
+  const added = ids.filter((id) => !present.has(id)).map((id) => ({ id }));
+  if (!group) return createGroup(root, key, added, 'replicate');
+  if (added.length === 0) return 'done';
+  return writeGroup(root, group, { members: [...group.contacts, ...added], note: `+${added.length}` });
+}
+
+async function leaveGroups(root: Nuvra, id: string, isUnwanted: (key: string) => boolean): Promise<WriteOutcome> {
+  for (const group of root._serverBook()!.groups) {
+    const key = groupKey(group);
+    const isMember = group.contacts.some((member) => member.id === id);
+    if (!isMember || !isUnwanted(key) || isForeignGroup(group) || isPurgeGroup(group.name)) continue;
+    // Another device may have put the contact there a moment ago.
+    if (followsRemovals(key) && !root._abSeen.has(key, id)) continue;
+    const outcome = await leaveGroup(root, group, id);
+    if (outcome !== 'done') return outcome;
+  }
+  return 'done';
+}
+
+async function leaveGroup(root: Nuvra, group: ServerGroup, id: string): Promise<WriteOutcome> {
+  const members = group.contacts.filter((member) => member.id !== id);
+  if (members.length === 0 && !groupIsShared(group)) {
+    const change = { kind: 'group', id: group.id };
+    const label = `deleteGroup ${group.name} (emptied)`;
+    return root._abWrite(null, label, (done) => root._serverBook()!.deleteGroup(group.id, done), change);
+  }
+  if (members.length === 0) logKeptEmpty(group, 'emptying it here is not a reason to delete it');
+  return writeGroup(root, group, { members, note: '-1' });
+}
+
+export function logKeptEmpty(group: ServerGroup, why: string): void {
+  timestampedLog(
+    `[ab] [heal] KEEP empty server group "${capitalizeGroup(group.name)}" id=${group.id} kind="${groupKind(group)}" -- cross-client group, ${why}`,
+  );
+}

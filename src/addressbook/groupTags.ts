@@ -1,0 +1,60 @@
+import type { Contact } from '../contacts/contact';
+import {
+  AUTO_LOCAL_GROUPS,
+  capitalizeGroup,
+  groupKey,
+  isForeignTag,
+  isPurgeTag,
+  NON_GROUP_TAGS,
+  tagForGroup,
+  tagToGroupName,
+  type UriRules,
+} from '../foundation/uriRules';
+import type { ServerGroup } from '../nuvrartc/types';
+
+const plain = (tag: string): string => tag.trim().toLowerCase();
+
+/** Tags that stand for groups, and not for flags of the contact. */
+export function groupTags(rules: UriRules, contact: Pick<Contact, 'tags' | 'uri'>): string[] {
+  return contact.tags
+    .map((tag) => tag.trim())
+    .filter(
+      (tag) =>
+        tag && !NON_GROUP_TAGS.has(tag.toLowerCase()) && !isPurgeTag(tag) && rules.contactQualifiesForTag(contact, tag),
+    );
+}
+
+export const isRoom = ({ isConferenceAnomaly, isConferenceUri }: UriRules, { uri }: Pick<Contact, 'uri'>): boolean =>
+  isConferenceUri(uri) && !isConferenceAnomaly(uri);
+
+/** Keys of the groups that the contact belongs to as far as this phone knows. Rooms need no tag for theirs. */
+export function wantedGroups(rules: UriRules, contact: Pick<Contact, 'tags' | 'uri'>): Set<string> {
+  const keys = groupTags(rules, contact)
+    .filter((tag) => !isForeignTag(tag))
+    .map((tag) => tagToGroupName(tag).toLowerCase());
+  return new Set(isRoom(rules, contact) ? [...keys, 'conference'] : keys);
+}
+
+/** Whether the tag puts somebody into the group. */
+const belongsTo = (key: string, groupTag: string) => (tag: string) =>
+  plain(tag) === groupTag.toLowerCase() || tagToGroupName(tag.trim()).toLowerCase() === key;
+
+export const hasGroupTag = (
+  { tags }: Pick<Contact, 'tags'>,
+  group: Pick<ServerGroup, 'id' | 'name' | 'attributes'>,
+): boolean => tags.some(belongsTo(groupKey(group), tagForGroup(group)));
+
+export const withoutGroup = (tags: readonly string[], key: string): string[] => {
+  const isIn = belongsTo(key, tagForGroup({ name: capitalizeGroup(key) }));
+  return tags.filter((tag) => !isIn(tag));
+};
+
+/** A comma separates tags: such a name would become two of them. */
+export const canBeTag = (group: ServerGroup): boolean => !tagForGroup(group).includes(',');
+
+/**
+ * Groups whose members other devices may take out. The others follow what happens on each device, and a new call may have
+ * come in since somebody left "Missed".
+ */
+export const followsRemovals = (key: string): boolean =>
+  key !== 'conference' && key !== 'missed' && !AUTO_LOCAL_GROUPS.has(key);

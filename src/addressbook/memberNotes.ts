@@ -1,0 +1,39 @@
+import { operations } from '../core/operations';
+import type { Nuvra } from '../core/Nuvra';
+import { groupKey, isForeignGroup } from '../foundation/uriRules';
+import type { ServerGroup } from '../nuvrartc/types';
+import { followsRemovals, hasGroupTag } from './groupTags';
+import { SeenMembers } from './SeenMembers';
+
+export const memberNotes = operations({
+  /** The signed-in account's. */
+  get _abSeen(): SeenMembers {
+    const { accountId } = this.state;
+    if (this._abMadeSeenMembers?.account !== accountId) this._abMadeSeenMembers = new SeenMembers(accountId);
+    return this._abMadeSeenMembers!;
+  },
+});
+
+/** A group as far as these notes look at it. */
+export type Membership = Pick<ServerGroup, 'id' | 'name' | 'attributes'> & {
+  readonly contacts: readonly { readonly id: string }[];
+};
+
+/** Remembers who is in these groups on the server and has their tags here. */
+export async function noteMembers(root: Nuvra, groups: readonly Membership[], areAll = false): Promise<void> {
+  const seen = root._abSeen;
+  await seen.open();
+  const followed = groups.filter((group) => followsRemovals(groupKey(group)) && !isForeignGroup(group));
+  const deleted = new Set(groups.find(isForeignGroup)?.contacts.map(({ id }) => id));
+  const cards = new Map(root.state.allContacts.map((contact) => [contact.remote_id, contact]));
+  let isNews = areAll && seen.keepOnly(new Set(followed.map(groupKey)));
+  for (const group of followed) {
+    const isTagged = (id: string): boolean => {
+      const card = cards.get(id);
+      return Boolean(card && hasGroupTag(card, group));
+    };
+    const members = group.contacts.flatMap(({ id }) => (deleted.has(id) ? [] : id));
+    isNews = seen.note(groupKey(group), members, isTagged) || isNews;
+  }
+  if (isNews) await seen.store();
+}

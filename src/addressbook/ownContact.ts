@@ -1,0 +1,85 @@
+import type { Contact } from '../contacts/contact';
+import { withChanges } from '../contacts/contactLists';
+import { isSameAddress } from '../contacts/conversationRows';
+import type { Nuvra } from '../core/Nuvra';
+import { timestampedLog } from '../foundation/log';
+import { generateServerId } from '../foundation/uriRules';
+import type { ServerContact } from '../nuvrartc/types';
+import { MIGRATION_VERSION } from './migrationVersion';
+
+/** In the account's own contact on the server: its value there, as a setting of the account. */
+const privacySettings = {
+  'privacy.dnd': ({ dnd }) => dnd === true,
+  'privacy.rejectAnonymous': ({ reject_anonymous }) => reject_anonymous === true,
+  'privacy.rejectNonContacts': ({ reject_non_contacts }) => reject_non_contacts === true,
+  'privacy.readReceipts': ({ read_receipts }) => read_receipts !== false,
+} satisfies Record<string, (attributes: Record<string, unknown>) => boolean>;
+
+/** The account itself, among the contacts on the server. */
+export function ownServerContact(root: Nuvra): ServerContact | null {
+  const { accountId } = root.state;
+  const book = root._serverBook();
+  if (!book || !accountId) return null;
+  const [found] = root._abIndexOfServer().find(accountId.toLowerCase());
+  return found ?? book.contacts.find(({ uris }) => uris.some(({ uri }) => isSameAddress(uri, accountId))) ?? null;
+}
+
+export const ownLocalContact = (root: Nuvra, account = root.state.accountId): Contact | null =>
+  root.state.allContacts.find(({ uri }) => isSameAddress(uri, account)) ?? null;
+
+/** Tells all devices of the account that its contacts have come to the server. */
+export async function writeSelfMigrationMarker(root: Nuvra, account: string): Promise<boolean> {
+  const [book, own] = [root._serverBook(), ownLocalContact(root, account)];
+  if (!book || !own) return false;
+  const id = ownServerContact(root)?.id;
+  const operation = id ? 'updateContact' : 'addContact';
+  const payload = root._abServerContactPayload(own, id ?? generateServerId());
+  return root._abExecWhy('migration-marker', `${operation} (self MigratedVersion=${MIGRATION_VERSION})`, (done) =>
+    book[operation](payload, done),
+  );
+}
+
+/** What another device has switched is switched here too. */
+export async function applySelfContactFromServer(root: Nuvra): Promise<void> {
+  const { accountId, accountSetting } = root.state;
+  if (!root._serverBook() || !accountId) return;
+  try {
+    await healOwnContact(root, accountId);
+    const server = ownServerContact(root);
+    // An own switch is still on its way.
+    if (!server || root._abQueue.has(accountId)) return;
+    const privacy = accountSetting['privacy'] ?? {};
+    for (const [path, valueOf] of Object.entries(privacySettings)) {
+      const flag = path.slice('privacy.'.length);
+      if (flag === 'dnd' && privacy['dndSetupOwned']) continue;
+      const isOn = flag === 'readReceipts' ? privacy[flag] !== false : Boolean(privacy[flag]);
+      const value = valueOf(server.attributes);
+      if (value !== isOn && root._isSignedIn(accountId)) await root.setAccountSetting(path, value);
+    }
+  } catch (error) {
+    console.log('[ab] [self] applySelfContactFromServer error', (error as Error).message);
+  }
+}
+
+/** Nobody deletes himself. */
+async function healOwnContact(root: Nuvra, account: string): Promise<void> {
+  const marked = root.state.allContacts.filter(
+    ({ deleted, deletedTimestamp, storagePurged, uri }) =>
+      isSameAddress(uri, account) && (deleted || deletedTimestamp || storagePurged),
+  );
+  if (marked.length === 0) return;
+  const alive = { deleted: false, deletedTimestamp: null, storagePurged: null };
+  await root._changeState(({ allContacts }) => ({
+    allContacts: withChanges(allContacts, new Map(marked.map(({ id }) => [id, alive]))),
+  }));
+  try {
+    await root.ExecuteQuery(
+      `update contacts set deleted = 0, deleted_timestamp = null, storage_purged = null
+        where account = ? and lower(uri) = lower(?)`,
+      [account, account],
+    );
+    timestampedLog('[ab] [self] healed stray trash marker on own account', account, '— removed from Deleted folder');
+  } catch (error) {
+    console.log('[ab] [self] heal trash marker failed', (error as Error).message);
+  }
+}

@@ -1,0 +1,153 @@
+import type { Nuvra } from '../core/Nuvra';
+import { timestampedLog } from '../foundation/log';
+import { capitalizeGroup, groupKey, isIpDomain } from '../foundation/uriRules';
+import type { Contact } from '../contacts/contact';
+import type { ServerContact, ServerGroup } from '../nuvrartc/types';
+import { fileRooms, moveToReservedIds, repairAddresses } from './addressRepair';
+import { findServerOnly, importContacts, isNotPut, putLocalContacts } from './contactImport';
+import {
+  adoptContacts,
+  buryOrphans,
+  finalizePurged,
+  nameRooms,
+  relinkOrphans,
+  reviveTombstones,
+} from './contactReconcile';
+import { logContactsTable } from './contactsTable';
+import { foldDuplicates } from './duplicateFold';
+import { foldGroups, logGroups, mirrorGroups, stampKinds, workingGroups } from './groupHygiene';
+import {
+  adoptGroups,
+  deleteStaleGroups,
+  followDepartures,
+  type LocalGroups,
+  localGroups,
+  putGroups,
+  stripDeletedGroups,
+} from './groupMembership';
+import { noteMembers } from './memberNotes';
+import { AccountChanged, Pass } from './Pass';
+
+/**
+ * Brings the contacts, their groups and the server's address book into agreement. Each step works on what the ones before it
+ * have left: the book shows own writes at once.
+ */
+export async function reconcilePass(root: Nuvra, isStale: () => boolean): Promise<void> {
+  const book = root._serverBook();
+  const account = root.state.accountId;
+  if (!book || !account) return;
+  const pass = new Pass(root, book, account, root._abFetchedAccount === account, isStale);
+  try {
+    if (!acceptSnapshot(pass)) return;
+    await root._abQueue.open();
+    await root._abAddressIndex().prepare(book.contacts, () => pass.next());
+    await runSteps(pass);
+    await finish(pass);
+  } catch (error) {
+    if (error instanceof AccountChanged) timestampedLog(error.message);
+    else console.log('[ab] syncGroupsTable error', (error as Error).message);
+  }
+}
+
+/** A server that has lost its contacts must not take those of the phone along: the own contact at least is always there. */
+function acceptSnapshot({ book, cards, isFetched, root }: Pass): boolean {
+  const linked = cards.filter(({ remote_id }) => remote_id).length;
+  root._abSnapshotAnomaly = book.contacts.length === 0 && linked > 0;
+  if (root._abSnapshotAnomaly) {
+    timestampedLog(
+      `[ab] [get] ANOMALY: ${book.groups.length === 0 ? 'empty' : 'damaged'} server snapshot (0 contacts, ${book.groups.length} groups) while ${cards.length} local contacts exist (${linked} server-linked) — treating as FAILED FETCH, skipping reconciliation`,
+    );
+    return false;
+  }
+  // What an earlier run has left on the phone says nothing about the server.
+  if (isFetched) root._abServerFetched = true;
+  return true;
+}
+
+/** A step whose failure stops nothing else. */
+async function guarded(what: string, step: () => unknown): Promise<void> {
+  try {
+    await step();
+  } catch (error) {
+    if (error instanceof AccountChanged) throw error;
+    console.log(`[ab] ${what} error`, (error as Error).message);
+  }
+}
+
+async function runSteps(pass: Pass): Promise<void> {
+  const { book, isFetched, root } = pass;
+  await mirrorGroups(pass);
+  await guarded('contacts-table', () => logContactsTable(pass));
+  await guarded('fold-dup', () => foldDuplicates(pass));
+  await relinkOrphans(pass);
+  await adoptContacts(pass);
+  await guarded('group-list', () => logGroups(pass));
+  await guarded('group-kinds', () => stampKinds(pass));
+  await guarded('group-fold', () => foldGroups(pass));
+
+  const cards = (): Contact[] => pass.cards.filter(({ uri }) => uri && !isIpDomain(uri));
+  const notPut = cards().filter((card) => isNotPut(pass, card));
+  // An earlier copy of the book is no reason to bring anybody back, or to delete them.
+  if (isFetched) await reviveTombstones(pass);
+  const serverOnly = await findServerOnly(pass);
+  root._abServerUriSet = new Set(book.contacts.flatMap((contact) => pass.index.addressesOf(contact)));
+  if (isFetched) {
+    await finalizePurged(pass);
+    await buryOrphans(pass, cards());
+  }
+  await nameRooms(pass, cards());
+  await repairAddresses(pass);
+  await fileRooms(pass);
+  await moveToReservedIds(pass);
+  await followDepartures(pass);
+
+  const groups = workingGroups(pass);
+  const local = localGroups(pass, cards(), groups);
+  logSummary({ book, groups, local, notPut, serverOnly, firstAddress: (one) => pass.index.addressesOf(one)[0] });
+  await deleteStaleGroups(pass, local);
+  await importContacts(pass, serverOnly);
+  await putLocalContacts(pass, notPut);
+  await guarded('put local-only groups', () => putGroups(pass, localGroups(pass, cards(), workingGroups(pass))));
+  await adoptGroups(pass);
+  await guarded('seen-groups reconcile', () => stripDeletedGroups(pass, groups.map(groupKey), local.localOnly));
+}
+
+async function finish(pass: Pass): Promise<void> {
+  const { account, book, isFetched, root } = pass;
+  root._abScheduleFlushPendingPut();
+  if (pass.reload) await root.loadNuvraContacts('post-ab-import', true);
+  await pass.next();
+  if (!isFetched) return;
+  if (book.groups.length > 0) await noteMembers(root, workingGroups(pass), true);
+  root._abMarkImportFinished(account);
+}
+
+interface Summary {
+  book: Pass['book'];
+  groups: readonly ServerGroup[];
+  local: LocalGroups;
+  notPut: readonly Contact[];
+  serverOnly: readonly ServerContact[];
+  firstAddress(contact: ServerContact): string | undefined;
+}
+
+function logSummary({ book, firstAddress, groups, local, notPut, serverOnly }: Summary): void {
+  const differences = [notPut, serverOnly, local.serverOnly, local.localOnly].map((set) => set.length);
+  if (differences.every((count) => count === 0))
+    return timestampedLog(`[ab] [get] in sync (${book.contacts.length} contacts, ${groups.length} groups)`);
+  const [a, b, c, d] = differences;
+  timestampedLog(
+    `[ab] [get] OUT OF SYNC — contacts(local-not-put=${a} server-only=${b}) groups(server-only=${c} local-only=${d})`,
+  );
+  if (notPut.length > 0) timestampedLog('[ab] [get]   not-put:', notPut.map(({ uri }) => uri).join(', '));
+  if (serverOnly.length > 0)
+    timestampedLog('[ab] [get]   server-only:', serverOnly.map((one) => firstAddress(one) ?? one.id).join(', '));
+  for (const key of local.serverOnly) {
+    const group = groups.find((one) => groupKey(one) === key);
+    const addresses = (group?.contacts ?? []).flatMap((member) => firstAddress(member) ?? []);
+    timestampedLog(
+      `[ab] [get]   group server-only: "${capitalizeGroup(group?.name ?? key)}" id=${group?.id ?? '?'} members=${addresses.length} uris=[${[...new Set(addresses)].join(', ')}]`,
+    );
+  }
+  if (local.localOnly.length > 0) timestampedLog('[ab] [get]   group local-only:', local.localOnly.join(', '));
+}

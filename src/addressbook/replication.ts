@@ -1,0 +1,208 @@
+import type { Contact } from '../contacts/contact';
+import { operations } from '../core/operations';
+import type { Nuvra } from '../core/Nuvra';
+import { timestampedLog } from '../foundation/log';
+import { generateServerId, isIpDomain, isLanAddress, localContactUris } from '../foundation/uriRules';
+import { joinTogether, replicateMemberships } from './groupReplication';
+import type { WriteOutcome } from './serverWrites';
+
+/** What the user changes on this phone goes to the server, one contact at a time. */
+export const replication = operations({
+  /** Until all of it has arrived, the contact's address stands in the queue. Never fails. */
+  async _abReplicateToServer(contact: Contact): Promise<void> {
+    const { accountId, addressBookServer } = this.state;
+    if (!addressBookServer || !accountId || !isServerAddress(contact.uri)) return;
+    const queue = this._abQueue;
+    const queued = queue.add(this._abRules.normalizeUri(contact.uri));
+    const change = Symbol(contact.uri);
+    this._abLatestChange.set(contact.id, change);
+    const isLatest = (): boolean => this._abLatestChange.get(contact.id) === change;
+    await this._abReplications.take(contact.id, async () => {
+      // First whoever gives up addresses: two contacts with the same one would be taken for duplicates.
+      if (!this._abGivingUp.has(contact.id)) await this._abAddressMoves;
+      await queued;
+      // The next one writes all that has changed.
+      if (!this._isSignedIn(accountId) || !isLatest()) return;
+      const present = latest(this, contact);
+      const isOver = await replicate(this, present);
+      const addresses = [contact, present].map(({ uri }) => this._abRules.normalizeUri(uri));
+      if (!isOver)
+        return timestampedLog('[ab] [put] replicate could not reach server — queued for retry:', addresses[1]);
+      if (!isLatest()) return;
+      this._abLatestChange.delete(contact.id);
+      await queue.remove(...addresses);
+      // A run that came meanwhile has passed over the contact.
+      if (addresses.some((address) => this._abLeftAlone.delete(address))) this._abMaybeRun('change written');
+    });
+  },
+
+  /** Writes the contact alone, without its groups. */
+  async replicateContact(contact: Contact): Promise<void> {
+    if (!this.state.addressBookServer || (await this._abIsDeletedContact(contact))) return;
+    await writeContact(this, latest(this, contact));
+  },
+
+  /** Brings the contact's groups on the server in line with its tags. */
+  async replicateGroup(contact: Contact, { only = null }: { only?: string[] | null } = {}): Promise<void> {
+    if (this.state.addressBookServer) await replicateMemberships(this, latest(this, contact), only);
+  },
+
+  /** A contact that isn't stored yet is stored then. */
+  async _abPutLocalContactToServer(contact: Contact): Promise<boolean> {
+    const book = this._serverBook();
+    if (!book || isLanAddress(contact.uri)) return false;
+    const id = generateServerId();
+    const payload = this._abServerContactPayload(contact, id);
+    const label = `addContact ${this._abRules.localToServerUri(contact.uri)}`;
+    const isDone = await this._abExec(label, (done) => book.addContact(payload, done), { kind: 'contact', id });
+    if (isDone) await linkTo(this, contact, id, 'addressbook-migrate');
+    return isDone;
+  },
+
+  /** An address belongs to one contact: those of an edited one leave the others, once they are safely stored with it. */
+  _abConsolidateExistingUris(contact: Contact, saved: Promise<boolean>): Promise<void> {
+    const moved = saved
+      .then((isSaved) => (isSaved ? moveAddresses(this, contact) : undefined))
+      .catch((error: Error) => console.log('[ab] [uri-steal] error', error.message));
+    this._abAddressMoves = Promise.all([this._abAddressMoves, moved]).then(() => undefined);
+    return moved;
+  },
+});
+
+const isServerAddress = (address: string): boolean =>
+  Boolean(address) && !isIpDomain(address) && !isLanAddress(address);
+
+const latest = (root: Nuvra, contact: Contact): Contact => root.contactIndex.get(contact.id) ?? contact;
+
+/** Answers whether there is nothing left to be written. */
+async function replicate(root: Nuvra, contact: Contact): Promise<boolean> {
+  try {
+    // Whoever is in the Deleted folder is edited there.
+    if (contact.deletedTimestamp && !contact.deleted) return isOver(await updateDeletedContact(root, contact));
+    if (await root._abIsDeletedContact(contact)) return true;
+    const written = await writeContact(root, contact);
+    return written === 'done' ? isOver(await replicateMemberships(root, latest(root, contact), null)) : isOver(written);
+  } catch (error) {
+    console.log('[ab] [replicate] error', (error as Error).message);
+    return false;
+  }
+}
+
+/** The server has it, or will never take it. */
+const isOver = (outcome: WriteOutcome): boolean => outcome === 'done' || outcome === 'refused';
+
+/** Links a card to the server's contact; one that isn't stored yet is stored. */
+export async function linkTo(
+  root: Nuvra,
+  contact: Contact,
+  id: string,
+  reason: 'addressbook-migrate' | 'addressbook-replicate-id',
+): Promise<void> {
+  if (root.contactIndex.get(contact.id)) await root.changeContact(contact.id, () => ({ remote_id: id }), reason);
+  else await root.saveNuvraContact(contact.uri, Object.assign(contact, { remote_id: id }), reason);
+}
+
+async function writeContact(root: Nuvra, contact: Contact): Promise<WriteOutcome> {
+  const book = root._serverBook();
+  if (!book || !isServerAddress(contact.uri)) return 'done';
+  const { normalizeUri, localToServerUri } = root._abRules;
+  const facts = [root._abContactAttributes(contact), contact.tags, Object.keys(contact.localProperties ?? {})];
+  const [attributes, tags, properties] = facts.map((fact) => JSON.stringify(fact));
+  timestampedLog(
+    `[ab] [put] replicate ${normalizeUri(contact.uri)} attrs=${attributes} tags=${tags} lp_keys=${properties}`,
+  );
+  const address = localToServerUri(contact.uri);
+  const update = (id: string, note = ''): Promise<WriteOutcome> =>
+    root._abWrite(
+      null,
+      `updateContact ${address}${note}`,
+      (done) => book.updateContact(root._abServerContactPayload(contact, id), done),
+      { kind: 'contact', id },
+    );
+  if (contact.remote_id) return update(contact.remote_id);
+  const existing = root._abFindServerContactByUri(contact);
+  if (existing) {
+    const outcome = await update(existing.id, ' (link-existing)');
+    await linkTo(root, contact, existing.id, 'addressbook-replicate-id');
+    return outcome;
+  }
+  const id = generateServerId();
+  const payload = root._abServerContactPayload(contact, id);
+  const outcome = await root._abWrite(null, `addContact ${address}`, (done) => book.addContact(payload, done), {
+    kind: 'contact',
+    id,
+  });
+  if (outcome === 'done') await linkTo(root, contact, id, 'addressbook-replicate-id');
+  return outcome;
+}
+
+async function updateDeletedContact(root: Nuvra, contact: Contact): Promise<WriteOutcome> {
+  const book = root._serverBook();
+  const copy = root._abFindServerContactByUri(contact);
+  if (!book || !copy) {
+    const address = root._abRules.normalizeUri(contact.uri);
+    timestampedLog(`[ab] [put] ${address} is deleted and not on the server: edited here only`);
+    return 'done';
+  }
+  return root._abWrite(
+    null,
+    `updateContact ${root._abRules.localToServerUri(contact.uri)} (in Deleted)`,
+    (done) => book.updateContact(root._abServerContactPayload(contact, copy.id), done),
+    { kind: 'contact', id: copy.id },
+  );
+}
+
+async function moveAddresses(root: Nuvra, contact: Contact): Promise<void> {
+  const taken = new Set(localContactUris(contact));
+  if (taken.size === 0) return;
+  const others = root.state.allContacts.filter(
+    (other) => other.id !== contact.id && localContactUris(other).some((address) => taken.has(address)),
+  );
+  for (const other of others) {
+    root._abGivingUp.add(other.id);
+    await giveUpAddresses(root, other, (address) => taken.has(address));
+    await root._abReplications.take(other.id, async () => undefined); // it has reached the server, or waits in the queue
+    root._abGivingUp.delete(other.id);
+  }
+}
+
+/** Puts contacts to the server that it has never seen. Many at once: each group is written once. */
+export async function putContacts(root: Nuvra, contacts: readonly Contact[], next: () => Promise<void>): Promise<void> {
+  const queue = root._abQueue;
+  const addressOf = ({ uri }: Contact): string => root._abRules.normalizeUri(uri);
+  const puttable = contacts.filter(({ uri }) => isServerAddress(uri));
+  if (puttable.length === 0) return;
+  await queue.add(...puttable.map(addressOf));
+  const written: Contact[] = [];
+  for (const contact of puttable) {
+    await next();
+    timestampedLog('[ab] [get] put local-not-put → server', addressOf(contact));
+    const present = latest(root, contact);
+    const isDeleted = await root._abIsDeletedContact(present);
+    const outcome = isDeleted ? 'done' : await writeContact(root, present);
+    if (isOver(outcome)) written.push(contact);
+    else timestampedLog('[ab] [put] replicate could not reach server — queued for retry:', addressOf(contact));
+  }
+  const outcome = await joinTogether(
+    root,
+    written.map((contact) => latest(root, contact)),
+  );
+  if (isOver(outcome)) await queue.remove(...written.map(addressOf));
+}
+
+/** Without an address left, the contact goes. */
+export async function giveUpAddresses(
+  root: Nuvra,
+  contact: Contact,
+  isLost: (address: string) => boolean,
+  reason: 'editContact' | 'addressbook-attr-adopt' = 'editContact',
+): Promise<void> {
+  const left = localContactUris(contact).filter((address) => !isLost(address));
+  const [uri] = left;
+  if (!uri) {
+    timestampedLog(`[ab] [uri-steal] ${contact.uri || contact.id} left with no URI after move → delete`);
+    return root.deleteNuvraContact(contact, { force: true, reason: 'uri-steal' });
+  }
+  await root.changeContact(contact.id, () => ({ uri, uris: left }), reason);
+  timestampedLog(`[ab] [uri-steal] removed shared URI(s) from contact; re-homed to ${uri} (${left.length} left)`);
+}

@@ -1,0 +1,68 @@
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import { isIpDomain } from '../foundation/uriRules';
+import { RetryQueue } from './RetryQueue';
+
+const FIRST_RETRY_MS = 15_000;
+const LONGEST_RETRY_MS = 120_000;
+const MOST_STEPS = 3;
+
+/** Changes that have not reached the server are written again until they have. */
+export const retrying = operations({
+  /** The signed-in account's. */
+  get _abQueue(): RetryQueue {
+    const { accountId } = this.state;
+    if (this._abMadeQueue?.account !== accountId) this._abMadeQueue = new RetryQueue(accountId);
+    return this._abMadeQueue!;
+  },
+
+  async _abLogPendingPut(account: string): Promise<void> {
+    if (!account || this._abLoggedPendingPut.has(account)) return;
+    this._abLoggedPendingPut.add(account);
+    const queue = this._abQueue;
+    await queue.open();
+    const key = `ab_ops_queue.${account}`;
+    timestampedLog(
+      queue.size > 0
+        ? `[ab] [queue] ${queue.size} contact(s) queued for re-put (${key}): ${queue.all().join(', ')}`
+        : `[ab] [queue] pending-put queue empty (${key})`,
+    );
+  },
+
+  _abScheduleFlushPendingPut(): void {
+    if (this._stopFlushTimer) return;
+    const delay = Math.min(LONGEST_RETRY_MS, FIRST_RETRY_MS * 2 ** this._abFlushBackoff);
+    this._stopFlushTimer = this._session.after(delay, () => {
+      this._stopFlushTimer = null;
+      void this._abFlushPendingPutBackoff();
+    });
+  },
+
+  async _abFlushPendingPutBackoff(): Promise<void> {
+    if (this._abReconcileRunning) return this._abScheduleFlushPendingPut();
+    const { accountId } = this.state;
+    const queue = this._abQueue;
+    await queue.open();
+    const before = queue.size;
+    if (before > 0) await this._abFlushPendingPut();
+    if (!this._isSignedIn(accountId)) return;
+    this._abFlushBackoff = queue.size > 0 ? Math.min(this._abFlushBackoff + 1, MOST_STEPS) : 0;
+    if (queue.size > 0) this._abScheduleFlushPendingPut();
+  },
+
+  async _abFlushPendingPut(): Promise<void> {
+    const { accountId } = this.state;
+    const queue = this._abQueue;
+    timestampedLog(`[ab] [put] flushing ${queue.size} queued contact put(s)`);
+    for (const address of queue.all()) {
+      if (!this._isSignedIn(accountId)) return;
+      const contact = this.state.allContacts.find(({ uri }) => this._abRules.normalizeUri(uri) === address);
+      if (!contact || isIpDomain(contact.uri)) {
+        await queue.remove(address);
+        continue;
+      }
+      timestampedLog('[ab] [put] retrying queued put:', address);
+      await this._abReplicateToServer(contact);
+    }
+  },
+});

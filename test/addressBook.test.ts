@@ -1,0 +1,156 @@
+import { expect, test, vi } from 'vitest';
+import { type Handset, openTown } from './kit';
+import { edit, follow, people, settled, tagsOf, toggleStar, twoDevices } from './kit/addressBook';
+
+const DAVE = 'dave@alpha.test';
+const BOB = 'bob@alpha.test';
+const CAROL = 'carol@alpha.test';
+const NUMBER = '+31201234567';
+
+test('stars and groups come and go on all devices, and stay as they are after a restart', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  await edit(phone, DAVE, { displayName: 'Dave Jones', tags: ['work'] });
+  await toggleStar(phone, DAVE);
+  await settled(phone);
+  await follow(tablet);
+  expect(people(tablet)).toEqual(['Dave Jones: dave@alpha.test']);
+  expect(tagsOf(tablet, DAVE)).toEqual(['favorite', 'work']);
+
+  await toggleStar(tablet, DAVE);
+  await settled(tablet);
+  await follow(phone);
+  expect(tagsOf(phone, DAVE)).toEqual(['work']);
+  await edit(tablet, DAVE, { tags: [] }); // the last one leaves the group, and it goes
+  await settled(tablet);
+  for (const device of [phone, tablet, phone]) {
+    await device.reopen();
+    await device.registered();
+    await follow(device);
+  }
+  expect([tagsOf(phone, DAVE), tagsOf(tablet, DAVE)]).toEqual([[], []]);
+  const { groups } = await town.server.controls.bookOf(phone.address);
+  expect(groups.map(({ name, contacts }) => [name, contacts?.length])).not.toContainEqual(['Work', 1]);
+});
+
+test('a number that moves to somebody else leaves the other one on all devices', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  await edit(phone, DAVE, { displayName: 'Father', uris: [DAVE, NUMBER] });
+  await settled(phone);
+  await follow(tablet);
+  expect(people(tablet)).toEqual([`Father: ${DAVE} ${NUMBER}`]);
+
+  await phone.nuvra.saveContactByUser({ uri: NUMBER, displayName: 'Mother' });
+  await settled(phone);
+  await follow(tablet);
+  const both = [`Father: ${DAVE}`, `Mother: ${NUMBER}`];
+  expect([people(phone), people(tablet)]).toEqual([both, both]);
+  await tablet.reopen();
+  await tablet.registered();
+  await follow(tablet);
+  expect(people(tablet)).toEqual(both);
+
+  await tablet.nuvra.mergeContacts([DAVE, NUMBER]);
+  await settled(tablet);
+  await follow(phone);
+  for (const device of [phone, tablet]) {
+    expect(people(device)).toHaveLength(1);
+    expect(device.nuvra.lookupContact(NUMBER)?.id).toBe(device.nuvra.lookupContact(DAVE)?.id);
+  }
+});
+
+test('somebody who is deleted on one device can be restored on the other, with groups and messages', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  await edit(phone, CAROL, { displayName: 'Carol King', tags: ['work'] });
+  await settled(phone);
+  await follow(tablet);
+  await phone.nuvra.softDeleteContacts([CAROL]);
+  await follow(tablet);
+  expect([people(phone), people(tablet)]).toEqual([[], []]);
+  expect(tablet.nuvra.lookupContact(CAROL)?.deletedTimestamp).toBeTruthy();
+  await tablet.nuvra.restoreContacts([CAROL]);
+  await follow(phone);
+  for (const device of [phone, tablet]) {
+    expect(people(device)).toEqual([`Carol King: ${CAROL}`]);
+    expect(tagsOf(device, CAROL)).toEqual(['work']);
+  }
+});
+
+test('two devices that write in the same moment keep what both have written', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  for (const address of [BOB, CAROL]) await edit(phone, address, { displayName: `Mx ${address}` });
+  await settled(phone);
+  await follow(tablet);
+  await Promise.all([
+    edit(phone, BOB, { tags: ['work'] }),
+    edit(tablet, CAROL, { tags: ['work'] }),
+    edit(tablet, BOB, { organization: 'Bakery' }),
+  ]);
+  for (const device of [phone, tablet]) {
+    await expect.poll(() => device.nuvra._abReconcileRunning || device.nuvra._abIsRunPlanned).toBe(false);
+    await device.nuvra._abFlushPendingPut();
+  }
+  for (const device of [phone, tablet, phone]) await follow(device);
+  for (const device of [phone, tablet]) {
+    expect([tagsOf(device, BOB), tagsOf(device, CAROL)]).toEqual([['work'], ['work']]);
+    expect(device.nuvra.lookupContact(BOB)?.organization).toBe('Bakery');
+  }
+});
+
+test('what is changed without a network reaches the server after a restart, and nothing older replaces it', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  await edit(phone, BOB, { displayName: 'Bob Marley', tags: ['band'] });
+  await settled(phone);
+  phone.loseNetwork();
+  await edit(phone, BOB, { displayName: 'Robert', tags: ['choir'] });
+  await expect.poll(() => phone.nuvra._abQueue.size).toBe(1);
+  await phone.nuvra._abQueue.add(); // it is stored
+  phone.kill();
+  phone.regainNetwork();
+  await phone.open();
+  await phone.registered();
+  await expect.poll(() => phone.nuvra._abImportDoneForAccount, { timeout: 20_000 }).toBe(phone.address);
+  expect([phone.nuvra.lookupContact(BOB)?.name, tagsOf(phone, BOB)]).toEqual(['Robert', ['choir']]);
+  await phone.nuvra._abFlushPendingPut();
+  await settled(phone);
+  await follow(tablet);
+  expect([tablet.nuvra.lookupContact(BOB)?.name, tagsOf(tablet, BOB)]).toEqual(['Robert', ['choir']]);
+});
+
+test('a privacy switch is the same on all devices', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  const reads = ({ nuvra }: Handset): unknown => nuvra.state.accountSetting['privacy']?.['readReceipts'];
+  await phone.nuvra.toggleReadReceipts();
+  await settled(phone);
+  await follow(tablet);
+  expect([reads(phone), reads(tablet)]).toEqual([false, false]);
+  await town.server.controls.cutSockets();
+  for (const device of [phone, tablet]) {
+    await device.registered();
+    await follow(device);
+  }
+  expect([reads(phone), reads(tablet)]).toEqual([false, false]);
+  await phone.nuvra.beginDnd(true);
+  expect(phone.nuvra._abContactAttributes(phone.nuvra.lookupContact(phone.address)!)).not.toHaveProperty('dnd');
+  await phone.nuvra.endDnd(true);
+});
+
+test.each(['empty', 'groups only'])('when the server answers with "%s", nobody vanishes', async (what) => {
+  const town = await openTown({ addressBook: true });
+  const phone = await town.signIn('alice');
+  await edit(phone, BOB, { displayName: 'Bob Marley', tags: ['band'] });
+  await settled(phone);
+  const log = vi.spyOn(console, 'log');
+  await town.server.controls.disturbBook({ request: 'addressbook-fetch', what, times: 1 });
+  await follow(phone);
+  expect(log.mock.calls.flat().join()).toContain('ANOMALY');
+  expect([people(phone), tagsOf(phone, BOB)]).toEqual([[`Bob Marley: ${BOB}`], ['band']]);
+  await follow(phone);
+  expect(phone.nuvra._abSnapshotAnomaly).toBe(false);
+  expect(people(phone)).toHaveLength(1);
+});
