@@ -1,6 +1,6 @@
 import { type ReactElement, useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { Appbar } from 'react-native-paper';
+import { IconButton, Text } from 'react-native-paper';
 import { userPart } from '../../foundation/addressParts';
 import { isAnonymous } from '../../foundation/addresses';
 import type { ConferenceCall } from '../../nuvrartc/types';
@@ -27,10 +27,12 @@ export function PlainRoom(props: PlainRoomProps): ReactElement {
   const size = tileSize(people.length + 1, area);
   return (
     <View role="main" style={[styles.screen, { paddingLeft: insets.left, paddingRight: insets.right }]}>
-      <Appbar.Header statusBarHeight={0} style={styles.bar}>
-        <Appbar.BackAction color="white" accessibilityLabel="Back to home" onPress={goBackFunc} />
-        <Appbar.Content color="white" title={lookupContact(room)?.name || userPart(room)} />
-      </Appbar.Header>
+      <View style={styles.bar}>
+        <IconButton icon="arrow-left" iconColor="white" accessibilityLabel="Back to home" onPress={goBackFunc} />
+        <Text role="heading" numberOfLines={1} style={styles.title}>
+          {lookupContact(room)?.name || userPart(room)}
+        </Text>
+      </View>
       <ScrollView
         style={styles.people}
         contentContainerStyle={styles.grid}
@@ -104,7 +106,8 @@ function useParticipantsSaved({ call, saveParticipant }: PlainRoomProps, address
 
 const styles = StyleSheet.create({
   screen: { ...StyleSheet.absoluteFill, backgroundColor: '#101214' },
-  bar: { backgroundColor: 'transparent' },
+  bar: { flexDirection: 'row', alignItems: 'center', minHeight: 56, paddingRight: 16 },
+  title: { flex: 1, color: 'white', fontSize: 20, lineHeight: 26 },
   people: { flex: 1 },
   grid: {
     flexDirection: 'row',

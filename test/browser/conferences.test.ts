@@ -1,0 +1,82 @@
+import type { Locator } from 'playwright';
+import { expect, test } from 'vitest';
+import { type Name, PASSWORD } from '../kit/people';
+import { choose, isAtHome, signIn } from './atThePhone';
+import type { PhoneInBrowser } from './openPhone';
+import { type BrowserTown, openTown } from './openTown';
+
+const TEA = 'tea@conference.alpha.test';
+type Watched = typeof globalThis & { connections: RTCPeerConnection[] };
+
+/** With all permissions, and watched: what it hears and sees of others. */
+async function pickUp(town: BrowserTown, name: Name, os: 'android' | 'ios' = 'ios'): Promise<PhoneInBrowser> {
+  const phone = await town.newPhone(name, { os });
+  for (const one of ['microphone', 'camera', 'bluetooth', 'phone-numbers', 'display-over-apps'] as const)
+    await phone.controls.setPermission(one, 'granted');
+  await watch(phone);
+  await signIn(phone.app, name, PASSWORD);
+  await isAtHome(phone.app, name);
+  return phone;
+}
+
+const watch = (phone: PhoneInBrowser): Promise<void> =>
+  phone.inApp(() => {
+    const here = globalThis as Watched;
+    here.connections = [];
+    here.RTCPeerConnection = class extends RTCPeerConnection {
+      constructor(configuration?: RTCConfiguration) {
+        super(configuration);
+        here.connections.push(this);
+      }
+    };
+  });
+
+const button = ({ app }: PhoneInBrowser, name: string): Locator => app.getByRole('button', { name, exact: true });
+const press = (phone: PhoneInBrowser, name: string): Promise<void> => button(phone, name).click();
+
+async function enter(phone: PhoneInBrowser, room: string, media: 'Audio' | 'Video'): Promise<void> {
+  await choose(phone.app, 'Join conference...');
+  const field = phone.app.getByLabel('Room name or dial-in number');
+  await field.click();
+  await field.fill(room);
+  await press(phone, media);
+  if (media === 'Video') await press(phone, 'Start now');
+}
+
+/** From how many people sound and pictures arrive right now. */
+const received = (phone: PhoneInBrowser): Promise<{ heard: number; seen: number }> =>
+  phone.inApp(async () => {
+    const open = (globalThis as Watched).connections.filter(({ connectionState }) => connectionState === 'connected');
+    const count = (kind: 'audio' | 'video', reports: RTCStatsReport[]): number[] =>
+      reports.map((report) => {
+        let sum = 0;
+        report.forEach((entry) => {
+          if (entry.type === 'inbound-rtp' && entry.kind === kind)
+            sum += kind === 'audio' ? entry.totalAudioEnergy : entry.framesDecoded;
+        });
+        return sum;
+      });
+    const look = (): Promise<RTCStatsReport[]> => Promise.all(open.map((one) => one.getStats()));
+    const before = await look();
+    await new Promise((later) => setTimeout(later, 500));
+    const after = await look();
+    const growing = (kind: 'audio' | 'video'): number => {
+      const past = count(kind, before);
+      return count(kind, after).filter((now, place) => now > past[place]!).length;
+    };
+    return { heard: growing('audio'), seen: growing('video') };
+  });
+
+const gets = (phone: PhoneInBrowser, people: { heard: number; seen: number }): Promise<void> =>
+  expect.poll(() => received(phone), { timeout: 40_000 }).toEqual(people) as unknown as Promise<void>;
+
+test('three people see and hear each other, and who closes the app is gone', async () => {
+  const town = await openTown();
+  const phones = await Promise.all((['alice', 'bob', 'carol'] as const).map((name) => pickUp(town, name)));
+  const [alice, bob, carol] = phones as [PhoneInBrowser, PhoneInBrowser, PhoneInBrowser];
+  for (const phone of phones) await enter(phone, 'tea', 'Video');
+  for (const phone of phones) await gets(phone, { heard: 2, seen: 2 });
+  await carol.reload();
+  await expect.poll(async () => (await town.server.controls.roomReport(TEA)).length).toBe(2);
+  for (const phone of [alice, bob]) await gets(phone, { heard: 1, seen: 1 });
+}, 120_000);
