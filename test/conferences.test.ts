@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import type { ConferenceCall } from '../src/nuvrartc/types';
 import { type Handset, type Name, openTown } from './kit';
+import { answer, dial, isAtRest, talk } from './kit/calling';
 
 const TEA = 'tea@conference.alpha.test';
-const WAIT = { interval: 20 };
 
 const conferenceOf = ({ nuvra }: Handset): ConferenceCall | null => nuvra.state.currentCall as ConferenceCall | null;
 
@@ -15,20 +15,78 @@ const peopleAt = (handset: Handset): string[] =>
     .sort();
 
 const meets = (handset: Handset, ...names: Name[]): Promise<void> =>
-  expect.poll(() => peopleAt(handset), WAIT).toEqual([...names].sort());
+  expect.poll(() => peopleAt(handset)).toEqual([...names].sort()) as unknown as Promise<void>;
+
+/** By sound alone. */
+const enter = ({ nuvra }: Handset, room = TEA, participants: string[] = []): void =>
+  void nuvra.callKeepStartConference(room, { audio: true, video: false, participants });
+
+const leave = ({ nuvra }: Handset): void =>
+  nuvra.hangupCall(nuvra.state.currentCall!.id, 'user_hangup_conference_confirmed');
 
 test('people meet in a room, also while somebody reads at home, and one who goes is gone for all', async () => {
   const town = await openTown();
   const [alice, bob, carol] = [await town.signIn('alice'), await town.signIn('bob'), await town.signIn('carol')];
-  void alice.nuvra.callKeepStartConference('tea', { audio: true, video: false });
-  await bob.nuvra.callKeepStartConference(TEA, { audio: true, video: false });
+  enter(alice, 'tea');
+  enter(bob);
   await meets(alice, 'bob');
   await meets(bob, 'alice');
   alice.nuvra.goBackToHomeFromConference();
-  void carol.nuvra.callKeepStartConference(TEA, { audio: true, video: false });
+  enter(carol);
   await meets(alice, 'bob', 'carol');
-  bob.nuvra.hangupCall(conferenceOf(bob)!.id, 'user_hangup_conference_confirmed');
+  leave(bob);
   await meets(alice, 'carol');
-  expect(bob.nuvra.currentRoute).toBe('/ready');
+  await isAtRest(bob);
   await expect.poll(() => bob.nuvra.state.myInvitedParties['tea']?.length).toBe(2);
+});
+
+test('whoever accepts an invitation leaves the call, and later copies of it change nothing', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice', { os: 'ios' }), await town.signIn('bob')];
+  const carol = await town.signIn('carol', { os: 'ios' });
+  dial(carol, alice.address);
+  await answer(alice);
+  await talk(carol, alice);
+
+  enter(bob, TEA, [carol.address]);
+  await expect.poll(() => carol.phone.view().calls.length).toBe(2);
+  const [id] = [...carol.nuvra.callKeeper!._incoming_conferences.keys()];
+  carol.phone.answerCall(id!);
+  await meets(carol, 'bob');
+  await isAtRest(alice);
+  const { state } = carol.nuvra;
+  expect([state.currentCall!.id, carol.nuvra.currentRoute]).toEqual([id, '/conference']);
+  expect(state.localMedia!.getVideoTracks().map(({ enabled }) => enabled)).toEqual([false]);
+
+  carol.nuvra.incomingConference(id!, TEA, bob.address, 'Bob', { audio: true, video: true }, 'push');
+  carol.nuvra.incomingConference('another', TEA, bob.address, 'Bob', { audio: true, video: true }, 'push');
+  expect(carol.nuvra.callKeeper!._incoming_conferences.size).toBe(0);
+  expect(carol.phone.view().calls.map(({ uuid }) => uuid.toLowerCase())).toEqual([id]);
+  leave(carol);
+  await isAtRest(carol);
+});
+
+test('who goes back before the room is joined closes the chat first, then everything', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  enter(alice);
+  await expect.poll(() => alice.phone.view().inUse.microphone).toBe(true);
+  alice.nuvra.selectChatContact('echo@alpha.test');
+  alice.nuvra.backPressed();
+  expect([alice.nuvra.currentRoute, alice.nuvra.state.selectedContact]).toEqual(['/conference', null]);
+  alice.nuvra.backPressed();
+  await isAtRest(alice);
+  expect(await town.server.controls.roomReport(TEA)).toEqual([]);
+});
+
+test('nobody rings whom the user does not want to hear now', async () => {
+  const town = await openTown();
+  const [alice, carol] = [await town.signIn('alice'), await town.signIn('carol', { os: 'ios' })];
+  await carol.nuvra.toggleDnd();
+  enter(alice, TEA, [carol.address]);
+  await expect
+    .poll(async () => JSON.stringify(await town.server.controls.relayLog()))
+    .toContain('"participant":"carol@alpha.test","state":"progress"');
+  await carol.nuvra._connection!.ping(5000); // all that was sent to her before is there
+  expect(carol.phone.view().calls).toEqual([]);
 });

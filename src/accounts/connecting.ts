@@ -62,18 +62,20 @@ export const connecting = operations({
 
   _keepOrHangUp(call: AnyCall): void {
     const { connectionState: pc, iceConnectionState: ice } = call._pc ?? {};
-    if (ice === 'connected' || ice === 'completed' || pc === 'connected')
-      timestampedLog(
-        `[wss] disconnected but PeerConnection is healthy (ice=${ice}, pc=${pc})`,
-        '— the call stays up while nuvrartc reconnects the WebSocket',
-      );
-    else this.hangupCall(call.id, 'outgoing_connection_failed');
+    const isHealthy = ice === 'connected' || ice === 'completed' || pc === 'connected';
+    if (!isHealthy) return this.hangupCall(call.id, 'outgoing_connection_failed');
+    timestampedLog(
+      `[wss] disconnected but PeerConnection is healthy (ice=${ice}, pc=${pc})`,
+      '— the call stays up while nuvrartc reconnects the WebSocket',
+    );
+    this._watchLostRoom();
   },
 
   /** Also when somebody else has closed it. Nothing of the old connection reaches the next one. */
   _leaveServer(reason: string): void {
     const connection = this._connection;
     if (!connection) return;
+    this._watchLostRoom();
     this._useConnection(null);
     void this._useAccount(null);
     connection.removeAllListeners();

@@ -1,0 +1,83 @@
+import { isConferenceCall } from '../calls/callKinds';
+import { operations } from '../core/operations';
+import type { ChatMessage } from '../foundation/chatMessage';
+import { FILE } from '../foundation/contentTypes';
+import { dateOrNow, rowTimes } from '../messaging/messageRows';
+
+/** The chat of a room. It travels with the conference alone, so no row here ever waits to be sent. */
+export const roomRows = operations({
+  sendConferenceMessage(chatMessage: ChatMessage): void {
+    const { currentCall } = this.state;
+    if (!currentCall || !isConferenceCall(currentCall)) return;
+    const room = currentCall.remoteIdentity.uri;
+    const sent = currentCall.sendMessage(chatMessage.text ?? '', 'text/plain');
+    // Under the id that the room knows it by, so that nobody takes it for another one.
+    Object.assign(chatMessage, { _id: sent.id, key: sent.id, direction: 'outgoing', sent: true, pending: true });
+    const stored = this.saveConferenceMessage(room, chatMessage);
+    sent.on('stateChanged', (_before, state) => {
+      Object.assign(chatMessage, { pending: false, received: state === 'delivered', failed: state === 'failed' });
+      void stored.then(() => this.updateConferenceMessage(room, chatMessage));
+    });
+  },
+
+  async saveConferenceMessage(room: string, chatMessage: ChatMessage): Promise<void> {
+    const { accountId } = this.state;
+    const { _id, createdAt, image, metadata, sent, system, text = null, user } = chatMessage;
+    chatMessage.direction ??= chatMessage.received ? 'incoming' : 'outgoing';
+    const isIncoming = chatMessage.direction === 'incoming';
+    const contentType = metadata?.filename ? FILE : 'text/plain';
+    const metadataText = metadataIn(chatMessage);
+    const outcome = await this._insertMessageRow({
+      account: accountId,
+      system: system ? '1' : null,
+      metadata: metadataText,
+      image: image ?? null,
+      sender: system ? null : (user?._id ?? null),
+      local_url: metadata?.local_url ?? null,
+      url: metadata?.url ?? null,
+      msg_id: _id,
+      ...rowTimes(dateOrNow(createdAt)),
+      content: text,
+      content_type: contentType,
+      from_uri: isIncoming ? room : accountId,
+      to_uri: isIncoming ? accountId : room,
+      direction: chatMessage.direction,
+      pending: 0,
+      sent: bit(sent),
+      received: bit(chatMessage.received),
+      category: this._classifyMessageCategory(contentType, metadataText, null, text),
+      has_link: this._hasLinkInText(contentType, text),
+    });
+    if (outcome === 'stored') this._appendContactMessage(room, chatMessage);
+  },
+
+  async updateConferenceMessage(room: string, chatMessage: ChatMessage): Promise<void> {
+    const { _id, failed, image, metadata, pending, received, sent, text, video } = chatMessage;
+    try {
+      await this.ExecuteQuery(
+        'update messages set metadata = ?, content = ?, pending = 0, sent = ?, received = ? where msg_id = ? and account = ?',
+        [metadataIn(chatMessage), text ?? null, bit(sent), bit(received), _id, this.state.accountId],
+      );
+    } catch (error) {
+      console.log('updateConferenceMessage SQL error:', (error as Error).message);
+    }
+    const shown = this._isOpenChat(room) ? this._shownMessage(_id) : null;
+    if (shown)
+      this._patchContactMessage(_id, { ...shown, failed, image, metadata, pending, received, sent, text, video });
+  },
+
+  async deleteConferenceMessage(_room: string, { _id }: ChatMessage): Promise<void> {
+    try {
+      await this.ExecuteQuery('delete from messages where msg_id = ? and account = ?', [_id, this.state.accountId]);
+      this._removeContactMessage(_id);
+    } catch (error) {
+      console.log('deleteConferenceMessage SQL error:', (error as Error).message);
+    }
+  },
+});
+
+const metadataIn = ({ metadata }: ChatMessage): string | null =>
+  metadata && Object.keys(metadata).length > 0 ? JSON.stringify(metadata) : null;
+
+/** None for what is still open: an own message that nobody has received yet has not failed. */
+const bit = (value: boolean | null | undefined): number | null => (typeof value === 'boolean' ? Number(value) : null);
