@@ -68,7 +68,7 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
 
 /** The log tells step by step how long it took from the answer to the first sound. */
 function useEntryInLog({ call, localMedia }: CallScreenProps): void {
-  const note = useEffectEvent((step: string) => timestampedLog(`[call] [ui] call_id=${call?._callId ?? '?'}`, step));
+  const note = useEffectEvent((step: string) => timestampedLog(`[call] [ui] call_id=${call?.id ?? '?'}`, step));
   const hasMedia = localMedia !== null;
   useEffect(() => note(`09 audiocallbox_mount call.state=${call?.state} direction=${call?.direction}`), [call]);
   useEffect(() => {

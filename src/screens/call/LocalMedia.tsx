@@ -140,7 +140,7 @@ function groundFor(participants: readonly string[] | undefined): string {
 const styles = StyleSheet.create({
   screen: { ...StyleSheet.absoluteFill, backgroundColor: 'black' },
   whole: StyleSheet.absoluteFill,
-  start: { position: 'absolute', zIndex: 15, alignSelf: 'center', minWidth: 180, gap: 10 },
+  start: { position: 'absolute', zIndex: 11, alignSelf: 'center', minWidth: 180, gap: 10 },
   controls: { position: 'absolute', zIndex: 12, alignSelf: 'center', flexDirection: 'row', gap: 16 },
   apart: { marginLeft: 14 },
 });

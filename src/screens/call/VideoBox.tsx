@@ -1,6 +1,7 @@
 import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { StreamView } from '../../core/ui/StreamView';
+import { UserIcon } from '../contacts/UserIcon';
 import { CallButton } from './CallButton';
 import { CallOverlay } from './CallOverlay';
 import type { CallScreenProps } from './CallScreenProps';
@@ -16,7 +17,16 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
   const pictures = props.call?.getRemoteStreams().filter((stream) => stream.getVideoTracks().length > 0);
   return (
     <View role="main" style={styles.screen}>
-      <StreamView stream={pictures?.at(-1) ?? null} />
+      <View style={styles.peer}>
+        <UserIcon
+          size={160}
+          identity={{ uri: props.remoteUri, name: props.remoteDisplayName ?? '', photo: props.photo }}
+        />
+      </View>
+      {/* Shows nothing of its own until the first picture comes. */}
+      <View style={StyleSheet.absoluteFill}>
+        <StreamView stream={pictures?.at(-1) ?? null} />
+      </View>
       <CallOverlay {...props} show media="video" hangupCall={hangUp} />
       <View style={styles.controls}>
         <CallButton icon="phone-hangup" label="Hangup" tone="hangup" size={60} onPress={hangUp} />
@@ -27,5 +37,6 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
 
 const styles = StyleSheet.create({
   screen: { ...StyleSheet.absoluteFill, backgroundColor: 'black' },
+  peer: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
   controls: { position: 'absolute', bottom: 40, alignSelf: 'center' },
 });

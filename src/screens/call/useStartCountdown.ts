@@ -27,7 +27,7 @@ export interface StartCountdown {
 export function useStartCountdown({ awaits, isPaused, screen, seconds, start }: CountdownOptions): StartCountdown {
   const [clock, setClock] = useState({ awaits, isPaused, left: seconds, total: seconds, isCancelled: false });
   if (awaits !== clock.awaits) setClock({ awaits, isPaused, left: seconds, total: seconds, isCancelled: false });
-  else if (isPaused !== clock.isPaused) setClock({ ...clock, isPaused, total: clock.left });
+  else if (isPaused !== clock.isPaused) setClock({ ...clock, isPaused, total: isPaused ? clock.total : clock.left });
   const { isCancelled, left, total } = clock;
   const runs = awaits && !isPaused && !isCancelled;
   const note = (...values: unknown[]): void => timestampedLog(`[${screen}] [countdown]`, ...values);

@@ -24,13 +24,13 @@ export class Call extends Component<CallProps, ControllerState> {
 
   constructor(props: CallProps) {
     super(props);
-    Object.assign(this, controllerFields());
+    Object.assign(this, controllerFields(props));
     bindMethods(this, Component);
     this.state = firstControllerState(props);
   }
 
   override componentDidMount(): void {
-    const { call } = this.state;
+    const { call } = this;
     if (call) this._attach(call);
     else this._placeWhenReady();
     this._muteCameraForIncomingPrompt();

@@ -6,14 +6,14 @@ export const answering = controllerOperations({
   /** The media is open. */
   mediaPlaying(stream?: MediaStream): void {
     const media = stream ?? this.props.localMedia;
-    if (media && this.state.call?.direction === 'incoming') this.answerCall(media);
+    if (media && this.call?.direction === 'incoming') this.answerCall(media);
   },
 
   answerCall(localStream: MediaStream): void {
-    const { call } = this.state;
+    const { call } = this;
     if (call?.state !== 'incoming' || call._nuvraAnswerSent) return;
     const { connection, iceServers } = this.props;
-    const note = (...step: unknown[]): void => timestampedLog(`[call] [ui] call_id=${call._callId}`, ...step);
+    const note = (...step: unknown[]): void => timestampedLog(`[call] [ui] call_id=${call.id}`, ...step);
     call._nuvraAnswerSent = true;
     note('13 nuvrartc_answer_send connection.state=', connection?.state);
     try {

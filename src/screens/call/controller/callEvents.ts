@@ -14,7 +14,7 @@ export const MEDIA_LOST_CONTENT_TYPE = 'application/nuvra-media-lost';
 export const callEvents = controllerOperations({
   _followProperties(before: CallProps): void {
     const { call, localMedia, reconnectingCall, skipCountdown } = this.props;
-    if (call && call !== this.state.call) this._takeCall(call);
+    if (call && call !== this.call) this._takeCall(call);
     if (localMedia && !before.localMedia) {
       this.setState({ audioOnly: !hasVideo(localMedia) });
       this._muteCameraForIncomingPrompt();
@@ -26,8 +26,9 @@ export const callEvents = controllerOperations({
 
   /** The call that this controller has placed, or one that the server offers once more. */
   _takeCall(call: RtcCall): void {
-    if (call === this.state.call) return;
-    this.setState({ call, callState: call.state, userStartedCall: true });
+    if (call === this.call) return;
+    this.call = call;
+    this.setState({ callState: call.state, userStartedCall: true });
     this._attach(call);
     this.mediaPlaying();
   },
@@ -50,7 +51,7 @@ export const callEvents = controllerOperations({
   },
 
   callStateChanged(_old: CallState | null, callState: CallState, { headers }: CallStateData): void {
-    const { call } = this.state;
+    const { call } = this;
     if (!call) return;
     this.setState({ callState });
     if (callState === 'accepted') this._answered(call, headers ?? []);
@@ -97,7 +98,7 @@ export const callEvents = controllerOperations({
   },
 
   onMediaUpdated(media?: { hasLocalVideo: boolean; hasRemoteVideo: boolean }): void {
-    const { call } = this.state;
+    const { call } = this;
     if (!call) return;
     this._recordNegotiatedCodecs(call);
     this._cancelUpgradePromptTimer();

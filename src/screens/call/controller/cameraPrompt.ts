@@ -3,7 +3,8 @@ import { controllerOperations } from './controllerOperations';
 /** Whoever accepts a video call is asked, before the camera shows anything. */
 export const cameraPrompt = controllerOperations({
   _muteCameraForIncomingPrompt(): void {
-    const { call, incomingCameraPrompt } = this.state;
+    const { call } = this;
+    const { incomingCameraPrompt } = this.state;
     const { localMedia } = this.props;
     if (!incomingCameraPrompt || !call || !localMedia) return;
     for (const track of localMedia.getVideoTracks()) track.enabled = false;
@@ -11,7 +12,7 @@ export const cameraPrompt = controllerOperations({
   },
 
   _localVideoTracks(): Set<MediaStreamTrack> {
-    const streams = [this.props.localMedia, this.state.call?.getLocalStreams()[0]];
+    const streams = [this.props.localMedia, this.call?.getLocalStreams()[0]];
     return new Set(streams.flatMap((stream) => stream?.getVideoTracks() ?? []));
   },
 
@@ -23,14 +24,14 @@ export const cameraPrompt = controllerOperations({
 
   /** Also for who decides nothing. The camera can still be added later. */
   onIncomingCameraAudioOnly(): void {
-    const { call } = this.state;
+    const { call } = this;
     if (call) call._nuvraCameraPromptHandled = true;
     this.setState({ incomingCameraPrompt: false });
   },
 
   /** No other screen asks again, or switches the camera off. */
   _noteCameraDecision(): void {
-    const { call } = this.state;
+    const { call } = this;
     if (!call) return;
     call._nuvraCameraPromptHandled = true;
     call._nuvraInitialVideoMuteApplied = true;

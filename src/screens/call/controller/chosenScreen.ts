@@ -12,13 +12,12 @@ export interface ScreenFacts {
   wantsVideo: boolean;
 }
 
-export type ChosenScreen = 'audio' | 'video' | 'preview' | 'nothing';
+export type ChosenScreen = 'audio' | 'video' | 'preview' | 'opening';
 
 export function chosenScreen(facts: ScreenFacts): ChosenScreen {
   const { direction, hasLocalMedia, reconnecting, showsAudio, state, wantsVideo } = facts;
-  // Until the camera opens there is nothing to see, and the audio screen would only flash up. It stays for the seconds
-  // that a redial takes.
-  if (!hasLocalMedia) return direction === 'outgoing' && wantsVideo && !reconnecting ? 'nothing' : 'audio';
+  // The audio screen would only flash up before the camera's picture; it stays for the seconds that a redial takes.
+  if (!hasLocalMedia) return direction === 'outgoing' && wantsVideo && !reconnecting ? 'opening' : 'audio';
   if (showsAudio) return 'audio';
   const hasPicture = direction === 'incoming' || state === 'established' || (state === 'terminated' && reconnecting);
   return hasPicture ? 'video' : 'preview';

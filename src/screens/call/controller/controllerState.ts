@@ -4,8 +4,6 @@ import type { Facing } from '../preview/useOwnCamera';
 import type { CallProps } from './CallProps';
 
 export interface ControllerState {
-  /** Stays when the root has dropped it: the screen still tells how it ended. */
-  call: RtcCall | null;
   callState: CallState | null;
   /** Of the other side, as the user has dialled it where that is known. */
   address: string;
@@ -47,7 +45,6 @@ export function firstControllerState(props: CallProps): ControllerState {
     !call._nuvraCameraPromptHandled &&
     !call._zrtpStrictNoVideo;
   return {
-    call,
     callState: call?.state ?? null,
     address: call ? pstnWireUriToE164(call.remoteIdentity.uri, props.pstnRules) : props.targetUri,
     userStartedCall: reconnectingCall || skipCountdown || call !== null,

@@ -3,6 +3,7 @@ import { View } from 'react-native';
 import { AudioCallBox } from '../AudioCallBox';
 import type { CallScreenProps } from '../CallScreenProps';
 import { LocalMedia } from '../LocalMedia';
+import { CameraOpening } from '../preview/CameraOpening';
 import { VideoBox } from '../VideoBox';
 import { chosenScreen, type ScreenFacts } from './chosenScreen';
 import { controllerOperations } from './controllerOperations';
@@ -25,8 +26,8 @@ export const drawing = controllerOperations({
   _drawScreen(): ReactNode {
     const screen = this._screenProperties();
     switch (chosenScreen(this._screenFacts())) {
-      case 'nothing':
-        return null;
+      case 'opening':
+        return <CameraOpening {...screen} />;
       case 'video':
         return <VideoBox {...screen} cameraInitiallyMuted={this.state.cameraInitiallyMuted} />;
       case 'preview':
@@ -38,7 +39,8 @@ export const drawing = controllerOperations({
 
   _screenFacts(): ScreenFacts {
     const { localMedia, outgoingMediaIsVideo, reconnectingCall } = this.props;
-    const { audioOnly, call, callState, forceAudioView } = this.state;
+    const { call } = this;
+    const { audioOnly, callState, forceAudioView } = this.state;
     return {
       hasLocalMedia: localMedia !== null,
       showsAudio: audioOnly || forceAudioView,
@@ -51,7 +53,8 @@ export const drawing = controllerOperations({
 
   _screenProperties(): CallScreenProps {
     const { localMedia, reconnectingCall, terminatedReason } = this.props;
-    const { audioOnly, call, failure, remoteUserAgent, userStartedCall } = this.state;
+    const { call } = this;
+    const { audioOnly, failure, remoteUserAgent, userStartedCall } = this.state;
     const { name, photo, uri } = this._peer();
     return {
       ...this.props,
@@ -73,7 +76,8 @@ export const drawing = controllerOperations({
 
   _peer(): ShownPeer {
     const { ABContacts, callContact } = this.props;
-    const { address, call } = this.state;
+    const { call } = this;
+    const { address } = this.state;
     return shownPeer({
       address,
       identity: call?.remoteIdentity ?? null,
@@ -83,7 +87,8 @@ export const drawing = controllerOperations({
   },
 
   _drawPrompt(): ReactNode {
-    const { audioOnly, call, incomingCameraPrompt, upgrade } = this.state;
+    const { call } = this;
+    const { audioOnly, incomingCameraPrompt, upgrade } = this.state;
     const peer = this._peer();
     if (upgrade)
       return (

@@ -1,8 +1,11 @@
 import { Belongings } from '../../../foundation/belongings';
+import type { CallProps } from './CallProps';
 import type { MediaLossWatch } from './MediaLossWatch';
 
 /** What the controller remembers beside its state: nothing here is drawn. */
-export const controllerFields = () => ({
+export const controllerFields = ({ call }: Pick<CallProps, 'call'>) => ({
+  /** Stays when the root has dropped it: the screen still tells how it ended. */
+  call,
   /** Listeners and timers that end with the controller. */
   owned: new Belongings(),
   /** The call was placed, or given up: nothing more is done for its start. */

@@ -7,7 +7,7 @@ import { dialledTarget } from './dialledTarget';
 export const placing = controllerOperations({
   /** The call has no other side yet. */
   _awaitsPlacing(): boolean {
-    return !this._isStartOver && !this.state.call && this.props.callUUID !== null;
+    return !this._isStartOver && !this.call && this.props.callUUID !== null;
   },
 
   canConnect(): boolean {
@@ -53,6 +53,6 @@ export const placing = controllerOperations({
   hangupCall(reason: string): void {
     this._isStartOver = true;
     this._mediaLossWatch?.stop();
-    this.props.hangupCall(this.state.call?.id ?? this.props.callUUID, reason);
+    this.props.hangupCall(this.call?.id ?? this.props.callUUID, reason);
   },
 });

@@ -37,13 +37,14 @@ export const videoUpgrade = controllerOperations({
 
   /** The user sees the own picture first. */
   async startVideo(): Promise<void> {
-    if (!this.state.call || this.state.upgrade) return;
+    if (!this.call || this.state.upgrade) return;
     const stream = await this._openCamera();
     if (stream) this.setState({ upgrade: { stream, facing: 'front' } });
   },
 
   onEnableCamera(): void {
-    const { call, upgrade } = this.state;
+    const { call } = this;
+    const { upgrade } = this.state;
     this._cancelUpgradePromptTimer();
     this.setState({ upgrade: null });
     if (!call || !upgrade) return;
@@ -93,7 +94,8 @@ export const videoUpgrade = controllerOperations({
   },
 
   async _answerUpdateRequest(request: { remoteMediaDirections: MediaDirections }): Promise<void> {
-    const { call, upgrade } = this.state;
+    const { call } = this;
+    const { upgrade } = this.state;
     if (!call) return;
     // The user is about to add a picture already, and decides about that one.
     const stream = offersVideo(request) && !upgrade ? await this._openCamera() : null;

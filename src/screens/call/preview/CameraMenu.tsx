@@ -70,7 +70,7 @@ const styles = StyleSheet.create({
     marginBottom: 14,
     paddingVertical: 6,
     borderRadius: 14,
-    backgroundColor: 'rgba(20, 20, 20, 0.82)',
+    backgroundColor: 'rgba(20, 20, 20, 0.94)',
   },
   entry: { flexDirection: 'row', alignItems: 'center', gap: 14, minHeight: 48, paddingHorizontal: 16 },
   pressed: { backgroundColor: 'rgba(255, 255, 255, 0.12)' },
