@@ -10,7 +10,7 @@ export function deploymentFor({ url, wsServer }: Pick<LocalServer, 'url' | 'wsSe
     configurationServer: url,
     gateway: new URL(wsServer).origin,
     serviceSite: url,
-    serverProjectPage: url,
+    serverProjectPage: `${url}/project`,
     publicUrl: url,
     deleteAccountUrl: `${url}/delete-account`,
     stunServer: 'stun:127.0.0.1:3478',
@@ -18,7 +18,7 @@ export function deploymentFor({ url, wsServer }: Pick<LocalServer, 'url' | 'wsSe
     dnsLookupPage: url,
     billingAddress: 'billing@alpha.test',
     supportAddress: SUPPORT_ADDRESS,
-    storePages: { android: `${url}/store/android`, ios: `${url}/store/ios` },
+    storePages: { android: `${url}/store`, ios: `${url}/store` },
     makerSite: `${url}/maker`,
     downloadPage: `${url}/download`,
   };

@@ -3,26 +3,32 @@ import { randomBytes } from 'node:crypto';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createServer, type Plugin } from 'vite';
-import { startServer } from '../server';
+import { startServer, SUPPORT_ADDRESS } from '../server';
 import { deploymentFor, servesDeployment, servesGuests } from './deployment';
 import { servesHelper } from './helper';
 import { serveBuild } from './serveBuild';
+import { giveKeys } from './supportKeys';
 
 const PAGE_PORT = Number(process.env['PORT'] ?? 5180);
 const SERVER_PORT = Number(process.env['SERVER_PORT'] ?? 9999);
 const folder = join(process.cwd(), '.local');
 
+const people = [...['alice', 'bob'].map((name) => `${name}@alpha.test`), SUPPORT_ADDRESS];
+
 /** The server knows only hashes, so the first start keeps the passwords that it made in a file that Git ignores. */
-async function loadPasswords(): Promise<Record<string, string>> {
+async function loadPasswords(): Promise<{ accounts: Record<string, string>; isSupportNew: boolean }> {
   const file = join(folder, 'accounts.json');
-  try {
-    return JSON.parse(await readFile(file, 'utf8')) as Record<string, string>;
-  } catch {
-    const made = Object.fromEntries(['alice', 'bob'].map((name) => [`${name}@alpha.test`, makePassword()]));
+  const stored = await readFile(file, 'utf8').then(
+    (text) => JSON.parse(text) as Record<string, string>,
+    () => null,
+  );
+  const accounts = Object.fromEntries(people.map((address) => [address, stored?.[address] ?? makePassword()]));
+  const isSupportNew = !stored?.[SUPPORT_ADDRESS];
+  if (isSupportNew) {
     await mkdir(folder, { recursive: true });
-    await writeFile(file, `${JSON.stringify(made, null, 2)}\n`, { mode: 0o600 });
-    return made;
+    await writeFile(file, `${JSON.stringify(accounts, null, 2)}\n`, { mode: 0o600 });
   }
+  return { accounts, isSupportNew };
 }
 /** Upper and lower case and a digit, as the server asks of everybody. */
 const makePassword = (): string => `${randomBytes(5).toString('hex')}Aa1`;
@@ -45,7 +51,7 @@ async function serveLivePage(plugins: Plugin[]): Promise<{ close(): Promise<void
 }
 
 async function start(): Promise<void> {
-  const accounts = await loadPasswords();
+  const { accounts, isSupportNew } = await loadPasswords();
   const publicUrl = `http://127.0.0.1:${PAGE_PORT}`;
   const server = await startServer({ port: SERVER_PORT, folder: join(folder, 'server'), accounts, publicUrl }).catch(
     (error: Error) =>
@@ -53,6 +59,7 @@ async function start(): Promise<void> {
         isPortTaken(error) ? portIsTaken(SERVER_PORT, 'SERVER_PORT') : `The server did not start: ${error.message}`,
       ),
   );
+  if (isSupportNew) await giveKeys(server, SUPPORT_ADDRESS, accounts[SUPPORT_ADDRESS]!);
   const plugins = [servesDeployment(deploymentFor(server)), servesGuests, servesHelper(server.url)];
   const page = await (process.argv[2] === 'live' ? serveLivePage(plugins) : serveBuild(plugins, PAGE_PORT)).catch(
     (error: Error) => giveUp(isPortTaken(error) ? portIsTaken(PAGE_PORT, 'PORT') : error.message),

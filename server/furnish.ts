@@ -26,6 +26,7 @@ import { TransferTokens } from './files/TransferTokens';
 import { transferring } from './files/transferring';
 import { CallLinks } from './guests/CallLinks';
 import { Guests } from './guests/Guests';
+import { plainPages } from './http/plainPages';
 import { Site } from './http/Site';
 import type { Endpoint } from './http/visit';
 import { Journal } from './journal/Journal';
@@ -116,6 +117,7 @@ export function furnish(given: {
     ['enrollment', enrolling(accounts, store)],
     ['settings', settings(accounts)],
     ['guest', guests.endpoint],
+    ...plainPages,
     ['filesharing', new RoomFiles(conferences, join(given.folder, 'conferences')).endpoint],
     ['filetransfer', transferring({ store, accounts, messages, post, tokens, files, url: () => place().url })],
   ]);

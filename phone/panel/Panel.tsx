@@ -11,7 +11,7 @@ import './panel.css';
 
 /** What a person who tests the app does to the phone. */
 export function Panel(): ReactElement {
-  const { openTray } = useControls();
+  const { failApp, openTray } = useControls();
   const { name, os, notifications, isTrayOpen } = usePhoneView();
   const other = name === 'alice' ? 'Bob' : 'Alice';
   return (
@@ -33,6 +33,17 @@ export function Panel(): ReactElement {
       <details>
         <summary>Permissions</summary>
         <PermissionList />
+      </details>
+      <details>
+        <summary>Let the app fail</summary>
+        <div className="keys">
+          <Key icon="power" press={() => failApp('native crash')}>
+            Crash
+          </Key>
+          <Key icon="power" press={() => failApp('not responding')}>
+            Hang
+          </Key>
+        </div>
       </details>
       <OutOfTheApp />
     </aside>

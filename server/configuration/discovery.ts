@@ -43,6 +43,6 @@ export const configuring =
       addressBookServer: addressBook,
       publicUrl: publicUrl ?? url,
       temporaryCallLinks: true,
-      pstn: { rules: { replacePlus: '00' } },
+      pstn: { rules: { replacePlus: '00' }, webUrl: `${url}/rates` },
     });
   };
