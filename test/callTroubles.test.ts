@@ -23,15 +23,19 @@ test('a call goes on while the server is away, and its end arrives afterwards', 
   await isAtRest(alice, bob);
 });
 
-test('a call that rings while the connection is lost rings on, and can be answered', async () => {
-  const { alice, bob } = await aliceCallsBob();
-  const call = bob.nuvra.state.incomingCall;
+test('calls that ring while the connection is lost ring on, and can be answered', async () => {
+  const { town, alice, bob } = await aliceCallsBob();
+  const carol = await town.signIn('carol');
+  dial(carol, bob.address);
+  await ringsAt(bob, 'carol');
   bob.loseNetwork();
-  await expect.poll(() => bob.nuvra.state.incomingCall).toBeNull();
+  await expect.poll(() => bob.nuvra.callKeeper!.countCalls).toBe(0);
   bob.regainNetwork();
-  await expect.poll(() => bob.nuvra.state.incomingCall?.id, { timeout: 8000 }).toBe(call!.id);
-  await answer(bob);
+  await expect.poll(() => bob.nuvra.callKeeper!.countCalls, { timeout: 8000 }).toBe(2);
+  await answer(bob, 'alice');
   await talk(alice, bob);
+  await answer(bob, 'carol');
+  await talk(carol, bob);
 });
 
 test('a lost call is placed again once, however many notice it', { timeout: 20_000 }, async () => {

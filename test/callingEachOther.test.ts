@@ -107,6 +107,48 @@ test('whoever goes back before the call is placed calls nobody, and nothing list
   expect(alice.nuvra.state.selectedContact?.uri).toBe(bob.address);
 });
 
+test.each([
+  ['while the app is in front', (_: Handset) => undefined],
+  ['while the app is in the background', ({ phone }: Handset) => phone.home()],
+])("a call from the phone's own dialler, %s, is one call with one card", async (_, prepare) => {
+  const { alice, bob } = await aliceAndBob();
+  prepare(alice);
+  alice.phone.dial(bob.address);
+  await alice.shows('Start now');
+  alice.nuvra.outgoingMedia!.skipCountdown = true;
+  alice.nuvra.forceUpdate();
+  await answer(bob);
+  await talk(alice, bob);
+  expect(alice.phone.view().calls).toHaveLength(1);
+  alice.phone.endCall(alice.phone.view().calls[0]!.uuid);
+  await isAtRest(alice, bob);
+});
+
+test('whoever reads a chat while a call ends stays there', async () => {
+  const { alice, bob } = await aliceAndBob();
+  dial(alice, bob.address);
+  await answer(bob);
+  await talk(alice, bob);
+  const notice = vi.spyOn(bob.nuvra, 'postSystemNotification');
+  for (const { nuvra } of [alice, bob]) nuvra.goBackToHomeFromCall();
+  alice.phone.endCall(alice.phone.view().calls[0]!.uuid);
+  await isAtRest(alice, bob);
+  expect(alice.nuvra.state.selectedContact?.uri).toBe(bob.address);
+  expect(bob.nuvra.state.selectedContact?.uri).toBe(alice.address);
+  expect(notice).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^Incoming call/));
+});
+
+test('a video call closes its cameras', async () => {
+  const { alice, bob } = await aliceAndBob();
+  dial(alice, bob.address, { video: true });
+  await answer(bob);
+  await talk(alice, bob);
+  expect(alice.phone.view().inUse.camera).toBe(true);
+  expect(alice.phone.view().soundGoesTo).toBe('BUILTIN_SPEAKER');
+  bob.nuvra.hangupCall(callOf(bob), 'user_hangup_call');
+  await isAtRest(alice, bob);
+});
+
 test('two callers at once: the one who is refused stops ringing, and the other can be answered', async () => {
   const { town, alice, bob } = await aliceAndBob();
   const carol = await town.signIn('carol');

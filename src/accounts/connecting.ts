@@ -53,9 +53,9 @@ export const connecting = operations({
     this._forgetSync('connection lost');
     this._stopRegistrationWatch();
     this._cancelRegistrationRetry('[wss] disconnected');
-    const { currentCall, incomingCall, registrationKeepalive } = this.state;
+    const { currentCall, registrationKeepalive } = this.state;
     if (currentCall?.direction === 'outgoing') this._keepOrHangUp(currentCall);
-    if (incomingCall) this._holdIncomingCallForRevival(incomingCall);
+    this._holdIncomingCalls();
     this.setState({ registrationState: 'failed', generatedVideoTrack: false });
     if (this.currentRoute === '/login' && registrationKeepalive) this.changeRoute('/ready', 'websocket disconnected');
   },

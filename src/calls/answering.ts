@@ -100,7 +100,7 @@ export const answering = operations({
     const call = this._findIncomingCall(callUUID);
     this._userRejectedCalls.add(callUUID);
     if (call) this._userRejectedCalls.add(call._callId);
-    this.hideInternalAlertPanel('reject');
+    if (!this._ringsElse(callUUID)) this.hideInternalAlertPanel('reject');
     if (this._prewarmedMicCallUUID === callUUID) this._closePrewarmedMicStream('rejected');
     this._closePrewarmedCall(callUUID, 'rejected');
     if (call && this._isParked(call)) this._cancelParkedCall('rejected');
@@ -115,6 +115,13 @@ export const answering = operations({
   /** For a call that the user, or a rule, has refused; by call UUID or SIP call id. */
   _wasDeclinedNotMissed(id: string): boolean {
     return this._userRejectedCalls.has(id);
+  },
+
+  /** Somebody else calls too. */
+  _ringsElse(callUUID: string): boolean {
+    return [...(this.callKeeper?._calls.values() ?? [])].some(
+      ({ id, state }) => id !== callUUID && state === 'incoming',
+    );
   },
 
   _findIncomingCall(callUUID: string): Call | null {

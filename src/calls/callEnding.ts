@@ -35,7 +35,7 @@ export function callEnded(root: Nuvra, call: AnyCall, before: string | null, { r
   root._markSwapTeardown('terminated');
   leaveFullScreen(call);
   if (onlyRang && root.startedByPush) root.resetStartedByPush('terminated');
-  if (call === incomingCall) root.hideInternalAlertPanel('terminated');
+  if (call === incomingCall && !root._ringsElse(call.id)) root.hideInternalAlertPanel('terminated');
   dropCall(root, call);
   took('before audio teardown');
   closeMedia(root, call);
@@ -51,6 +51,7 @@ export function callEnded(root: Nuvra, call: AnyCall, before: string | null, { r
 }
 
 function dropCall(root: Nuvra, call: AnyCall): void {
+  const { currentCall } = root.state;
   if (call.id === root.state.incomingCallUUID) {
     root.setState({ incomingCallUUID: null });
     root.updateLoading(null, 'incoming_call');
@@ -62,6 +63,8 @@ function dropCall(root: Nuvra, call: AnyCall): void {
     callsState: Object.fromEntries(Object.entries(callsState).filter(([id]) => id !== call.id)),
     searchContacts: false,
   }));
+  // The next call begins with an open microphone, and must say so.
+  if (call === currentCall) root.setState({ muted: false });
 }
 
 function leaveFullScreen({ id }: AnyCall): void {

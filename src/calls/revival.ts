@@ -1,11 +1,18 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { Call } from '../nuvrartc/types';
+import { isTwoPersonCall } from './callKinds';
 
 const OFFERED_AGAIN_WITHIN_MS = 30_000;
 
 /** Calls that ring while the connection is lost: the server offers them again, under the same id. */
 export const revival = operations({
+  /** The connection is lost. */
+  _holdIncomingCalls(): void {
+    for (const call of this.callKeeper?._calls.values() ?? [])
+      if (isTwoPersonCall(call) && call.direction === 'incoming') this._holdIncomingCallForRevival(call);
+  },
+
   /** An answered call needs no connection for its sound. */
   _holdIncomingCallForRevival(call: Call): void {
     const { id, state } = call;

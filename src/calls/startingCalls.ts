@@ -33,6 +33,7 @@ export const startingCalls = operations({
       this.callKeeper?.endCall(callUUID, callEndReasons.failed);
       return;
     }
+    if (this.callOnScreen?.kind === 'starting') this._giveUpStart('another call was started');
     this.outgoingMedia = media;
     this.setState(({ reconnectingCall, selectedContact }) => ({
       targetUri,
