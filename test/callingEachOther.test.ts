@@ -108,7 +108,7 @@ test('whoever goes back before the call is placed calls nobody, and nothing list
 });
 
 test.each([
-  ['while the app is in front', (_: Handset) => undefined],
+  ['while the app is in front', ({ phone }: Handset) => phone.openApp()],
   ['while the app is in the background', ({ phone }: Handset) => phone.home()],
 ])("a call from the phone's own dialler, %s, is one call with one card", async (_, prepare) => {
   const { alice, bob } = await aliceAndBob();
