@@ -60,6 +60,7 @@ const quiet = {
   transferProgress: {},
   totalMessageExceeded: true,
   messageZoomFactor: '1',
+  isStrangersChat: false,
   pinned: false,
   searchMessages: false,
   inviteContacts: false,

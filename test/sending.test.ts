@@ -244,3 +244,17 @@ test('thirty texts arrive once and in order, though the app is killed and the li
   await expect.poll(() => waiting(alice)).toEqual([]);
   expect(await heard(bob, 30)).toEqual(texts.map((text) => `🔒${text}`));
 });
+
+test('notes to oneself are sealed before there is a contact for oneself, and long texts tell that they were', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  await befriend(alice, 'bob');
+  await noteIsSent(alice);
+  const own = alice.nuvra.lookupContact(alice.address);
+  if (own) own.publicKey = null;
+  await say(alice, alice.address, 'remember', 'note');
+  await say(alice, BOB, 'x '.repeat(4000), 'long');
+  for (const id of ['note', 'long'])
+    await expect.poll(() => rowOf(alice.nuvra, id)).toMatchObject({ pending: 0, encrypted: 1 });
+  expect(JSON.stringify(await town.server.controls.relayLog())).not.toContain('remember');
+});

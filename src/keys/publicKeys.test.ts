@@ -169,3 +169,10 @@ test('an old key from the journal fills a gap, and replaces only what the server
   expect([keyOf(BOB), keyOf(DORA)]).toEqual([key('bob'), key('carol')]);
   expect(lookups).toEqual([BOB]);
 });
+
+test('the key of a friend known by number does not come from the same number at another domain', async () => {
+  const FRIEND = '+31201234567';
+  await nuvra.savePublicKey(`${FRIEND}@alpha.test`, key('bob'));
+  await nuvra.savePublicKey(`${FRIEND}@beta.test`, key('carol'), { unsolicited: true });
+  expect(keyOf(FRIEND)).toBe(key('bob'));
+});

@@ -3,6 +3,7 @@ import { isSameAddress } from '../contacts/conversationRows';
 import type { SaveReason } from '../contacts/saveReasons';
 import { operations } from '../core/operations';
 import { ANONYMOUS_URI, isAnonymous, isPhoneNumber, normalizeAnonymousUri } from '../foundation/addresses';
+import { userPart } from '../foundation/addressParts';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import { findBlocks, sameKey } from './armour';
@@ -70,6 +71,8 @@ export const publicKeys = operations({
     if (!key) timestampedLog('[keys] not a usable public key, from', address);
     // One contact stands for all guests: the key of one is none for the others.
     if (!key || normalizeAnonymousUri(address) === ANONYMOUS_URI || !this._isSignedIn(accountId)) return false;
+    // Contacts keep numbers without a domain. At another one than their texts go to, the same number is somebody else.
+    if (isPhoneNumber(address) && this._wireUri(address) !== this._wireUri(userPart(address))) return false;
     if (isSameAddress(address, accountId)) {
       this._takeOwnPublicKey(key);
       return false;

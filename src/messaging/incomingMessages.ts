@@ -31,6 +31,17 @@ export interface IncomingMessage {
   isShown: boolean;
 }
 
+/** Clocks differ by so much. */
+export const AHEAD_MS = 5 * 60_000;
+
+/** No message was written after the server had it, whatever its sender's clock says: it would stay the newest for good. */
+export function writtenAt(message: Pick<Message, 'timestamp'> & Partial<Pick<JournalEntry, 'time'>>): Date {
+  const known = Date.parse(message.time ?? '');
+  const latest = Number.isNaN(known) ? Date.now() : known;
+  const time = message.timestamp.getTime();
+  return time <= latest + AHEAD_MS ? message.timestamp : new Date(latest);
+}
+
 /** From either road. `opened`: the readable body, when it isn't the one that came. Null: no message to keep. */
 export function readIncoming(
   message: Message | JournalEntry,
@@ -50,7 +61,7 @@ export function readIncoming(
     contentType,
     sender,
     peer: normalizeAnonymousUri<string>(sender.uri),
-    timestamp: Number.isNaN(message.timestamp.getTime()) ? new Date() : message.timestamp,
+    timestamp: writtenAt(message),
     dispositionNotification,
     content: file ? metadata : safeBody(contentType, body),
     contentEncrypted: opened === null ? null : message.content,

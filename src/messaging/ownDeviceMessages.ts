@@ -8,6 +8,7 @@ import { messageLocationEnvelope, oldLocation } from '../location/locationEnvelo
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
 import type { JournalEntry, Message } from '../nuvrartc/types';
 import { ownDeviceTypes } from './messageHandlers';
+import { writtenAt } from './incomingMessages';
 import { isLocationAction, parseMetadataRecord } from './metadataRecords';
 import { readOwnCopy } from './ownCopies';
 
@@ -40,14 +41,16 @@ export const ownDeviceMessages = operations({
     });
   },
 
-  async _takeOwnCopy(message: Message, text: string | null): Promise<void> {
+  async _takeOwnCopy(sent: Message, text: string | null): Promise<void> {
+    const message = { ...sent, timestamp: writtenAt(sent) } as Message;
     const peer = this._rerouteCallRecording(message, text) ?? message.receiver;
     if (message.contentType === METADATA) return this._takeOwnRecord(message, text, peer);
     const copy = readOwnCopy(message, text, this.state.accountId);
     if (!copy) return timestampedLog('[message]', message.id, 'sent from another device can not be read');
     const contacts = await this._contactsOfReceiver(peer, message.timestamp);
-    if ((await this._storeOwnCopy(copy, text === null ? 0 : 2)) !== 'stored') return;
-    const shown = nuvra2ChatMessage(message, copy.content, copy.direction);
+    const encrypted = text === null ? 0 : 2;
+    if ((await this._storeOwnCopy(copy, encrypted)) !== 'stored') return;
+    const shown = { ...nuvra2ChatMessage(message, copy.content, copy.direction), encrypted };
     for (const contact of contacts) {
       Object.assign(contact, this._changesByOwnMessage(contact, message, shown));
       void this.saveNuvraContact(contact.uri, contact, 'outgoingMessage');

@@ -6,7 +6,7 @@ import { nuvra2ChatMessage } from '../foundation/messageConverters';
 import type { Message } from '../nuvrartc/types';
 import { POSTED_BY_APP } from '../push/localNotificationData';
 import { readableTypes, receivedTypes } from './messageHandlers';
-import { type IncomingMessage, readIncoming } from './incomingMessages';
+import { AHEAD_MS, type IncomingMessage, readIncoming } from './incomingMessages';
 import { type Opened, WRONG_KEY } from './openBodies';
 
 /** The road of everything that arrives over the connection, and in calls. */
@@ -66,15 +66,28 @@ export const receivingMessages = operations({
     // Of what is said about a message the latest counts: its time must stay.
     if (!incoming.record) incoming.timestamp = this._afterShownMessages(incoming);
     const outcome = await this.saveIncomingMessage(incoming);
+    if (incoming.encrypted === 2) this._askForKeyOf(incoming.peer);
     if (outcome === 'refused') return;
     if (incoming.record) this.handleMessageMetadata(incoming.peer, incoming.content, incoming.peer);
     else if (outcome !== 'known' && incoming.isShown) await this._announce(incoming);
   },
 
-  /** A sender whose clock is late must not write between what the user has read already. */
-  _afterShownMessages({ peer, timestamp }: IncomingMessage): Date {
-    const [newest] = this._messagesFor(peer);
-    return newest && timestamp <= newest.createdAt ? new Date(newest.createdAt.getTime() + 1) : timestamp;
+  /** Who seals has a key: the answer should leave sealed too. */
+  _askForKeyOf(peer: string): void {
+    const contact = this.lookupContact(peer);
+    if (!contact || contact.publicKey || this._isOwnAddress(peer)) return;
+    this._forgetLookup(contact.uri); // the server may have had none a moment ago
+    this.lookupPublicKey(contact);
+  },
+
+  /**
+   * A sender whose clock is late must not write between what the user has read already. Nor do the user's own answers
+   * stand above a question from a clock that is ahead.
+   */
+  _afterShownMessages({ peer, timestamp }: Pick<IncomingMessage, 'peer' | 'timestamp'>): Date {
+    const newest = this._messagesFor(peer)[0]?.createdAt.getTime() ?? 0;
+    const isAhead = newest > Date.now() + AHEAD_MS; // from before that was looked at: nothing follows it
+    return !isAhead && timestamp.getTime() <= newest ? new Date(newest + 1) : timestamp;
   },
 
   /** Anybody else could post notifications in their own words. */
@@ -90,6 +103,7 @@ export const receivingMessages = operations({
     }
     this.notifyIncomingMessage(message);
     // The next message must find this one shown.
-    if (this._appendContactMessage(peer, nuvra2ChatMessage(message))) await this._changeState({});
+    const shown = { ...nuvra2ChatMessage(message), encrypted: message.encrypted };
+    if (this._appendContactMessage(peer, shown)) await this._changeState({});
   },
 });

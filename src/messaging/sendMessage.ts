@@ -2,6 +2,8 @@ import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { FILE, LOCATION, METADATA } from '../foundation/contentTypes';
 
+const JUST_WRITTEN_MS = 2000;
+
 /** Records that other devices hear and this one forgets. */
 const unstoredActions = new Set<unknown>(['consumed', 'autoanswer']);
 
@@ -21,6 +23,9 @@ export const sendingMessages = operations({
   async _storeAndSend(address: string, message: ChatMessage, contentType: string): Promise<boolean> {
     Object.assign(message, { pending: true, sent: false, received: false, direction: 'outgoing', contentType });
     if (!message._id) return false;
+    // An edited text keeps its place, and so does what is tried again.
+    const isNew = contentType !== METADATA && Date.now() - message.createdAt.getTime() < JUST_WRITTEN_MS;
+    if (isNew) message.createdAt = this._afterShownMessages({ peer: address, timestamp: message.createdAt });
     if (!this.state.accountId) await this._whenAccountKnown();
     if (contentType === LOCATION) {
       await this.waitForContactsLoaded();
@@ -82,7 +87,10 @@ export const sendingMessages = operations({
     this.setState(({ selectedContact }) => {
       if (selectedContact?.uri !== address) return null;
       const bumped = { timestamp: message.createdAt, direction: 'outgoing', lastCallDuration: undefined };
-      return { selectedContact: { ...selectedContact, ...bumped, ...(preview && { lastMessage: preview }) } };
+      return {
+        isStrangersChat: false,
+        selectedContact: { ...selectedContact, ...bumped, ...(preview && { lastMessage: preview }) },
+      };
     });
     this._appendContactMessage(address, message);
   },

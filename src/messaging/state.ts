@@ -11,6 +11,8 @@ export interface MessagingState {
   messageLimit: number;
   messageStart: number;
   totalMessageExceeded: boolean;
+  /** The user has never written in it: it loads nothing from elsewhere by itself. */
+  isStrangersChat: boolean;
   filteredMessageIds: string[];
   contentTypes: Record<string, boolean>;
   /** Peer address → ids of the rows being decrypted. */
@@ -30,6 +32,7 @@ export const messagingStateOfAccount = (): MessagingState => ({
   messageLimit: 100,
   messageStart: 0,
   totalMessageExceeded: false,
+  isStrangersChat: true,
   filteredMessageIds: [],
   contentTypes: {},
   decryptingMessages: {},

@@ -11,18 +11,18 @@ const sealed = (text: string): string => `-----BEGIN PGP MESSAGE-----\n${text}\n
 
 test('a message counts for its sender, whoever that is', async () => {
   const { hear, nuvra, receipts, values } = await openReceiver();
-  await hear('hello', { id: 'm1', name: 'Bob B.', at: 1_800_000_000_999 });
+  await hear('hello', { id: 'm1', name: 'Bob B.', at: 1_700_000_000_999 });
   expect(nuvra.lookupContact(BOB)).toMatchObject({
     name: 'Bob B.',
     unread: ['m1'],
     tags: ['messages'],
     direction: 'incoming',
     lastMessageId: 'm1',
-    timestamp: new Date(1_800_000_000_999),
+    timestamp: new Date(1_700_000_000_999),
   });
   expect(receipts).toEqual([`delivered m1 to ${BOB}`]);
   await expect.poll(() => values('select received from messages')).toEqual([1]);
-  expect(await values('select unix_timestamp from messages')).toEqual([1_800_000_000]);
+  expect(await values('select unix_timestamp from messages')).toEqual([1_700_000_000]);
 });
 
 test('a contact keeps its main address when a message comes from another one', async () => {

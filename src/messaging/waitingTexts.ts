@@ -132,12 +132,15 @@ export const waitingTexts = operations({
     parts.forEach((part, index) => {
       this._sendMessage({ address, ...part, contentType, timestamp: new Date(timestamp.getTime() + index) });
     });
-    if (sealFor && parts.length === 1) await this._changeMessageRow(id, { encrypted: 1 });
+    if (sealFor) await this._changeMessageRow(id, { encrypted: 1 });
+    const shown = this._shownMessage(id);
+    if (shown) this._patchContactMessage(id, { ...shown, encrypted: sealFor ? 1 : 0 });
     return true;
   },
 
   /** Also of a peer who is only shown so far, and while contacts take too long to load. */
   async _publicKeyOf(address: string): Promise<string | null> {
+    if (this._isOwnAddress(address) && this.state.keys?.public) return this.state.keys.public;
     const known = this.lookupContact(address)?.publicKey;
     if (known) return known;
     const { accountId, contactsLoaded, selectedContact } = this.state;

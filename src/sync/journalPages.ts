@@ -1,5 +1,6 @@
 import { timestampedLog } from '../foundation/log';
 import { pathSegment } from '../foundation/pathSegment';
+import { writtenAt } from '../messaging/incomingMessages';
 import { Identity, parsedOrText } from '../nuvrartc';
 import type { JournalEntry } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
@@ -42,7 +43,7 @@ export const journalPages = {
         ...entry,
         metadata: parsedOrText(entry.metadataString),
         sender: new Identity(entry.sender.uri, entry.sender.displayName),
-        timestamp: new Date(entry.timestamp ?? Number.NaN),
+        timestamp: writtenAt({ ...entry, timestamp: new Date(entry.timestamp ?? Number.NaN) }),
       }));
     } catch (error) {
       timestampedLog('[journal] a stored page is damaged:', path, (error as Error).message);

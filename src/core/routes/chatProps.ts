@@ -46,6 +46,7 @@ export function conversationProps({ state }: Nuvra): ConversationProps {
     transferProgress: state.transferProgress,
     totalMessageExceeded: state.totalMessageExceeded,
     messageZoomFactor: String(state.messageZoomFactor),
+    isStrangersChat: state.isStrangersChat,
     pinned: state.pinned,
     searchMessages: state.searchMessages,
     inviteContacts: state.inviteContacts,

@@ -2,7 +2,7 @@ import type { MessageMetadata } from '../../contacts/contact';
 import { operations } from '../../core/operations';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { chunkArray } from '../../foundation/chunkArray';
-import { isMessageAllowed, LOCATION, METADATA } from '../../foundation/contentTypes';
+import { FILE, isMessageAllowed, LOCATION, METADATA } from '../../foundation/contentTypes';
 import { rowsOf } from '../../foundation/database';
 import { isPgpEncryptedBody } from '../../foundation/messageBody';
 import { type MessageCategory, type MessageRow, sql2ChatMessage } from '../../foundation/messageConverters';
@@ -28,6 +28,8 @@ export interface ConversationPage {
   sealed: MessageRow[];
   /** There are older messages than these. */
   hasOlder: boolean;
+  /** The user has never written to the other side. */
+  isStrangers: boolean;
 }
 
 const MOST_FILTERED = 10_000;
@@ -48,12 +50,14 @@ export const readingPages = operations({
     const shown = rows.filter(({ content, content_type }) => isMessageAllowed(content_type, content ?? ''));
     const places = shown.filter(({ content_type }) => content_type === LOCATION);
     const others = shown.filter(({ content_type }) => content_type !== LOCATION);
-    const [messages, shared, records] = await Promise.all([
+    const [messages, shared, records, isStrangers] = await Promise.all([
       this._convertRows(others, filter.category as MessageCategory),
       this._locationBubbles(places as unknown as Row[]),
       this._readRecords(conversation, shown),
+      this._isStrangers(conversation),
     ]);
     return {
+      isStrangers,
       messages: [...messages, ...shared],
       records,
       sealed: others.filter(isSealed),
@@ -70,6 +74,15 @@ export const readingPages = operations({
       messages.push(...converted.filter((message) => message !== null));
     }
     return messages;
+  },
+
+  async _isStrangers({ account, addresses }: Conversation): Promise<boolean> {
+    const { rows } = await this.ExecuteQuery(
+      `select 1 from messages where account = ? and from_uri = ? and to_uri in (select value from json_each(?))
+         and system is not 1 and content_type in ('text/plain', 'text/html', '${FILE}') limit 1`,
+      [account, canonicalPeerUri(account), JSON.stringify(addresses.map(canonicalPeerUri))],
+    );
+    return rows.length === 0;
   },
 
   async _readRecords({ account, addresses }: Conversation, about: MessageRow[]): Promise<MessageMetadata[]> {

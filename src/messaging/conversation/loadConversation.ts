@@ -141,6 +141,7 @@ export const loadingConversation = operations({
         totalMessageExceeded: isWhole ? !page.hasOlder : totalMessageExceeded,
         filteredMessageIds: isWhole ? [] : [...read],
         contentTypes,
+        isStrangersChat: page.isStrangers,
       };
     });
     const contact = this.contactIndex.get(address);

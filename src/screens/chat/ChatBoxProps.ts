@@ -57,6 +57,8 @@ export interface ConversationProps {
   /** How many pages are loaded, as text. */
   messageZoomFactor: string;
   /** Only pinned messages are listed. */
+  /** The user has never written to the other side. */
+  isStrangersChat: boolean;
   pinned: boolean;
   searchMessages: boolean;
   /** Contacts are being picked for a call: no chat shows. */

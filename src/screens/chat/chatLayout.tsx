@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { ChatMessage } from '../../foundation/chatMessage';
+import { PicturesWait } from './bubbles/HtmlPicture';
 import { lacksPrivateKey } from './chatModes';
 import { chatOperations } from './chatOperations';
 import { DatePeriodBar } from './datePeriodBar';
@@ -14,13 +15,15 @@ export const chatLayout = chatOperations({
   _draw(): ReactNode {
     const { gettingSharedAsset, keyboardOverlap, messagesLoading } = this.state;
     return (
-      <View style={[styles.screen, { paddingBottom: keyboardOverlap }]}>
-        {this.showChat ? this._drawChat() : null}
-        {messagesLoading ? <LoadingVeil /> : null}
-        {gettingSharedAsset ? <ProcessingVeil /> : null}
-        {this.renderFullScreenHtml()}
-        {this.renderDialogs()}
-      </View>
+      <PicturesWait value={this.props.isStrangersChat}>
+        <View style={[styles.screen, { paddingBottom: keyboardOverlap }]}>
+          {this.showChat ? this._drawChat() : null}
+          {messagesLoading ? <LoadingVeil /> : null}
+          {gettingSharedAsset ? <ProcessingVeil /> : null}
+          {this.renderFullScreenHtml()}
+          {this.renderDialogs()}
+        </View>
+      </PicturesWait>
     );
   },
 

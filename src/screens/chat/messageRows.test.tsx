@@ -1,4 +1,5 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { Image } from 'react-native';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type DrawnChat, drawChat, person, text } from '../../../test/chatOnPhone';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { ChatBoxProps } from './ChatBoxProps';
@@ -165,4 +166,15 @@ test.each<[string, () => Promise<void>]>([
   await meanwhile();
   expect(setFullScreen.mock.calls).toEqual([[true], [false]]);
   expect(chat.text()).not.toContain('Yours, Alice');
+});
+
+test('a picture at an address of a stranger’s choice loads only after a tap', async () => {
+  const asked = vi.spyOn(Image, 'getSize').mockImplementation((() => undefined) as never);
+  onTestFinished(() => asked.mockRestore());
+  const html = '<p>Hello</p><img src="https://tracker.example/you.png">';
+  const contactMessages = [text(1, { html, contentType: 'text/html' })];
+  chat = await drawChat({ contactMessages, isStrangersChat: true });
+  expect(asked).not.toHaveBeenCalled();
+  await chat.press('Show picture from tracker.example');
+  expect(asked).toHaveBeenCalledOnce();
 });

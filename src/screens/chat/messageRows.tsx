@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { darkMode } from '../../core/ui/darkMode';
+import { isConferenceUri } from '../../foundation/addresses';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { phone } from '../../platform/phone';
 import { Bubble } from './bubbles/Bubble';
@@ -23,6 +24,7 @@ export const messageRows = chatOperations({
       dayLines: orderBy === 'size' || dateYear ? 'none' : searchString ? 'jumps' : 'names',
       today: new Date().toDateString(),
       peer: selectedContact,
+      isRoom: isConferenceUri(this._peerAddress()),
       canReply,
       replyTargetId: canReply && answered && messagesById.has(answered) ? answered : null,
       focusedMessageId,

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { bodyKind, sharesLastLine } from './bubbles/bodyKind';
 import type { BubbleColors } from './bubbles/bubbleColors';
+import { openLockOf } from './bubbles/bubbleFacts';
 import type { ChatRow } from './bubbles/chatRow';
 import { FileBody } from './bubbles/FileBody';
 import { CustomMessageText } from './bubbles/messageLinks';
@@ -10,6 +11,9 @@ import { transferView } from './bubbles/transferView';
 import { chatOperations } from './chatOperations';
 import { formatFileSize } from './formatFileSize';
 import { FullScreenHtml, HtmlBody } from './htmlBody';
+
+/** The lock beside the time. */
+const LOCK_SPACE = 17;
 
 /** What a bubble says. */
 export const messageText = chatOperations({
@@ -25,7 +29,11 @@ export const messageText = chatOperations({
         return <HtmlBody message={message} colors={colors} onFullScreen={this._showFullScreenHtml} />;
       default:
         return (
-          <CustomMessageText text={caption} colors={colors} endSpace={sharesLastLine(message) ? timeSpace(row) : 0} />
+          <CustomMessageText
+            text={caption}
+            colors={colors}
+            endSpace={sharesLastLine(message) ? timeSpace(row) + (openLockOf(row) ? LOCK_SPACE : 0) : 0}
+          />
         );
     }
   },

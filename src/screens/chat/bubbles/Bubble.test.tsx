@@ -20,6 +20,7 @@ const row: ChatRow = {
   palette: dayPalette,
   orderBy: 'timestamp',
   dayLines: 'names',
+  isRoom: false,
   today: '',
   peer: null,
   canReply: true,

@@ -3,6 +3,7 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { Icon } from '../../../core/ui/Icon';
 import { pressAndHold } from '../../../core/ui/pressAndHold';
 import type { ChatMessage } from '../../../foundation/chatMessage';
+import { FILE } from '../../../foundation/contentTypes';
 import { phone } from '../../../platform/phone';
 import { sharesLastLine } from './bodyKind';
 import { type BubbleColors, bubbleColors } from './bubbleColors';
@@ -71,15 +72,25 @@ export class Bubble extends Component<BubbleProps> {
     const place = sharesLastLine(currentMessage) ? styles.lastLine : styles.below;
     return (
       <View style={[styles.foot, isMine ? styles.myFoot : styles.theirFoot, place]}>
-        {lock ? <Lock icon={lock} isMine={isMine} /> : null}
+        {lock ? <Lock icon={lock} isFile={currentMessage.contentType === FILE} isMine={isMine} /> : null}
         <TimeLine facts={this.drawn} peer={peer} color={colors.time} />
       </View>
     );
   }
 }
 
-const Lock = ({ icon, isMine }: { icon: 'lock' | 'lock-off'; isMine: boolean }): ReactNode => (
-  <View role="img" aria-label={icon === 'lock' ? 'Encrypted file' : 'Unencrypted file'} style={isMine && styles.atLeft}>
+interface LockProps {
+  icon: 'lock' | 'lock-off';
+  isFile: boolean;
+  isMine: boolean;
+}
+
+const Lock = ({ icon, isFile, isMine }: LockProps): ReactNode => (
+  <View
+    role="img"
+    aria-label={`${icon === 'lock' ? 'Encrypted' : 'Unencrypted'} ${isFile ? 'file' : 'message'}`}
+    style={isMine && isFile && styles.atLeft}
+  >
     <Icon name={icon} size={11} color={icon === 'lock' ? '#2ecc71' : 'rgba(0,0,0,0.35)'} />
   </View>
 );

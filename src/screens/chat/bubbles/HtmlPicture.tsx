@@ -1,17 +1,45 @@
-import { type ReactElement, useEffect, useState } from 'react';
-import { Image } from 'react-native';
+import { createContext, type ReactElement, useContext, useEffect, useState } from 'react';
+import { Image, Pressable, StyleSheet } from 'react-native';
+import { Text } from 'react-native-paper';
+
+/** Whether pictures load only after a tap: whoever names their address would learn when and from where one reads. */
+export const PicturesWait = createContext(false);
+
+interface HtmlPictureProps {
+  address: string;
+  name: string;
+  /** Of the text around it. */
+  color: string;
+}
+
+export function HtmlPicture({ color, ...picture }: HtmlPictureProps): ReactElement {
+  const isAway = !picture.address.startsWith('data:');
+  const [isWanted, setWanted] = useState(false);
+  if (!useContext(PicturesWait) || !isAway || isWanted) return <Picture {...picture} />;
+  const label = `Show picture from ${hostOf(picture.address)}`;
+  return (
+    <Pressable
+      role="button"
+      aria-label={label}
+      onPress={() => setWanted(true)}
+      style={[styles.waiting, { borderColor: color }]}
+    >
+      <Text style={{ color }}>{label}</Text>
+    </Pressable>
+  );
+}
 
 /** In its own size, or as wide as its place. */
-export function HtmlPicture({ address, name }: { address: string; name: string }): ReactElement | null {
+function Picture({ address, name }: Omit<HtmlPictureProps, 'color'>): ReactElement | null {
   const [size, setSize] = useState({ width: 0, height: 0 });
   useEffect(() => {
-    let isWanted = true;
+    let isShown = true;
     Image.getSize(
       address,
-      (width, height) => isWanted && setSize({ width, height }),
+      (width, height) => isShown && setSize({ width, height }),
       () => console.log('[HTML] no picture at', address),
     );
-    return () => void (isWanted = false);
+    return () => void (isShown = false);
   }, [address]);
   if (!size.width || !size.height) return null;
   const { height, width } = size;
@@ -23,3 +51,9 @@ export function HtmlPicture({ address, name }: { address: string; name: string }
     />
   );
 }
+
+const hostOf = (address: string): string => /^\w+:\/\/(?:[^/?#]*@)?([^/?#]+)/.exec(address)?.[1] ?? 'another server';
+
+const styles = StyleSheet.create({
+  waiting: { alignSelf: 'flex-start', paddingHorizontal: 12, paddingVertical: 8, borderWidth: 1, borderRadius: 8 },
+});

@@ -38,7 +38,7 @@ function Block({ block, colors }: { block: HtmlBlock; colors: BubbleColors }): R
         </Text>
       );
     case 'picture':
-      return <HtmlPicture address={block.address} name={block.name} />;
+      return <HtmlPicture address={block.address} name={block.name} color={colors.text} />;
     case 'line':
       return <View style={[styles.line, edge]} />;
     case 'item':

@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../../foundation/chatMessage';
-import { FILE } from '../../../foundation/contentTypes';
+import { FILE, isText } from '../../../foundation/contentTypes';
 import type { ChatRow } from './chatRow';
 import { ticks, timeLine } from './messageTime';
 import { transferView } from './transferView';
@@ -19,7 +19,7 @@ export interface BubbleFacts {
   progress: number;
   /** Not on this phone yet. */
   isAway: boolean;
-  /** Of a file only. */
+  /** Of a file; of a text only the open one. */
   lock: 'lock' | 'lock-off' | null;
   time: string;
   ticks: string;
@@ -50,7 +50,7 @@ export function bubbleFacts(row: ChatRow): BubbleFacts {
     stage: transfer?.stage ?? '',
     progress: transfer?.share ?? 0,
     isAway: !metadata.local_url,
-    lock: message.contentType === FILE ? lockOf(metadata) : null,
+    lock: message.contentType === FILE ? lockOf(metadata) : openLockOf(row),
     time: timeLine(row),
     ticks: ticks(row),
     heard: direction === 'outgoing' ? (consumed ?? 0) : 0,
@@ -95,6 +95,12 @@ function quotedBy({ currentMessage, messagesById, orderBy, replyMessages }: Chat
 
 function lockOf({ encrypted, filename, url }: ChatMessage['metadata']): 'lock' | 'lock-off' {
   return encrypted === true || [url, filename].some((name) => String(name).endsWith('.asc')) ? 'lock' : 'lock-off';
+}
+
+/** A text that has left, or come, for anybody on its way to read. */
+export function openLockOf({ currentMessage: message, isRoom }: ChatRow): 'lock-off' | null {
+  const { contentType, encrypted, failed, pending } = message;
+  return isText(contentType) && encrypted === 0 && !pending && !failed && !isRoom ? 'lock-off' : null;
 }
 
 function areTogether(message: ChatMessage, other: ChatMessage | null): boolean {

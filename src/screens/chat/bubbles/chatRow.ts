@@ -15,6 +15,8 @@ export interface RowSettings {
   today: string;
   /** Who has heard how much of a voice message. */
   peer: AvatarIdentity | null;
+  /** In a room, nothing is sealed. */
+  isRoom: boolean;
   /** A swipe answers a message. */
   canReply: boolean;
   /** The one that is being answered: all others step back. */
