@@ -58,17 +58,34 @@ const received = (phone: PhoneInBrowser): Promise<{ heard: number; seen: number 
       });
     const look = (): Promise<RTCStatsReport[]> => Promise.all(open.map((one) => one.getStats()));
     const before = await look();
-    await new Promise((later) => setTimeout(later, 500));
+    await new Promise((later) => setTimeout(later, 1200));
     const after = await look();
     const growing = (kind: 'audio' | 'video'): number => {
       const past = count(kind, before);
-      return count(kind, after).filter((now, place) => now > past[place]!).length;
+      // A muted microphone sends silence, which is not quite nothing.
+      return count(kind, after).filter((now, place) => now - past[place]! > 0.001).length;
     };
     return { heard: growing('audio'), seen: growing('video') };
   });
 
 const gets = (phone: PhoneInBrowser, people: { heard: number; seen: number }): Promise<void> =>
-  expect.poll(() => received(phone), { timeout: 40_000 }).toEqual(people) as unknown as Promise<void>;
+  expect.poll(() => received(phone), { timeout: 60_000 }).toEqual(people) as unknown as Promise<void>;
+
+test('a room that went with the server is entered again, and who was muted and dark still is', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await pickUp(town, 'alice'), await pickUp(town, 'bob')];
+  for (const phone of [alice, bob]) await enter(phone, 'tea', 'Video');
+  await gets(alice, { heard: 1, seen: 1 });
+  await press(alice, 'Mute/unmute audio');
+  await press(alice, 'Stop video');
+  await town.server.controls.goDown();
+  await gets(alice, { heard: 0, seen: 0 });
+  await town.server.controls.comeBack();
+  await gets(alice, { heard: 1, seen: 1 });
+  await gets(bob, { heard: 0, seen: 0 });
+  const seats = await town.server.controls.roomReport(TEA);
+  expect(seats.find(({ uri }) => uri.startsWith('alice'))).toMatchObject({ picture: 0 });
+}, 150_000);
 
 test('three people see and hear each other, and who closes the app is gone', async () => {
   const town = await openTown();

@@ -57,6 +57,7 @@ export function PlainRoom(props: PlainRoomProps): ReactElement {
           {...size}
           mirror
           name="You"
+          fullName={call.localIdentity.displayName || userPart(call.localIdentity.uri)}
           address={call.localIdentity.uri}
           muted={muted}
           stream={call.getLocalStreams()[0] ?? null}

@@ -7,6 +7,8 @@ import { UserIcon } from '../contacts/UserIcon';
 
 export interface RoomTileProps {
   name: string;
+  /** Whose initials show without a picture; as the name, where nothing is said. */
+  fullName?: string;
   address: string;
   photo?: string | null | undefined;
   stream: MediaStream | null;
@@ -17,7 +19,17 @@ export interface RoomTileProps {
 }
 
 /** Somebody in the room: their picture while they send one, else their face or initials. */
-export function RoomTile({ address, height, mirror, muted, name, photo, stream, width }: RoomTileProps): ReactElement {
+export function RoomTile({
+  address,
+  fullName,
+  height,
+  mirror,
+  muted,
+  name,
+  photo,
+  stream,
+  width,
+}: RoomTileProps): ReactElement {
   const isSeen = useSendsPicture(stream);
   const icon = Math.min(96, Math.round(0.5 * Math.min(width, height)));
   return (
@@ -25,7 +37,7 @@ export function RoomTile({ address, height, mirror, muted, name, photo, stream, 
       {isSeen ? (
         <StreamView stream={stream} mirror={mirror ?? false} />
       ) : (
-        <UserIcon size={icon} identity={{ uri: address, name, photo: photo ?? null }} />
+        <UserIcon size={icon} identity={{ uri: address, name: fullName ?? name, photo: photo ?? null }} />
       )}
       <View style={styles.foot}>
         {muted ? <Icon name="microphone-off" size={14} color="white" /> : null}
