@@ -6,6 +6,7 @@ import type { BookIndex } from './BookIndex';
 
 /** The page gets its turn after so long. */
 const HOLD_MS = 8;
+const MOST_AT_ONCE = 20;
 
 /** The account has signed out, and perhaps another one is here: the rest of the work would go to the wrong one. */
 export class AccountChanged extends Error {}
@@ -42,6 +43,18 @@ export class Pass {
       this.since = Date.now();
     }
     if (this.isStale()) throw new AccountChanged(`[ab] [get] ${what} — account changed mid-pass`);
+  }
+
+  /** Some at a time, since most of the work is waiting for the database or the server. */
+  async together<Item>(items: Iterable<Item>, work: (item: Item) => Promise<unknown>, what?: string): Promise<void> {
+    const running = new Set<Promise<unknown>>();
+    for (const item of items) {
+      await this.next(what);
+      const one = work(item).finally(() => running.delete(one));
+      running.add(one);
+      if (running.size >= MOST_AT_ONCE) await Promise.race(running);
+    }
+    await Promise.all(running);
   }
 
   /** True once in a run of the app and account, and only when the server itself was read. */

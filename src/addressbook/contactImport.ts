@@ -44,11 +44,10 @@ export async function importContacts(pass: Pass, contacts: readonly ServerContac
   const { account, root } = pass;
   const isFirst = root._abImportDoneForAccount !== account;
   if (isFirst && prepared.length > 1 && (await insertAll(pass, prepared))) return;
-  for (const { uri, contact } of prepared) {
-    await pass.next('per-contact import aborted');
-    await root.saveNuvraContact(uri, contact, 'addressbook-import');
-    pass.reload = true;
-  }
+  const save = ({ uri, contact }: Prepared): Promise<boolean> =>
+    root.saveNuvraContact(uri, contact, 'addressbook-import');
+  await pass.together(prepared, save, 'per-contact import aborted');
+  pass.reload = true;
 }
 
 /** In one transaction, and all of them are shown at once. */
@@ -70,16 +69,17 @@ async function insertAll(pass: Pass, prepared: Prepared[]): Promise<boolean> {
 
 async function prepare(pass: Pass, contacts: readonly ServerContact[]): Promise<Prepared[]> {
   const { account, index, root, rules } = pass;
-  const claimed = root._abImportClaim;
+  const claimed = new Set<string>(); // twins on the server are one card
   const tags = tagsByMember(pass);
   const latest = await latestMessageTimes(root, account);
   const withoutMessages = root._abImportDoneForAccount === account ? new Date() : IMPORT_TIMESTAMP;
   const prepared: Prepared[] = [];
   for (const contact of contacts) {
     await pass.next('import aborted');
-    const uri = rules.normServerUri(rules.chosenDefaultUri(contact) ?? '') || index.addressesOf(contact)[0];
-    if (!uri || claimed.has(uri)) continue;
-    claimed.add(uri);
+    const addresses = index.addressesOf(contact);
+    const uri = rules.normServerUri(rules.chosenDefaultUri(contact) ?? '') || addresses[0];
+    if (!uri || addresses.some((address) => claimed.has(address))) continue;
+    for (const address of addresses) claimed.add(address);
     const card = cardFor(root, contact, uri, tags.get(contact.id) ?? []);
     if (!card) continue;
     const seconds = latest.get(uri);
@@ -144,7 +144,7 @@ export async function latestMessageTimes(root: Nuvra, account: string): Promise<
 /** Contacts that the server has never seen go there. */
 export async function putLocalContacts(pass: Pass, cards: readonly Contact[]): Promise<void> {
   const puttable = cards.filter(({ deleted, uri }) => !deleted && !isIpDomain(uri));
-  await putContacts(pass.root, puttable, () => pass.next('live put aborted'));
+  await putContacts(pass, puttable);
 }
 
 /** Never put there, and not deleted here. A room whose name begins with 0 is none. */

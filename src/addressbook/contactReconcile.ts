@@ -36,6 +36,7 @@ const smallestId = (contacts: readonly ServerContact[]): ServerContact | undefin
 export async function adoptContacts(pass: Pass): Promise<void> {
   const linked = pass.cardsByServerId();
   const adopted = new Set<string>();
+  const found: [Contact, ServerContact][] = [];
   for (const contact of pass.book.contacts) {
     await pass.next();
     if (pass.index.addressesOf(contact).length === 0) continue;
@@ -43,9 +44,19 @@ export async function adoptContacts(pass: Pass): Promise<void> {
       if (adopted.has(card.id)) continue;
       adopted.add(card.id);
       pass.noteUnderway(card);
-      await adoptContact(pass, card, contact);
+      if (isDifferent(pass, card, contact)) found.push([card, contact]);
     }
   }
+  await pass.together(found, ([card, contact]) => adoptContact(pass, card, contact));
+}
+
+const isDifferent = (pass: Pass, card: Contact, contact: ServerContact): boolean =>
+  Object.keys(adoption(pass, card, contact)).length > 0 || lacksName(pass, card, contact);
+
+/** This phone knows a name, and the server only an address. */
+function lacksName(pass: Pass, card: Contact, contact: ServerContact): boolean {
+  if (card.remote_id !== contact.id || pass.isUnderway(card) || isGenuineName(pass, contact)) return false;
+  return Boolean(card.name) && !pass.rules.isUriEcho(card.name, localContactUris(card));
 }
 
 async function adoptContact(pass: Pass, card: Contact, contact: ServerContact): Promise<void> {
@@ -56,9 +67,7 @@ async function adoptContact(pass: Pass, card: Contact, contact: ServerContact): 
     await root.changeContact(card.id, (present) => adoption(pass, present, contact), 'addressbook-attr-adopt');
   }
   const present = root.contactIndex.get(card.id) ?? card;
-  if (present.remote_id !== contact.id || root._abQueue.has(rules.normalizeUri(present.uri))) return;
-  const isNamed = present.name && !rules.isUriEcho(present.name, localContactUris(present));
-  if (!isNamed || isGenuineName(pass, contact)) return;
+  if (!lacksName(pass, present, contact)) return;
   timestampedLog(
     `[ab] [get] name-sync → server for ${rules.normalizeUri(present.uri)}: "${present.name}" (server had "${contact.name}")`,
   );

@@ -246,7 +246,7 @@ async function followDeleted(root: Nuvra, entering: readonly Contact[], leaving:
 }
 
 async function showMoves(root: Nuvra, changes: ReadonlyMap<string, Partial<Contact>>): Promise<void> {
-  await root._changeState(({ allContacts, selectedContact }) => ({
+  root.setState(({ allContacts, selectedContact }) => ({
     allContacts: withChanges(allContacts, changes),
     selectedContact: selectedContact && changes.get(selectedContact.id)?.deletedTimestamp ? null : selectedContact,
   }));
@@ -320,7 +320,7 @@ async function moveToTrash(root: Nuvra, card: Contact): Promise<void> {
       [time, accountId, card.id],
     )
     .catch((error: Error) => console.log('[ab] [delete] mark deleted_timestamp failed', error.message));
-  await root._changeState(({ allContacts, selectedContact }) => ({
+  root.setState(({ allContacts, selectedContact }) => ({
     allContacts: withChanges(allContacts, new Map([[card.id, { deletedTimestamp: time }]])),
     selectedContact: selectedContact?.id === card.id ? null : selectedContact,
   }));

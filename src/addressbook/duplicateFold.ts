@@ -1,5 +1,5 @@
 import { timestampedLog } from '../foundation/log';
-import { capitalizeGroup, groupKind, isPurgeGroup } from '../foundation/uriRules';
+import { capitalizeGroup, groupKey, isPurgeGroup } from '../foundation/uriRules';
 import type { ServerContact, ServerGroup, ServerUri } from '../nuvrartc/types';
 import { attributeText, canonicalServerContact } from './contactIdentity';
 import { writeGroup } from './groupReplication';
@@ -109,10 +109,6 @@ function groupEdits(
   notes: string[],
 ): GroupEdit[] {
   const groups = book.groups.filter(({ id, name }) => id && !isPurgeGroup(name));
-  const blocked =
-    groups.find((group) => groupKind(group) === 'blocked') ??
-    groups.find(({ id }) => id === '_blocked') ??
-    groups.find(({ name }) => capitalizeGroup(name) === 'Blocked');
   const isRoom = merged.uris.some(({ uri }) => rules.isConferenceUri(uri));
   return groups.flatMap((group): GroupEdit[] => {
     const ids = new Set(group.contacts.map(({ id }) => id));
@@ -124,7 +120,7 @@ function groupEdits(
       notes.push(`-group ${capitalizeGroup(group.name)}`);
     }
     if (former.length > 0 && !isMember) {
-      if (group === blocked)
+      if (groupKey(group) === 'blocked')
         timestampedLog(
           `[ab] [heal] fold-dup: ${former.map(({ id }) => id).join(',')} in Blocked, ${keeper.id} is not: not merged, block it by hand if it should be`,
         );

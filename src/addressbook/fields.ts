@@ -66,8 +66,6 @@ export const addressBookOfAccount = () => ({
   _abMadeSeenMembers: null as SeenMembers | null,
   /** Addresses whose contacts a run has left alone, since their changes were on the way. */
   _abLeftAlone: new Set<string>(),
-  /** Addresses that were prepared for import. */
-  _abImportClaim: new Set<string>(),
   _abMigratedMark: null as { acc: string; v: string } | null,
   _stopFlushTimer: null as (() => void) | null,
   /** How often in a row the queue was not emptied, up to 3. */

@@ -147,17 +147,28 @@ export async function adoptGroups(pass: Pass): Promise<void> {
     await pass.next('group adopt aborted');
     const tag = tagOfGroup(group);
     if (!tag) continue;
-    for (const member of group.contacts) {
-      await pass.next('group adopt aborted');
-      for (const card of pass.cardsFor(member, linked)) {
-        if (hasGroupTag(card, group) || pass.isUnderway(card)) continue;
-        timestampedLog(
-          `[ab] [get] adopt group "${capitalizeGroup(group.name)}" → ${pass.rules.normalizeUri(card.uri)}`,
-        );
-        await pass.root.changeContact(card.id, ({ tags }) => ({ tags: [...tags, tag] }), 'addressbook-group-adopt');
-      }
-    }
+    const entering = await cardsWithout(pass, group, linked);
+    const enter = (card: Contact): Promise<boolean> => {
+      timestampedLog(`[ab] [get] adopt group "${capitalizeGroup(group.name)}" → ${pass.rules.normalizeUri(card.uri)}`);
+      return pass.root.changeContact(card.id, ({ tags }) => ({ tags: [...tags, tag] }), 'addressbook-group-adopt');
+    };
+    await pass.together(entering, enter, 'group adopt aborted');
   }
+}
+
+/** Members of the group on the server that lack its tag here. */
+export async function cardsWithout(
+  pass: Pass,
+  group: ServerGroup,
+  linked: ReadonlyMap<string, Contact[]>,
+): Promise<Contact[]> {
+  const found = new Set<Contact>();
+  for (const member of group.contacts) {
+    await pass.next('group adopt aborted');
+    for (const card of pass.cardsFor(member, linked))
+      if (!hasGroupTag(card, group) && !pass.isUnderway(card)) found.add(card);
+  }
+  return [...found];
 }
 
 /** Null for groups whose members are nobody else's business, or whose name is none for a tag. */

@@ -13,8 +13,8 @@ import {
 import type { ServerGroup } from '../nuvrartc/types';
 import { createGroup } from './createGroup';
 import { logKeptEmpty, writeGroup } from './groupReplication';
-import { tagOfGroup } from './groupMembership';
-import { hasGroupTag, isRoom, wantedGroups } from './groupTags';
+import { cardsWithout, tagOfGroup } from './groupMembership';
+import { isRoom, wantedGroups } from './groupTags';
 import type { Pass } from './Pass';
 
 /** Tags here and groups on the server become the same. */
@@ -27,7 +27,8 @@ export async function migrateGroups(pass: Pass): Promise<void> {
   await deleteEmptyGroups(pass, before);
 }
 
-const next = (pass: Pass): Promise<void> => pass.next('migration aborted');
+const ABORTED = 'migration aborted';
+const next = (pass: Pass): Promise<void> => pass.next(ABORTED);
 
 async function tidyServerGroups(pass: Pass): Promise<void> {
   const { book, root } = pass;
@@ -51,16 +52,14 @@ async function takeTags(pass: Pass): Promise<void> {
   for (const group of ownGroups(pass)) {
     const tag = tagOfGroup(group);
     if (!tag) continue;
-    for (const member of group.contacts) {
-      await next(pass);
-      for (const card of pass.cardsFor(member, linked)) {
-        if (hasGroupTag(card, group) || pass.isUnderway(card)) continue;
-        await pass.root.changeContact(card.id, ({ tags }) => ({ tags: [...tags, tag] }), 'addressbook-migrate');
-        timestampedLog(
-          `[ab] [migrate] adopt tag "${tag}" → ${pass.rules.normalizeUri(card.uri)} (server group "${group.name}")`,
-        );
-      }
-    }
+    const entering = await cardsWithout(pass, group, linked);
+    const enter = (card: Contact): Promise<boolean> => {
+      timestampedLog(
+        `[ab] [migrate] adopt tag "${tag}" → ${pass.rules.normalizeUri(card.uri)} (server group "${group.name}")`,
+      );
+      return pass.root.changeContact(card.id, ({ tags }) => ({ tags: [...tags, tag] }), 'addressbook-migrate');
+    };
+    await pass.together(entering, enter, ABORTED);
   }
 }
 

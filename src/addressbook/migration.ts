@@ -17,6 +17,8 @@ import { applySelfContactFromServer, ownLocalContact, ownServerContact, writeSel
 import { AccountChanged, Pass } from './Pass';
 import { beginSetup, endSetup, noteStep } from './setupMode';
 
+const ABORTED = 'migration aborted';
+
 const versionIn = (text: string): number => Number.parseInt(text, 10) || 0;
 
 /**
@@ -124,7 +126,7 @@ async function migrateContacts(pass: Pass): Promise<void> {
   await foldDuplicates(pass);
   const matched = await linkOrImport(pass);
   await root.loadNuvraContacts('post-reconcile', true);
-  await pass.next('migration aborted');
+  await pass.next(ABORTED);
   if (!ownLocalContact(root)) {
     const own = root.newContact(account, root.state.displayName, { src: 'migration' });
     if (own) await root.saveNuvraContact(account, own, 'addressbook-import');
@@ -132,14 +134,14 @@ async function migrateContacts(pass: Pass): Promise<void> {
   const cards = pass.cards.filter(
     (card) => !matched.has(card.id) && !card.remote_id && !isIpDomain(card.uri) && !isDeletedContact(card),
   );
-  for (const [place, card] of cards.entries()) {
-    await pass.next('migration aborted');
+  const put = ([place, card]: [number, Contact]): Promise<boolean> => {
     timestampedLog(`[ab] [migrate] put ${place + 1}/${cards.length} ${pass.rules.normalizeUri(card.uri)}`);
-    await root._abPutLocalContactToServer(card);
-  }
+    return root._abPutLocalContactToServer(card);
+  };
+  await pass.together(cards.entries(), put, ABORTED);
   await applySelfContactFromServer(root);
   await migrateGroups(pass);
-  await pass.next('migration aborted');
+  await pass.next(ABORTED);
   await root.loadNuvraContacts('post-migration', true);
 }
 
@@ -148,7 +150,7 @@ async function purge(pass: Pass): Promise<void> {
   const { book, root, rules } = pass;
   const isBad = (address: string): boolean => isIpDomain(address) || rules.isConferenceAnomaly(address);
   for (const contact of book.contacts) {
-    await pass.next('migration aborted');
+    await pass.next(ABORTED);
     const { id } = contact;
     const addresses = pass.index.addressesOf(contact);
     if (!addresses.some(isBad)) continue;
@@ -172,8 +174,7 @@ async function linkOrImport(pass: Pass): Promise<Set<string>> {
   const deleted = new Set(book.groups.find(isForeignGroup)?.contacts.map(({ id }) => id));
   const matched = new Set<string>();
   const contacts = [...book.contacts];
-  for (const [place, contact] of contacts.entries()) {
-    await pass.next('migration aborted');
+  const reconcile = async ([place, contact]: [number, ServerContact]): Promise<void> => {
     const address = rules.normServerUri(rules.chosenDefaultUri(contact) ?? '') || index.addressesOf(contact)[0] || '';
     const step = `reconcile ${place + 1}/${contacts.length} ${address || '?'}`;
     timestampedLog('[ab] [migrate]', step);
@@ -184,7 +185,8 @@ async function linkOrImport(pass: Pass): Promise<Set<string>> {
     if (card && !other) await linkCard(pass, card, { contact, address, latest });
     // The next run brings whoever is deleted into the Deleted folder.
     else if (!card && !deleted.has(contact.id)) await importCard(pass, { contact, address, latest });
-  }
+  };
+  await pass.together(contacts.entries(), reconcile, ABORTED);
   return matched;
 }
 

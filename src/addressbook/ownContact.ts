@@ -69,7 +69,7 @@ async function healOwnContact(root: Nuvra, account: string): Promise<void> {
   );
   if (marked.length === 0) return;
   const alive = { deleted: false, deletedTimestamp: null, storagePurged: null };
-  await root._changeState(({ allContacts }) => ({
+  root.setState(({ allContacts }) => ({
     allContacts: withChanges(allContacts, new Map(marked.map(({ id }) => [id, alive]))),
   }));
   try {

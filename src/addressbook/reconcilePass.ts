@@ -44,8 +44,9 @@ export async function reconcilePass(root: Nuvra, isStale: () => boolean): Promis
     await runSteps(pass);
     await finish(pass);
   } catch (error) {
-    if (error instanceof AccountChanged) timestampedLog(error.message);
-    else console.log('[ab] syncGroupsTable error', (error as Error).message);
+    if (error instanceof AccountChanged) return timestampedLog(error.message);
+    console.log('[ab] syncGroupsTable error', (error as Error).message);
+    if (pass.reload) await root.loadNuvraContacts('post-ab-import', true); // or they would be imported again
   }
 }
 

@@ -163,7 +163,7 @@ async function run(root: Nuvra, edge: string): Promise<void> {
   const start = Date.now();
   const { _abNotifyThrottle: throttle, _abWrites: writes, _session: session } = root;
   const account = root.state.accountId;
-  const isStale = (): boolean => session !== root._session || !root._isSignedIn(account);
+  const isStale = (): boolean => !session.lasts;
   timestampedLog(`[ab] [lifecycle] applying the server addressbook (edge=${edge})`);
   throttle.suppress();
   writes.ofRun = [];

@@ -4,6 +4,7 @@ import type { Nuvra } from '../core/Nuvra';
 import { timestampedLog } from '../foundation/log';
 import { generateServerId, isIpDomain, isLanAddress, localContactUris } from '../foundation/uriRules';
 import { joinTogether, replicateMemberships } from './groupReplication';
+import type { Pass } from './Pass';
 import type { WriteOutcome } from './serverWrites';
 
 /** What the user changes on this phone goes to the server, one contact at a time. */
@@ -167,22 +168,23 @@ async function moveAddresses(root: Nuvra, contact: Contact): Promise<void> {
 }
 
 /** Puts contacts to the server that it has never seen. Many at once: each group is written once. */
-export async function putContacts(root: Nuvra, contacts: readonly Contact[], next: () => Promise<void>): Promise<void> {
+export async function putContacts(pass: Pass, contacts: readonly Contact[]): Promise<void> {
+  const { root } = pass;
   const queue = root._abQueue;
   const addressOf = ({ uri }: Contact): string => root._abRules.normalizeUri(uri);
   const puttable = contacts.filter(({ uri }) => isServerAddress(uri));
   if (puttable.length === 0) return;
   await queue.add(...puttable.map(addressOf));
   const written: Contact[] = [];
-  for (const contact of puttable) {
-    await next();
+  const put = async (contact: Contact): Promise<void> => {
     timestampedLog('[ab] [get] put local-not-put → server', addressOf(contact));
     const present = latest(root, contact);
     const isDeleted = await root._abIsDeletedContact(present);
     const outcome = isDeleted ? 'done' : await writeContact(root, present);
     if (isOver(outcome)) written.push(contact);
     else timestampedLog('[ab] [put] replicate could not reach server — queued for retry:', addressOf(contact));
-  }
+  };
+  await pass.together(puttable, put, 'live put aborted');
   const outcome = await joinTogether(
     root,
     written.map((contact) => latest(root, contact)),
@@ -191,18 +193,13 @@ export async function putContacts(root: Nuvra, contacts: readonly Contact[], nex
 }
 
 /** Without an address left, the contact goes. */
-export async function giveUpAddresses(
-  root: Nuvra,
-  contact: Contact,
-  isLost: (address: string) => boolean,
-  reason: 'editContact' | 'addressbook-attr-adopt' = 'editContact',
-): Promise<void> {
+async function giveUpAddresses(root: Nuvra, contact: Contact, isLost: (address: string) => boolean): Promise<void> {
   const left = localContactUris(contact).filter((address) => !isLost(address));
   const [uri] = left;
   if (!uri) {
     timestampedLog(`[ab] [uri-steal] ${contact.uri || contact.id} left with no URI after move → delete`);
     return root.deleteNuvraContact(contact, { force: true, reason: 'uri-steal' });
   }
-  await root.changeContact(contact.id, () => ({ uri, uris: left }), reason);
+  await root.changeContact(contact.id, () => ({ uri, uris: left }), 'editContact');
   timestampedLog(`[ab] [uri-steal] removed shared URI(s) from contact; re-homed to ${uri} (${left.length} left)`);
 }

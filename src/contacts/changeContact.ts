@@ -59,28 +59,20 @@ export const changingContacts = operations({
     if (change.name !== undefined || change.uri) this.updateDisplayNameInNativeMap(contact.uri, contact.name);
     if (change.tags || change.uri) this.updateBypassDndInNativeMap(contact.uri, contact.tags);
     if (change.unread) this._tellNativeUnread(contact, reason);
-    await this._showChange(before, change);
+    this._showChange(before, change);
     if (isReplicated(reason)) void this._abReplicateToServer(this.contactIndex.get(before.id) ?? contact);
     return true;
   },
 
-  async _showChange({ id, uri }: Contact, change: ContactChange): Promise<void> {
-    if (this._abBulkMode) {
-      const contact = this.contactIndex.get(id);
-      if (contact) noteChanged(Object.assign(contact, change), change);
-      return;
-    }
-    const changed = (contact: Contact): Contact => noteChanged({ ...contact, ...change }, change);
-    await this._changeState(({ allContacts, selectedContact }) => {
-      const contacts = allContacts.map((contact) => (contact.id === id ? changed(contact) : contact));
-      const isSelected = selectedContact?.id === id;
-      return {
-        allContacts: contacts,
-        selectedContact: isSelected ? (contacts.find((contact) => contact.id === id) ?? null) : selectedContact,
-      };
-    });
-    const contact = this.state.allContacts.find((one) => one.id === id);
-    if (!contact) return;
+  _showChange({ id, uri }: Contact, change: ContactChange): void {
+    const present = this.contactIndex.get(id);
+    if (!present) return;
+    if (this._abBulkMode) return void noteChanged(Object.assign(present, change), change);
+    const contact = noteChanged({ ...present, ...change }, change);
+    this.setState(({ allContacts, selectedContact }) => ({
+      allContacts: allContacts.map((one) => (one.id === id ? contact : one)),
+      selectedContact: selectedContact?.id === id ? contact : selectedContact,
+    }));
     this._deriveFromContact(contact);
     this._leaveFormerAddress(uri, contact.uri);
   },
