@@ -92,7 +92,7 @@ test.each([
   const town = await openTown();
   const { nuvra } = await town.newPhone('alice');
   await nuvra.lookupNuvraServer('beta.test', true);
-  const connection = nuvra._testConnection!;
+  const connection = nuvra.state.testConnection!;
   await nuvra.lookupNuvraServer(domain, checkOnly);
   expect(connection.state).toBe('closed');
   await expect.poll(() => nuvra.state.NuvraServerDiscovery).toBe(false);

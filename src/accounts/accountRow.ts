@@ -53,7 +53,7 @@ export const accountRow = operations({
     this._keysLoadedForAccount = account;
     this._serverCallHistoryCache = storedText(row['server_call_history']) || null;
     const keyStatus = withNews(this.state.keyStatus, { existsLocal });
-    await this._changeState({ keys, keyStatus, lastSyncId, lastSyncTimestamp });
+    this.setState({ keys, keyStatus, lastSyncId, lastSyncTimestamp });
     if (this._isSignedIn(account)) this._followAccountRow(account);
   },
 

@@ -3,10 +3,11 @@ import { timestampedLog } from '../foundation/log';
 import type { ConfigurationFile } from './configurationFile';
 import { configuredState, findMissingField } from './configurationRules';
 import { recordOf, textOf } from './outsideInput';
+import type { AccountsState } from './state';
 
 export const configuration = operations({
   /** Puts a configuration into effect. False when it is unreadable or incomplete: then nothing changes. */
-  async initConfiguration(text: string, origin: 'storage' | 'cache' | 'url'): Promise<boolean> {
+  initConfiguration(text: string, origin: 'storage' | 'cache' | 'url'): boolean {
     const given = parse(text);
     const missing = findMissingField(given);
     if (missing) {
@@ -20,8 +21,8 @@ export const configuration = operations({
     const contactsStay = addressBookServer ? '' : ' (contacts stay local, no XCAP operations)';
     timestampedLog(`[config] addressBookServer = ${addressBookServer}${contactsStay}`);
     timestampedLog('[config] temporaryCallLinks =', temporaryCallLinks);
-    await this._changeState({
-      ...configured,
+    this.setState({
+      ...(configured as AccountsState),
       serverIsValid: true,
       NuvraServerDiscovery: false,
       NuvraServerDiscoveryResult: 'ready',

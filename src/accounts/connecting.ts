@@ -3,13 +3,13 @@ import { USER_AGENT } from '../foundation/deviceTexts';
 import { timestampedLog } from '../foundation/log';
 import { objectSerial } from '../foundation/objectSerial';
 import { createConnection } from '../nuvrartc';
-import type { Account, AnyCall, Connection, ConnectionState } from '../nuvrartc/types';
+import type { AnyCall, Connection, ConnectionState } from '../nuvrartc/types';
 
 /** The one connection to the server. It outlives the accounts that are registered over it, one at a time. */
 export const connecting = operations({
   /** A connection that is there stays, unless it is to be replaced. */
   connectToNuvraServer(replace = false, caller = 'unknown'): void {
-    if (this._connection && !replace) return;
+    if (this.state.connection && !replace) return;
     this._leaveServer('connection replaced');
     console.log('connectToNuvraServer', this.state.wsUrl, caller);
     let connection: Connection;
@@ -21,12 +21,13 @@ export const connecting = operations({
     timestampedLog('[wss]', objectSerial(connection), 'was opened');
     connection.on('stateChanged', this.connectionStateChanged);
     connection.on('publicKey', (answer) => void this.publicKeyReceived(answer));
-    this._useConnection(connection);
+    this._connectedUrl = this.state.wsUrl;
+    this.setState({ connection });
   },
 
   connectionStateChanged(old: ConnectionState | null, state: ConnectionState): void {
     if (this.unmounted) return;
-    if (old) timestampedLog('[wss]', objectSerial(this._connection), 'state changed:', old, '->', state);
+    if (old) timestampedLog('[wss]', objectSerial(this.state.connection), 'state changed:', old, '->', state);
     if (state === 'ready') this._serverReached();
     else if (state === 'disconnected') this._serverLost();
     else if (state === 'closed') this._leaveServer('connection closed');
@@ -73,11 +74,10 @@ export const connecting = operations({
 
   /** Also when somebody else has closed it. Nothing of the old connection reaches the next one. */
   _leaveServer(reason: string): void {
-    const connection = this._connection;
+    const { connection } = this.state;
     if (!connection) return;
     this._watchLostRoom();
-    this._useConnection(null);
-    void this._useAccount(null);
+    this.setState({ account: null, connection: null });
     connection.removeAllListeners();
     connection.close();
     this._forgetSync(reason);
@@ -89,26 +89,14 @@ export const connecting = operations({
     this._abMarkGroupsStale(reason);
   },
 
-  _useConnection(connection: Connection | null): void {
-    this._connection = connection;
-    this.setState({ connection });
-  },
-
-  _useAccount(account: Account | null): Promise<void> {
-    this._account = account;
-    return this._changeState({ account });
-  },
-
   /** Makes sure that the account is on its way to the server: a call is to come, or the user is back. */
   respawnConnection(reason?: string): void {
-    const connection = this._connection;
+    const { account, accountId, accountVerified, connection, password } = this.state;
     console.log('respawnConnection', reason);
     if (!connection) timestampedLog('[wss] does not exist');
     else if (!connection.state) timestampedLog('[wss] is waiting for connection...');
     else connection.reconnect();
-    const { accountId, accountVerified, password } = this.state;
-    if (accountId && accountVerified && !this._account)
-      this.handleRegistration(accountId, password, 'respawnConnection');
+    if (accountId && accountVerified && !account) this.handleRegistration(accountId, password, 'respawnConnection');
   },
 
   /** For good: the root goes. */

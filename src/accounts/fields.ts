@@ -1,15 +1,12 @@
 import { Belongings } from '../foundation/belongings';
 import { Turns } from '../foundation/turns';
-import type { Account, Connection } from '../nuvrartc/types';
 import type { ConfigurationFile } from './configurationFile';
 
 export const accountsFields = () => ({
   /** Stops everything that works for the account until the next sign-in. */
   signOut: false,
-  /** In use at this moment; the state shows it too. */
-  _connection: null as Connection | null,
-  /** Looks whether the server of another domain answers. */
-  _testConnection: null as Connection | null,
+  /** Where the connection leads. */
+  _connectedUrl: '',
   /** Counts the readings of the stored accounts: only the latest one is right. */
   _accountLoads: 0,
   /** For changes of the stored accounts, and for their settings: a sign-out must not be overtaken by the sign-in before. */
@@ -44,7 +41,6 @@ export const accountsOfAccount = () => ({
   _accountFollowed: '',
   /** An explicit sign-in is wanted, also for an account that was never verified. */
   signIn: false,
-  _account: null as Account | null,
   /** A verified account must be registered by then. */
   registrationFailureTimer: null as (() => void) | null,
   /** Without a network nobody could tell where an account of another domain lives. */

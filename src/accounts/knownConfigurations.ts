@@ -20,7 +20,7 @@ export const knownConfigurations = operations({
 
   async initWithCachedDomain(domain: string): Promise<boolean> {
     const known = this.configurations[domain];
-    if (!known || !(await this.initConfiguration(JSON.stringify(known), 'cache'))) {
+    if (!known || !this.initConfiguration(JSON.stringify(known), 'cache')) {
       timestampedLog('[config] no cached config for', domain);
       return false;
     }
@@ -35,7 +35,7 @@ export const knownConfigurations = operations({
     for (const change of configurationChanges(this.configurations[domain] ?? null, file)) {
       timestampedLog('[config]', ...change);
     }
-    if (!(await this.initConfiguration(JSON.stringify(file), 'url'))) {
+    if (!this.initConfiguration(JSON.stringify(file), 'url')) {
       timestampedLog('[config] initConfiguration rejected the new config');
       return false;
     }

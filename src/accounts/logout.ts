@@ -47,7 +47,7 @@ export const loggingOut = operations({
   /** The server stops bringing calls and messages to this phone. */
   _signOffFromServer(): void {
     this._leaveCalls();
-    this._account?.unregister();
+    this.state.account?.unregister();
     this._dropAccount();
   },
 

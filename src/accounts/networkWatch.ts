@@ -23,7 +23,7 @@ export const networkWatch = operations({
       this.onMobile();
     }
     if (!isBack) return;
-    this._connection?.reconnect(); // its own next try may be half a minute away
+    this.state.connection?.reconnect(); // its own next try may be half a minute away
     if (this._lookElsewhereAgain) this._lookElsewhereAgain();
     else void this.maybeRetryServerConfiguration('network-restored');
     this._forceReconnectForShares('network-restored');

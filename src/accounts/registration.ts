@@ -13,14 +13,14 @@ export const registration = operations({
       this.setState({ registrationState: null, registrationKeepalive: false });
       return;
     }
-    const connection = this._connection;
+    const { connection } = this.state;
     if (!connection) return;
     this._resetRegistrationRetry('processRegistration');
     this._stopRegistrationWatch();
     this._dropAccount();
     if (this.state.accountVerified) this._watchRegistration();
     connection.addAccount(this._accountOptions(account, password, displayName), (_error, added) => {
-      if (added) void this._registerAccount(added);
+      if (added) this._registerAccount(added);
       else this.showRegisterFailure(408);
     });
   },
@@ -36,12 +36,11 @@ export const registration = operations({
     };
   },
 
-  async _registerAccount(account: Account): Promise<void> {
+  _registerAccount(account: Account): void {
     this._listenToAccount(account);
-    await this._useAccount(account);
-    if (account !== this._account) return; // signed out already
+    this.setState({ account });
     try {
-      this._openAddressBook(this._connection!.addressbook);
+      this._openAddressBook(this.state.connection!.addressbook);
     } catch (error) {
       timestampedLog('[ab] the address book is not connected:', error);
     }
@@ -86,17 +85,16 @@ export const registration = operations({
   },
 
   _publishedKeyFound(account: Account, serverPublicKey: string | null): void {
-    if (account !== this._account) return;
+    if (account !== this.state.account) return;
     const news = { existsOnServer: serverPublicKey !== null, serverPublicKey };
     this.setState(({ keyStatus }) => ({ keyStatus: withNews(keyStatus, news) }));
   },
 
   _dropAccount(): void {
-    const account = this._account;
+    const { account, connection } = this.state;
     if (!account) return;
-    this._connection?.removeAccount(account);
-    void this._useAccount(null);
-    this.setState({ registrationState: null, registrationKeepalive: false });
+    connection?.removeAccount(account);
+    this.setState({ account: null, registrationState: null, registrationKeepalive: false });
   },
 
   registrationStateChanged(
@@ -112,7 +110,7 @@ export const registration = operations({
         '->',
         state,
         'on [wss]',
-        objectSerial(this._connection),
+        objectSerial(this.state.connection),
       );
     if (state === 'failed') this._registrationRefused(reason);
     else if (state === 'registered') this._registered();

@@ -31,7 +31,7 @@ export const registrationFailures = operations({
       this.signIn = false;
       this._dropAccount();
     }
-    timestampedLog(`[account] [register] error: ${text}`, 'on [wss]', objectSerial(this._connection));
+    timestampedLog(`[account] [register] error: ${text}`, 'on [wss]', objectSerial(this.state.connection));
     this.setState({
       registrationState: isWrongLogin ? null : 'failed',
       registerErrorCode: codeIn(text),
@@ -57,11 +57,12 @@ export const registrationFailures = operations({
   },
 
   _retryRegistration(): void {
-    if (!this._account) timestampedLog('[account] [register] retry skipped, no account');
-    else if (this._connection?.state !== 'ready') timestampedLog('[account] [register] retry skipped, [wss] not ready');
+    if (!this.state.account) timestampedLog('[account] [register] retry skipped, no account');
+    else if (this.state.connection?.state !== 'ready')
+      timestampedLog('[account] [register] retry skipped, [wss] not ready');
     else {
       timestampedLog('[account] [register] retrying now');
-      this._account.register();
+      this.state.account.register();
     }
   },
 

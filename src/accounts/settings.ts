@@ -53,7 +53,7 @@ export const settings = operations({
       // Written within the turn, so that whoever loads next reads it. What could not be read is not replaced.
       const isRead = !isCurrent || this._accountSettingId === account;
       const written = isRead ? this._persistAccountSettings(account, after) : undefined;
-      if (isCurrent) await this._changeState({ accountSetting: after });
+      if (isCurrent) this.setState({ accountSetting: after });
       return { after, written };
     });
     await changed.written;
@@ -70,7 +70,7 @@ export const settings = operations({
     if (stored && accountSetting !== stored) void this._persistAccountSettings(account, accountSetting);
     this._accountSettingId = stored && account;
     this._useSettings(accountSetting);
-    await this._changeState({ accountSetting });
+    this.setState({ accountSetting });
     this.syncAppDndToNative();
     if (account === this.state.accountId) this._abMaybeRun('accountSettingsLoaded');
   },

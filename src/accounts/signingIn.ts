@@ -51,7 +51,6 @@ export const signingIn = operations({
       traceURL: '',
     });
     await Promise.all([this._applyAccountSettings(login.accountId), this.lookupNuvraServer(domain, false, true)]);
-    await this._changeState({}); // now the configuration is in force
     if (!attempt.lasts) return;
     const { nuvraDomain, NuvraServerStatus } = this.state;
     if (nuvraDomain !== domain) {
@@ -67,13 +66,13 @@ export const signingIn = operations({
 
   /** Every road to a registration leads through here. */
   handleRegistration(accountId: string, password: string, origin: string): void {
-    if (this.signOut || !this.state.wsUrl || this._account?.registrationState === 'registered') return;
+    if (this.signOut || !this.state.wsUrl || this.state.account?.registrationState === 'registered') return;
     setLogAccount(accountId);
     void this.replayPersistedNativeLogs();
     this.setState({ accountId, password });
     void this._hydrateMeetingHandshakeState(accountId);
     void this.refreshServerConfiguration(`signin-${origin}`);
-    const connection = this._connection;
+    const { connection } = this.state;
     if (!connection) this.connectToNuvraServer(false, 'handleRegistration-pathA');
     else if (connection.state !== 'ready' && connection._accounts.has(accountId))
       this.connectToNuvraServer(true, 'handleRegistration-pathB2');

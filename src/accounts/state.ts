@@ -58,6 +58,7 @@ export interface AccountsState extends AccountsStateOfAccount {
   serverIsValid: boolean;
   NuvraServerDiscoveryResult: ServerDiscoveryResult;
   NuvraServerStatus: string;
+  /** Looks whether the server of another domain answers. */
   testConnection: Connection | null;
   connectivity: 'wifi' | 'mobile' | null;
 

@@ -29,7 +29,7 @@ export const storedAccounts = operations({
     const active = stored.find(({ isActive, password }) => isActive && password);
     // Whoever signed in or out since the accounts were read has decided already.
     if (attempt.lasts) await this._followActiveAccount(active);
-    await this._changeState(accountMaps(stored));
+    this.setState(accountMaps(stored));
     if (!active || this.signOut) return;
     void this.loadNuvraContacts('loadAccounts');
     void this._dumpDeletedContacts();

@@ -2,7 +2,7 @@ import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import { objectSerial } from '../foundation/objectSerial';
 import { createConnection } from '../nuvrartc';
-import type { Connection, ConnectionState } from '../nuvrartc/types';
+import type { ConnectionState } from '../nuvrartc/types';
 
 /** Tells the sign-in screen whether the server of another domain can be reached. */
 export const testConnection = operations({
@@ -12,7 +12,7 @@ export const testConnection = operations({
       const connection = createConnection({ server: url });
       timestampedLog('[wss]', objectSerial(connection), 'was opened');
       connection.on('stateChanged', this.testConnectionStateChanged);
-      this._useTestConnection(connection);
+      this.setState({ testConnection: connection });
     } catch {
       this.setState({ NuvraServerDiscoveryResult: 'error', NuvraServerDiscovery: false });
     }
@@ -35,15 +35,10 @@ export const testConnection = operations({
   },
 
   _leaveTestConnection(): void {
-    const connection = this._testConnection;
+    const { testConnection: connection } = this.state;
     if (!connection) return;
-    this._useTestConnection(null);
+    this.setState({ testConnection: null });
     connection.removeAllListeners();
     connection.close();
-  },
-
-  _useTestConnection(connection: Connection | null): void {
-    this._testConnection = connection;
-    this.setState({ testConnection: connection });
   },
 });

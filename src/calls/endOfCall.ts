@@ -54,7 +54,6 @@ export const endOfCall = operations({
       muted: false,
     });
     if (!closesChat(reason)) return;
-    this.contactMessageIndex = {};
     this.setState({ selectedContact: null, contactMessages: [] });
   },
 

@@ -133,7 +133,6 @@ function stopLeavingConference(root: Nuvra): void {
 function makeWay(root: Nuvra): void {
   endPresentCall(root);
   root.setState({ contactMessages: [], terminatedReason: null });
-  root.contactMessageIndex = {};
   root.stopRingback();
 }
 

@@ -21,12 +21,12 @@ export const contactDeletion = operations({
         await this._purgeContactStorage(contact);
         await this.deleteNuvraContact(contact, { reason: 'hard-delete', force: true });
         if (accountId) this.addJournal(address, 'removeConversation');
-        await this._leaveContactList(contact.id);
+        this._leaveContactList(contact.id);
       } catch (error) {
         timestampedLog('[trash]', address, 'not deleted for good:', error);
       }
     }
-    await this.exitContactSelectMode();
+    this.exitContactSelectMode();
   },
 
   /** One contact at a time is deleted once, however many ask for it. Its messages are left to the caller. */
@@ -52,7 +52,7 @@ export const contactDeletion = operations({
     if (!matchedBy)
       return this._auditContactEvent('TOMBSTONE-NOOP', contact, reason, `${outcome} (no SQL row matched)`);
     const gone = this.state.allContacts.filter((other) => (matchedBy === 'uri' ? other.uri === uri : other.id === id));
-    await this._leaveContactList(id, ...gone.map((other) => other.id));
+    this._leaveContactList(id, ...gone.map((other) => other.id));
     await this._addTombstoneToGraveyardState(contact, time);
     const detail = `${outcome} matched_by=${matchedBy} storage_purged=${storagePurged || 'null'}`;
     this._auditContactEvent('TOMBSTONE', contact, reason, detail);

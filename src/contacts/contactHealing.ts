@@ -91,8 +91,7 @@ export const contactHealing = operations({
       if (repaired && (await this._changeRow(row, repaired))) changes.set(String(row['contact_id']), repaired);
     };
     await Promise.all(rows.map(change));
-    if (changes.size > 0)
-      await this._changeState(({ allContacts }) => ({ allContacts: withChanges(allContacts, changes) }));
+    if (changes.size > 0) this.setState(({ allContacts }) => ({ allContacts: withChanges(allContacts, changes) }));
   },
 
   /** Another contact at the address stays, and so does this one. */
@@ -119,6 +118,6 @@ export const contactHealing = operations({
         return timestampedLog('[ab] no names from the phone book: not allowed yet');
       await this.getABContacts();
     }
-    await this._abApplyPhotosToContacts();
+    this._abApplyPhotosToContacts();
   },
 });

@@ -17,7 +17,7 @@ export const contactMerge = operations({
       // Until the keeper has them on disk, the addresses are safe only with the others.
       if (!(await this.saveNuvraContact(keeper.uri, keeper, 'editContact'))) return;
       for (const contact of others) await this._deleteMerged(contact);
-      await this.exitContactSelectMode();
+      this.exitContactSelectMode();
       await this.loadNuvraContacts('merge', true);
     } catch (error) {
       timestampedLog('[contacts] merge failed:', error);

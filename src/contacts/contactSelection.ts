@@ -15,8 +15,8 @@ export const contactSelection = operations({
     this.setState({ contactSelectMode: true, selectedContacts: [...addresses] });
   },
 
-  exitContactSelectMode(): Promise<void> {
-    return this._changeState({ contactSelectMode: false, selectedContacts: [], mergeKeeperId: null });
+  exitContactSelectMode(): void {
+    this.setState({ contactSelectMode: false, selectedContacts: [], mergeKeeperId: null });
   },
 
   updateSelection(address: string): void {

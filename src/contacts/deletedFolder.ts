@@ -30,7 +30,7 @@ export const deletedFolder = operations({
         timestampedLog('[trash]', address, 'not deleted:', error);
       }
     }
-    await this._changeState((state) => inDeletedFolder(state, ids, deleted, time));
+    this.setState((state) => inDeletedFolder(state, ids, deleted, time));
     await this._deleteOnServer(this.state.allContacts.filter(({ id }) => ids.has(id)));
   },
 
@@ -67,7 +67,7 @@ export const deletedFolder = operations({
       const contact = this.lookupContact(address);
       if (contact) await this._reviveContact(contact);
     }
-    await this.exitContactSelectMode();
+    this.exitContactSelectMode();
   },
 
   /** Out of the Deleted folder or the graveyard, with the whole conversation. */
@@ -92,7 +92,7 @@ export const deletedFolder = operations({
     // Another device hides the messages of all addresses, so all of them are shown again.
     await Promise.all(this.getAllContactUris(contact).map((address) => this._setMessagesDeletedForUri(address, 0)));
     Object.assign(contact, revived);
-    await this._changeState(({ allContacts, graveyardContacts }) => ({
+    this.setState(({ allContacts, graveyardContacts }) => ({
       allContacts: withChange(allContacts, contact.id, revived),
       graveyardContacts: withoutIds(graveyardContacts, contact.id),
     }));
@@ -123,7 +123,7 @@ export const deletedFolder = operations({
         id,
       ]).catch((error) => timestampedLog('[trash]', uri, 'not taken out of Deleted on disk:', error));
       await this.saveNuvraContact(uri, contact, 'blockDeletedContact');
-      await this._changeState(({ allContacts, blockedUris }) => ({
+      this.setState(({ allContacts, blockedUris }) => ({
         allContacts: withChange(allContacts, id, blocked),
         blockedUris: blockedUris.includes(uri) ? blockedUris : [...blockedUris, uri],
         selectedContact: null,

@@ -16,7 +16,7 @@ export const graveyard = operations({
     if (!this.state.accountId) return;
     try {
       const graveyardContacts = await this._tombstones('order by deleted_timestamp desc');
-      await this._changeState({ graveyardContacts, graveyardCount: graveyardContacts.length });
+      this.setState({ graveyardContacts, graveyardCount: graveyardContacts.length });
     } catch (error) {
       timestampedLog('[trash] graveyard not loaded:', error);
     }
@@ -28,7 +28,7 @@ export const graveyard = operations({
     try {
       const query = 'select count(*) as count from contacts where account = ? and deleted = 1';
       const [row] = rowsOf(await this.ExecuteQuery(query, [accountId]));
-      await this._changeState({ graveyardCount: Number(row?.['count']) || 0 });
+      this.setState({ graveyardCount: Number(row?.['count']) || 0 });
     } catch (error) {
       timestampedLog('[trash] graveyard not counted:', error);
     }
@@ -56,7 +56,7 @@ export const graveyard = operations({
   async _addTombstoneToGraveyardState(contact: Contact, time?: string): Promise<void> {
     const deletedTimestamp = time || contact.deletedTimestamp || new Date().toISOString();
     this._reviveCheckedAt.clear(); // nobody was there under this address, and now somebody is
-    await this._changeState(({ graveyardContacts }) => {
+    this.setState(({ graveyardContacts }) => {
       const before = atAddresses(graveyardContacts, [contact.uri]).map(({ id }) => id);
       const others = withoutIds(graveyardContacts, contact.id, ...before);
       return { graveyardContacts: [{ ...contact, deleted: true, deletedTimestamp }, ...others] };
@@ -75,7 +75,7 @@ export const graveyard = operations({
       timestampedLog('[trash]', uri, 'not buried:', error);
       return false;
     }
-    await this._leaveContactList(id);
+    this._leaveContactList(id);
     await this._addTombstoneToGraveyardState(contact, time);
     this._auditContactEvent('TOMBSTONE', contact, reason, `storage_purged=${storagePurged}`);
     this._noteContactDeletion(uri, reason);
@@ -91,8 +91,8 @@ export const graveyard = operations({
     return rowsAffected;
   },
 
-  _leaveContactList(...ids: string[]): Promise<void> {
-    return this._changeState(({ allContacts, selectedContact }) => ({
+  _leaveContactList(...ids: string[]): void {
+    this.setState(({ allContacts, selectedContact }) => ({
       allContacts: withoutIds(allContacts, ...ids),
       selectedContact: selectedContact && ids.includes(selectedContact.id) ? null : selectedContact,
     }));
@@ -101,13 +101,13 @@ export const graveyard = operations({
   async restoreGraveyardContacts(addresses: string[]): Promise<void> {
     if (addresses.length === 0) return;
     for (const contact of atAddresses(this.state.graveyardContacts, addresses)) await this._reviveContact(contact);
-    await this.exitContactSelectMode();
+    this.exitContactSelectMode();
   },
 
   async ejectContacts(addresses: string[]): Promise<void> {
     if (addresses.length === 0) return;
     for (const contact of atAddresses(this.state.graveyardContacts, addresses)) await this.ejectContact(contact);
-    await this.exitContactSelectMode();
+    this.exitContactSelectMode();
   },
 
   /** Removes the tombstone itself: from now on the address may come back. */
@@ -123,7 +123,7 @@ export const graveyard = operations({
       timestampedLog('[trash]', uri, 'not ejected:', error);
       return;
     }
-    await this._changeState(({ graveyardContacts }) => ({
+    this.setState(({ graveyardContacts }) => ({
       graveyardContacts: graveyardContacts.filter((other) => other.id !== id && other.uri !== uri),
     }));
     await this.refreshGraveyardCount();

@@ -30,14 +30,14 @@ export const loadingContacts = operations({
     timestampedLog('[contacts] load', origin);
     try {
       if (!this.state.contactsLoaded) await this._moveOldRooms();
-      await this._changeState({ defaultDomain: domainOf(account) });
+      this.setState({ defaultDomain: domainOf(account) });
       const rows = rowsOf(
         await this.ExecuteQuery('select * from contacts where account = ? order by timestamp desc', [account]),
       );
       if (!this._isSignedIn(account)) return;
       if (rows.length > 0) this._showContacts(rows);
       this._contactsAccountId = account;
-      await this._changeState({ contactsLoaded: true });
+      this.setState({ contactsLoaded: true });
       this._followLoad();
     } catch (error) {
       timestampedLog('[contacts] load failed:', origin, (error as Error).message);

@@ -13,7 +13,7 @@ export const phoneBook = operations({
         else await phone.phoneBook.requestPermission();
       }
       const abPermissionDenied = (await phone.phoneBook.permission()) !== 'authorized';
-      await this._changeState({ abPermissionDenied });
+      this.setState({ abPermissionDenied });
       if (!abPermissionDenied && !this.state.addresBookLoaded) await this.getABContacts();
     } catch (error) {
       timestampedLog('[ab] the phone book is out of reach:', error);
@@ -27,7 +27,7 @@ export const phoneBook = operations({
       message: 'Nuvra will ask for permission to read your contacts',
       buttonPositive: 'Next',
     });
-    if (answer !== 'granted') await this._changeState({ addresBookLoaded: true, abPermissionDenied: true });
+    if (answer !== 'granted') this.setState({ addresBookLoaded: true, abPermissionDenied: true });
   },
 
   /** Rejects when the phone book can't be read. */
@@ -35,7 +35,7 @@ export const phoneBook = operations({
     const lists = readCards(await phone.phoneBook.all(), this._phoneNumberVariants);
     timestampedLog('[ab] entries of the phone book:', lists.contacts.length);
     this._abPhonebookRead = true;
-    await this._changeState({ ...lists, addresBookLoaded: true });
+    this.setState({ ...lists, addresBookLoaded: true });
   },
 
   async refreshAddressBook(): Promise<void> {
@@ -44,14 +44,14 @@ export const phoneBook = operations({
     } catch (error) {
       return timestampedLog('[ab] refresh failed:', (error as Error).message);
     }
-    await this._abApplyPhotosToContacts();
+    this._abApplyPhotosToContacts();
   },
 
   toggleSearchContacts(): void {
     const searchContacts = !this.state.searchContacts;
     this.setState({ searchContacts });
     if (searchContacts) return void this.loadPhoneAddressBook();
-    void this.exitContactSelectMode();
+    this.exitContactSelectMode();
     this.setState({ showQRCodeScanner: false });
   },
 

@@ -8,7 +8,7 @@ import { isPictureUsable, lookupKey, storablePicture } from './pictureLocations'
 
 /** What contacts borrow from the phone book: a picture, an e-mail address, a proper name. */
 export const phoneBookPictures = operations({
-  async _abApplyPhotosToContacts(): Promise<void> {
+  _abApplyPhotosToContacts(): void {
     const { avatarEmails, avatarNames, avatarPhotos } = this.state;
     if (avatarEmails.size + avatarNames.size + avatarPhotos.size === 0) return;
     const lent = new Map<string, Partial<Contact>>();
@@ -18,7 +18,7 @@ export const phoneBookPictures = operations({
     }
     if (lent.size > 0) {
       timestampedLog('[ab] contacts that the phone book completes:', lent.size);
-      await this._changeState(({ allContacts }) => ({ allContacts: withChanges(allContacts, lent) }));
+      this.setState(({ allContacts }) => ({ allContacts: withChanges(allContacts, lent) }));
     }
     this._avatarPhonebookChanged();
     for (const contact of this.state.allContacts) {

@@ -43,7 +43,7 @@ export const repeatedContacts = operations({
         'delete from contacts where account = ? and contact_id in (select value from json_each(?))',
         [accountId, JSON.stringify(ids)],
       );
-      await this._changeState(({ allContacts }) => ({ allContacts: withoutIds(allContacts, ...ids) }));
+      this.setState(({ allContacts }) => ({ allContacts: withoutIds(allContacts, ...ids) }));
     } catch (error) {
       timestampedLog('[contacts] repeated rows stay:', error);
     }

@@ -53,7 +53,7 @@ export const savingContacts = operations({
     noteStored(contact);
     const isNew = row === null && (await this._insertContact(contact, account));
     if (account !== this.state.accountId) return false;
-    if (isNew) await this._contactStored(contact, origin, true);
+    if (isNew) this._contactStored(contact, origin, true);
     else if (!(await this.updateNuvraContact(contact, origin))) return false;
     if (row) this._leaveFormerAddress(String(row['uri']).toLowerCase(), contact.uri);
     return true;
@@ -96,7 +96,7 @@ export const savingContacts = operations({
     try {
       const { rowsAffected } = await this.ExecuteQuery(UPDATE_CONTACT, this._contactValues(contact, accountId));
       // Another account may have signed in meanwhile, and has contacts of its own.
-      if (rowsAffected > 0 && this._isSignedIn(accountId)) await this._contactStored(contact, origin, false);
+      if (rowsAffected > 0 && this._isSignedIn(accountId)) this._contactStored(contact, origin, false);
       return rowsAffected > 0;
     } catch (error) {
       timestampedLog('[contacts] update failed:', contact.uri, origin, (error as Error).message);
@@ -104,11 +104,11 @@ export const savingContacts = operations({
     }
   },
 
-  async _contactStored(contact: Contact, origin: SaveReason, isNew: boolean): Promise<void> {
+  _contactStored(contact: Contact, origin: SaveReason, isNew: boolean): void {
     if (isReplicated(origin)) void this._abReplicateToServer(contact);
     if (this._abBulkMode) return;
     this._deriveFromContact(contact);
-    await this._changeState(({ allContacts }) => ({ allContacts: withSaved(allContacts, contact, isNew) }));
+    this.setState(({ allContacts }) => ({ allContacts: withSaved(allContacts, contact, isNew) }));
   },
 
   /** What the state derives from single contacts. */

@@ -58,7 +58,7 @@ export class Nuvra {
     this._followedState = this.state;
   }
 
-  /** The change is in force at once, also for those who look contacts up. The screens follow, and then `drawn` is called. */
+  /** The change is in force at once, also for those who look contacts and messages up. The screens follow, and then `drawn` is called. */
   setState<Name extends keyof AppState>(
     change: Change<Name> | ((state: AppState) => Change<Name>),
     drawn?: () => void,
@@ -68,6 +68,7 @@ export class Nuvra {
     const changed = typeof change === 'function' ? change(before) : change;
     if (changed) this.state = { ...before, ...changed };
     if (this.state.allContacts !== before.allContacts) this.buildContactIndex();
+    if (this.state.contactMessages !== before.contactMessages) this._indexShownMessages();
     if (changed || drawn) this.draw(drawn);
   }
 

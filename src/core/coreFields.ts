@@ -2,10 +2,9 @@ import { createRef } from 'react';
 import { AppStates } from '../foundation/appState';
 import { Belongings } from '../foundation/belongings';
 import type { SqlDatabase } from '../foundation/database';
-import type { AppState, Insets } from '../platform/app';
 import { phone } from '../platform/phone';
 import type { NavigationBar } from '../screens/home/NavigationBar';
-import type { AppState as State } from './state';
+import type { AppState } from './state';
 import type { Route } from './routes/routes';
 import type { NotificationCenter } from './ui/NotificationCenter';
 
@@ -23,16 +22,13 @@ export const coreFields = () => ({
   phoneWasLocked: false,
   currentRoute: null as Route | null,
   startedByPush: false,
-  /** As the phone told it last; the state follows a moment later. */
-  _appState: null as AppState | null,
   /** All that follows from changes has followed up to this state. */
-  _followedState: null as State | null,
+  _followedState: null as AppState | null,
   /** Done when the app knows who is signed in. */
   _accountsRead: Promise.resolve(),
   /** Links that came while the app was starting; null from then on. */
   _earlyLinks: [] as string[] | null,
   heartbeats: 0,
-  _insets: { bottom: 0, left: 0, right: 0, top: 0 } as Insets,
   notificationCenterRef: createRef<NotificationCenter>(),
   navigationBarRef: createRef<NavigationBar>(),
   deviceId: phone.device.deviceId,

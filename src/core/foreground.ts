@@ -10,8 +10,7 @@ import { driftReport, unreadByAddress } from './unreadDrift';
 /** What happens when the app comes to the front and when it leaves. */
 export const foreground = operations({
   _handleAppStateChange(state: AppState): void {
-    const before = this._appState;
-    this._appState = state;
+    const { appState: before } = this.state;
     const inCall = Boolean(this.activeCall);
     timestampedLog('[app] state', before, '->', state, 'route=', this.currentRoute, `inCall=${inCall}`);
     this.setState({ appState: state });
@@ -36,7 +35,8 @@ export const foreground = operations({
     const isIos = phone.device.os === 'ios';
     this._orphanReconcileDoneThisForeground = false;
     this._iosBadgeSyncedThisForeground = false;
-    void this._lookAtNews();
+    if (isIos) this.updateTotalUnread();
+    this._confirmOpenChat('app_foreground');
     this._detectOrientation(phone.window.size());
     if (!inCall) void this._reportUnreadDrift();
     tellNative('setAppActive', () => NuvraBridge?.setAppActive(true));
@@ -51,13 +51,6 @@ export const foreground = operations({
     if (isIos || !selectedContact) return;
     this._tellOpenChat();
     this._nativeResetUnread(selectedContact.uri);
-  },
-
-  /** Once the new state is in force: until then, nobody seems to be looking. */
-  async _lookAtNews(): Promise<void> {
-    await this._changeState({});
-    if (phone.device.os === 'ios') this.updateTotalUnread();
-    this._confirmOpenChat('app_foreground');
   },
 
   _leaveFront(state: AppState, wasActive: boolean): void {

@@ -23,7 +23,6 @@ export const openedChat = operations({
     if (this.state.searchContacts) this.setState({ searchContacts: false });
     if (before.selectedContact?.uri === contact.uri) return;
     // What the chat before it showed must not be read under this name.
-    this.contactMessageIndex = {};
     this.setState({ contactMessages: [], locationData: {}, messageZoomFactor: 1, totalMessageExceeded: false });
     this.owned.after(LOAD_AFTER_MS, () => {
       const { selectedContact } = this.state;

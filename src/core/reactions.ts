@@ -86,7 +86,7 @@ export const stateReactions = operations({
 
   _phoneBookLoaded(): void {
     timestampedLog('[ab] [contacts] loaded');
-    if (this.state.addresBookLoaded) void this._abApplyPhotosToContacts();
+    if (this.state.addresBookLoaded) this._abApplyPhotosToContacts();
   },
 
   _contactsLoaded(): void {
@@ -104,7 +104,8 @@ export const stateReactions = operations({
   },
 
   _serverAddressChanged(): void {
-    const { accountId, accountVerified, password } = this.state;
+    const { accountId, accountVerified, connection, password, wsUrl } = this.state;
+    if (connection && this._connectedUrl === wsUrl) return; // whoever changed it was in a hurry
     this.connectToNuvraServer(true, 'cdu-wsUrl');
     if (accountVerified && accountId) this.handleRegistration(accountId, password, 'wsUrl');
   },

@@ -82,7 +82,6 @@ export const routeChanges = operations({
         muted: false,
       });
     }
-    this.contactMessageIndex = {};
     if (selectedContact) {
       this.setState({ contactMessages: [], selectedContact: null, searchMessages: false, targetUri: '' });
       return;

@@ -35,14 +35,11 @@ export const screen = operations({
   },
 
   areInsetsValid(insets: Insets | null | undefined): boolean {
-    return Boolean(insets) && !sameInsets(insets!, this._insets);
+    return Boolean(insets) && !sameInsets(insets!, this.state.insets);
   },
 
-  /** Called while drawing, so the state follows on the next turn. */
   onInsetsChange(insets: Insets): void {
-    if (!this.areInsetsValid(insets)) return;
-    this._insets = { ...insets };
-    if (!sameInsets(insets, this.state.insets)) this.owned.after(0, () => this.setState({ insets: { ...insets } }));
+    if (this.areInsetsValid(insets)) this.setState({ insets: { ...insets } });
   },
 
   /** For a chat viewer; `enableFullScreen` is for a call's video. */

@@ -115,7 +115,7 @@ export const startup = operations({
   async _applyStoredConfiguration(): Promise<void> {
     try {
       const stored = await phone.keyValue.get('configuration');
-      if (stored) await this.initConfiguration(stored, 'storage');
+      if (stored) this.initConfiguration(stored, 'storage');
       else console.log('No stored configuration found');
     } catch (error) {
       console.warn('[config] the stored configuration is unreadable:', error);

@@ -27,7 +27,7 @@ export const accountKeys = operations({
     }
     try {
       if (keyStatus.existsOnServer !== undefined) await this._whileKeysWait(() => this._decideOnKeys(accountId));
-      else if (this._account?.registrationState === 'registered') await this._askForPublishedKey();
+      else if (this.state.account?.registrationState === 'registered') await this._askForPublishedKey();
     } catch (error) {
       timestampedLog('[keys] no decision:', (error as Error).message);
     }
@@ -82,7 +82,7 @@ export const accountKeys = operations({
       case 'different':
         // The question has answered itself.
         if (this.state.keyDifferentOnServer && decision !== 'different') this.hideImportPrivateKeyModal();
-        await this._changeState({ keyDifferentOnServer: decision === 'different' });
+        this.setState({ keyDifferentOnServer: decision === 'different' });
         if (decision === 'publish') await this.sendPublicKey();
         if (decision === 'different') await this._askAboutPublishedKey(account);
         break;

@@ -38,7 +38,7 @@ export const keyEscrow = operations({
 
   _makeKeyStore(): KeyStore {
     const store = new KeyStore({
-      transport: keyTransport(() => this._account),
+      transport: keyTransport(() => this.state.account),
       deviceId: this.deviceId,
       deviceName: this._keyStoreDeviceName(),
       log: timestampedLog,
@@ -158,7 +158,7 @@ export const keyEscrow = operations({
 
   /** Also tells the state: a change makes the app decide anew. */
   async _askForPublishedKey(): Promise<string | null> {
-    const account = this._account;
+    const { account } = this.state;
     if (!account) throw new Error('no account');
     const key = await serverAnswer<string | null>((answered) =>
       account.checkIfKeyExists((published) => answered(null, published)),

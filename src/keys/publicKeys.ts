@@ -87,7 +87,7 @@ export const publicKeys = operations({
 
   /** The phone's own pair stays whatever arrives; a key that differs is a matter for the user. */
   _takeOwnPublicKey(key: string): void {
-    if (this._account) this._publishedKeyFound(this._account, key);
+    if (this.state.account) this._publishedKeyFound(this.state.account, key);
     void this._giveOwnContactKey('savePublicKey');
   },
 

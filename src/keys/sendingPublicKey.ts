@@ -39,7 +39,7 @@ export const sendingPublicKey = operations({
     this._keyChosenFor = null;
     this._publishedKeyFound(account, keys.public);
     // The decision that waits for this must see it.
-    await this._changeState({ keyDifferentOnServer: false });
+    this.setState({ keyDifferentOnServer: false });
   },
 
   /** Answers whether the server has taken it. */

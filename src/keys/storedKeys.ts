@@ -32,7 +32,7 @@ export const storedKeys = operations({
     timestampedLog('[keys] stored:', source, pgpKeyIds(keys.public)[0]?.keyId);
     await this._noteNewKeys(accountId, keys, source);
     if (!this._isSignedIn(accountId)) return true;
-    await this._useKeys(keys);
+    this._useKeys(keys);
     // What arrived before a key that others write to is still in the journal.
     if (source !== 'generated' && this.canSend()) this._requestRegisteredJournalSync();
     return true;
@@ -76,10 +76,10 @@ export const storedKeys = operations({
   },
 
   /** Whoever publishes the key next must find the new one in the state. */
-  async _useKeys(keys: AccountKeys): Promise<void> {
+  _useKeys(keys: AccountKeys): void {
     this.sentPublicKeyUris.clear();
     this._toldNewKey.clear();
-    await this._changeState(({ keyStatus }) => ({ keys, keyStatus: withNews(keyStatus, { existsLocal: true }) }));
+    this.setState(({ keyStatus }) => ({ keys, keyStatus: withNews(keyStatus, { existsLocal: true }) }));
     this._maybeTriggerPushPermissionAfterKeys('savePrivateKey');
     void this._giveOwnContactKey('PGP key generated');
     const { selectedContact } = this.state;

@@ -1,11 +1,13 @@
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 
-/**
- * The messages of the chat that is open. The index changes at once, so that whoever looks next finds what came before;
- * the drawn list follows with the next state.
- */
+/** The messages of the chat that is open. */
 export const openChat = operations({
+  /** Runs whenever the list is replaced. */
+  _indexShownMessages(): void {
+    this.contactMessageIndex = Object.fromEntries(this.state.contactMessages.map((message) => [message._id, message]));
+  },
+
   /** Empty unless the address belongs to the contact whose chat is open. */
   _messagesFor(address: string): ChatMessage[] {
     return this._isOpenChat(address) ? this.state.contactMessages : [];
@@ -32,7 +34,6 @@ export const openChat = operations({
 
   _patchContactMessage(id: string, message: ChatMessage): boolean {
     if (!message || !this._isShown(id)) return false;
-    this.contactMessageIndex[id] = message;
     this.setState(({ contactMessages }) => ({
       contactMessages: contactMessages.map((shown) => (shown._id === id ? message : shown)),
     }));
@@ -42,7 +43,6 @@ export const openChat = operations({
   /** False for another chat, and for what is shown already. */
   _appendContactMessage(address: string, message: ChatMessage): boolean {
     if (!message._id || !this._isOpenChat(address) || this._isShown(message._id)) return false;
-    this.contactMessageIndex[message._id] = message;
     this.setState(({ contactMessages }) => ({
       contactMessages: this._buildContactMessages([...contactMessages, message]),
     }));
@@ -57,7 +57,6 @@ export const openChat = operations({
     for (const id of ids) this._removedWhileReading.add(id);
     const shown = new Set(ids.filter(this._isShown));
     if (shown.size === 0) return false;
-    for (const id of shown) delete this.contactMessageIndex[id];
     this.setState(({ contactMessages }) => ({ contactMessages: contactMessages.filter(({ _id }) => !shown.has(_id)) }));
     return true;
   },

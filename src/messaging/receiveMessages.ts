@@ -69,7 +69,7 @@ export const receivingMessages = operations({
     if (incoming.encrypted === 2) this._askForKeyOf(incoming.peer);
     if (outcome === 'refused') return;
     if (incoming.record) this.handleMessageMetadata(incoming.peer, incoming.content, incoming.peer);
-    else if (outcome !== 'known' && incoming.isShown) await this._announce(incoming);
+    else if (outcome !== 'known' && incoming.isShown) this._announce(incoming);
   },
 
   /** Who seals has a key: the answer should leave sealed too. */
@@ -95,15 +95,13 @@ export const receivingMessages = operations({
     return this.state.shareRows.some(({ type, uri }) => type === 'meet' && isSameAddress(uri, peer));
   },
 
-  async _announce(message: IncomingMessage): Promise<void> {
+  _announce(message: IncomingMessage): void {
     const { content, contentType, id, peer } = message;
     if (contentType === 'text/plain' && this._meets(peer) && /arrived at the meeting point\s*$/i.test(content)) {
       const data = { from_uri: peer, event: 'meeting_arrived', message_id: id, origin: POSTED_BY_APP };
       this.sendLocalNotification('Meeting point reached', content, data);
     }
     this.notifyIncomingMessage(message);
-    // The next message must find this one shown.
-    const shown = { ...nuvra2ChatMessage(message), encrypted: message.encrypted };
-    if (this._appendContactMessage(peer, shown)) await this._changeState({});
+    this._appendContactMessage(peer, { ...nuvra2ChatMessage(message), encrypted: message.encrypted });
   },
 });

@@ -6,8 +6,7 @@ export const pushListening = operations({
   /** From here on links and moves between front and background are followed. */
   async listenForPushNotifications(): Promise<void> {
     const appState = phone.app.state(); // the user may have left while the app was starting
-    this._appState = appState;
-    this.setState((now) => (now.appState ? null : { appState }));
+    this.setState({ appState });
     tellNative('setAppActive', () => phone.modules.NuvraBridge?.setAppActive(appState === 'active'));
     this.owned.add(phone.app.onState(this._handleAppStateChange));
     try {

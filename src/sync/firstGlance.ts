@@ -15,7 +15,7 @@ export const firstGlance = operations({
     const page = await this._readPage(conversation, {}, count);
     // By now all of it may be there.
     if (!this._isOpenChat(address) || this._messagesFor(address).length > 0) return;
-    await this._showPage(address, {}, page, this.state);
+    this._showPage(address, {}, page, this.state);
     this._chatIsOpen();
     this._nativeResetUnread(address);
     if (reader.privateKey) await this._openTexts(address, page.sealed, reader);

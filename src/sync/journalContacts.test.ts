@@ -36,7 +36,7 @@ test('a text stands for the file after it, and a sealed one shows in the list as
   );
   expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'look' });
   vi.spyOn(phone.phone.pgp, 'decrypt').mockResolvedValue('hello');
-  await nuvra._useKeys(keys!);
+  nuvra._useKeys(keys!);
   nuvra.selectChatContact(BOB);
   await expect.poll(() => contact(phone, BOB)).toMatchObject({ lastMessage: 'hello' });
 });

@@ -21,7 +21,7 @@ export const refetching = operations({
     }
     if (!this._isSignedIn(accountId)) return;
     this._renewingMessages = true;
-    await this._changeState({ refetchMessagesForUri: address });
+    this.setState({ refetchMessagesForUri: address });
     this.requestSyncConversations(null, { since: this.state.lastSyncTimestamp }, address);
   },
 
@@ -36,7 +36,7 @@ export const refetching = operations({
       JSON.stringify(since),
       accountId,
     ]);
-    if (this._isSignedIn(accountId)) await this._changeState({ lastSyncId: null, lastSyncTimestamp: since });
+    if (this._isSignedIn(accountId)) this.setState({ lastSyncId: null, lastSyncTimestamp: since });
   },
 
   /** The chat for whose sake it was done. */

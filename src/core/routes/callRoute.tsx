@@ -63,7 +63,7 @@ export const callRoute = operations({
       isLandscape: this.isLandscape,
       isTablet: state.isTablet,
       isFolded: this._uiIsFolded(),
-      insets: this._insets,
+      insets: this.state.insets,
 
       shouldAdvertiseZrtpCapability: this.shouldAdvertiseZrtpCapability,
       peerSupportsZrtpFromHeaders: this.peerSupportsZrtpFromHeaders,

@@ -20,11 +20,11 @@ const liveShares = lastAnswer((own: Record<string, unknown>, mirrored: Record<st
   ...mirrored,
 }));
 
-export const screenProps = ({ _insets, isLandscape, setFullScreen, state }: Nuvra): ScreenProps => ({
+export const screenProps = ({ isLandscape, setFullScreen, state }: Nuvra): ScreenProps => ({
   orientation: state.orientation,
   isLandscape,
   isTablet: state.isTablet,
-  insets: _insets,
+  insets: state.insets,
   appBarHeight: state.appBarHeight,
   fontScale: state.fontScale,
   dark: state.dark,

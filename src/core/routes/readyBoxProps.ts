@@ -139,7 +139,7 @@ export const homeProperties = operations({
     const { activeContactsFilter: before, contactSelectMode } = this.state;
     if (activeContactsFilter === before) return;
     this.setState({ activeContactsFilter });
-    if (contactSelectMode && [before, activeContactsFilter].some(isDeletedMode)) void this.exitContactSelectMode();
+    if (contactSelectMode && [before, activeContactsFilter].some(isDeletedMode)) this.exitContactSelectMode();
   },
 
   _sessionButtonsChanged(sessionButtons: SessionButtons): void {

@@ -30,7 +30,7 @@ const EDGE_TO_EDGE_FROM = 34;
 export const rootDrawing = operations({
   _draw(): ReactNode {
     return (
-      <SafeAreaInsetsContext.Provider value={this._insets}>
+      <SafeAreaInsetsContext.Provider value={this.state.insets}>
         <PaperProvider theme={getAppPaperTheme()} settings={paperSettings}>
           <ImageBackground source={this._ground()} resizeMode="repeat" style={styles.whole}>
             <View style={[styles.frame, this._frameMargins()]} onLayout={this._frameLaidOut}>
@@ -151,7 +151,7 @@ export const rootDrawing = operations({
     const { fullscreen, isFolded } = this.state;
     if (phone.device.os !== 'android' || phone.device.apiLevel < EDGE_TO_EDGE_FROM) return {};
     return frameMargins({
-      insets: this._insets,
+      insets: this.state.insets,
       windowHeight: phone.window.size().height,
       isLandscape: this.isLandscape,
       isFolded: isFolded === true,
@@ -161,7 +161,7 @@ export const rootDrawing = operations({
 
   _bodyPadding(): { paddingTop?: number; paddingBottom?: number; paddingRight?: number } {
     if (phone.device.os !== 'ios') return {};
-    const { bottom, right, top } = this._insets;
+    const { bottom, right, top } = this.state.insets;
     return { paddingTop: top, paddingBottom: bottom, paddingRight: right };
   },
 

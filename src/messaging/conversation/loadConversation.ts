@@ -57,7 +57,7 @@ export const loadingConversation = operations({
   async loadEarlierMessages(filter: { category?: string | null; pinned?: boolean } = {}): Promise<void> {
     const { selectedContact, totalMessageExceeded } = this.state;
     if (!selectedContact || totalMessageExceeded) return;
-    await this._changeState(({ messageZoomFactor }) => ({ messageZoomFactor: messageZoomFactor + 1 }));
+    this.setState(({ messageZoomFactor }) => ({ messageZoomFactor: messageZoomFactor + 1 }));
     await this._sleep(BEFORE_LOADING_EARLIER_MS);
     if (!this.state.selectedContact) return;
     const { category, pinned } = filter;
@@ -94,7 +94,7 @@ export const loadingConversation = operations({
     if (filter.category === 'links') await this._findLinks(conversation);
     const page = await this._readPage(conversation, filter, messageLimit * messageZoomFactor);
     if (this._isSignedIn(accountId) && this._isOpenChat(address) && this._isLatestLoad(address, filter)) {
-      await this._showPage(address, filter, page, before);
+      this._showPage(address, filter, page, before);
       void this._openShownTexts(address, page.sealed);
       void this._openSealedNotes();
       void this._loadTracks(page.messages);
@@ -120,7 +120,7 @@ export const loadingConversation = operations({
   },
 
   /** What has come since `before` stays: it was shown already. */
-  async _showPage(address: string, filter: ConversationFilter, page: ConversationPage, before: Shown): Promise<void> {
+  _showPage(address: string, filter: ConversationFilter, page: ConversationPage, before: Shown): void {
     const isWhole = !isFiltered(filter);
     const read = new Set(page.messages.map(({ _id }) => _id));
     const pushed = isWhole ? this._pushedMessage(this.state.selectedContact, read) : null;
@@ -128,9 +128,7 @@ export const loadingConversation = operations({
       ({ _id }) => !this._removedWhileReading.has(_id),
     );
     const contentTypes: Record<string, boolean> = messages.some((one) => one.metadata.paused) ? { paused: true } : {};
-    // Before the list is drawn, whoever brings one of them again must find it shown.
-    for (const message of messages) this.contactMessageIndex[message._id] ??= message;
-    await this._changeState(({ accountId, contactMessages, messagesMetadata, totalMessageExceeded }) => {
+    this.setState(({ accountId, contactMessages, messagesMetadata, totalMessageExceeded }) => {
       const records = [...page.records, ...saidSince(before.messagesMetadata, messagesMetadata)];
       const metadata = metadataOf(records, messages, accountId);
       const known = new Set([...read, ...before.contactMessages.map(({ _id }) => _id)]);

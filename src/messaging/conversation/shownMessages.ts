@@ -26,11 +26,9 @@ export const shownMessages = operations({
     return withMetadata(message, metadata);
   },
 
-  /** The list as it is drawn. Messages are found by id from now on. */
+  /** The list as it is drawn. */
   _buildContactMessages(list: ChatMessage[], metadata?: MessagesMetadata): ChatMessage[] {
     const notes = metadata ?? this.state.messagesMetadata;
-    const built = list.map((message) => withMetadata(message, notes)).sort(newestFirst);
-    this.contactMessageIndex = Object.fromEntries(built.map((message) => [message._id, message]));
-    return built;
+    return list.map((message) => withMetadata(message, notes)).sort(newestFirst);
   },
 });

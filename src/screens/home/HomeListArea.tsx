@@ -40,7 +40,7 @@ export function HomeListArea({ home }: { home: ReadyBox }): ReactElement {
           contactsFilter={state.contactsFilter}
           // A phone that is held upright has its search field always, and needs no mode for it.
           searchContacts={props.searchContacts || state.targetUri !== ''}
-          onCancel={() => void props.exitContactSelectMode()}
+          onCancel={() => props.exitContactSelectMode()}
           onRestore={home.handleBulkRestore}
           onMerge={home.handleBulkMerge}
           onDelete={home.handleContactDelete}

@@ -73,7 +73,7 @@ export interface HomeOperations {
   updateSelection(address: string): void;
   enterContactSelectMode(contact: Contact): void;
   enterContactSelectModeAll(addresses?: string[]): void;
-  exitContactSelectMode(): Promise<void>;
+  exitContactSelectMode(): void;
   softDeleteContacts(addresses: string[]): Promise<void>;
   mergeContacts(addresses: string[]): Promise<void>;
   restoreContacts(addresses: string[]): Promise<void>;
