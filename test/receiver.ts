@@ -1,8 +1,9 @@
-import { expect, vi } from 'vitest';
+import { expect } from 'vitest';
 import type { PhoneOptions } from '../phone/PhoneOptions';
 import { Message } from '../src/nuvrartc/Message';
 import { Identity } from '../src/nuvrartc/Identity';
-import type { Account, Connection, Done, MessageState } from '../src/nuvrartc/types';
+import type { Account, Done, MessageState } from '../src/nuvrartc/types';
+import { idleConnection } from './idleConnection';
 import { OWN, type OfflineAccount, offlineAccount } from './offlineAccount';
 
 export interface Given {
@@ -64,13 +65,7 @@ export async function openReceiver(options: Partial<PhoneOptions> = {}): Promise
   } as unknown as Account;
   await nuvra.loadNuvraContacts('test');
   await expect.poll(() => nuvra.state.contactsLoaded).toBe(true);
-  const connection = {
-    state: 'ready',
-    addressbook: { contacts: [], groups: [] },
-    lookupPublicKey: vi.fn(),
-    close: vi.fn(),
-    removeAllListeners: vi.fn(),
-  } as unknown as Connection;
+  const connection = idleConnection();
   await nuvra._changeState({ account, connection, keys: { public: '', private: 'own key' }, appState: 'active' });
   return {
     ...offline,

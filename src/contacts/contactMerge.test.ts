@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { idleConnection } from '../../test/idleConnection';
 import { OWN, offlineAccount } from '../../test/offlineAccount';
-import type { Connection } from '../nuvrartc/types';
 import type { Contact } from './contact';
 import { keeperFirst } from './mergeRules';
 
@@ -72,7 +72,7 @@ test.each([
     ],
   };
   nuvra._abExec = async (label) => writes.push(label) > 0;
-  await nuvra._changeState({ connection: { addressbook, close: () => undefined } as unknown as Connection });
+  await nuvra._changeState({ connection: idleConnection({ addressbook: addressbook as never }) });
   await nuvra.mergeContacts(['ann@alpha.test', 'ann@home.test']);
   expect(writes).toEqual(written);
 });

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
+import { idleConnection } from '../../test/idleConnection';
 import { type OfflineAccount, OWN, offlineAccount } from '../../test/offlineAccount';
-import type { Connection } from '../nuvrartc/types';
 import type { Value } from '../platform/database';
 
 const BOB = 'bob@alpha.test';
@@ -57,7 +57,7 @@ test.each([
   );
   const { nuvra } = account;
   await nuvra._changeState({
-    connection: { addressbook: { contacts }, close: () => undefined } as unknown as Connection,
+    connection: idleConnection({ addressbook: { contacts } as never }),
   });
   await nuvra.loadNuvraContacts('test');
   await expect.poll(() => ids(account)).toEqual([keeper]);

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { idleConnection } from '../../test/idleConnection';
 import { keysOf } from '../../test/kit/people';
 import { OWN, type OfflineAccount, offlineAccount } from '../../test/offlineAccount';
 import type { Nuvra } from '../core/Nuvra';
@@ -27,13 +28,7 @@ beforeEach(async () => {
       done(refusal);
     },
   } as unknown as Account;
-  const connection = {
-    state: 'ready',
-    addressbook: { contacts: [], groups: [] },
-    lookupPublicKey: (address: string) => lookups.push(address),
-    close: vi.fn(),
-    removeAllListeners: vi.fn(),
-  } as unknown as Connection;
+  const connection = idleConnection({ lookupPublicKey: (address) => void lookups.push(address) });
   await nuvra.loadNuvraContacts('test');
   await expect.poll(() => nuvra.state.contactsLoaded).toBe(true);
   const keys = { public: key('alice'), private: keysOf('alice').private };

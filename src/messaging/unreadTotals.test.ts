@@ -21,6 +21,7 @@ test('Android keeps its own counts, and the app corrects them when it comes to t
   unread.setUnreadForContact('dora@beta.test', 1);
   const told = vi.spyOn(unread, 'setUnreadForContact');
   await hear('three');
+  await nuvra._changeState({});
   expect(told).not.toHaveBeenCalled();
   nuvra._handleAppStateChange('active');
   await nuvra._changeState({});

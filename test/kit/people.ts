@@ -23,5 +23,5 @@ export interface Keys {
   escrow: string;
 }
 
-/** Making a pair takes seconds, so theirs were made once. */
+/** Making a pair takes seconds, so theirs were made once. On a curve, which opens messages quickly; only dora has one as the app makes them. */
 export const keysOf = (name: Name): Keys => keys[people[name]];
