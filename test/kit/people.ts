@@ -23,5 +23,8 @@ export interface Keys {
   escrow: string;
 }
 
-/** Making a pair takes seconds, so theirs were made once. On a curve, which opens messages quickly; only dora has one as the app makes them. */
+/**
+ * Making a pair takes seconds, so theirs were made once: some as the app makes them, and most on a curve, which opens
+ * messages quickly.
+ */
 export const keysOf = (name: Name): Keys => keys[people[name]];

@@ -48,7 +48,7 @@ export const conferenceRoute = operations({
           isLandscape={this.isLandscape}
           isTablet={state.isTablet}
           isFolded={this._uiIsFolded()}
-          insets={this._insets}
+          insets={this.state.insets}
         />
       </>
     );
