@@ -218,7 +218,7 @@ export async function buryOrphans(pass: Pass, cards: readonly Contact[]): Promis
       where account = ? and contact_id in (select value from json_each(?))`,
     [new Date().toISOString(), account, JSON.stringify(ids)],
   );
-  await root._leaveContactList(...ids);
+  root._leaveContactList(...ids);
   for (const card of orphans) root._auditContactEvent('TOMBSTONE', card, 'ab-orphan');
   timestampedLog(`[ab] [get] orphan → graveyard: tombstoned ${orphans.length} orphaned contact(s)`);
   void root.refreshGraveyardCount();
