@@ -89,6 +89,7 @@ test('nobody gets through who only rings: not while a call starts, and not when 
   await expect.poll(() => bob.nuvra.state.localMedia).not.toBeNull();
   dial(carol, bob.address);
   await ringsAt(bob, 'carol');
+  expect(bob.nuvra.state.targetUri).toBe(alice.address);
   bob.nuvra.hangupCall(bob.nuvra.state.outgoingCallUUID, 'user_cancel_call');
   await expect.poll(() => bob.nuvra.currentRoute).toBe('/ready');
   await expect.poll(() => bob.phone.view().inUse.microphone).toBe(false);
@@ -120,6 +121,14 @@ test.each([
   await answer(bob);
   await talk(alice, bob);
   expect(alice.phone.view().calls).toHaveLength(1);
+  alice.phone.endCall(alice.phone.view().calls[0]!.uuid);
+  await isAtRest(alice, bob);
+});
+
+test('whoever ends the call on the card before it is placed calls nobody', async () => {
+  const { alice, bob } = await aliceAndBob();
+  alice.phone.dial(bob.address);
+  await alice.shows('Start now');
   alice.phone.endCall(alice.phone.view().calls[0]!.uuid);
   await isAtRest(alice, bob);
 });

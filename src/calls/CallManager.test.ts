@@ -28,6 +28,7 @@ beforeEach(() => {
     rejectCall: vi.fn(),
     hangupCall: vi.fn(),
     toggleMute: vi.fn(),
+    _idOnScreen: vi.fn(() => null),
     timeoutCall: vi.fn(),
     startCallFromCallKeeper: vi.fn(),
     callKeepStartConference: vi.fn(),

@@ -43,6 +43,8 @@ export interface CallManagerHost {
   rejectCall(callUUID: string): void;
   hangupCall(callUUID: string, reason: string): void;
   toggleMute(callUUID: string, muted: boolean): void;
+  /** Also of a call that is only about to be placed. */
+  _idOnScreen(): string | null;
   /** Nobody has answered an invitation. */
   timeoutCall(callUUID: string, inviter: string): void;
   startCallFromCallKeeper(request: { callUUID?: string; handle: string; video?: boolean }): void;
@@ -339,7 +341,7 @@ export class CallManager {
     this._pushCalls.delete(callUUID);
     const call = this._calls.get(callUUID);
     const invitation = this._incoming_conferences.get(callUUID);
-    if (!call && !invitation) this.webSocketActions.set(callUUID, 'reject');
+    if (!call && !invitation && this.host._idOnScreen() !== callUUID) this.webSocketActions.set(callUUID, 'reject');
     else if (call?.state === 'incoming') {
       // An accepted call still says so until the other side knows.
       if (!this._acceptedCalls.has(callUUID)) this.rejectCall(callUUID);

@@ -10,7 +10,9 @@ export const incomingCalls = operations({
     this.goToReadyNowAndCancelTimer();
     call.mediaTypes = media;
     this._followCall(call);
-    this.setState({ incomingCall: call, targetUri: call.remoteIdentity.uri, showCallMeMaybeModal: false });
+    this.setState({ incomingCall: call, showCallMeMaybeModal: false });
+    // Whom the user is about to call must stay the same.
+    if (!this.callOnScreen) this.setState({ targetUri: call.remoteIdentity.uri });
     this.callKeeper?.incomingCallFromWebSocket(call);
   },
 });

@@ -47,30 +47,35 @@ export const startingCalls = operations({
     this._rememberDialled(targetUri, media.video);
     this.changeRoute('/call', 'callKeepStartCall');
 
-    const isWanted = (): boolean => !this.unmounted && this.state.outgoingCallUUID === callUUID;
-    const hasNumber = await this.ensurePstnCallerIdCaptured(targetUri);
-    if (!isWanted()) return;
-    if (!hasNumber) {
-      this._leaveStart('phone_permission_denied');
-      this.setState({ showSetCallerIdModal: true });
-      return;
-    }
-    const mayHear = await this.requestMicPermission('callKeepStartCall');
-    if (!isWanted()) return;
-    if (!mayHear) {
-      this.postSystemNotification('Microphone permission denied');
-      this._leaveStart('mic_permission_denied');
-      this._session.after(OFFER_SETTINGS_AFTER_MS, () => this.openAppSettings('Microphone permission must be allowed'));
-      return;
-    }
-    if (media.video) media.video = await this.requestCameraPermission();
-    if (!isWanted()) return;
+    if (!(await this._mayStart(targetUri, media))) return;
     this.respawnConnection();
     this.startCallWhenReady(targetUri, media);
     this._session.after(PROGRESS_WITHIN_MS, () => {
       const { currentCall } = this.state;
       if (currentCall?.id === callUUID && currentCall.state === 'progress') this.hangupCall(callUUID, 'timeout');
     });
+  },
+
+  /** Asks for whatever the call needs, while the user may change their mind. */
+  async _mayStart(targetUri: string, media: OutgoingCallOptions): Promise<boolean> {
+    const isWanted = (): boolean => !this.unmounted && this.state.outgoingCallUUID === media.callUUID;
+    const hasNumber = await this.ensurePstnCallerIdCaptured(targetUri);
+    if (!isWanted()) return false;
+    if (!hasNumber) {
+      this._leaveStart('phone_permission_denied');
+      this.setState({ showSetCallerIdModal: true });
+      return false;
+    }
+    const mayHear = await this.requestMicPermission('callKeepStartCall');
+    if (!isWanted()) return false;
+    if (!mayHear) {
+      this.postSystemNotification('Microphone permission denied');
+      this._leaveStart('mic_permission_denied');
+      this._session.after(OFFER_SETTINGS_AFTER_MS, () => this.openAppSettings('Microphone permission must be allowed'));
+      return false;
+    }
+    if (media.video) media.video = await this.requestCameraPermission();
+    return isWanted();
   },
 
   startCallWhenReady(
