@@ -79,3 +79,29 @@ test.each([
   await expect.poll(() => app.nuvra.state.selectedAudioDevice).toBe('WIRED_HEADSET');
   expect(soundGoesTo()).toBe('WIRED_HEADSET');
 });
+
+const withoutSensor = (): void => app.nuvra.setState({ accountSetting: { device: {} } });
+
+test.each([
+  ['at the loudspeaker', async () => body.controls.holdToEar(false), SPEAKER],
+  ['at the ear that it is held to', async () => body.controls.holdToEar(true), EARPIECE],
+  ['at the ear, without the sensor', async () => withoutSensor(), EARPIECE],
+  [
+    'where the user wants it, without the sensor',
+    async () => {
+      withoutSensor();
+      app.nuvra.toggleSpeakerPhone();
+    },
+    SPEAKER,
+  ],
+  ['in the headset', async () => body.controls.plugHeadset(true, 'BLUETOOTH_SCO'), 'BLUETOOTH_SCO'],
+  ['at the loudspeaker of a folded phone', async () => body.controls.fold(true), SPEAKER],
+])('an answered call is heard %s', async (_, prepare, route) => {
+  const call = { ...inCall, direction: 'outgoing', remoteIdentity: { uri: 'bob@alpha.test' } } as Call;
+  await talk(newAndroid, call);
+  await prepare();
+  app.nuvra.callKeeper!.addWebsocketCall(call);
+  app.nuvra.callStateChanged('accepted', 'established', { id: call.id });
+  await expect.poll(soundGoesTo).toBe(route);
+  await vi.waitFor(() => expect(app.nuvra.state.selectedAudioDevice).toBe(route));
+});

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { befriend, type Handset, openTown, type Town } from './kit';
-import { answer, dial, isAtRest, ringsAt, talk } from './kit/calling';
+import { answer, dial, isAtRest, notesOf, ringsAt, talk } from './kit/calling';
 
 async function aliceCallsBob(): Promise<{ town: Town; alice: Handset; bob: Handset }> {
   const town = await openTown();
@@ -21,6 +21,7 @@ test('a call goes on while the server is away, and its end arrives afterwards', 
   await talk(alice, bob);
   bob.nuvra.hangupCall(callOf(bob), 'user_hangup_call');
   await isAtRest(alice, bob);
+  for (const each of [alice, bob]) await expect.poll(() => notesOf(each)).toHaveLength(1);
 });
 
 test('calls that ring while the connection is lost ring on, and can be answered', async () => {

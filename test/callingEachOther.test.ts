@@ -26,6 +26,9 @@ test('two people call each other, talk, and are home again afterwards, with a no
 
 test('a caller who gives up is missed, and no microphone stays open', async () => {
   const { alice, bob } = await aliceAndBob();
+  vi.spyOn(bob.nuvra, 'addHistoryEntry').mockImplementation(() => {
+    throw new Error('The history is full'); // which takes nothing else with it
+  });
   dial(alice, bob.address);
   await ringsAt(bob);
   alice.nuvra.hangupCall(callOf(alice), 'user_cancel_call');
