@@ -1,8 +1,10 @@
-// Every check that a change must pass. The quick ones run side by side; `npm test -- rules` or `-- screens` runs a part.
+// Every check that a change must pass, the quickest first. `npm test -- rules`, `-- scenarios` and `-- screens` run one
+// level each.
 import { spawn } from 'node:child_process';
 import { runnerImport } from 'vite';
 
 const only = process.argv[2];
+const quiet = ['types', 'lint', 'format'];
 
 const run = (name, command) =>
   new Promise((done) => {
@@ -17,7 +19,7 @@ const run = (name, command) =>
     child.on('close', (code) => {
       const seconds = ((Date.now() - began) / 1000).toFixed(1);
       console.log(`${code === 0 ? 'ok    ' : 'FAILED'} ${name} (${seconds} s)`);
-      if (code !== 0 || name.includes('scenarios') || name.includes('screens')) console.log(output.trimEnd());
+      if (code !== 0 || !quiet.includes(name)) console.log(output.trimEnd());
       done(code === 0);
     });
   });
@@ -28,7 +30,8 @@ const checks = () =>
     run('lint', 'oxlint --type-aware --deny-warnings src phone server test scripts'),
     run('format', 'biome format .'),
   ]);
-const rules = () => run('rules and scenarios', 'vitest run');
+const rules = () => run('rules', 'vitest run --project rules');
+const scenarios = () => run('scenarios', 'vitest run --project scenarios');
 const hasBrowser = async () => {
   const { module } = await runnerImport('./scripts/findBrowser.ts');
   try {
@@ -41,11 +44,11 @@ const hasBrowser = async () => {
 const screens = async () =>
   (await hasBrowser()) && (await run('screens in Chromium', 'vitest run --config vitest.browser.config.ts'));
 
-const parts = { checks, rules, screens };
+const parts = { checks, rules, scenarios, screens };
 if (only && !(only in parts)) {
   console.error(`There is no part "${only}": ${Object.keys(parts).join(', ')}`);
   process.exit(1);
 }
 const results = [];
-for (const part of only ? [parts[only]] : [checks, rules, screens]) results.push(await part());
+for (const part of only ? [parts[only]] : Object.values(parts)) results.push(await part());
 process.exit(results.flat().every(Boolean) ? 0 : 1);
