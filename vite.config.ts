@@ -12,6 +12,12 @@ const quietAnimations: Plugin = {
   },
 };
 
+/** It asks for a native module at import; a press makes no sound in the browser anyway. */
+const svgSound = {
+  find: /^.*\/NativeSvgSoundModule$/,
+  replacement: new URL('./src/core/ui/noSvgSound.js', import.meta.url).pathname,
+};
+
 export default defineConfig(({ mode }) => ({
   plugins: [react(), quietAnimations],
   ...(process.env['VITE_CACHE'] ? { cacheDir: process.env['VITE_CACHE'] } : {}), // two runs at a time would share one
@@ -23,11 +29,7 @@ export default defineConfig(({ mode }) => ({
         find: /^@react-native-vector-icons\/material-design-icons$/,
         replacement: new URL('./src/core/ui/noIcons.js', import.meta.url).pathname,
       },
-      // It asks for a native module at import; a press makes no sound in the browser anyway.
-      {
-        find: /^.*\/NativeSvgSoundModule$/,
-        replacement: new URL('./src/core/ui/noSvgSound.js', import.meta.url).pathname,
-      },
+      svgSound,
     ],
     extensions,
   },
@@ -38,7 +40,13 @@ export default defineConfig(({ mode }) => ({
     chunkSizeWarningLimit: 2000, // kB: every screen is there without a network too
   },
   optimizeDeps: {
-    rolldownOptions: { resolve: { extensions } }, // the dev pre-bundler does not read resolve.extensions
+    // The dev pre-bundler reads neither resolve.extensions nor aliases of relative paths.
+    rolldownOptions: {
+      resolve: { extensions },
+      plugins: [
+        { name: 'svg-sound', resolveId: { filter: { id: svgSound.find }, handler: () => svgSound.replacement } },
+      ],
+    },
     exclude: ['@sqlite.org/sqlite-wasm'], // pre-bundled, it looks for its .wasm in the wrong folder
   },
 }));

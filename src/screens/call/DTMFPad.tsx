@@ -91,6 +91,7 @@ export function DTMFPad({ compact = false, onDigit }: DTMFPadProps): ReactElemen
 }
 
 export interface CallDTMFPadProps {
+  compact?: boolean;
   call: Pick<Call, 'id' | 'state'> | null;
   callKeepSendDtmf(digits: string): void;
 }
@@ -98,7 +99,7 @@ export interface CallDTMFPadProps {
 const statesThatHear: ReadonlySet<CallState | null> = new Set(['established', 'accepted', 'early-media']);
 
 /** Sends digits on a call. They may be a PIN, so the log doesn't get them. */
-export function CallDTMFPad({ call, callKeepSendDtmf }: CallDTMFPadProps): ReactElement {
+export function CallDTMFPad({ call, callKeepSendDtmf, compact = false }: CallDTMFPadProps): ReactElement {
   const send = (digit: string, tone: string): void => {
     const state = call?.state ?? null;
     timestampedLog('[DTMF/keypad] key pressed digits= 1 mode= in-call call=', call?.id ?? 'none', 'callState=', state);
@@ -106,7 +107,7 @@ export function CallDTMFPad({ call, callKeepSendDtmf }: CallDTMFPadProps): React
     if (statesThatHear.has(state)) callKeepSendDtmf(digit);
     else timestampedLog('[DTMF/keypad] NOT sent — call state is', state);
   };
-  return <Keypad press={send} />;
+  return <Keypad compact={compact} press={send} />;
 }
 
 interface PadKeyProps {

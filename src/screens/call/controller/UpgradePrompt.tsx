@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { DialogButton } from '../../../core/ui/DialogButton';
 import { DialogCard } from '../../../core/ui/DialogCard';
+import { useWindowSize } from '../../../core/ui/screen';
 import { StreamView } from '../../../core/ui/StreamView';
 import { CallButton } from '../CallButton';
 import type { Facing } from '../preview/useOwnCamera';
@@ -18,29 +19,35 @@ export interface UpgradePromptProps {
 }
 
 /** Before the other side sees the user, the user does. */
-export const UpgradePrompt = ({ cancel, enable, facing, flip, name, stream }: UpgradePromptProps): ReactElement => (
-  <View role="dialog" aria-label="Enable your camera?" style={styles.layer}>
-    <View style={styles.picture}>
-      <StreamView stream={stream} mirror={facing === 'front'} />
-      <View style={styles.corner}>
-        <CallButton icon="camera-flip" label="Switch camera" onPress={flip} />
+export function UpgradePrompt(props: UpgradePromptProps): ReactElement {
+  const { cancel, enable, facing, flip, name, stream } = props;
+  const { height, width } = useWindowSize();
+  const isFlat = width > height;
+  return (
+    <View role="dialog" aria-label="Enable your camera?" style={[styles.layer, isFlat && styles.sideBySide]}>
+      <View style={styles.picture}>
+        <StreamView stream={stream} mirror={facing === 'front'} />
+        <View style={styles.corner}>
+          <CallButton icon="camera-flip" label="Switch camera" onPress={flip} />
+        </View>
       </View>
+      <DialogCard
+        title="Enable your camera?"
+        style={isFlat && { width: Math.min(400, width / 2) }}
+        buttons={
+          <>
+            <DialogButton mode="text" label="Cancel" onPress={cancel} />
+            <DialogButton label="Enable camera" onPress={enable} />
+          </>
+        }
+      >
+        <Text style={styles.text}>
+          Add video to this call with {name}. Tap Enable camera to share, or Cancel to stay audio-only.
+        </Text>
+      </DialogCard>
     </View>
-    <DialogCard
-      title="Enable your camera?"
-      buttons={
-        <>
-          <DialogButton mode="text" label="Cancel" onPress={cancel} />
-          <DialogButton label="Enable camera" onPress={enable} />
-        </>
-      }
-    >
-      <Text style={styles.text}>
-        Add video to this call with {name}. Tap Enable camera to share, or Cancel to stay audio-only.
-      </Text>
-    </DialogCard>
-  </View>
-);
+  );
+}
 
 const styles = StyleSheet.create({
   layer: {
@@ -48,9 +55,9 @@ const styles = StyleSheet.create({
     zIndex: 30,
     gap: 12,
     padding: 16,
-    paddingTop: 76,
     backgroundColor: 'rgba(0, 0, 0, 0.85)',
   },
+  sideBySide: { flexDirection: 'row', alignItems: 'stretch' },
   picture: { flex: 1, minHeight: 0, borderRadius: 16, overflow: 'hidden', backgroundColor: 'black' },
   text: { fontSize: 16, lineHeight: 22, textAlign: 'center' },
   corner: { position: 'absolute', top: 12, right: 12 },
