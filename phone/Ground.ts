@@ -25,6 +25,8 @@ export interface Sending {
 export interface Ground {
   /** Drawn once for the phone, and kept outside everything that the app can wipe. */
   deviceId: string;
+  /** On Wi-Fi. */
+  lanAddress: string;
   runSql: RunSql;
   folder: Folder;
   /** Made when the phone is new. It can't be read out, and lies outside everything that the app can wipe. */

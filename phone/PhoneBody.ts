@@ -82,7 +82,7 @@ export class PhoneBody {
     this.unread = unreadCounts(memory);
     this.whereabouts = new Whereabouts(this.screen, memory, options);
 
-    this.network = new NetworkSwitch(this.screen, ground.openWebSocket);
+    this.network = new NetworkSwitch(this.screen, ground.openWebSocket, ground.lanAddress);
     this.transfers = new PhoneTransfers(ground.send, this.files, this.network);
     this.sharing = new SharingDesk(this.screen, this.person, this.files, this.place);
     this.sound = new CallSound(this.screen, this.place, ground.playTone);

@@ -2,6 +2,7 @@ import type { Ground } from '../Ground';
 import { makeSecretKey } from '../storage/secrets';
 import type { FolderOperations } from './folder.worker';
 import { keptOnce } from './keptOnce';
+import { lanAddress } from './lanAddress';
 import { refusesDevice } from './refusesDevice';
 import { playTone } from './playTone';
 import { sendByRequest } from './sendByRequest';
@@ -17,7 +18,7 @@ function openLink(url: string): void {
 
 /** The phone's data in this browser. One page at a time may stand on it: the database admits no second. */
 export async function browserGround(phone: string): Promise<Ground> {
-  const [sqlite, folder, deviceId] = await Promise.all([
+  const [sqlite, folder, deviceId, address] = await Promise.all([
     callWorker<SqliteOperations>(
       new Worker(new URL('./sqlite.worker.ts', import.meta.url), { type: 'module', name: phone }),
     ),
@@ -25,9 +26,11 @@ export async function browserGround(phone: string): Promise<Ground> {
       new Worker(new URL('./folder.worker.ts', import.meta.url), { type: 'module', name: phone }),
     ),
     keptOnce(`${phone}/deviceId`, async () => crypto.randomUUID()),
+    lanAddress(),
   ]);
   return {
     deviceId,
+    lanAddress: address,
     secretKey: keptOnce(`${phone}/secretKey`, makeSecretKey),
     runSql: sqlite.run,
     folder,

@@ -1,5 +1,6 @@
 import { WebSocket as NodeWebSocket } from 'ws';
 import type { Ground } from '../Ground';
+import { lanAddress } from '../helper/listening';
 import { makeSecretKey } from '../storage/secrets';
 import { loadSqlite } from '../storage/loadSqlite';
 import { SqliteEngine } from '../storage/sqliteEngine';
@@ -12,6 +13,7 @@ export function memoryGround(): Ground {
   const engine = new SqliteEngine(sqlite, () => new sqlite.oo1.DB(':memory:'));
   return {
     deviceId: crypto.randomUUID(),
+    lanAddress: lanAddress(),
     secretKey: makeSecretKey(),
     runSql: async (...call) => engine.run(...call),
     folder: memoryFolder(),

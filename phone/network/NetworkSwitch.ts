@@ -5,7 +5,8 @@ import type { Connection } from '../PhoneView';
 import type { Run } from '../Run';
 import type { Screen } from '../Screen';
 
-const addresses: Record<Connection, string | null> = { wifi: '192.168.1.23', cellular: '10.64.3.7', none: null };
+/** Nobody reaches a phone there. */
+const CELLULAR_ADDRESS = '10.64.3.7';
 const lost = { code: 1006, reason: 'The network is gone' };
 
 /** The phone's way out: everything that leaves it hangs on this switch. */
@@ -16,6 +17,7 @@ export class NetworkSwitch {
   constructor(
     private readonly screen: Screen,
     private readonly openWebSocket: (url: string) => WebSocket,
+    private readonly lanAddress: string,
   ) {}
 
   /** Aborted when the network goes: what is on its way then is lost. */
@@ -46,6 +48,7 @@ export class NetworkSwitch {
   state(): NetworkState {
     const { connection } = this.screen.view;
     const connected = connection !== 'none';
+    const addresses = { wifi: this.lanAddress, cellular: CELLULAR_ADDRESS, none: null };
     return { type: connection, connected, internetReachable: connected, ipAddress: addresses[connection] };
   }
 

@@ -1,6 +1,6 @@
 import type { Http, HttpRequest } from '../../src/platform/http';
 import type { Network } from '../../src/platform/network';
-import { needsHelper, viaHelper } from './viaHelper';
+import { nearbyViaHelper, needsHelper, viaHelper } from './viaHelper';
 
 const asHttp = (url: string): string => url.replace(/^ws(?=s?:)/i, 'http');
 
@@ -12,7 +12,7 @@ interface Answer {
 }
 export type Send = (url: string, request: HttpRequest & { signal: AbortSignal }) => Promise<Answer>;
 
-export const send: Send = async (url, { method = 'GET', headers = {}, body = null, signal }) => {
+export const send: Send = async (url, { method = 'GET', headers = {}, body = null, signal, nearby = false }) => {
   const response = await fetch(url, {
     method,
     headers,
@@ -20,6 +20,7 @@ export const send: Send = async (url, { method = 'GET', headers = {}, body = nul
     signal,
     credentials: 'omit', // nor does the browser then ask for a login by itself
     cache: 'no-store',
+    redirect: nearby ? 'manual' : 'follow',
   });
   const { status, url: finalUrl } = response;
   const received = new Uint8Array(await response.arrayBuffer());
@@ -27,8 +28,11 @@ export const send: Send = async (url, { method = 'GET', headers = {}, body = nul
 };
 
 /** From a page. */
-export const sendFromPage: Send = (url, request) =>
-  needsHelper(request.headers ?? {}) ? viaHelper(url, request.headers!, request.signal) : send(url, request);
+export const sendFromPage: Send = (url, request) => {
+  const { headers = {}, nearby, signal } = request;
+  if (nearby) return nearbyViaHelper(url, headers, signal);
+  return needsHelper(headers) ? viaHelper(url, headers, signal) : send(url, request);
+};
 
 export const httpClient = (network: Network, over: AbortSignal, sendBy: Send): Http => ({
   async request(url, request = {}) {

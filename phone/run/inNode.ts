@@ -1,4 +1,6 @@
 import type { RunFacilities } from '../../src/platform/phone';
+import { makeIdentity } from '../helper/certificate';
+import { listenHere } from '../helper/listening';
 import { memoryMedia } from '../memory/media/memoryMedia';
 import type { RunNeeds } from '.';
 import { cryptoPrimitives } from './crypto';
@@ -9,6 +11,7 @@ import { nodeImages } from './nodeImages';
 import { nodePgp } from './nodePgp';
 import { nodeSounds } from './nodeSounds';
 import { pgpWith } from './pgp';
+import { socketsOn } from './sockets';
 import { ordinaryTimers } from './timers';
 import { vibration } from './vibration';
 
@@ -33,5 +36,6 @@ export const runFacilitiesInNode = ({
   crypto: cryptoPrimitives,
   images: nodeImages(files),
   audioSpectrum: null,
+  sockets: socketsOn({ listen: listenHere, makeIdentity: async () => makeIdentity() }, network, over),
   webrtc: new MediaEngine(memoryMedia(), { network, over, ...media }),
 });

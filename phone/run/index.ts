@@ -10,6 +10,8 @@ import { cryptoPrimitives } from './crypto';
 import { errorsOfPage } from './errors';
 import { httpClient, sendFromPage } from './http';
 import { pgpWith } from './pgp';
+import { socketsOn } from './sockets';
+import { socketsViaHelper } from './socketsViaHelper';
 import { audioSpectrum } from './sound/audioSpectrum';
 import { vibration } from './vibration';
 import { workerPgp } from './workerPgp';
@@ -44,6 +46,7 @@ export function runFacilities({ files, network, events, over, vibrate, crash, ..
     crypto: cryptoPrimitives,
     images: browserImages(files),
     audioSpectrum: audioSpectrum(media, events, over),
+    sockets: socketsOn(socketsViaHelper(), network, over),
     webrtc: media,
   };
 }

@@ -7,6 +7,10 @@ export const HELPER = '/helper/request';
 export const needsHelper = (headers: Record<string, string>): boolean =>
   Object.keys(headers).some((name) => /^(cookie|user-agent)$/i.test(name));
 
+export const NEARBY = '/helper/nearby';
+/** Set by the helper when it had no answer to pass on. */
+export const NO_ANSWER = 'x-no-answer';
+
 interface Answer {
   status: number;
   headers: Record<string, string>;
@@ -23,4 +27,21 @@ export async function viaHelper(
   if (!response.ok) throw new Error((await response.text()) || 'No helper');
   const { body, ...answer } = (await response.json()) as Answer;
   return { ...answer, body: fromBase64(body) };
+}
+
+/** For files of any size: the bytes come as the other phone sends them. */
+export async function nearbyViaHelper(
+  url: string,
+  headers: Record<string, string>,
+  signal: AbortSignal,
+): Promise<Omit<Answer, 'body'> & { body: Uint8Array }> {
+  const response = await fetch(NEARBY, { method: 'POST', body: JSON.stringify({ url, headers }), signal });
+  if (response.headers.has(NO_ANSWER)) throw new Error(await response.text());
+  const { status } = response;
+  return {
+    status,
+    headers: Object.fromEntries(response.headers),
+    url,
+    body: new Uint8Array(await response.arrayBuffer()),
+  };
 }

@@ -5,6 +5,8 @@ export interface HttpRequest {
   headers?: Record<string, string>;
   body?: string | Uint8Array;
   signal?: AbortSignal;
+  /** The address was announced by a device of one's own in the same network. Redirects are answers like all others. */
+  nearby?: boolean;
 }
 
 export interface HttpResponse {

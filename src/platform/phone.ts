@@ -21,6 +21,7 @@ import type { Pgp } from './pgp';
 import type { PhoneBook } from './phoneBook';
 import type { Pickers, QrReader, Sharing } from './pickers';
 import type { Secrets } from './secrets';
+import type { Sockets } from './sockets';
 import type { Sounds } from './sounds';
 import type { Timers } from './timers';
 import type { WebRtc } from './webrtc';
@@ -59,6 +60,7 @@ export interface RunFacilities {
   readonly timers: Timers;
   readonly events: DeviceEvents;
   readonly errors: Errors;
+  readonly sockets: Sockets;
   readonly sounds: Sounds;
   /** Null where there is none. */
   readonly audioSpectrum: SpectrumAnalysis | null;
