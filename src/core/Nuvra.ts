@@ -5,6 +5,7 @@ import { CallManager } from '../calls/CallManager';
 import { conferenceOperations } from '../conference';
 import { contactOperations } from '../contacts';
 import { diagnosticsOperations } from '../diagnostics';
+import { exportOperations } from '../export';
 import { addOperations, bindMethods, type None, type Together, type Twice } from '../foundation/assemble';
 import { applyAccountSettingDefaults } from '../foundation/settingsDefaults';
 import { keyOperations } from '../keys';
@@ -28,6 +29,7 @@ const groups = [
   ...contactOperations,
   ...coreOperations,
   ...diagnosticsOperations,
+  ...exportOperations,
   ...keyOperations,
   ...locationOperations,
   ...messagingOperations,

@@ -3,6 +3,7 @@ import { addressBookFields, addressBookOfAccount } from '../addressbook/fields';
 import { callsFields, callsOfAccount } from '../calls/fields';
 import { conferenceOfAccount } from '../conference/fields';
 import { contactsFields, contactsOfAccount } from '../contacts/fields';
+import { exportOfAccount } from '../export/fields';
 import { keysFields, keysOfAccount } from '../keys/fields';
 import { locationOfAccount } from '../location/fields';
 import { messagingFields, messagingOfAccount } from '../messaging/fields';
@@ -33,6 +34,7 @@ export const fieldsOfAccount = () => ({
   ...callsOfAccount(),
   ...conferenceOfAccount(),
   ...contactsOfAccount(),
+  ...exportOfAccount(),
   ...keysOfAccount(),
   ...locationOfAccount(),
   ...messagingOfAccount(),

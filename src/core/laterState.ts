@@ -6,11 +6,6 @@ export interface LaterState {
   contactsSyncing: boolean;
   _setupDndActive: boolean;
   avatarConflict: { items: unknown[]; account: string; resolve: (choice: Record<string, unknown>) => void } | null;
-  importDataExport: unknown;
-  showImportContactsModal: boolean;
-  showRestoreMessagesModal: boolean;
-  importContactsBackups: unknown[];
-  restoreMessagesBackups: unknown[];
   conferenceRequestModal: RequestDialog & { room: string | null };
   screenShareRequestModal: RequestDialog & { callId: string | null };
 }
@@ -21,11 +16,6 @@ export const laterStateOfAccount = (): LaterState => ({
   contactsSyncing: false,
   _setupDndActive: false,
   avatarConflict: null,
-  importDataExport: null,
-  showImportContactsModal: false,
-  showRestoreMessagesModal: false,
-  importContactsBackups: [],
-  restoreMessagesBackups: [],
   conferenceRequestModal: { ...closed, room: null },
   screenShareRequestModal: { ...closed, callId: null },
 });

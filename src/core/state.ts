@@ -3,6 +3,7 @@ import { type CallsState, callsStateOfAccount, firstCallsState } from '../calls/
 import { type ConferenceState, conferenceStateOfAccount } from '../conference/state';
 import { type ContactsState, contactsStateOfAccount, firstContactsState } from '../contacts/state';
 import { type DiagnosticsState, diagnosticsStateOfAccount } from '../diagnostics/state';
+import { type ExportState, exportStateOfAccount } from '../export/state';
 import type { AccountSettings } from '../foundation/accountSettings';
 import { type KeysState, keysStateOfAccount } from '../keys/state';
 import { type LocationState, locationStateOfAccount } from '../location/state';
@@ -21,6 +22,7 @@ export interface AppState
     ConferenceState,
     ContactsState,
     DiagnosticsState,
+    ExportState,
     MessagingState,
     SyncState,
     TransferState,
@@ -36,6 +38,7 @@ export const stateOfAccount = () => ({
   ...conferenceStateOfAccount(),
   ...contactsStateOfAccount(),
   ...diagnosticsStateOfAccount(),
+  ...exportStateOfAccount(),
   ...messagingStateOfAccount(),
   ...syncStateOfAccount(),
   ...transferStateOfAccount(),

@@ -5,7 +5,7 @@ import type { JournalEntry, Message } from '../nuvrartc/types';
 import { safeFileName } from './stagedFiles';
 
 /** How this phone keeps a file is nobody else's business: a path from outside could name any file. */
-const ownFields = ['local_url', 'path', 'thumbnail', 'error', 'failed', 'paused', 'preview', 'purged'] as const;
+export const ownFields = ['local_url', 'path', 'thumbnail', 'error', 'failed', 'paused', 'preview', 'purged'] as const;
 /** Only the user's own devices know what a recording belongs to. */
 const recordingFields = ['call_recording', 'call_recording_party'] as const;
 const onTheWeb = /^(?:http|ws)s?:\/\//i;

@@ -3,6 +3,7 @@ import { isText } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import type { MessageRow } from '../foundation/messageConverters';
+import type { Condition } from '../contacts/conversationRows';
 import { BUBBLE_COLUMNS } from '../messaging/conversation/conversationPage';
 import { type Conversation, rowsBetween } from '../messaging/conversation/conversationQuery';
 import { PARTIAL } from '../messaging/incomingChunks';
@@ -52,7 +53,17 @@ export const storedRowRepair = operations({
 
   /** For who asks for links: texts that were sent or opened since have not been looked at. */
   async _findLinks(conversation: Conversation): Promise<void> {
-    const unseen = rowsBetween(conversation, COLUMNS, { text: UNSEEN_TEXT, values: [] });
+    await this._lookForLinks(rowsBetween(conversation, COLUMNS, { text: UNSEEN_TEXT, values: [] }));
+  },
+
+  async _findAllLinks(account: string): Promise<void> {
+    await this._lookForLinks({
+      text: `select ${COLUMNS} from messages where account = ? and ${UNSEEN_TEXT}`,
+      values: [account],
+    });
+  },
+
+  async _lookForLinks(unseen: Condition): Promise<void> {
     let rows: Row[];
     do {
       rows = rowsOf(await this.ExecuteQuery(`${unseen.text} limit ${ROWS_AT_ONCE}`, unseen.values));

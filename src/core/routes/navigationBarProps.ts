@@ -1,5 +1,5 @@
 import { textSetting } from '../../accounts/settingRules';
-import { APP_VERSION } from '../../foundation/deviceTexts';
+import { APP_VERSION, USER_AGENT } from '../../foundation/deviceTexts';
 import { lastAnswer } from '../../foundation/lastAnswer';
 import type {
   AccountProps,
@@ -111,6 +111,15 @@ const storageProps = (root: Nuvra): StorageProps => ({
   loadFreeSpaceInventory: root.loadFreeSpaceInventory,
   freeUpSpace: root.freeUpSpace,
   refetchMessages: root.refetchMessages,
+  backupContacts: root.backupContacts,
+  backupMessages: root.backupMessages,
+  openImportContacts: root.openImportContacts,
+  openRestoreMessages: root.openRestoreMessages,
+  userAgent: USER_AGENT,
+  exportSource: root._exportSource,
+  announceDataExport: root.announceDataExport,
+  beginDnd: root.beginDnd,
+  endDnd: root.endDnd,
 });
 
 const keyProps = (root: Nuvra): KeyProps => ({

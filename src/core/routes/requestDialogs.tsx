@@ -1,4 +1,7 @@
 import type { ReactNode } from 'react';
+import { ImportContactsModal } from '../../export/ImportContactsModal';
+import { ImportDataModal } from '../../export/ImportDataModal';
+import { RestoreMessagesModal } from '../../export/RestoreMessagesModal';
 import { ImportPrivateKeyModal } from '../../keys/ImportPrivateKeyModal';
 import { RestoreKeyModal } from '../../keys/RestoreKeyModal';
 import { operations } from '../operations';
@@ -25,6 +28,34 @@ export const requestDialogs = operations({
           show={state.showRestoreKeyModal}
           close={this.hideRestoreKeyModal}
           saveFunc={this.restorePrivateKey}
+        />
+        <ImportDataModal
+          offered={state.importDataExport}
+          close={this.closeImport}
+          beginDnd={this.beginDnd}
+          endDnd={this.endDnd}
+          getLocalIds={this.getLocalExportIds}
+          getLocalContactUris={this.getLocalContactUris}
+          storeMessages={this._storeRows}
+          importContact={this.importExportContactRow}
+          saveImportedFile={this.saveImportedExportFile}
+          logImportedOrigin={this.logImportedOrigin}
+          showImported={this._showImported}
+          importLasts={this._importLasts}
+        />
+        <ImportContactsModal
+          show={state.showImportContactsModal}
+          close={this._closeBackups}
+          backups={state.importContactsBackups}
+          onImport={this.importContactsFromBackup}
+          refresh={this.listContactBackups}
+        />
+        <RestoreMessagesModal
+          show={state.showRestoreMessagesModal}
+          close={this._closeBackups}
+          backups={state.restoreMessagesBackups}
+          onLoad={this.loadMessageBackup}
+          onRestore={this.restoreMessagesFromBackup}
         />
       </>
     );

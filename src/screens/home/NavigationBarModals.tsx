@@ -4,6 +4,7 @@ import { PaymentInfoModal } from '../../accounts/PaymentInfoModal';
 import { SwitchAccountModal } from '../../accounts/SwitchAccountModal';
 import { CallMeMaybeModal } from '../../calls/CallMeMaybeModal';
 import { useBelongings } from '../../core/ui/screen';
+import { ExportDataModal } from '../../export/ExportDataModal';
 import { ExportPrivateKeyModal } from '../../keys/ExportPrivateKeyModal';
 import { GenerateKeysModal } from '../../keys/GenerateKeysModal';
 import { DeleteFileTransfers } from '../../transfer/DeleteFileTransfers';
@@ -127,6 +128,16 @@ function StorageDialogs({ bar: { props, state, turn } }: { bar: NavigationBar })
         filteredMessageIds={props.filteredMessageIds}
         selectedContact={selectedContact}
         myself={!uri || isOwnAddress(uri, accountId)}
+      />
+      <ExportDataModal
+        show={state.showExportDataModal}
+        close={() => turn('showExportDataModal', false)}
+        accountId={accountId}
+        userAgent={props.userAgent}
+        exportSource={props.exportSource}
+        announceDataExport={props.announceDataExport}
+        beginDnd={props.beginDnd}
+        endDnd={props.endDnd}
       />
       <FreeUpSpaceModal
         show={state.showFreeUpSpaceModal}

@@ -5,6 +5,7 @@ import type { PaymentAccount } from '../../accounts/paymentDetails';
 import type { ServerAccountInfo } from '../../accounts/serverConfiguration';
 import type { Contact } from '../../contacts/contact';
 import type { ContactForm } from '../../contacts/contactForm';
+import type { DataSource } from '../../export/exportDataProvider';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { AnyCall, Connection, RegistrationState } from '../../nuvrartc/types';
 import type { PreferencesProps } from '../../diagnostics/PreferencesProps';
@@ -155,6 +156,15 @@ export interface StorageProps {
   loadFreeSpaceInventory(): Promise<FreeSpaceInventory>;
   freeUpSpace(rows: StoredTransfer[], filter: FreeSpaceFilter, announce?: boolean): Promise<FreedSpace | null>;
   refetchMessages(days?: number, address?: string | null): Promise<void>;
+  backupContacts(): Promise<unknown>;
+  backupMessages(): Promise<unknown>;
+  openImportContacts(): Promise<void>;
+  openRestoreMessages(): Promise<void>;
+  userAgent: string;
+  exportSource(): Promise<DataSource>;
+  announceDataExport(server: string, key: string, enc: string): Promise<void>;
+  beginDnd(): Promise<void>;
+  endDnd(): Promise<void>;
 }
 
 /** What the dialogs on the app itself, and on reaching the user, show and do. */

@@ -73,6 +73,11 @@ const actions = {
   toggleAutoAnswerMode: ({ props }) => props.toggleAutoAnswerMode(),
   callMeMaybe: ({ props }) => props.toggleCallMeMaybeModal(),
 
+  backupContacts: ({ props }) => void props.backupContacts(),
+  importContacts: ({ props }) => void props.openImportContacts(),
+  backupMessages: ({ props }) => void props.backupMessages(),
+  restoreMessages: ({ props }) => void props.openRestoreMessages(),
+
   resumeTransfers: ({ props }) => props.resumeTransfers(),
   logs: ({ props }) => void props.showLogs(),
   appSettings: () => void phone.permissions.openSettings(),

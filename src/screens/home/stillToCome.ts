@@ -3,14 +3,10 @@ import type { Submenu } from './menuEntries';
 
 /** Entries that have their place in the menus, but nothing yet that they could do. */
 const actionsToCome = [
-  'backupContacts',
-  'backupMessages',
-  'importContacts',
   'locationSessions',
   'pauseLocation',
   'pinLocation',
   'requestLocation',
-  'restoreMessages',
   'resumeLocation',
   'shareLocation',
   'simulateToggle',
@@ -21,7 +17,6 @@ export type ActionToCome = (typeof actionsToCome)[number];
 export const stillToCome: ReadonlySet<MenuAction | Submenu> = new Set<MenuAction | Submenu>([
   ...actionsToCome,
   'doNotDisturb',
-  'exportData',
   'shareConferenceLinkModal',
   'toggleAutoAnswerMode',
 ]);

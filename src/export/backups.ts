@@ -1,0 +1,338 @@
+import type { Contact } from '../contacts/contact';
+import type { Nuvra } from '../core/Nuvra';
+import { operations } from '../core/operations';
+import { chunkArray } from '../foundation/chunkArray';
+import { rowsOf } from '../foundation/database';
+import type { MessageRow } from '../foundation/messageConverters';
+import { timestampedLog } from '../foundation/log';
+import { pathSegment } from '../foundation/pathSegment';
+import type { Row } from '../platform/database';
+import { phone } from '../platform/phone';
+import {
+  type BackedUpContact,
+  backedUpContact,
+  backupName,
+  CONTACTS_PREFIX,
+  type ContactBackup,
+  type Conversation,
+  conversationsOf,
+  isBackup,
+  MESSAGES_PREFIX,
+  type MessageBackup,
+  timeInName,
+} from './backupFiles';
+import type { DataSource } from './exportDataProvider';
+import { messageColumns } from './messageColumns';
+
+const RESTORED_AT_ONCE = 300;
+
+export interface BackupResult {
+  ok: boolean;
+  count: number;
+  path?: string;
+}
+
+export interface RestoreResult {
+  ok: boolean;
+  added: number;
+  error?: string;
+}
+
+export type BackupPreview =
+  | {
+      ok: true;
+      total: number;
+      newCount: number;
+      timestamp: string;
+      account: string;
+      contacts: Conversation[];
+    }
+  | { ok: false; error: string };
+
+const counted = (count: number, what: string): string => `${count} ${what}${count === 1 ? '' : 's'}`;
+const newestFirst = (one: MessageBackup, other: MessageBackup): number =>
+  (other.timestamp || other.name).localeCompare(one.timestamp || one.name);
+
+/** A half-written file is never listed. */
+async function writeWhole(folder: string, name: string, text: string): Promise<string> {
+  const path = `${folder}/${name}`;
+  await phone.files.makeFolder(folder);
+  await phone.files.writeText(`${path}.part`, text);
+  await phone.files.move(`${path}.part`, path);
+  return path;
+}
+
+/** Contacts and messages as files on this phone, and back. A restore only adds what is missing. */
+export const backups = operations({
+  backupContacts(): Promise<BackupResult> {
+    return backUp(this, 'contact', async (account, timestamp) => {
+      const rows = rowsOf(
+        await this.ExecuteQuery(
+          `select contact_id, remote_id, uri, uris, name, organization, email, tags, public_key, timestamp, properties,
+             local_properties
+           from contacts where account = ? and uri != '' and ifnull(deleted, 0) = 0`,
+          [account],
+        ),
+      );
+      const groups = this.state.connection?.addressbook.groups ?? [];
+      const plainGroups = Array.from(groups as Iterable<unknown>);
+      const file = {
+        timestamp,
+        account,
+        source: 'local-device',
+        contacts: rows.map(backedUpContact),
+        groups: plainGroups,
+      };
+      const folder = `${this._abDumpDir(account)}/history`;
+      const path = await writeWhole(folder, backupName(CONTACTS_PREFIX, timestamp), JSON.stringify(file, null, 2));
+      timestampedLog(`[ab] manual backup ${path} (${rows.length} contacts)`);
+      return { path, count: rows.length };
+    });
+  },
+
+  backupMessages(): Promise<BackupResult> {
+    return backUp(this, 'message', async (account, timestamp) => {
+      const messages = rowsOf(
+        await this.ExecuteQuery(`select ${messageColumns.join(', ')} from messages where account = ?`, [account]),
+      );
+      const about = { timestamp, account, source: 'local-device', schema: 'messages-v1', count: messages.length };
+      const text = JSON.stringify({ ...about, messages });
+      const path = await writeWhole(
+        `${this._msgDumpDir(account)}/history`,
+        backupName(MESSAGES_PREFIX, timestamp),
+        text,
+      );
+      timestampedLog(`[backup] messages backup ${path} (${messages.length} messages)`);
+      return { path, count: messages.length };
+    });
+  },
+
+  _msgDumpDir(account: string): string {
+    return `${phone.files.documents}/${pathSegment(account)}/messages`;
+  },
+
+  /** What the export reads with. Its texts are complete only once links were looked for everywhere. */
+  async _exportSource(): Promise<DataSource> {
+    const { accountId: account } = this.state;
+    await this._findAllLinks(account);
+    const keys = await this._keysOnceKnown();
+    return {
+      query: async (text, values) => rowsOf(await this.ExecuteQuery(text, values)),
+      open: async (row) => {
+        const sealed = row as unknown as MessageRow;
+        const opened = keys?.private ? await this.decryptMessage(sealed, keys.private, account) : sealed;
+        return opened.content ?? '';
+      },
+    };
+  },
+
+  async listMessageBackups(): Promise<MessageBackup[]> {
+    const { accountId } = this.state;
+    const entries = accountId ? await phone.files.list(`${this._msgDumpDir(accountId)}/history`).catch(() => []) : [];
+    return entries
+      .filter(({ isFile, name }) => isFile && isBackup(MESSAGES_PREFIX, name))
+      .map(({ name, path }) => ({ name, path, timestamp: timeInName(name) }))
+      .sort(newestFirst);
+  },
+
+  async listContactBackups(): Promise<ContactBackup[]> {
+    const { accountId } = this.state;
+    const entries = accountId ? await phone.files.list(`${this._abDumpDir(accountId)}/history`).catch(() => []) : [];
+    const found: ContactBackup[] = [];
+    for (const { isFile, name, path } of entries) {
+      if (!isFile || !isBackup(CONTACTS_PREFIX, name)) continue;
+      try {
+        const { timestamp, contacts } = await readContacts(path);
+        const missing = contacts.filter((one) => one.uri && !this._contactExistsLocally(one));
+        found.push({ path, name, timestamp, total: contacts.length, newCount: missing.length });
+      } catch (error) {
+        console.log('[ab] listContactBackups parse error', name, (error as Error).message);
+      }
+    }
+    return found.sort(newestFirst);
+  },
+
+  async openImportContacts(): Promise<void> {
+    const session = this._session;
+    const importContactsBackups = await this.listContactBackups();
+    if (session.lasts) this.setState({ importContactsBackups, showImportContactsModal: true });
+  },
+
+  async openRestoreMessages(): Promise<void> {
+    const session = this._session;
+    this._msgRestoreCache.clear();
+    const restoreMessagesBackups = await this.listMessageBackups();
+    if (session.lasts) this.setState({ restoreMessagesBackups, showRestoreMessagesModal: true });
+  },
+
+  _closeBackups(): void {
+    this.setState({ showImportContactsModal: false, showRestoreMessagesModal: false });
+  },
+
+  _contactExistsLocally({ uri, uris }: { uri?: string; uris?: unknown }): boolean {
+    const addresses = [uri, ...(Array.isArray(uris) ? (uris as unknown[]) : [])];
+    return addresses.some((one) => typeof one === 'string' && one !== '' && this.lookupContacts(one).length > 0);
+  },
+
+  /** Through the server's address book, so that all devices get them. */
+  async importContactsFromBackup(path: string): Promise<RestoreResult> {
+    const session = this._session;
+    if (!this.state.accountId) return { ok: false, added: 0, error: 'No active account' };
+    if (!this.state.connection?.addressbook) return { ok: false, added: 0, error: 'Not connected to server' };
+    let added = 0;
+    try {
+      const { contacts } = await readContacts(path);
+      for (const entry of contacts) {
+        if (!session.lasts) break;
+        if (!entry.uri || this._contactExistsLocally(entry)) continue;
+        const isThere = await restoreContact(this, entry as BackedUpContact & { uri: string });
+        if (isThere) added += 1;
+        timestampedLog(isThere ? '[ab] [import] added' : '[ab] [import] server addContact failed for', entry.uri);
+      }
+      if (added && session.lasts) await this.loadNuvraContacts('import-contacts', true);
+      timestampedLog('[ab] [import] done — added', added, 'of', contacts.length, 'from', path);
+      return { ok: true, added };
+    } catch (error) {
+      console.log('[ab] importContactsFromBackup error', (error as Error).message);
+      return { ok: false, added, error: (error as Error).message || 'Import failed' };
+    }
+  },
+
+  async _localMessageIds(): Promise<Set<string>> {
+    const { accountId } = this.state;
+    if (!accountId) return new Set();
+    const rows = await this.ExecuteQuery('select msg_id from messages where account = ?', [accountId]);
+    return new Set(rowsOf(rows).map(({ msg_id }) => String(msg_id)));
+  },
+
+  /** Compares a backup with what is here, and remembers what is missing. */
+  async loadMessageBackup(path: string): Promise<BackupPreview> {
+    const session = this._session;
+    try {
+      const file = parseBackup(await phone.files.readText(path));
+      if (!file) return { ok: false, error: 'Backup is not valid JSON.' };
+      const account = textOf(file['account']) || this.state.accountId;
+      const messages = (Array.isArray(file['messages']) ? file['messages'] : []) as Row[];
+      const local = await this._localMessageIds();
+      const known = messages.filter(({ msg_id }) => msg_id);
+      const isNew = ({ msg_id }: Row): boolean => !local.has(String(msg_id));
+      const missing = known.filter(isNew);
+      if (session.lasts) this._msgRestoreCache.set(path, missing);
+      return {
+        ok: true,
+        total: messages.length,
+        newCount: missing.length,
+        timestamp: textOf(file['timestamp']) || timeInName(path.split('/').at(-1)!),
+        account,
+        contacts: conversationsOf(known, account, isNew),
+      };
+    } catch (error) {
+      console.log('[restore] loadMessageBackup error', (error as Error).message);
+      return { ok: false, error: (error as Error).message || 'Load failed' };
+    }
+  },
+
+  async restoreMessagesFromBackup(path: string): Promise<RestoreResult> {
+    const session = this._session;
+    if (!this.state.accountId) return { ok: false, added: 0, error: 'No active account' };
+    if (!this._msgRestoreCache.has(path)) {
+      const preview = await this.loadMessageBackup(path);
+      if (!preview.ok) return { ok: false, added: 0, error: preview.error };
+    }
+    const rows = this._msgRestoreCache.get(path) ?? [];
+    let added = 0;
+    for (const group of chunkArray(rows, RESTORED_AT_ONCE)) {
+      if (!session.lasts) break;
+      added += await this._storeRows(group, null);
+    }
+    this._msgRestoreCache.delete(path);
+    const { selectedContact } = this.state;
+    if (added && selectedContact && session.lasts)
+      await this.getMessages(selectedContact, { origin: 'restore-messages' });
+    timestampedLog('[restore] messages — added', added, 'of', rows.length, 'from', path);
+    return { ok: true, added };
+  },
+
+  /** Issued together, they cost one commit, and each still fails for itself. Answers how many are stored. */
+  async _storeRows(rows: readonly Row[], origin: string | null): Promise<number> {
+    const stored = await Promise.all(
+      rows.map((row) =>
+        this.importExportMessageRow(row, origin).catch((error: Error) => {
+          console.log('[restore] insert error for', row['msg_id'], error.message);
+          return false;
+        }),
+      ),
+    );
+    return stored.filter(Boolean).length;
+  },
+});
+
+async function backUp(
+  root: Nuvra,
+  what: 'contact' | 'message',
+  write: (account: string, timestamp: string) => Promise<{ path: string; count: number }>,
+): Promise<BackupResult> {
+  const { accountId } = root.state;
+  if (!accountId) {
+    root._showInfo(`Backup ${what}s`, 'No account is active.');
+    return { ok: false, count: 0 };
+  }
+  try {
+    const written = await write(accountId, new Date().toISOString());
+    root._showInfo('Backup complete', `${counted(written.count, what)} backed up on this device.`);
+    return { ok: true, ...written };
+  } catch (error) {
+    console.log(`[backup] ${what}s were not backed up`, (error as Error).message);
+    root._showInfo('Backup failed', (error as Error).message || 'Unknown error');
+    return { ok: false, count: 0 };
+  }
+}
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+
+function parseBackup(text: string): Record<string, unknown> | null {
+  try {
+    return Object(JSON.parse(text)) as Record<string, unknown>;
+  } catch {
+    return null;
+  }
+}
+
+async function readContacts(path: string): Promise<{ timestamp: string; contacts: BackedUpContact[] }> {
+  const { timestamp, contacts } = Object(JSON.parse(await phone.files.readText(path))) as Record<string, unknown>;
+  return {
+    timestamp: typeof timestamp === 'string' ? timestamp : '',
+    contacts: Array.isArray(contacts) ? (contacts as BackedUpContact[]) : [],
+  };
+}
+
+const texts = (list: unknown): string[] =>
+  Array.isArray(list) ? list.filter((one): one is string => typeof one === 'string' && one !== '') : [];
+
+async function restoreContact(root: Nuvra, entry: BackedUpContact & { uri: string }): Promise<boolean> {
+  try {
+    const contact = root.newContact(entry.uri, entry.name || null, { organization: entry.organization ?? '' });
+    if (!contact) return false;
+    Object.assign(contact, {
+      uris: texts(entry.uris),
+      email: entry.email || '',
+      tags: texts(entry.tags),
+      ...(entry.public_key ? { publicKey: entry.public_key } : {}),
+      ...propertiesOf(entry),
+    } satisfies Partial<Contact>);
+    return await root._abPutLocalContactToServer(contact);
+  } catch (error) {
+    console.log('[ab] [import] error for', entry.uri, (error as Error).message);
+    return false;
+  }
+}
+
+/** Those of the new record stay where the backup has none that can be read. */
+function propertiesOf({ properties }: BackedUpContact): Partial<Pick<Contact, 'properties'>> {
+  try {
+    const given: unknown = typeof properties === 'string' && properties ? JSON.parse(properties) : properties;
+    return typeof given === 'object' && given ? { properties: given as Contact['properties'] } : {};
+  } catch {
+    return {};
+  }
+}

@@ -1,0 +1,176 @@
+import { operations } from '../core/operations';
+import { parseChatMetadata } from '../foundation/chatMetadata';
+import { FILE } from '../foundation/contentTypes';
+import { rowsOf } from '../foundation/database';
+import { ownFields } from '../messaging/fileRecords';
+import { canonicalPeerUri } from '../messaging/peerAddresses';
+import type { Row, Value } from '../platform/database';
+import { phone } from '../platform/phone';
+import { logExport } from './exportRouter';
+import { safeSeg } from './exportPlaces';
+import { contactUris } from './importClient';
+import { messageColumns } from './messageColumns';
+
+const textOf = (value: Value | undefined): string => (typeof value === 'string' ? value : '');
+
+/**
+ * Nobody hears of an old message again: what had not left yet counts as failed, so that the user decides, and senders have
+ * long heard that theirs came.
+ */
+function atRest(row: Row): Row {
+  if (row['direction'] === 'incoming') return row['received'] ? row : { ...row, received: 1 };
+  return row['pending'] === 1 ? { ...row, pending: 0, sent: 1, received: 0 } : row;
+}
+
+/** What comes from another phone of the user, or from a backup. Nothing that is here already changes. */
+export const importingRows = operations({
+  async getLocalContactUris(): Promise<Set<string>> {
+    try {
+      const rows = await this.ExecuteQuery('select uri, uris from contacts where account = ?', [this.state.accountId]);
+      return new Set(rowsOf(rows).flatMap(contactUris));
+    } catch (error) {
+      logExport('getLocalContactUris failed:', (error as Error).message);
+      return new Set();
+    }
+  },
+
+  /** Of what was deleted here, too: it doesn't come back. */
+  async getLocalExportIds(kind: string): Promise<Set<string>> {
+    const account = [this.state.accountId];
+    try {
+      if (kind === 'contacts')
+        return new Set(
+          rowsOf(await this.ExecuteQuery('select uri from contacts where account = ?', account)).map(({ uri }) =>
+            textOf(uri),
+          ),
+        );
+      if (kind !== 'files')
+        return new Set(
+          rowsOf(await this.ExecuteQuery('select msg_id from messages where account = ?', account)).map(({ msg_id }) =>
+            textOf(msg_id),
+          ),
+        );
+      const rows = rowsOf(
+        await this.ExecuteQuery(
+          `select msg_id, metadata, local_url, deleted from messages where account = ? and content_type = '${FILE}'`,
+          account,
+        ),
+      );
+      const held = await Promise.all(rows.map(async (row) => Boolean(row['deleted']) || (await hasFile(row))));
+      return new Set(rows.filter((_, index) => held[index]).map(({ msg_id }) => textOf(msg_id)));
+    } catch (error) {
+      logExport('getLocalExportIds failed:', (error as Error).message);
+      return new Set();
+    }
+  },
+
+  /** Answers whether it is new here. */
+  async importExportMessageRow(row: Row, origin: string | null = null): Promise<boolean> {
+    if (!row?.['msg_id']) return false;
+    const values: Row = {
+      ...atRest(row),
+      account: this.state.accountId,
+      origin: origin || textOf(row['origin']) || null,
+    };
+    const columns = messageColumns.filter((column) => Object.hasOwn(values, column));
+    const { rowsAffected } = await this.ExecuteQuery(
+      `insert or ignore into messages (${columns.join(', ')}) values (${columns.map(() => '?').join(', ')})`,
+      columns.map((column) => values[column] ?? null),
+    );
+    return rowsAffected > 0;
+  },
+
+  /** Answers whether the file is here now. Without data, only a message that is new is stored. */
+  async saveImportedExportFile(row: Row, data: Uint8Array | null, origin: string | null): Promise<boolean> {
+    const session = this._session;
+    const { accountId } = this.state;
+    try {
+      const record = { ...parseChatMetadata(textOf(row['metadata'])) };
+      const transferId = record.transfer_id || textOf(row['related_msg_id']) || textOf(row['msg_id']);
+      const filename = record.filename || record.local_url?.split('/').at(-1) || textOf(row['msg_id']);
+      for (const field of ownFields) delete record[field]; // how the other phone keeps it
+      const isOwn = canonicalPeerUri(textOf(row['from_uri'])) === canonicalPeerUri(accountId);
+      const peer = textOf(isOwn ? row['to_uri'] : row['from_uri']);
+      const folder = [phone.files.documents, ...[accountId, peer, transferId].map(safeSeg)].join('/');
+      const path = data && `${folder}/${safeSeg(filename)}`;
+      if (path) {
+        await phone.files.makeFolder(folder);
+        await phone.files.writeBytes(path, data);
+        record.local_url = path;
+      }
+      if (!session.lasts) {
+        if (path) await phone.files.remove(path);
+        return false;
+      }
+      const metadata = JSON.stringify(record);
+      await this.importExportMessageRow({ ...row, metadata, local_url: path }, origin);
+      if (!path) return false;
+      await this.ExecuteQuery(
+        `update messages set local_url = ?, metadata = ?, category = coalesce(?, category)
+         where account = ? and msg_id = ?`,
+        [path, metadata, this._classifyMessageCategory(FILE, metadata, null, null), accountId, row['msg_id']!],
+      );
+      return true;
+    } catch (error) {
+      logExport('saveImportedExportFile failed:', (error as Error).message);
+      return false;
+    }
+  },
+
+  async logImportedOrigin(origin: string): Promise<number> {
+    if (!origin) return 0;
+    try {
+      const counted = await this.ExecuteQuery('select count(*) as c from messages where account = ? and origin = ?', [
+        this.state.accountId,
+        origin,
+      ]);
+      const count = Number(rowsOf(counted)[0]?.['c'] ?? 0);
+      logExport('messages with imported origin', JSON.stringify(origin), '=', count);
+      return count;
+    } catch (error) {
+      logExport('logImportedOrigin failed:', (error as Error).message);
+      return 0;
+    }
+  },
+
+  async importExportContactRow(row: Row): Promise<boolean> {
+    const uri = textOf(row?.['uri']);
+    if (!uri) return false;
+    const { rowsAffected } = await this.ExecuteQuery(
+      `insert or ignore into contacts (account, contact_id, uri, name, organization, tags, email, public_key, timestamp,
+         direction, conference) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      [
+        this.state.accountId,
+        textOf(row['contact_id']) || uri,
+        uri,
+        textOf(row['name']),
+        textOf(row['organization']),
+        textOf(row['tags']),
+        textOf(row['email']),
+        textOf(row['public_key']) || null,
+        Number(row['timestamp']) || Math.floor(Date.now() / 1000),
+        textOf(row['direction']) || 'incoming',
+        Number(row['conference']) || 0,
+      ],
+    );
+    return rowsAffected > 0;
+  },
+
+  /** Screens show what has come. */
+  async _showImported(): Promise<void> {
+    await this.loadNuvraContacts('import-contacts', true);
+    const { selectedContact } = this.state;
+    if (selectedContact) await this.getMessages(selectedContact, { origin: 'restore-messages' });
+  },
+
+  /** For a run of the importer: it ends with the sign-in that it began in. */
+  _importLasts(): () => boolean {
+    const session = this._session;
+    return () => session.lasts;
+  },
+});
+
+async function hasFile({ metadata, local_url }: Row): Promise<boolean> {
+  const path = parseChatMetadata(textOf(metadata))?.local_url || textOf(local_url);
+  return path !== '' && (await phone.files.exists(path));
+}

@@ -1,0 +1,5 @@
+import { exportAnnouncements } from './announceExport';
+import { backups } from './backups';
+import { importingRows } from './importRows';
+
+export const exportOperations = [exportAnnouncements, backups, importingRows] as const;

@@ -1,0 +1,74 @@
+import { request as httpRequest } from 'node:http';
+import { expect, onTestFinished, test } from 'vitest';
+import type { ExportServer } from '../src/export/exportServer';
+import { befriend, type Handset, openTown, say } from './kit';
+
+/** Of the run that was opened last: each has modules of its own. */
+const startExport = async (phone: Handset, server: ExportServer): Promise<ReturnType<ExportServer['getStatus']>> => {
+  onTestFinished(() => server.stop());
+  const source = await phone.nuvra._exportSource();
+  return server.start({ accountId: phone.address, userAgent: 'A phone', source, tls: false });
+};
+const statusOf = (address: string): Promise<number> =>
+  new Promise((answered, failed) =>
+    httpRequest(address, ({ statusCode = 0 }) => answered(statusCode))
+      .on('error', failed)
+      .end(),
+  );
+
+test('a second phone gets what it lacks, once it hears of the offer, and nobody else in the network', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  const { ExportServer } = await import('../src/export/exportServer');
+  const { createImportClient } = await import('../src/export/importClient');
+  const { importTransport } = await import('../src/export/importTransport');
+  await befriend(alice, 'bob');
+  await say(alice, 'bob@alpha.test', 'See https://example.org at <b>12</b>', 'm1');
+  await say(alice, 'bob@alpha.test', 'late', 'm2');
+  const offer = await startExport(alice, new ExportServer());
+  const tablet = await town.signIn('alice', { phone: 'tablet' });
+  await alice.nuvra.announceDataExport(offer.httpUrl!, offer.deviceKey!, offer.enc!);
+  await expect.poll(() => tablet.nuvra.state.importDataExport?.server).toBe(offer.httpUrl);
+
+  const summary = `${offer.httpUrl}/api/summary`;
+  expect(await statusOf(summary)).toBe(401);
+  expect(await statusOf(`${summary}?token=${offer.deviceKey}`)).toBe(401); // in the clear it opens nothing
+  expect(await statusOf(`${summary}?token=${offer.token}`)).toBe(200);
+
+  const { server, key, enc } = tablet.nuvra.state.importDataExport!;
+  const client = createImportClient({ server, token: key, ...importTransport(enc) });
+  const { nuvra } = tablet;
+  await nuvra.ExecuteQuery(`delete from messages where msg_id in ('m1', 'm2')`);
+  const run = async (): Promise<unknown> =>
+    client.importSelection({ kind: 'messages' }, await nuvra.getLocalExportIds('messages'), {
+      onRows: (rows) => nuvra._storeRows(rows, 'A phone'),
+      onFile: async () => false,
+      onProgress: () => undefined,
+      shouldCancel: () => false,
+    });
+  expect(await run()).toMatchObject({ imported: 2 });
+  expect(await run()).toMatchObject({ imported: 0, newCount: 0 });
+  const shown = await nuvra.getMessages('bob@alpha.test');
+  expect(shown.map(({ text }) => text)).toEqual(['late', 'See https://example.org at <b>12</b>']);
+});
+
+test('a backup brings back what was deleted, and sends nothing to anybody', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await befriend(alice, 'bob');
+  alice.loseNetwork();
+  await say(alice, bob.address, 'late', 'm1');
+  const { path } = await alice.nuvra.backupMessages();
+  expect(alice.nuvra.state.infoModalMessage).toMatch(/^\d messages? backed up on this device\.$/);
+  await alice.nuvra.ExecuteQuery(`delete from messages where msg_id = 'm1'`);
+  alice.regainNetwork();
+  await alice.registered();
+
+  expect(await alice.nuvra.listMessageBackups()).toMatchObject([{ path }]);
+  expect(await alice.nuvra.loadMessageBackup(path!)).toMatchObject({ ok: true, newCount: 1 });
+  expect(await alice.nuvra.restoreMessagesFromBackup(path!)).toEqual({ ok: true, added: 1 });
+  await alice.nuvra._sendWaitingTexts();
+  const [message] = await alice.nuvra.getMessages(bob.address);
+  expect(message).toMatchObject({ text: 'late', failed: true });
+  expect(await bob.nuvra.getMessages(alice.address)).toEqual([]);
+});
