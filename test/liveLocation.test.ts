@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { befriend, openTown } from './kit';
-import { atHome, notesIn, north, placesIn, reaches, share, trackIn, twoFriends, walkTo } from './places';
+import { atHome, notesIn, north, openChat, placesIn, reaches, share, trackIn, twoFriends, walkTo } from './places';
 
 const STARTED = '📍 alice started sharing live location';
 const STOPPED = '📍 alice stopped sharing live location';
@@ -51,7 +51,7 @@ test('a pause hides the way, but not where it goes on', async () => {
   expect(alice.nuvra.pauseLocationShare(bob.address, id!)).toBe(true);
   expect(alice.nuvra.state.shareRows).toMatchObject([{ paused: true }]);
   walkTo(alice, north(500));
-  await new Promise((given) => setTimeout(given, 400)); // some ticks
+  await new Promise((given) => setTimeout(given, 600)); // some ticks
   walkTo(alice, north(700));
   expect(alice.nuvra.resumeLocationShare(bob.address, id!, {})).toBe(true);
   const way = (): number[] => trackIn(bob).map(({ value }) => Math.round((value!.latitude - 52.37) * 111_195));
@@ -100,8 +100,8 @@ test('an iPhone that takes the permission away ends the share, and says so', asy
   const carol = await atHome(town, 'carol', { os: 'ios' });
   const alice = await atHome(town, 'alice');
   await befriend(carol, 'alice');
-  carol.nuvra.selectChatContact(alice.address);
-  alice.nuvra.selectChatContact(carol.address);
+  await openChat(carol, alice);
+  await openChat(alice, carol);
   await share(carol);
   await reaches(() => placesIn(alice)).toHaveLength(1);
   for (const permission of ['location', 'location-always'] as const) carol.phone.setPermission(permission, 'blocked');

@@ -1,4 +1,4 @@
-import { expect } from 'vitest';
+import { expect, vi } from 'vitest';
 import type { Coordinates } from '../src/foundation/mapLinks';
 import type { ShareChoice } from '../src/location/LocationSharingManager';
 import type { LocationPayload } from '../src/location/payload';
@@ -20,8 +20,16 @@ export async function atHome(town: Town, name: Name, choice?: PhoneChoice): Prom
   const handset = await town.signIn(name, choice);
   walkTo(handset, HOME);
   await handset.nuvra.setAccountSetting('disclaimers.locationPolicy', true);
-  await handset.nuvra.setAccountSetting('location.tickIntervalSec', 0.1);
+  await handset.nuvra.setAccountSetting('location.tickIntervalSec', 0.2);
   return handset;
+}
+
+/** Done when its messages have been read: until then, the list may be emptied once more. */
+export async function openChat({ nuvra }: Handset, { address }: Handset): Promise<void> {
+  const getMessages = vi.spyOn(nuvra, 'getMessages');
+  nuvra.selectChatContact(address);
+  await reaches(() => getMessages.mock.settledResults.length).toBeGreaterThan(0);
+  getMessages.mockRestore();
 }
 
 /** Two who know each other, each with the other's chat open. */
@@ -31,8 +39,8 @@ export async function twoFriends(town?: Town): Promise<{ town: Town; alice: Hand
   const bob = await atHome(place, 'bob');
   await befriend(alice, 'bob');
   await befriend(bob, 'alice');
-  alice.nuvra.selectChatContact(bob.address);
-  bob.nuvra.selectChatContact(alice.address);
+  await openChat(alice, bob);
+  await openChat(bob, alice);
   return { town: place, alice, bob };
 }
 

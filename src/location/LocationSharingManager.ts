@@ -77,8 +77,8 @@ export class LocationSharingManager {
   readonly _activeRemoteShares = new Map<string, RemoteShareMirror>();
   /** By session: the tracks that were asked about. */
   readonly tracks = new Map<string, Track>();
-  /** By address: the last stop of a share. What another device sent just before that must not bring it back. */
-  readonly _recentlyStoppedUris = new Map<string, number>();
+  /** Stopped from here: what another device sent just before that must not bring them back. */
+  readonly stoppedSessions = new Set<string>();
 
   /** By address: received, and not answered yet. */
   readonly pendingMeetingRequests = new Map<string, PendingMeetingRequest>();

@@ -13,7 +13,6 @@ import { openPosition } from './tracks';
 
 /** A position may come only every two minutes. */
 const SILENT_FOR_MS = 180_000;
-const JUST_STOPPED_MS = 10_000;
 
 const roles: Partial<Record<string, RemoteShareMirror['role']>> = { inviter: 'requester', invited: 'accepter' };
 
@@ -99,8 +98,7 @@ export const ownCopies = operations({
     const engine = this._locationEngine;
     if (!session || !value || one_shot || privacyDeferred || deviceId === this.deviceId) return;
     const isOwn = engine.shares.findByOrigin(uri, session) !== null;
-    const justStopped = Date.now() - (engine._recentlyStoppedUris.get(uri) ?? 0) < JUST_STOPPED_MS;
-    if (isOwn || justStopped || engine.tracks.get(session)?.end) return;
+    if (isOwn || engine.stoppedSessions.has(session) || engine.tracks.get(session)?.end) return;
     const lastCoords = { latitude: value.latitude, longitude: value.longitude };
     this._setLocalOwnerCoordsForBubble(session, lastCoords, payload.privacyDeferredRadiusMeters ?? null);
     const isNew = !engine._activeRemoteShares.has(session);

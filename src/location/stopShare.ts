@@ -43,7 +43,6 @@ export const stoppingShares = sharing({
     const { meet, reason = 'user', sessionId = null } = options;
     this._cancelPendingPermissionShare(uri);
     const entry = this._entryToStop(uri, sessionId, meet);
-    this._recentlyStoppedUris.set(uri, Date.now());
     if (entry) return this._stopEntry(entry, reason, options);
     for (const starting of this._startingShares.values())
       if (starting.uri === uri && !sessionId) starting.isCancelled = true;
@@ -69,6 +68,7 @@ export const stoppingShares = sharing({
     timestampedLog('[location] stopping what another device shares with', peerUri, originMid);
     if (role === 'plain') this.sendLocationStopSignal(peerUri, originMid, reason);
     else this.sendMeetingEndSignal(peerUri, originMid, reason);
+    this.stoppedSessions.add(originMid);
     this._clearRemoteShare(originMid);
   },
 

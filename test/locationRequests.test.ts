@@ -1,0 +1,105 @@
+import { expect, test, vi } from 'vitest';
+import { befriend, openTown } from './kit';
+import { atHome, HOME, notesIn, openChat, placesIn, reaches, share, trackIn, twoFriends } from './places';
+
+test('whoever is asked where they are answers once, or for some hours', async () => {
+  const { alice, bob } = await twoFriends();
+  const asked = (): unknown => alice.nuvra.state.locationRequestModal;
+  const shown = (): { fromUri: string; requestId: string } => asked() as ReturnType<typeof shown>;
+  bob.nuvra._locationEngine.requestPeerLocation(alice.address);
+  await reaches(asked).toMatchObject({
+    show: true,
+    fromUri: bob.address,
+    plainShareLive: false,
+    permissionLevel: 'always',
+  });
+  await alice.nuvra._acceptLocationRequest(shown(), { kind: 'once' });
+  alice.nuvra._closeLocationRequestModal();
+  await reaches(() => placesIn(bob)).toHaveLength(1);
+  expect(bob.nuvra.state.contactMessages[0]).toMatchObject({ metadata: { one_shot: true, value: HOME } });
+  expect(alice.nuvra.state.shareRows).toEqual([]);
+
+  bob.nuvra._locationEngine.requestPeerLocation(alice.address);
+  await reaches(asked).toMatchObject({ show: true });
+  await alice.nuvra._acceptLocationRequest(shown(), { kind: 'fixed', durationMs: 7_200_000, periodLabel: '2 hours' });
+  alice.nuvra._closeLocationRequestModal();
+  await reaches(() => trackIn(bob).length).toBeGreaterThan(1);
+  expect(notesIn(bob)).toContain('📍 alice started sharing live location');
+});
+
+test('a second question waits until the first one is answered, and a stranger is not even heard', async () => {
+  const town = await openTown();
+  const alice = await atHome(town, 'alice');
+  const bob = await atHome(town, 'bob');
+  const carol = await atHome(town, 'carol');
+  const mallory = await atHome(town, 'mallory');
+  for (const asking of [bob, carol, mallory]) await befriend(asking, 'alice');
+  for (const name of ['bob', 'carol'] as const) await befriend(alice, name);
+  const dialogs = (): unknown[] => {
+    const { locationRequestModal, meetingRequestModal } = alice.nuvra.state;
+    return [locationRequestModal.fromUri, meetingRequestModal.fromUri];
+  };
+  alice.nuvra.selectChatContact(bob.address);
+  await bob.nuvra.sendMeetingRequest(alice.address, {});
+  await reaches(dialogs).toEqual([null, bob.address]);
+  const request = (requestType: string): string =>
+    JSON.stringify({ request_type: requestType, expires: Date.now() + 60_000 });
+  for (const { address } of [mallory, carol])
+    alice.nuvra._handleNuvraRequest(address, request('location'), { messageId: `from ${address}` });
+  await reaches(() => alice.nuvra._locationEngine.waitingDialogs.size).toBe(1);
+  expect(dialogs()).toEqual([null, bob.address]);
+  alice.nuvra._closeMeetingRequestModal();
+  await reaches(dialogs).toEqual([carol.address, null]);
+
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  alice.nuvra._closeLocationRequestModal();
+  alice.nuvra._handleNuvraRequest(carol.address, request('location'), { messageId: 'again' });
+  await reaches(dialogs).toEqual([carol.address, null]);
+  vi.advanceTimersByTime(45_000);
+  await reaches(dialogs).toEqual([null, null]);
+  await reaches(() => alice.nuvra.lookupContact(carol.address)?.unread).toEqual(['again']);
+});
+
+test('all devices of a person agree on what they share', async () => {
+  const { alice, bob, town } = await twoFriends();
+  const tablet = await atHome(town, 'alice', { phone: 'tablet' });
+  await befriend(tablet, 'bob');
+  await openChat(tablet, bob);
+  await share(alice);
+  const rows = (): unknown => tablet.nuvra.state.shareRows;
+  await reaches(rows).toMatchObject([{ uri: bob.address, type: 'share', owned: false }]);
+  await reaches(() => trackIn(tablet).length).toBeGreaterThan(1);
+  expect(placesIn(tablet)).toEqual(placesIn(alice));
+
+  alice.nuvra._locationEngine.stopLocationSharing(bob.address);
+  await reaches(rows).toEqual([]);
+  const [first] = placesIn(alice);
+
+  await share(alice);
+  await share(tablet);
+  await reaches(rows).toHaveLength(2);
+  const { sessionId } = alice.nuvra.state.shareRows.find(({ owned }) => owned)!;
+  alice.nuvra._locationEngine.sendLocationStopSignal(bob.address, first!, 'user'); // as the journal repeats it
+  tablet.nuvra._locationEngine.stopLocationSharing(bob.address, { sessionId });
+  await reaches(() => alice.nuvra.state.shareRows).toMatchObject([{ owned: false }]);
+  await reaches(rows).toMatchObject([{ owned: true }]);
+  expect(bob.nuvra.state.incomingLocationShareUris).toEqual({ [alice.address]: true });
+});
+
+test('who was away finds the same chat as who was there', async () => {
+  const { alice, bob, town } = await twoFriends();
+  const away = await atHome(town, 'bob', { phone: 'tablet' });
+  away.loseNetwork();
+  await expect.poll(() => away.nuvra.state.registrationState).toBe('failed');
+  await share(alice);
+  await reaches(() => trackIn(bob).length).toBeGreaterThan(2);
+  alice.nuvra._locationEngine.stopLocationSharing(bob.address);
+  await reaches(() => trackIn(bob).at(-1)?.ended).toBe(true);
+  away.regainNetwork();
+  await away.registered();
+  away.nuvra.selectChatContact(alice.address);
+  await reaches(() => notesIn(away).length).toBe(2);
+  await reaches(() => trackIn(away)).toHaveLength(trackIn(bob).length);
+  expect([placesIn(away), trackIn(away).at(-1)]).toMatchObject([placesIn(bob), { ended: true, endedReason: 'ended' }]);
+  expect(away.nuvra.state.incomingLocationShareUris).toEqual({});
+});

@@ -1,0 +1,154 @@
+import { expect, test, vi } from 'vitest';
+import type { MeetingRequestOptions } from '../src/location/meetingRequests';
+import { befriend, type Handset } from './kit';
+import { atHome, HOME, notesIn, north, placesIn, reaches, trackIn, twoFriends, walkTo } from './places';
+
+/** Opens the other side's dialog, as their chat is open. */
+async function invite(from: Handset, to: Handset, options: MeetingRequestOptions = {}): Promise<string> {
+  await from.nuvra.sendMeetingRequest(to.address, options);
+  await reaches(() => to.nuvra.state.meetingRequestModal).toMatchObject({ show: true, fromUri: from.address });
+  return to.nuvra.state.meetingRequestModal.requestId!;
+}
+
+/** As the dialog's button does it. */
+async function accept({ nuvra }: Handset, excludeOriginRadiusMeters = 0): Promise<void> {
+  const { fromUri, requestId } = nuvra.state.meetingRequestModal as { fromUri: string; requestId: string };
+  const accepting = nuvra._acceptMeetingRequest({ fromUri, requestId, excludeOriginRadiusMeters });
+  nuvra._closeMeetingRequestModal();
+  await accepting;
+}
+
+const outcomesOf = ({ nuvra }: Handset): unknown[] =>
+  nuvra.state.contactMessages
+    .filter(({ contentType }) => contentType.includes('location'))
+    .map(({ metadata }) => metadata['meetOutcome']);
+
+test('two people who arrive at the agreed place are told to look around, whatever they look at', async () => {
+  const { alice, bob } = await twoFriends();
+  const told = [alice, bob].map(({ nuvra }) => vi.spyOn(nuvra, 'displayAndroidMessageNotification'));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  walkTo(alice, north(900));
+  walkTo(bob, north(-900));
+  await invite(alice, bob, { destination: HOME });
+  expect(bob.nuvra.state.meetingRequestModal.destination).toEqual(HOME);
+  await accept(bob);
+  await reaches(() => notesIn(alice)).toEqual(['📍 Meet-up requested', 'Meet-up accepted']);
+  expect(notesIn(bob)).toEqual(['Meet-up request by alice', 'Meet-up accepted']);
+  for (const { nuvra } of [alice, bob]) nuvra.selectContact(null);
+
+  walkTo(alice, north(5));
+  walkTo(bob, north(-5));
+  const texts = (): string[][] => told.map(({ mock }) => mock.calls.map(([{ body }]) => body));
+  await reaches(texts).toEqual([['You are close to each other'], ['You are close to each other']]);
+  vi.advanceTimersByTime(15_000);
+  const both = ['You are close to each other', 'Look around you to find me!'];
+  await reaches(texts).toEqual([both, both]);
+
+  vi.advanceTimersByTime(9 * 60 * 60 * 1000); // long after it would have expired
+  for (const [one, other] of [
+    [alice, bob],
+    [bob, alice],
+  ] as const) {
+    one.nuvra.selectChatContact(other.address);
+    await reaches(() => outcomesOf(one)).toEqual(['succeeded']);
+    expect(one.nuvra.state.shareRows).toEqual([]);
+  }
+  expect([notesIn(alice).at(-1), notesIn(bob).at(-1)]).toEqual(['Meet-up accepted', 'Meet-up accepted']);
+});
+
+test('nobody learns where somebody sets off who hides it', async () => {
+  const { alice, bob } = await twoFriends();
+  const id = await invite(alice, bob, { excludeOriginRadiusMeters: 500 });
+  await accept(bob);
+  walkTo(alice, north(400));
+  await reaches(() => alice.nuvra.state.localOwnerCoordsByMid[id]).toMatchObject({ ...north(400), radiusMeters: 500 });
+  const fromAlice = (): number[] =>
+    trackIn(bob)
+      .filter(({ author }) => author === alice.address)
+      .map(({ value }) => Math.round(Math.abs(value!.latitude - HOME.latitude) * 111_195));
+  expect(trackIn(bob)[0]).toMatchObject({ privacyDeferred: true, privacyDeferredRadiusMeters: 500, dummy: true });
+  expect(fromAlice()).toHaveLength(1);
+  walkTo(alice, north(600));
+  await reaches(fromAlice).toContain(600);
+  expect(fromAlice()).not.toContain(400);
+});
+
+test('who was away when it was declined hears of it later, and shares no longer', async () => {
+  const { alice, bob } = await twoFriends();
+  const requestId = await invite(alice, bob);
+  alice.loseNetwork();
+  await expect.poll(() => alice.nuvra.state.registrationState).toBe('failed');
+  await bob.nuvra._rejectMeetingRequest({ fromUri: alice.address, requestId });
+  expect([notesIn(bob).at(-1), placesIn(bob)]).toEqual(['Meet-up declined', []]);
+  expect(alice.nuvra.state.shareRows).toHaveLength(1);
+  alice.regainNetwork();
+  await reaches(() => notesIn(alice)).toEqual(['📍 Meet-up requested', 'bob declined your meet-up request']);
+  expect(alice.nuvra.state.shareRows).toEqual([]);
+  await reaches(() => outcomesOf(alice)).toEqual(['cancelled']);
+});
+
+test('an answer that could not leave leaves later', async () => {
+  const { alice, bob } = await twoFriends();
+  await invite(alice, bob);
+  bob.loseNetwork();
+  await expect.poll(() => bob.nuvra.state.registrationState).toBe('failed');
+  await accept(bob);
+  expect(notesIn(alice)).toEqual(['📍 Meet-up requested']);
+  bob.regainNetwork();
+  await reaches(() => notesIn(alice)).toEqual(['📍 Meet-up requested', 'Meet-up accepted']);
+});
+
+test('accepting waits for the permission, and the other side is told only then', async () => {
+  const { alice, bob } = await twoFriends();
+  alice.phone.setPermission('location-always', 'denied');
+  await invite(bob, alice);
+  const accepting = accept(alice);
+  const question = await alice.phone.whenAsked('alert');
+  expect(question.asked.title).toBe('Background sharing needs "Allow all the time"');
+  alice.phone.answer(question, 2);
+  await accepting;
+  expect(alice.phone.view().place).toBe('settings');
+  await reaches(() => notesIn(bob)).toEqual(['📍 Meet-up requested']);
+  alice.phone.setPermission('location-always', 'granted');
+  alice.phone.openApp();
+  await reaches(() => notesIn(bob)).toEqual(['📍 Meet-up requested', 'Meet-up accepted']);
+  expect(alice.nuvra.state.shareRows).toMatchObject([{ kind: 'meetingAccept' }]);
+});
+
+test('after a refusal the request can be accepted once more', async () => {
+  const { alice, bob } = await twoFriends();
+  alice.phone.setPermission('location-always', 'denied');
+  const requestId = await invite(bob, alice);
+  const accepting = accept(alice);
+  alice.phone.answer(await alice.phone.whenAsked('alert'), 0);
+  await accepting;
+  const { _locationEngine: engine } = alice.nuvra;
+  expect(engine.isMeetingRequestAcceptable(requestId, null)).toBe(true);
+  await reaches(() => notesIn(bob)).toEqual(['📍 Meet-up requested']);
+});
+
+test('whoever only knows the id of a meeting can neither join nor end it', async () => {
+  const { alice, bob, town } = await twoFriends();
+  const mallory = await atHome(town, 'mallory');
+  await befriend(mallory, 'alice');
+  await befriend(alice, 'mallory');
+  const sessionId = await invite(alice, bob);
+  const send = (metadata: Record<string, unknown>): void =>
+    mallory.nuvra._sendMessage({
+      address: alice.address,
+      body: JSON.stringify({ sessionId, ...metadata }),
+      id: crypto.randomUUID(),
+      contentType: 'application/nuvra-location-sharing',
+      timestamp: new Date(),
+    });
+  for (const action of ['location_stop', 'meeting_accept', 'meeting_reject', 'meeting_end']) send({ action });
+  // The last of her messages has been handled when this one is.
+  await mallory.nuvra.sendLocationRequest(alice.address);
+  await reaches(() => alice.nuvra._locationEngine.pendingLocationRequests.size).toBe(1);
+  expect([notesIn(alice), outcomesOf(alice)]).toEqual([['📍 Meet-up requested'], [undefined]]);
+  expect(alice.nuvra._locationEngine.hasStoppableSessionForBubble(bob.address, sessionId, true)).toBe(true);
+  await accept(bob);
+  await reaches(() => notesIn(alice)).toEqual(['📍 Meet-up requested', 'Meet-up accepted']);
+  mallory.nuvra.selectChatContact(alice.address);
+  expect(placesIn(mallory)).toEqual([]);
+});
