@@ -13,6 +13,7 @@ export class Disturbances {
   readonly http = new Wishes<HttpDisturbance>();
   readonly books = new Wishes<BookDisturbance>();
   private readonly timers = new Set<NodeJS.Timeout>();
+  private isOver = false;
 
   passMessage(on: 'sending' | 'delivery', message: { sender: string; content_type: string }, pass: () => void): void {
     const wish = this.messages.take(
@@ -36,6 +37,7 @@ export class Disturbances {
   }
 
   later(delayMs: number, run: () => void): void {
+    if (this.isOver) return;
     const timer = setTimeout(() => {
       this.timers.delete(timer);
       run();
@@ -48,6 +50,7 @@ export class Disturbances {
   }
 
   stop(): void {
+    this.isOver = true;
     for (const timer of this.timers) clearTimeout(timer);
   }
 }

@@ -1,0 +1,200 @@
+import type { Locator } from 'playwright';
+import { expect, test } from 'vitest';
+import { addressOf, type Name, PASSWORD } from '../kit/people';
+import { choose, isAtHome, signIn } from './atThePhone';
+import type { PhoneInBrowser } from './openPhone';
+import { type BrowserTown, openTown } from './openTown';
+
+type InCall = typeof globalThis & { connections: RTCPeerConnection[]; sounds: string[] };
+
+/** With all permissions, and watched: what it hears and sees of others, and which sounds the app plays. */
+async function pickUp(town: BrowserTown, name: Name, os: 'android' | 'ios'): Promise<PhoneInBrowser> {
+  const phone = await town.newPhone(name, { os });
+  for (const one of ['microphone', 'camera', 'bluetooth', 'phone-numbers', 'display-over-apps'] as const)
+    await phone.controls.setPermission(one, 'granted');
+  await phone.inApp(({ sounds }) => {
+    const here = globalThis as InCall;
+    here.connections = [];
+    here.sounds = [];
+    const { load } = sounds;
+    sounds.load = (sound) => {
+      here.sounds.push(sound);
+      return load(sound);
+    };
+    here.RTCPeerConnection = class extends RTCPeerConnection {
+      constructor(configuration?: RTCConfiguration) {
+        super(configuration);
+        here.connections.push(this);
+      }
+    };
+  });
+  await signIn(phone.app, name, PASSWORD);
+  await isAtHome(phone.app, name);
+  return phone;
+}
+
+/** Whoever is called has an iPhone: it rings without a push. */
+const iPhone = (town: BrowserTown, name: Name): Promise<PhoneInBrowser> => pickUp(town, name, 'ios');
+const android = (town: BrowserTown, name: Name): Promise<PhoneInBrowser> => pickUp(town, name, 'android');
+
+const button = ({ app }: PhoneInBrowser, name: string): Locator => app.getByRole('button', { name, exact: true });
+const press = (phone: PhoneInBrowser, name: string): Promise<void> => button(phone, name).click();
+
+async function dial(phone: PhoneInBrowser, address: string): Promise<void> {
+  await phone.app.getByRole('searchbox').fill(address);
+  await press(phone, 'Audio call');
+  await press(phone, 'Start now');
+}
+
+const cardOn = ({ page }: PhoneInBrowser): Locator => page.getByRole('alertdialog', { name: /^Incoming/ });
+const answer = (phone: PhoneInBrowser): Promise<void> => cardOn(phone).getByRole('button', { name: 'Answer' }).click();
+const decline = (phone: PhoneInBrowser): Promise<void> =>
+  cardOn(phone).getByRole('button', { name: 'Decline' }).click();
+
+/** Of the call that goes on: sound energy and pictures so far. */
+const received = ({ inApp }: PhoneInBrowser): Promise<{ sound: number; pictures: number }> =>
+  inApp(async () => {
+    const connection = (globalThis as InCall).connections.findLast(
+      ({ connectionState }) => connectionState !== 'closed',
+    );
+    const sum = { sound: 0, pictures: 0 };
+    (await connection?.getStats())?.forEach((entry) => {
+      if (entry.type !== 'inbound-rtp') return;
+      sum.sound += entry.totalAudioEnergy ?? 0;
+      sum.pictures += entry.framesDecoded ?? 0;
+    });
+    return sum;
+  });
+
+async function gets(what: 'sound' | 'pictures', ...phones: PhoneInBrowser[]): Promise<void> {
+  for (const phone of phones) {
+    const before = (await received(phone))[what];
+    await expect.poll(async () => (await received(phone))[what]).toBeGreaterThan(before);
+  }
+}
+
+async function talk(alice: PhoneInBrowser, bob: PhoneInBrowser): Promise<void> {
+  await dial(alice, addressOf('bob'));
+  await answer(bob);
+  await gets('sound', alice, bob);
+}
+
+const allIsClosed = async (phone: PhoneInBrowser): Promise<void> =>
+  expect
+    .poll(async () => (await phone.controls.view()).inUse)
+    .toEqual({ camera: false, microphone: false }) as unknown as Promise<void>;
+
+test('two people talk, and the chat tells how long', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await android(town, 'alice'), await iPhone(town, 'bob')];
+  await talk(alice, bob);
+  await alice.page.clock.setSystemTime(Date.now() + 65_000);
+  await press(bob, 'Hangup');
+  await isAtHome(alice.app, 'alice');
+  await alice.app.getByText('Bob', { exact: true }).first().click();
+  await alice.app.getByText(/ - outgoing audio call ended after 01:0\d/).waitFor();
+  for (const phone of [alice, bob]) await allIsClosed(phone);
+});
+
+test('who accepts a second call leaves the first, without its end tone', async () => {
+  const town = await openTown();
+  const [alice, bob, carol] = [await android(town, 'alice'), await iPhone(town, 'bob'), await android(town, 'carol')];
+  await talk(alice, bob);
+  await dial(carol, addressOf('bob'));
+  await answer(bob);
+  const accepted = Date.now();
+  await gets('sound', carol, bob);
+  expect(Date.now() - accepted).toBeLessThan(4000);
+  await isAtHome(alice.app, 'alice');
+  expect(await bob.inApp(() => (globalThis as InCall).sounds)).not.toContain('hangup_tone.wav');
+});
+
+test('who adds a camera is seen, and the other one joins without showing anything', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await android(town, 'alice'), await iPhone(town, 'bob')];
+  await talk(alice, bob);
+  await press(alice, 'Add video');
+  await press(alice, 'Enable camera');
+  await gets('pictures', bob);
+  expect((await received(alice)).pictures).toBe(0);
+  await press(alice, 'Hangup');
+  for (const phone of [alice, bob]) await allIsClosed(phone);
+});
+
+test('a refused call reads "Busy", and nobody has missed anything', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await android(town, 'alice'), await iPhone(town, 'bob')];
+  await dial(alice, addressOf('bob'));
+  await decline(bob);
+  await alice.app.getByText('Busy').first().waitFor();
+  await isAtHome(alice.app, 'alice');
+  await bob.app.getByText('Calls').first().waitFor();
+  expect(await bob.app.getByText('Missed').count()).toBe(0);
+});
+
+test('the echo test answers, and takes keys that the log does not tell', async () => {
+  const town = await openTown();
+  const alice = await android(town, 'alice');
+  const log: string[] = [];
+  alice.page.on('console', (line) => log.push(line.text()));
+  await dial(alice, 'echo@alpha.test');
+  await gets('sound', alice);
+  await choose(alice.app, 'Dialpad...');
+  for (const key of ['1', '2', '#']) await press(alice, key);
+  await expect.poll(() => town.server.controls.digitsOf('echo@alpha.test')).toBe('12#');
+  expect(
+    log.filter((line) => /dtmf/i.test(line) && /\b[12]\b|#/.test(line.replace(/^.*\[APPLOG\] \S+ \S+/, ''))),
+  ).toEqual([]);
+});
+
+test('a call goes on while the server is gone, and its end arrives afterwards', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await android(town, 'alice'), await iPhone(town, 'bob')];
+  await talk(alice, bob);
+  await town.server.controls.cutSockets();
+  await gets('sound', alice, bob);
+  await press(bob, 'Hangup');
+  await isAtHome(alice.app, 'alice');
+});
+
+test('without a microphone nobody is called', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await android(town, 'alice'), await iPhone(town, 'bob')];
+  await alice.controls.setPermission('microphone', 'blocked');
+  await alice.app.getByRole('searchbox').fill(addressOf('bob'));
+  await press(alice, 'Audio call');
+  await alice.app.getByText('Microphone permission denied').first().waitFor();
+  await isAtHome(alice.app, 'alice');
+  await alice.app.getByText('Open Nuvra App Permissions?').waitFor();
+  expect(await cardOn(bob).count()).toBe(0);
+});
+
+test('the auto-dialer calls until its owner hangs up', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await android(town, 'alice'), await iPhone(town, 'bob')];
+  await choose(alice.app, 'Preferences');
+  await press(alice, 'Developer mode Off');
+  await press(alice, 'Close');
+  await alice.app.getByRole('searchbox').fill(addressOf('bob'));
+  await press(alice, 'Chat');
+  await choose(alice.app, 'Auto-dialer');
+  await press(alice, '5s');
+  await press(alice, 'Start auto-dialer');
+  await decline(bob);
+  await decline(bob);
+  await cardOn(bob).waitFor();
+  await press(alice, 'Cancel');
+  await cardOn(bob).waitFor({ state: 'detached' });
+  await alice.page.waitForTimeout(7000); // the next call would come after 5 s
+  expect(await cardOn(bob).count()).toBe(0);
+});
+
+test('two who enable their cameras in the same second see each other', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await android(town, 'alice'), await iPhone(town, 'bob')];
+  await talk(alice, bob);
+  for (const phone of [alice, bob]) await press(phone, 'Add video');
+  for (const phone of [alice, bob]) await button(phone, 'Enable camera').waitFor();
+  await Promise.all([alice, bob].map((phone) => press(phone, 'Enable camera')));
+  await gets('pictures', alice, bob);
+});
