@@ -91,7 +91,8 @@ test('two people talk, and the chat tells how long', async () => {
   await alice.page.clock.setSystemTime(Date.now() + 65_000);
   await press(bob, 'Hangup');
   await isAtHome(alice.app, 'alice');
-  await alice.app.getByText('Bob', { exact: true }).first().click();
+  await alice.app.getByRole('searchbox').fill(addressOf('bob'));
+  await press(alice, 'Chat');
   await alice.app.getByText(/ - outgoing audio call ended after 01:0\d/).waitFor();
   for (const phone of [alice, bob]) await allIsClosed(phone);
 });
@@ -140,11 +141,10 @@ test('the echo test answers, and takes keys that the log does not tell', async (
   await dial(alice, 'echo@alpha.test');
   await gets('sound', alice);
   await choose(alice.app, 'Dialpad...');
-  for (const key of ['1', '2', '#']) await press(alice, key);
-  await expect.poll(() => town.server.controls.digitsOf('echo@alpha.test')).toBe('12#');
-  expect(
-    log.filter((line) => /dtmf/i.test(line) && /\b[12]\b|#/.test(line.replace(/^.*\[APPLOG\] \S+ \S+/, ''))),
-  ).toEqual([]);
+  for (const key of ['7', '9', '#']) await press(alice, key);
+  await expect.poll(() => town.server.controls.digitsOf('echo@alpha.test')).toBe('79#');
+  expect(log.filter((line) => /dtmf/i.test(line))).not.toEqual([]);
+  expect(log.filter((line) => /dtmf/i.test(line) && /\b[79]\b|#/.test(line))).toEqual([]);
 });
 
 test('a call goes on while the server is gone, and its end arrives afterwards', async () => {
@@ -172,13 +172,14 @@ test('without a microphone nobody is called', async () => {
 test('the auto-dialer calls until its owner hangs up', async () => {
   const town = await openTown();
   const [alice, bob] = [await android(town, 'alice'), await iPhone(town, 'bob')];
-  await choose(alice.app, 'Preferences');
-  await press(alice, 'Developer mode Off');
+  await choose(alice.app, 'Settings...', 'Preferences...');
+  await press(alice, 'Expand advanced settings');
+  await alice.app.getByText('Developer mode Off').click();
   await press(alice, 'Close');
   await alice.app.getByRole('searchbox').fill(addressOf('bob'));
   await press(alice, 'Chat');
   await choose(alice.app, 'Auto-dialer');
-  await press(alice, '5s');
+  await alice.app.getByRole('radio', { name: '5s' }).click();
   await press(alice, 'Start auto-dialer');
   await decline(bob);
   await decline(bob);
