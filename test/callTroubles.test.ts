@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { befriend, type Handset, openTown, type Town } from './kit';
-import { answer, dial, isAtRest, notesOf, ringsAt, talk } from './kit/calling';
+import { answer, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
 
 async function aliceCallsBob(): Promise<{ town: Town; alice: Handset; bob: Handset }> {
   const town = await openTown();
@@ -37,6 +37,17 @@ test('calls that ring while the connection is lost ring on, and can be answered'
   await talk(alice, bob);
   await answer(bob, 'carol');
   await talk(carol, bob);
+});
+
+test('who is called again from the screen of an ended call hears the caller', async () => {
+  const { alice, bob } = await aliceCallsBob();
+  await refuse(bob);
+  await expect.poll(() => alice.nuvra.state.currentCall).toBeNull();
+  expect(alice.nuvra.currentRoute).toBe('/call');
+  dial(alice, bob.address);
+  expect(alice.nuvra.state.localMedia).toBeNull(); // the microphone of the ended call is closed
+  await answer(bob);
+  await talk(alice, bob);
 });
 
 test('a lost call is placed again once, however many notice it', { timeout: 20_000 }, async () => {

@@ -34,6 +34,7 @@ export const startingCalls = operations({
       return;
     }
     if (this.callOnScreen?.kind === 'starting') this._giveUpStart('another call was started');
+    this.closeLocalMedia(); // of an ended call whose screen is still there
     this.outgoingMedia = media;
     this.setState(({ reconnectingCall, selectedContact }) => ({
       targetUri,

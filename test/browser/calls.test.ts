@@ -169,7 +169,7 @@ test('without a microphone nobody is called', async () => {
   expect(await cardOn(bob).count()).toBe(0);
 });
 
-test('the auto-dialer calls until its owner hangs up', async () => {
+test('the auto-dialer calls until its owner hangs up', { timeout: 120_000 }, async () => {
   const town = await openTown();
   const [alice, bob] = [await android(town, 'alice'), await iPhone(town, 'bob')];
   await choose(alice.app, 'Settings...', 'Preferences...');
@@ -184,7 +184,7 @@ test('the auto-dialer calls until its owner hangs up', async () => {
   await decline(bob);
   await decline(bob);
   await cardOn(bob).waitFor();
-  await press(alice, 'Cancel');
+  await press(alice, 'Hangup');
   await cardOn(bob).waitFor({ state: 'detached' });
   await alice.page.waitForTimeout(7000); // the next call would come after 5 s
   expect(await cardOn(bob).count()).toBe(0);
