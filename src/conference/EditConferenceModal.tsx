@@ -164,7 +164,9 @@ function Picker({
   return (
     <>
       <Field
-        label="Search contacts"
+        label=""
+        aria-label="Search contacts"
+        placeholder="Search contacts"
         value={search}
         onChangeText={setSearch}
         autoCapitalize="none"
