@@ -13,7 +13,9 @@ export const conferenceRoute = operations({
     else if (callOnScreen?.kind === 'starting') this._lastConferenceId = callOnScreen.callUUID;
     return (
       <>
-        {state.audioConfConnecting ? <View style={StyleSheet.absoluteFill}>{this.ready()}</View> : null}
+        {state.audioConfConnecting ? (
+          <View style={[StyleSheet.absoluteFill, this._bodyPadding()]}>{this.ready()}</View>
+        ) : null}
         <Conference
           key={this._lastConferenceId}
           targetUri={state.targetUri}

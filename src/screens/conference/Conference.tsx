@@ -1,4 +1,5 @@
 import { Component, type ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
 import { Belongings } from '../../foundation/belongings';
 import { timestampedLog } from '../../foundation/log';
 import type { ConferenceCall } from '../../nuvrartc/types';
@@ -208,7 +209,16 @@ export class Conference extends Component<ConferenceProps, ConferenceState> {
     this.props.saveParticipant(callUUID, room, participant);
   };
 
+  /** Under it, the home screen may be in use. */
   override render(): ReactNode {
+    return (
+      <View pointerEvents="box-none" style={styles.whole}>
+        {this.draw()}
+      </View>
+    );
+  }
+
+  private draw(): ReactNode {
     const { props, localMedia } = this;
     const { callState, conference, showFallback } = this.state;
     if (conference && callState === 'established')
@@ -238,3 +248,5 @@ export class Conference extends Component<ConferenceProps, ConferenceState> {
     );
   }
 }
+
+const styles = StyleSheet.create({ whole: { flex: 1 } });

@@ -4,6 +4,7 @@ import { IconButton, Text } from 'react-native-paper';
 import { userPart } from '../../foundation/addressParts';
 import { isAnonymous } from '../../foundation/addresses';
 import type { ConferenceCall } from '../../nuvrartc/types';
+import { phone } from '../../platform/phone';
 import { CallButton } from '../call/CallButton';
 import type { RoomSurroundings } from './ConferenceProps';
 import { RoomTile } from './RoomTile';
@@ -22,11 +23,14 @@ export function PlainRoom(props: PlainRoomProps): ReactElement {
   const [camera, turnCamera] = useCamera(call);
   const people = usePeople(call);
   const room = call.remoteIdentity.uri;
+  // The app keeps clear of an iPhone's edges, but a dark room fills the screen.
+  const { bottom, left, right, top } = phone.device.os === 'ios' ? insets : noInsets;
+  const edges = { top: -top, right: -right, bottom: -bottom, paddingTop: top, paddingRight: right, paddingLeft: left };
   useParticipantsSaved(props, people.map(({ identity }) => identity.uri).join(' '));
 
   const size = tileSize(people.length + 1, area);
   return (
-    <View role="main" style={[styles.screen, { paddingLeft: insets.left, paddingRight: insets.right }]}>
+    <View role="main" style={[styles.screen, edges]}>
       <View style={styles.bar}>
         <IconButton icon="arrow-left" iconColor="white" accessibilityLabel="Back to home" onPress={goBackFunc} />
         <Text role="heading" numberOfLines={1} style={styles.title}>
@@ -63,7 +67,7 @@ export function PlainRoom(props: PlainRoomProps): ReactElement {
           stream={call.getLocalStreams()[0] ?? null}
         />
       </ScrollView>
-      <View role="toolbar" aria-label="Conference" style={[styles.buttons, { paddingBottom: 12 + insets.bottom }]}>
+      <View role="toolbar" aria-label="Conference" style={[styles.buttons, { paddingBottom: 12 + bottom }]}>
         <CallButton
           icon={muted ? 'microphone-off' : 'microphone'}
           label="Mute/unmute audio"
@@ -104,6 +108,8 @@ function useParticipantsSaved({ call, saveParticipant }: PlainRoomProps, address
     }
   }, [call, saveParticipant, addresses]);
 }
+
+const noInsets = { top: 0, right: 0, bottom: 0, left: 0 };
 
 const styles = StyleSheet.create({
   screen: { ...StyleSheet.absoluteFill, backgroundColor: '#101214' },
