@@ -136,6 +136,28 @@ test('whoever ends the call on the card before it is placed calls nobody', async
   await isAtRest(alice, bob);
 });
 
+/** Real microphones take a moment. */
+function openSlowly({ platform }: Handset): void {
+  const engine = platform.webrtc!;
+  const open = engine.getUserMedia.bind(engine);
+  engine.getUserMedia = async (constraints) => {
+    await new Promise((ready) => setTimeout(ready, 100));
+    return open(constraints);
+  };
+}
+
+test('a call that is answered while the screen still shows why another one ended has a live microphone', async () => {
+  const { town, alice, bob } = await aliceAndBob();
+  await town.server.controls.setCallee('carol@alpha.test', 'busy');
+  dial(alice, bob.address);
+  await ringsAt(bob);
+  dial(bob, 'carol@alpha.test');
+  await expect.poll(() => bob.nuvra.state.terminatedReason).toBe('Busy');
+  openSlowly(bob);
+  await answer(bob);
+  await talk(alice, bob);
+});
+
 test('whoever reads a chat while a call ends stays there', async () => {
   const { alice, bob } = await aliceAndBob();
   dial(alice, bob.address);

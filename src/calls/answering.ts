@@ -66,6 +66,7 @@ export const answering = operations({
     if (!this._isParked(call)) this._cancelParkedCall('another call was accepted');
     const { currentCall } = this.state;
     if (!currentCall) {
+      this.closeLocalMedia(); // of an ended call whose screen is still there
       this.setState({ incomingCall: call, terminatedReason: null });
       logStep(callUUID, '04 route_change_call_requested (route-first)');
       this.changeRoute('/call', 'accept_call_early_route');

@@ -42,6 +42,8 @@ export async function talk(...phones: Handset[]): Promise<void> {
     await expect.poll(() => each.nuvra.state.currentCall?.state, WAIT).toBe('established');
     const before = await packetsOf(each);
     await expect.poll(() => packetsOf(each), WAIT).toBeGreaterThan(before);
+    const [microphone] = each.nuvra.state.currentCall!.getLocalStreams()[0]!.getAudioTracks();
+    expect(microphone?.readyState).toBe('live');
   }
 }
 
