@@ -174,19 +174,26 @@ export async function reviveTombstones(pass: Pass): Promise<void> {
   }
 }
 
-/** Deleted here, and gone from the server too. */
+/**
+ * Whose conversation was purged, and who is gone from the server too, goes to the graveyard. The table tells: a card that was
+ * only just moved to the Deleted folder says so too, and can be restored there.
+ */
 export async function finalizePurged(pass: Pass): Promise<void> {
-  const { root, rules } = pass;
-  for (const card of pass.cards) {
+  const { account, root, rules } = pass;
+  const query =
+    'select contact_id from contacts where account = ? and storage_purged is not null and ifnull(deleted, 0) = 0';
+  const purged = new Set(rowsOf(await root.ExecuteQuery(query, [account])).map((row) => row['contact_id']));
+  for (const card of pass.cards.filter(({ id }) => purged.has(id))) {
     await pass.next();
-    if (!card.storagePurged || card.deleted || rules.isConferenceUri(card.uri)) continue;
+    if (card.deleted || rules.isConferenceUri(card.uri)) continue;
     const isOnServer = pass.isOnServer(card);
     timestampedLog(
       `[ab] [get] [reconcile] storage-purged contact ${card.uri} remote_id=${card.remote_id || '∅'} onServer=${isOnServer} (serverContacts=${pass.book.contacts.length})`,
     );
     if (isOnServer) continue;
     timestampedLog('[ab] [get] storage-purged contact already gone from server — finalizing tombstone:', card.uri);
-    await root._finalizeContactTombstone(card, 'ab-sync-gone-from-server');
+    const time = card.storagePurged || new Date().toISOString();
+    await root._finalizeContactTombstone({ ...card, storagePurged: time }, 'ab-sync-gone-from-server');
   }
 }
 

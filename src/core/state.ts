@@ -1,4 +1,5 @@
 import { type AccountsState, accountsStateOfAccount, firstAccountsState } from '../accounts/state';
+import { type AddressBookState, addressBookStateOfAccount } from '../addressbook/state';
 import { type CallsState, callsStateOfAccount, firstCallsState } from '../calls/state';
 import { type ConferenceState, conferenceStateOfAccount } from '../conference/state';
 import { type ContactsState, contactsStateOfAccount, firstContactsState } from '../contacts/state';
@@ -17,6 +18,7 @@ import { firstScreenState, type ScreenState, screenStateOfAccount } from './scre
 export interface AppState
   extends ScreenState,
     AccountsState,
+    AddressBookState,
     KeysState,
     CallsState,
     ConferenceState,
@@ -33,6 +35,7 @@ export interface AppState
 export const stateOfAccount = () => ({
   ...screenStateOfAccount(),
   ...accountsStateOfAccount(),
+  ...addressBookStateOfAccount(),
   ...keysStateOfAccount(),
   ...callsStateOfAccount(),
   ...conferenceStateOfAccount(),
