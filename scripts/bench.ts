@@ -1,4 +1,5 @@
 // Measures on generated accounts of two sizes: what matters is how a figure grows, more than the figure.
+import { addressBookRows } from './bench/addressBook';
 import type { BenchRow } from './bench/BenchRow';
 import { callRows, endCalls } from './bench/calls';
 import { contactRows } from './bench/contacts';
@@ -9,7 +10,7 @@ console.log = () => undefined; // the app's own lines
 
 const ROUNDS = 3;
 const tables: { of: string; sizes: [number, number]; rows: BenchRow[] }[] = [
-  { of: 'contacts', sizes: [1000, 10_000], rows: contactRows },
+  { of: 'contacts', sizes: [1000, 10_000], rows: [...contactRows, ...addressBookRows] },
   { of: 'messages', sizes: [10_000, 100_000], rows: conversationRows },
   { of: 'messages', sizes: [100, 100_000], rows: callRows },
 ];

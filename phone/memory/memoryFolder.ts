@@ -1,10 +1,11 @@
 import { type Folder, readBytes, type StoredFile } from '../storage/Folder';
-import { joinBytes } from '../storage/encoding';
 import { isWithin, nameOf, parentOf } from '../storage/paths';
 
 /** Files that are gone with their process. */
 export function memoryFolder(): Folder {
   const files = new Map<string, StoredFile>();
+  /** By path: a file that grows line by line, like the log, isn't copied for each one. */
+  const rooms = new Map<string, Uint8Array>();
   const folders = new Set(['/']);
   const entriesIn = (folder: string, paths: Iterable<string>, isFile: boolean): { name: string; isFile: boolean }[] =>
     [...paths]
@@ -19,9 +20,18 @@ export function memoryFolder(): Folder {
       for (let folder = path; !folders.has(folder); folder = parentOf(folder)) folders.add(folder);
     },
     async append(path, content) {
-      const old = files.get(path)?.content ?? new Uint8Array();
-      const bytes = joinBytes([await readBytes(old), await readBytes(content)]);
-      files.set(path, { content: bytes, size: bytes.length, modified: Date.now() });
+      const { content: present = new Uint8Array() } = files.get(path) ?? {};
+      const old = present instanceof Uint8Array ? present : await readBytes(present);
+      const added = await readBytes(content);
+      const size = old.length + added.length;
+      let room = rooms.get(path);
+      if (!room || room.buffer !== old.buffer || room.length < size) {
+        room = new Uint8Array(size * 2);
+        room.set(old);
+        rooms.set(path, room);
+      }
+      room.set(added, old.length);
+      files.set(path, { content: room.subarray(0, size), size, modified: Date.now() });
     },
     async move(from, to) {
       for (const [path, file] of [...files].filter(([path]) => isWithin(path, from))) {

@@ -85,19 +85,19 @@ async function joinGroups(root: Nuvra, id: string, keys: readonly string[]): Pro
 }
 
 async function join(root: Nuvra, key: string, ids: readonly string[]): Promise<WriteOutcome> {
-  const group = root._serverBook()!.groups.findLast((one) => groupKey(one) === key);
-  const present = new Set(group?.contacts.map(({ id }) => id));
-  const added = ids.filter((id) => !present.has(id)).map((id) => ({ id }));
+  const book = root._serverBook()!;
+  const group = book.groups.findLast((one) => groupKey(one) === key);
+  const added = ids.filter((id) => !group || !book.isMember(group.id, id)).map((id) => ({ id }));
   if (!group) return createGroup(root, key, added, 'replicate');
   if (added.length === 0) return 'done';
   return writeGroup(root, group, { members: [...group.contacts, ...added], note: `+${added.length}` });
 }
 
 async function leaveGroups(root: Nuvra, id: string, isUnwanted: (key: string) => boolean): Promise<WriteOutcome> {
-  for (const group of root._serverBook()!.groups) {
+  const book = root._serverBook()!;
+  for (const group of book.groups) {
     const key = groupKey(group);
-    const isMember = group.contacts.some((member) => member.id === id);
-    if (!isMember || !isUnwanted(key) || isForeignGroup(group) || isPurgeGroup(group.name)) continue;
+    if (!book.isMember(group.id, id) || !isUnwanted(key) || isForeignGroup(group) || isPurgeGroup(group.name)) continue;
     // Another device may have put the contact there a moment ago.
     if (followsRemovals(key) && !root._abSeen.has(key, id)) continue;
     const outcome = await leaveGroup(root, group, id);

@@ -60,6 +60,10 @@ export class AddressBook extends Emitter<AddressBookEvents> implements AddressBo
     return this.groups.find((group) => group.id === id);
   }
 
+  isMember(group: string, contact: string): boolean {
+    return this.#shelf?.copy.isMember(group, contact) ?? false;
+  }
+
   addContact(contact: ServerContact, done: Done): void {
     this.#write('addressbook-add-contact', { kind: 'contact', id: contact.id, object: asRead(contact) }, done);
   }
@@ -196,8 +200,8 @@ export class AddressBook extends Emitter<AddressBookEvents> implements AddressBo
     if (isFirst) this.emit('dataLoaded');
     else if (differs) this.emit('dataUpdated');
     if (everything) await file.replace(pages);
-    else if (file.isLong) await file.replace([copy.asPage()]);
-    else if (version !== copy.version) for (const page of pages) await file.add(page);
+    else if (file.hasManyChanges) await file.replace([copy.asPage()]);
+    else if (version !== copy.version) await file.add(...pages);
   }
 
   #write(kind: WriteKind, write: BookWrite, done: Done): void {

@@ -28,11 +28,12 @@ export class BookCopy {
   }
 
   get groups(): readonly ServerGroup[] {
-    this.#groups ??= [...this.#shown.group.values()].map((group) => ({
-      ...group,
-      contacts: group.contacts.flatMap((id) => this.#shown.contact.get(id) ?? []),
-    }));
+    this.#groups ??= [...this.#shown.group.values()].map((group) => this.#withMembers(group));
     return this.#groups;
+  }
+
+  isMember(group: string, contact: string): boolean {
+    return this.#shown.group.get(group)?.contacts.includes(contact) ?? false;
   }
 
   findContact(id: string): ServerContact | undefined {
@@ -92,6 +93,19 @@ export class BookCopy {
       failed: () => {
         this.#underway.delete(write);
         this.#show(this.#latest(write));
+      },
+    };
+  }
+
+  /** Members are looked up when somebody asks for them: most of the time, nobody does. */
+  #withMembers(group: WireGroup): ServerGroup {
+    let members: readonly ServerContact[] | null = null;
+    const { contact } = this.#shown;
+    return {
+      ...group,
+      get contacts() {
+        members ??= group.contacts.flatMap((id) => contact.get(id) ?? []);
+        return members;
       },
     };
   }

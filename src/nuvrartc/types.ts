@@ -352,6 +352,8 @@ export interface AddressBook extends Emitter<AddressBookEvents> {
   deleteGroup(id: string, done: Done): void;
   getContact(id: string): ServerContact | undefined;
   getGroup(id: string): ServerGroup | undefined;
+  /** Quickly, however large the group is. */
+  isMember(group: string, contact: string): boolean;
   /** Asks the server for what has changed. */
   refresh(done: Done): void;
 }

@@ -12,9 +12,15 @@ export interface BrowserTown {
   signIn(name: Name): Promise<PhoneInBrowser>;
 }
 
+interface TownOptions {
+  withoutKeys?: Name[];
+  /** The server keeps contacts too. */
+  addressBook?: boolean;
+}
+
 /** The people of the kit with the phones of a real browser. Who is without keys gets them on the first phone. */
-export async function openTown({ withoutKeys = [] }: { withoutKeys?: Name[] } = {}): Promise<BrowserTown> {
-  const server = await serverWithPeople(withoutKeys);
+export async function openTown({ addressBook, withoutKeys = [] }: TownOptions = {}): Promise<BrowserTown> {
+  const server = await serverWithPeople(withoutKeys, addressBook);
   async function newPhone(name: string, options: OpenOptions = {}): Promise<PhoneInBrowser> {
     const phone = await openPhone(name, { server, width: 390, height: 844, ...options });
     await phone.controls.setPermission('contacts', 'blocked'); // else the phone asks for them first
