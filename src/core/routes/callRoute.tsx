@@ -63,7 +63,6 @@ export const callRoute = operations({
       isLandscape: this.isLandscape,
       isTablet: state.isTablet,
       isFolded: this._uiIsFolded(),
-      insets: this.state.insets,
 
       shouldAdvertiseZrtpCapability: this.shouldAdvertiseZrtpCapability,
       peerSupportsZrtpFromHeaders: this.peerSupportsZrtpFromHeaders,

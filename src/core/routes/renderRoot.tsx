@@ -18,6 +18,7 @@ import { paperSettings } from '../ui/paperSettings';
 import { getAppPaperTheme } from '../ui/paperTheme';
 import { StatusBox } from '../ui/StatusBox';
 import { ThemedAlertHost } from '../ui/ThemedAlertHost';
+import { type WindowEdges, WindowEdgesContext } from '../ui/windowEdges';
 import { type FrameMargins, frameMargins } from './frameMargins';
 import { loadingText } from './loadingText';
 import { SignOut } from './SignOut';
@@ -34,7 +35,9 @@ export const rootDrawing = operations({
         <PaperProvider theme={getAppPaperTheme()} settings={paperSettings}>
           <ImageBackground source={this._ground()} resizeMode="repeat" style={styles.whole}>
             <View style={[styles.frame, this._frameMargins()]} onLayout={this._frameLaidOut}>
-              <View style={[styles.body, this._bodyPadding()]}>{this._drawLayers()}</View>
+              <View style={[styles.body, this._bodyPadding()]}>
+                <WindowEdgesContext value={this._windowEdges()}>{this._drawLayers()}</WindowEdgesContext>
+              </View>
             </View>
           </ImageBackground>
         </PaperProvider>
@@ -157,6 +160,19 @@ export const rootDrawing = operations({
       isFolded: isFolded === true,
       fullscreen,
     });
+  },
+
+  /** What the frame keeps clear of. On iOS, screens begin at the left edge all the same. */
+  _windowEdges(): WindowEdges {
+    const { marginBottom = 0, marginLeft = 0, marginRight = 0, marginTop = 0 } = this._frameMargins();
+    const { paddingBottom = 0, paddingRight = 0, paddingTop = 0 } = this._bodyPadding();
+    const outside = {
+      top: marginTop + paddingTop,
+      right: marginRight + paddingRight,
+      bottom: marginBottom + paddingBottom,
+      left: marginLeft,
+    };
+    return { outside, covered: phone.device.os === 'ios' ? { ...outside, left: this.state.insets.left } : outside };
   },
 
   _bodyPadding(): { paddingTop?: number; paddingBottom?: number; paddingRight?: number } {

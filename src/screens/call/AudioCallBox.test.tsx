@@ -19,7 +19,6 @@ const properties = {
   isLandscape: false,
   isTablet: false,
   isFolded: false,
-  insets: { top: 0, right: 0, bottom: 0, left: 0 },
   goBackFunc: vi.fn(),
   showLogs: vi.fn(),
   remoteUri: 'bob@alpha.test',

@@ -2,6 +2,7 @@ import { type ReactElement, useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useWindowSize } from '../../core/ui/screen';
 import { timestampedLog } from '../../foundation/log';
+import type { CallState } from '../../nuvrartc/types';
 import { type AudioCallView, formOf } from './audio/AudioCallView';
 import { ButtonBar } from './audio/ButtonBar';
 import { layouts } from './audio/layouts';
@@ -16,7 +17,7 @@ const SECONDS_TO_THINK = 4;
 
 /** A call without a picture, or one whose picture the user has put away. */
 export function AudioCallBox(props: CallScreenProps): ReactElement {
-  const { call, confirmStartCall, hangupCall, insets } = props;
+  const { call, confirmStartCall, hangupCall } = props;
   const [routesOpen, setRoutesOpen] = useState(false);
   const [keypadShown, setKeypadShown] = useState(false);
   const { state, status } = useCallStatus(props);
@@ -27,7 +28,7 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
     screen: 'audiocallbox',
     start: confirmStartCall,
   });
-  useEntryInLog(props);
+  useEntryInLog(props, state);
 
   const form = formOf(props);
   const view: AudioCallView = {
@@ -49,7 +50,6 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
         {...props}
         show
         media="audio"
-        insets={insets}
         hangupCall={() => hangupCall('user_hangup_call')}
         showDtmfFunc={view.showKeypad}
       />
@@ -67,13 +67,17 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
 }
 
 /** The log tells step by step how long it took from the answer to the first sound. */
-function useEntryInLog({ call, localMedia }: CallScreenProps): void {
+function useEntryInLog({ call, localMedia }: CallScreenProps, state: CallState | null): void {
   const note = useEffectEvent((step: string) => timestampedLog(`[call] [ui] call_id=${call?.id ?? '?'}`, step));
   const hasMedia = localMedia !== null;
   useEffect(() => note(`09 audiocallbox_mount call.state=${call?.state} direction=${call?.direction}`), [call]);
   useEffect(() => {
     if (hasMedia) note('11 audiocallbox_localmedia_prop_arrived');
   }, [hasMedia]);
+  const isEstablished = state === 'established';
+  useEffect(() => {
+    if (isEstablished) note('15 state_established');
+  }, [isEstablished]);
 }
 
 const styles = StyleSheet.create({ screen: { flex: 1 } });

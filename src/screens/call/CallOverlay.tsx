@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { StyleSheet, View, type ViewStyle } from 'react-native';
-import { phone } from '../../platform/phone';
+import { useWindowEdges, type WindowEdges } from '../../core/ui/windowEdges';
 import { BarButton } from '../home/BarButton';
 import { NuvraAppbarContent } from '../home/NuvraAppbarContent';
 import { CallMenu } from './overlay/CallMenu';
@@ -8,20 +8,16 @@ import type { CallOverlayProps } from './overlay/CallOverlayProps';
 import { useCallStatus } from './overlay/useCallStatus';
 
 const HEIGHT = 60;
-/** The first Android that draws apps under the system's bars. */
-const EDGE_TO_EDGE_FROM = 34;
-/** Inside both ends of a bar that reaches from edge to edge. */
-const END_GAP = 4;
-const NO_INSETS = { top: 0, right: 0, bottom: 0, left: 0 };
 
 /** The bar over the screens of a call: whom it is with, how it is, the way back to the chat, and all that can be done. */
 export function CallOverlay(props: CallOverlayProps): ReactElement | null {
   const { media, remoteDisplayName, remoteUri, show, systemMessage } = props;
   const { state, status } = useCallStatus(props);
+  const edges = useWindowEdges();
   if (!show) return null;
   const isEstablished = state === 'established';
   return (
-    <View role="banner" style={[styles.bar, placeOf(props)]}>
+    <View role="banner" style={[styles.bar, placeIn(edges)]}>
       {props.goBackFunc ? (
         <BarButton icon="arrow-left" label="Back" size={28} onPress={props.goBackFunc} />
       ) : (
@@ -73,16 +69,16 @@ function QuickAction(props: CallOverlayProps): ReactElement {
   return <BarButton icon="camera-switch" label="Swap video" size={24} onPress={() => swapVideo?.()} />;
 }
 
-/** Up under the phone's status bar, where apps are drawn there; on its side, from edge to edge. */
-function placeOf({ insets = NO_INSETS, isLandscape, leftInsetOrigin, parentBledLeft }: CallOverlayProps): ViewStyle {
-  const { apiLevel, os } = phone.device;
-  const top = os === 'ios' || apiLevel >= EDGE_TO_EDGE_FROM ? insets.top : 0;
-  const upright = { top: -top, height: HEIGHT + top, paddingTop: top };
-  if (!isLandscape) return { ...upright, left: 0, right: 0 };
-  const [left, right] = [parentBledLeft || !leftInsetOrigin ? 0 : -insets.left, -insets.right];
-  const gap = parentBledLeft ? END_GAP : 0;
-  return { ...upright, left, right, paddingLeft: insets.left + gap, paddingRight: insets.right + gap };
-}
+/** Up under the phone's status bar and out to both sides of the window, with its controls where nothing covers them. */
+const placeIn = ({ covered, outside }: WindowEdges): ViewStyle => ({
+  top: -outside.top,
+  left: -outside.left,
+  right: -outside.right,
+  height: HEIGHT + covered.top,
+  paddingTop: covered.top,
+  paddingLeft: covered.left,
+  paddingRight: covered.right,
+});
 
 const styles = StyleSheet.create({
   bar: {

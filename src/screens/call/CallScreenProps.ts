@@ -1,7 +1,6 @@
 import type { CallTimes } from '../../calls/state';
 import type { Contact } from '../../contacts/contact';
 import type { Call } from '../../nuvrartc/types';
-import type { Insets } from '../../platform/app';
 
 /** What the root gives to every screen of a call. The controller hands it on as it is: what a screen misses is added here. */
 export interface CallSurroundings {
@@ -22,7 +21,6 @@ export interface CallSurroundings {
   isLandscape: boolean;
   isTablet: boolean;
   isFolded: boolean;
-  insets: Insets;
   /** To the chat with the other side. */
   goBackFunc(): void;
   showLogs(): void;

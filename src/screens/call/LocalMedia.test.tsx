@@ -18,7 +18,6 @@ const draw = (changes: Partial<LocalMediaProps> = {}): Promise<void> =>
       confirmStartCall={confirmStartCall}
       hangupCall={hangupCall}
       availableAudioDevices={['BUILTIN_EARPIECE', 'BUILTIN_SPEAKER']}
-      insets={{ top: 0, right: 0, bottom: 0, left: 0 }}
       {...changes}
     />,
   );

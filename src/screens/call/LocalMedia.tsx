@@ -2,8 +2,8 @@ import { type ReactElement, useEffect, useEffectEvent, useState } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { DialogButton } from '../../core/ui/DialogButton';
 import { darkMode } from '../../core/ui/darkMode';
+import { EdgeToEdge } from '../../core/ui/windowEdges';
 import { StreamView } from '../../core/ui/StreamView';
-import type { Insets } from '../../platform/app';
 import { AudioRoutePicker } from './AudioRoutePicker';
 import { CallButton } from './CallButton';
 import { CallOverlay } from './CallOverlay';
@@ -36,12 +36,11 @@ export interface LocalMediaProps
   isTablet?: boolean;
   isLandscape?: boolean;
   isFolded?: boolean;
-  insets: Insets;
 }
 
 /** The user as the others will see them, until the call stands. */
 export function LocalMedia(props: LocalMediaProps): ReactElement {
-  const { awaitingUserCallStart, call, confirmStartCall, hangupCall, insets, isLandscape = false, media } = props;
+  const { awaitingUserCallStart, call, confirmStartCall, hangupCall, isLandscape = false, media } = props;
   const isVideo = media === 'video';
   const camera = useOwnCamera(props.localMedia);
   const [picker, setPicker] = useState<'camera' | 'route' | null>(null);
@@ -62,7 +61,7 @@ export function LocalMedia(props: LocalMediaProps): ReactElement {
   };
   const size = props.isTablet ? 64 : 54;
   return (
-    <View role="main" style={[styles.screen, isLandscape && { left: -insets.left }]}>
+    <EdgeToEdge style={styles.screen}>
       {isVideo ? (
         <StreamView stream={props.localMedia} mirror={camera.facing === 'front'} />
       ) : (
@@ -80,9 +79,6 @@ export function LocalMedia(props: LocalMediaProps): ReactElement {
       <CallOverlay
         {...overlayFacts(props)}
         show
-        parentBledLeft
-        isLandscape={isLandscape}
-        insets={insets}
         hangupCall={hangUp}
         goBackFunc={props.goBackFunc}
         selectAudioDevice={props.selectAudioDevice}
@@ -115,7 +111,7 @@ export function LocalMedia(props: LocalMediaProps): ReactElement {
           <CallButton icon="phone-hangup" label="Hangup" tone="hangup" size={size} onPress={hangUp} />
         </View>
       </View>
-    </View>
+    </EdgeToEdge>
   );
 }
 
@@ -138,7 +134,7 @@ function groundFor(participants: readonly string[] | undefined): string {
 }
 
 const styles = StyleSheet.create({
-  screen: { ...StyleSheet.absoluteFill, backgroundColor: 'black' },
+  screen: { backgroundColor: 'black' },
   whole: StyleSheet.absoluteFill,
   start: { position: 'absolute', zIndex: 11, alignSelf: 'center', minWidth: 180, gap: 10 },
   controls: { position: 'absolute', zIndex: 12, alignSelf: 'center', flexDirection: 'row', gap: 16 },

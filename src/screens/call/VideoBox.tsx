@@ -1,5 +1,6 @@
 import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { EdgeToEdge } from '../../core/ui/windowEdges';
 import { StreamView } from '../../core/ui/StreamView';
 import { UserIcon } from '../contacts/UserIcon';
 import { CallButton } from './CallButton';
@@ -16,7 +17,7 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
   const hangUp = (): void => props.hangupCall('user_hangup_call');
   const pictures = props.call?.getRemoteStreams().filter((stream) => stream.getVideoTracks().length > 0);
   return (
-    <View role="main" style={styles.screen}>
+    <EdgeToEdge style={styles.screen}>
       <View style={styles.peer}>
         <UserIcon
           size={160}
@@ -31,12 +32,12 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
       <View style={styles.controls}>
         <CallButton icon="phone-hangup" label="Hangup" tone="hangup" size={60} onPress={hangUp} />
       </View>
-    </View>
+    </EdgeToEdge>
   );
 }
 
 const styles = StyleSheet.create({
-  screen: { ...StyleSheet.absoluteFill, backgroundColor: 'black' },
+  screen: { backgroundColor: 'black' },
   peer: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
   controls: { position: 'absolute', bottom: 40, alignSelf: 'center' },
 });

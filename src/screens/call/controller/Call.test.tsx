@@ -46,7 +46,6 @@ const properties: CallProps = {
   isLandscape: false,
   isTablet: false,
   isFolded: false,
-  insets: { top: 0, right: 0, bottom: 0, left: 0 },
   shouldAdvertiseZrtpCapability: () => false,
   peerSupportsZrtpFromHeaders: () => null,
   startZrtpForCall: nothing,

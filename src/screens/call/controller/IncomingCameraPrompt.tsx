@@ -2,6 +2,7 @@ import { type ReactElement, useEffect, useEffectEvent, useState } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../../core/ui/Icon';
+import { EdgeToEdge, useWindowEdges } from '../../../core/ui/windowEdges';
 import { StreamView } from '../../../core/ui/StreamView';
 import { phone } from '../../../platform/phone';
 import { UserIcon } from '../../contacts/UserIcon';
@@ -24,13 +25,14 @@ export function IncomingCameraPrompt({ onAudio, onVideo, peer, remoteVideo }: In
     const timer = phone.timers.every(1000, () => setSecondsLeft((left) => left - 1));
     return () => phone.timers.cancel(timer);
   }, []);
+  const { covered } = useWindowEdges();
   const giveUp = useEffectEvent(onAudio);
   const isOver = secondsLeft <= 0;
   useEffect(() => {
     if (isOver) giveUp();
   }, [isOver]);
   return (
-    <View role="dialog" aria-label="Answer with video?" style={styles.layer}>
+    <EdgeToEdge role="dialog" aria-label="Answer with video?" style={styles.layer}>
       <View style={styles.peer}>
         <UserIcon size={160} identity={{ uri: peer.uri, name: peer.name ?? '', photo: peer.photo }} />
         <Text numberOfLines={2} style={styles.name}>
@@ -42,11 +44,11 @@ export function IncomingCameraPrompt({ onAudio, onVideo, peer, remoteVideo }: In
           <StreamView stream={remoteVideo} />
         </View>
       ) : null}
-      <View style={styles.bar}>
+      <View style={[styles.bar, { paddingBottom: 16 + covered.bottom }]}>
         <Choice icon="phone" label="Audio" note={`${Math.max(0, secondsLeft)}`} color="#3F4A54" onPress={onAudio} />
         <Choice icon="video" label="Video" color="#1FA855" onPress={onVideo} />
       </View>
-    </View>
+    </EdgeToEdge>
   );
 }
 
@@ -73,7 +75,7 @@ const Choice = ({ color, icon, label, note, onPress }: ChoiceProps): ReactElemen
 );
 
 const styles = StyleSheet.create({
-  layer: { ...StyleSheet.absoluteFill, zIndex: 30, backgroundColor: 'black' },
+  layer: { zIndex: 30, backgroundColor: 'black' },
   peer: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center', gap: 16, paddingBottom: 120 },
   name: { paddingHorizontal: 24, color: 'white', fontSize: 28, lineHeight: 35, fontWeight: '600', textAlign: 'center' },
   bar: {
@@ -85,7 +87,6 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     gap: 72,
     paddingTop: 20,
-    paddingBottom: 16,
     backgroundColor: 'rgba(0, 0, 0, 0.55)',
   },
   choice: { alignItems: 'center' },

@@ -4,6 +4,7 @@ import { Text } from 'react-native-paper';
 import { DialogButton } from '../../../core/ui/DialogButton';
 import { DialogCard } from '../../../core/ui/DialogCard';
 import { useWindowSize } from '../../../core/ui/screen';
+import { EdgeToEdge, useWindowEdges } from '../../../core/ui/windowEdges';
 import { StreamView } from '../../../core/ui/StreamView';
 import { CallButton } from '../CallButton';
 import type { Facing } from '../preview/useOwnCamera';
@@ -18,13 +19,26 @@ export interface UpgradePromptProps {
   enable(): void;
 }
 
+const GAP = 16;
+
 /** Before the other side sees the user, the user does. */
 export function UpgradePrompt(props: UpgradePromptProps): ReactElement {
   const { cancel, enable, facing, flip, name, stream } = props;
   const { height, width } = useWindowSize();
   const isFlat = width > height;
+  const { covered } = useWindowEdges();
+  const free = {
+    paddingTop: GAP + covered.top,
+    paddingRight: GAP + covered.right,
+    paddingBottom: GAP + covered.bottom,
+    paddingLeft: GAP + covered.left,
+  };
   return (
-    <View role="dialog" aria-label="Enable your camera?" style={[styles.layer, isFlat && styles.sideBySide]}>
+    <EdgeToEdge
+      role="dialog"
+      aria-label="Enable your camera?"
+      style={[styles.layer, free, isFlat && styles.sideBySide]}
+    >
       <View style={styles.picture}>
         <StreamView stream={stream} mirror={facing === 'front'} />
         <View style={styles.corner}>
@@ -45,16 +59,14 @@ export function UpgradePrompt(props: UpgradePromptProps): ReactElement {
           Add video to this call with {name}. Tap Enable camera to share, or Cancel to stay audio-only.
         </Text>
       </DialogCard>
-    </View>
+    </EdgeToEdge>
   );
 }
 
 const styles = StyleSheet.create({
   layer: {
-    ...StyleSheet.absoluteFill,
     zIndex: 30,
     gap: 12,
-    padding: 16,
     backgroundColor: 'rgba(0, 0, 0, 0.85)',
   },
   sideBySide: { flexDirection: 'row', alignItems: 'stretch' },

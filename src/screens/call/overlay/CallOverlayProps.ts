@@ -1,6 +1,5 @@
 import type { ReactElement } from 'react';
 import type { CallTimes } from '../../../calls/state';
-import type { Insets } from '../../../platform/app';
 import type { FollowedCall } from './useCallProgress';
 
 /** What the bar shows. */
@@ -50,11 +49,6 @@ export interface OverlayActions {
 
 export interface CallOverlayProps extends OverlayFacts, OverlayActions {
   show: boolean;
-  isLandscape?: boolean;
-  insets?: Insets;
-  /** The screen begins at the left inset, or reaches under it already: in landscape the bar goes from edge to edge. */
-  leftInsetOrigin?: boolean;
-  parentBledLeft?: boolean;
   /** Controls of the screen that have their place in the bar. */
   inlineButtons?: readonly ReactElement[];
 }

@@ -1,5 +1,6 @@
 import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { EdgeToEdge } from '../../../core/ui/windowEdges';
 import { CallButton } from '../CallButton';
 import { CallOverlay } from '../CallOverlay';
 import type { CallScreenProps } from '../CallScreenProps';
@@ -8,16 +9,16 @@ import type { CallScreenProps } from '../CallScreenProps';
 export function CameraOpening(props: CallScreenProps): ReactElement {
   const cancel = (): void => props.hangupCall('user_cancel_call');
   return (
-    <View role="main" style={styles.screen}>
+    <EdgeToEdge style={styles.screen}>
       <CallOverlay {...props} show media="video" hangupCall={cancel} />
       <View style={styles.controls}>
         <CallButton icon="phone-hangup" label="Cancel" tone="hangup" size={54} onPress={cancel} />
       </View>
-    </View>
+    </EdgeToEdge>
   );
 }
 
 const styles = StyleSheet.create({
-  screen: { ...StyleSheet.absoluteFill, backgroundColor: 'black' },
+  screen: { backgroundColor: 'black' },
   controls: { position: 'absolute', bottom: 50, alignSelf: 'center' },
 });
