@@ -65,6 +65,7 @@ const apnsTokenModule = (screen: Screen, permissions: Permissions, token: string
     permission: await permissions.check('notifications'),
   }),
   openNotificationSettings: () => void permissions.openSettings(),
+  hasSystemContactForUri: async () => ({ status: 'denied', matches: 0 }),
 });
 
 /** What the modules reach of the phone. */
@@ -89,6 +90,7 @@ export function modulesFor(parts: PhoneParts, run: Run): NativeModules {
   return {
     NuvraBridge: isAndroid ? nuvraBridge(screen, place, permissions) : null,
     UnreadModule: isAndroid ? unread : null,
+    AndroidSettings: null,
     CallEventModule: isAndroid ? { markRNready: notUsedYet, getLastCallEvent: async () => null } : null,
     LocationForegroundServiceModule: isAndroid ? whereabouts.service(run) : null,
     ThumbnailServiceModule: thumbnails,

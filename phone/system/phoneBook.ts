@@ -12,4 +12,5 @@ export const phoneBookOf = (cards: PhoneBookCard[], permissions: Permissions): P
     if (asBookAnswer(await permissions.check('contacts')) !== 'authorized') throw new Error('Permission denied');
     return cards;
   },
+  newContact: async () => undefined,
 });

@@ -1,3 +1,6 @@
+import type { PermissionAnswer } from './permissions';
+import type { PushPayload } from './push';
+
 /**
  * The app's own native modules. What this phone lacks is null, and callers skip it. A module is there as a whole or not
  * at all.
@@ -13,6 +16,7 @@ export interface NativeModules {
   /** Draws over the shared screen, at fractions of its width and height. */
   PointerOverlay: { showPointer(x: number, y: number): void } | null;
   CallEventModule: CallEventModule | null;
+  AndroidSettings: AndroidSettings | null;
   LocationForegroundServiceModule: LocationForegroundServiceModule | null;
   IdleTimerModule: { setIdleTimerDisabled(disabled: boolean): void } | null;
   ThumbnailServiceModule: {
@@ -54,7 +58,8 @@ export interface SharedDataModule {
 export interface APNSTokenModule {
   requestNotificationPermission(): Promise<boolean>;
   emitCachedAPNSToken(): void;
-  getInitialNotification(): Promise<{ data: Record<string, string> } | null>;
+  /** The notice whose tap has started the app, or brought it back. Told once. */
+  getInitialNotification(): Promise<{ data: PushPayload } | null>;
   postLocalNotification(
     id: string,
     title: string,
@@ -67,8 +72,57 @@ export interface APNSTokenModule {
   setContactBypassDnd(address: string, flag: boolean): void;
   syncContactBypassDnd(addresses: string[]): void;
   setAppDnd(flag: boolean): void;
-  getNotificationSettings(): Promise<Record<string, unknown>>;
+  getNotificationSettings(): Promise<{ timeSensitive: 'enabled' | 'disabled'; permission: PermissionAnswer }>;
   openNotificationSettings(): void;
+  /** Whether a card of the phone book has the address; "denied" when the app may not look. */
+  hasSystemContactForUri(address: string): Promise<{ status: 'found' | 'missing' | 'denied'; matches: number }>;
+}
+
+export interface SystemContact {
+  id: string;
+  lookupUri: string;
+  name: string;
+  starred: boolean;
+}
+
+/** What the phone's do-not-disturb mode does with somebody. */
+export interface DndBypassStatus {
+  /** False before Android 11, which has no conversations. */
+  supported: boolean;
+  channelBypassDnd: boolean;
+  conversationSenders: 'none' | 'anyone' | 'priority';
+  conversationChannelExists: boolean;
+  priorityConversation: boolean;
+  callSenders: 'none' | 'anyone' | 'contacts' | 'starred';
+  contactsPermission: boolean;
+  contactFound: boolean;
+  contactStarred: boolean;
+  policyAccess: boolean;
+}
+
+/** Android. What is opened is a page of the phone's settings or of its phone book; it completes when that shows. */
+export interface AndroidSettings {
+  isOsDndOn(): Promise<boolean>;
+  /** Whether the app may change whom do-not-disturb lets through. */
+  hasDndAccess(): Promise<boolean>;
+  isIgnoringBatteryOptimizations(): Promise<boolean>;
+  getDndBypassStatus(address: string): Promise<DndBypassStatus>;
+  applyContactDndBypass(
+    address: string,
+    name: string,
+    bypass: boolean,
+  ): Promise<{ starred: boolean; priority: boolean }>;
+  openDndAccessSettings(): Promise<void>;
+  openDndPeopleSettings(): Promise<void>;
+  openConversationSettings(address: string): Promise<void>;
+  openContactCard(address: string): Promise<void>;
+  openContacts(): Promise<void>;
+
+  getSystemContacts(address: string): Promise<SystemContact[]>;
+  getSystemContactsByName(name: string): Promise<SystemContact[]>;
+  openContactCardByUri(lookupUri: string): Promise<void>;
+  /** Without a card, to a new one. */
+  addEmailToContactCard(lookupUri: string | null, address: string, name: string): Promise<void>;
 }
 
 /** Android. */
@@ -124,8 +178,45 @@ export interface LocationForegroundServiceModule {
   stopService(): void;
 }
 
+/** "IncomingCallPrep": a push has announced a call, or an invitation. */
+export interface IncomingCallPrep {
+  callUUID: string;
+  fromUri: string;
+  event: 'incoming_session' | 'incoming_conference_request';
+}
+
+/** "IncomingCallAction": what the user has pressed on the card that rings. */
+export interface IncomingCallAction extends IncomingCallPrep {
+  action: 'ACTION_ACCEPT' | 'ACTION_ACCEPT_AUDIO' | 'ACTION_ACCEPT_VIDEO' | 'REJECT' | 'ACTION_REJECT_CALL';
+  toUri: string;
+  displayName: string;
+  fromDisplayName: string;
+  phoneLocked: boolean;
+  /** Nobody has pressed anything: the caller's calls are answered by themselves. */
+  autoAnswered: boolean;
+}
+
 /** Android. */
 export interface CallEventModule {
+  /** From here on both events come to the app. */
   markRNready(): void;
-  getLastCallEvent(): Promise<Record<string, unknown> | null>;
+  /** The press that has started the app. Told once. */
+  getLastCallEvent(): Promise<IncomingCallAction | null>;
+}
+
+/** Android: "notificationTapped", only while the app runs. */
+export interface TappedMessage {
+  fromUri: string;
+  id: string;
+  content: string;
+  contentType: string;
+  fromDisplayName: string;
+}
+
+/** iOS: "NuvraPushTapped", only while the app runs. */
+export interface TappedPush {
+  fromUri: string;
+  messageId: string;
+  content: string;
+  contentType: string;
 }

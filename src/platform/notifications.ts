@@ -15,9 +15,3 @@ export interface Notifications {
   display(notification: LocalNotification): Promise<void>;
   setBadge(count: number): void;
 }
-
-/** Push messages from the phone's maker. */
-export interface Push {
-  requestPermission(): Promise<boolean>;
-  getToken(): Promise<string>;
-}

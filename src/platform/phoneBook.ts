@@ -13,4 +13,6 @@ export interface PhoneBook {
   permission(): Promise<'authorized' | 'denied' | 'undefined'>;
   requestPermission(): Promise<'authorized' | 'denied' | 'undefined'>;
   all(): Promise<PhoneBookCard[]>;
+  /** The phone's own form for a new card, filled in as far as this goes. Ends when the user leaves it. */
+  newContact(card: Partial<Pick<PhoneBookCard, 'givenName' | 'familyName' | 'emailAddresses'>>): Promise<void>;
 }

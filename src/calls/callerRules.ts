@@ -1,0 +1,71 @@
+import { hasTag } from '../contacts/contactTags';
+import type { AccountSettings } from '../foundation/accountSettings';
+import { atDomain } from '../foundation/addressParts';
+import { isAnonymous, normalizeAnonymousUri } from '../foundation/addresses';
+import { create } from '../foundation/uriRules';
+
+/**
+ * Who may ring, and how. The app asks these rules, and so does the phone itself while the app is closed: one blocked
+ * caller must not get through on either road.
+ */
+export interface Caller {
+  address: string;
+  /** Everybody among the contacts who has this address: the app has its own records, the phone reads the database. */
+  contacts: readonly KnownPerson[];
+  /** Blocked are also whole domains, written as "@beta.test". */
+  blockedUris: readonly string[];
+}
+
+export interface KnownPerson {
+  tags: readonly string[];
+  localProperties?: { autoanswer?: boolean | undefined } | undefined;
+}
+
+export type Refusal = 'blocked' | 'blocked domain' | 'not a contact' | 'anonymous';
+
+/** Every way in which an address may stand among the contacts: telephone numbers have several. */
+export function storedForms(address: string, defaultDomain: string): string[] {
+  const plain = normalizeAnonymousUri(address.trim().toLowerCase());
+  return [plain, ...create({ defaultDomain }).phoneNumberVariants(plain)];
+}
+
+/** "@beta.test", as a blocked domain is written. */
+export const domainEntry = (address: string): string => atDomain(address.trim().toLowerCase());
+
+/** Null for callers who may ring. */
+export function refusalOf({ address, contacts, blockedUris }: Caller, settings: AccountSettings): Refusal | null {
+  const { privacy = {} } = settings;
+  if (contacts.some((contact) => hasTag(contact, 'blocked'))) return 'blocked';
+  if (blockedUris.includes(domainEntry(address))) return 'blocked domain';
+  if (privacy['rejectNonContacts'] && contacts.length === 0) return 'not a contact';
+  if (privacy['rejectAnonymous'] && isAnonymous(address)) return 'anonymous';
+  return null;
+}
+
+export const bypassesDnd = (contacts: readonly KnownPerson[]): boolean =>
+  contacts.some((contact) => hasTag(contact, 'bypassdnd'));
+
+/**
+ * Why somebody may not disturb now, in the words of the notice about a silent call; null when they may. A muted contact
+ * is treated as if do-not-disturb were always on.
+ */
+export function silencedBy(
+  contacts: readonly KnownPerson[],
+  settings: AccountSettings,
+  isPhoneSilent = false,
+): 'system Do Not Disturb' | 'Do Not Disturb' | null {
+  if (bypassesDnd(contacts)) return null;
+  if (isPhoneSilent) return 'system Do Not Disturb';
+  const isMuted = contacts.some((contact) => hasTag(contact, 'muted'));
+  return isMuted || settings['privacy']?.['dnd'] ? 'Do Not Disturb' : null;
+}
+
+/** Their calls are answered without a touch; on iOS only while the user has switched that on. */
+export function isAutoAnswered(
+  contacts: readonly KnownPerson[],
+  settings: AccountSettings,
+  os: 'android' | 'ios',
+): boolean {
+  const isOn = os === 'android' || settings['account']?.['autoAnswerMode'] === true;
+  return isOn && contacts.some(({ localProperties }) => localProperties?.autoanswer === true);
+}
