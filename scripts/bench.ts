@@ -4,6 +4,7 @@ import type { BenchRow } from './bench/BenchRow';
 import { callRows, endCalls } from './bench/calls';
 import { contactRows } from './bench/contacts';
 import { conversationRows } from './bench/conversations';
+import { exportRows } from './bench/exports';
 import { measureHouse } from './bench/house';
 
 console.log = () => undefined; // the app's own lines
@@ -11,7 +12,7 @@ console.log = () => undefined; // the app's own lines
 const ROUNDS = 3;
 const tables: { of: string; sizes: [number, number]; rows: BenchRow[] }[] = [
   { of: 'contacts', sizes: [1000, 10_000], rows: [...contactRows, ...addressBookRows] },
-  { of: 'messages', sizes: [10_000, 100_000], rows: conversationRows },
+  { of: 'messages', sizes: [10_000, 100_000], rows: [...conversationRows, ...exportRows] },
   { of: 'messages', sizes: [100, 100_000], rows: callRows },
 ];
 

@@ -3,6 +3,7 @@ import { type AskPgp, pgpWith } from '../../phone/run/pgp';
 import type { RunSql } from '../../phone/storage/sqliteEngine';
 import { contactOperations } from '../../src/contacts';
 import type { Nuvra } from '../../src/core/Nuvra';
+import type { Groups } from '../../src/foundation/assemble';
 import { chunkArray } from '../../src/foundation/chunkArray';
 import { messagingOperations } from '../../src/messaging';
 import { Identity } from '../../src/nuvrartc';
@@ -28,11 +29,11 @@ const pgp = inWorkers('./scripts/bench/pgpWorker.ts', Math.max(2, availableParal
 let databases = 0;
 
 /** Half of the messages belong to one long conversation. */
-async function accountWith(messages: number): Promise<Nuvra> {
+export async function accountWith(messages: number, more: Groups = []): Promise<Nuvra> {
   databases += 1;
   const own = databases;
   const run: RunSql = (name, statements) => sql(`${own} ${name}`, statements) as ReturnType<RunSql>;
-  const nuvra = await openHeadless([...contactOperations, ...messagingOperations, ...syncOperations], run);
+  const nuvra = await openHeadless([...contactOperations, ...messagingOperations, ...syncOperations, ...more], run);
   usePhone({ ...phone, pgp: pgpWith(pgp, phone.files) });
   nuvra.setState({ accountId: ACCOUNT, keys: keysOf('alice') });
   await nuvra.ExecuteQuery(

@@ -8,6 +8,7 @@ import { useModalColors } from '../core/ui/paperTheme';
 import { isConferenceUri } from '../foundation/addresses';
 import { ContactRows, ItemRows, Pill, PillRow } from './ImportRows';
 import { periodLabel } from './importDates';
+import { importNotes } from './importNotes';
 import type { OfferedExport } from './state';
 import { type Choice, type ImportDestination, type ImportState, useImport } from './useImport';
 
@@ -67,6 +68,13 @@ function Importer({ offered, close, to, filters, setFilters }: ImporterProps): R
   const [choice, setChoice] = useState(first);
   const source = useImport(offered, choice, to);
   const { summary, isConnecting, isLost, error, newContacts, progress } = source;
+  const note = useEffectEvent(() =>
+    importNotes(choice, kinds, categories[choice.kind], source).forEach((line) => console.log(line)),
+  );
+  const isRunning = progress !== null;
+  useEffect(() => {
+    if (summary) note();
+  }, [summary, choice, source.newItems, source.preview, source.result, isRunning]);
   const visible = newContacts.filter(
     (address) =>
       !(filters.skipsPstn && isPstnUri(address)) && !(filters.skipsConference && isConferenceUri(address, '')),

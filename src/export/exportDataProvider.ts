@@ -199,20 +199,16 @@ export class ExportDataProvider {
     category = 'all',
     period = 'all',
   }: Selection = {}): Promise<{ contact: string; count: number }[]> {
-    const rows = await this.rowsOf({ kind, category, period }, 'from_uri, to_uri, unix_timestamp');
+    const { from, values } = this.chosen({ kind, category, period }, 'from_uri, to_uri');
+    const pairs = await this.query(`select from_uri, to_uri, count(*) as c ${from} group by from_uri, to_uri`, values);
     const counts = new Map<string, number>();
-    for (const contact of rows.map((row) => this._other(row)).filter(Boolean))
-      counts.set(contact, (counts.get(contact) ?? 0) + 1);
-    timestampedLog(
-      '[export] contacts-counts',
-      kind,
-      category,
-      period,
-      '· rows',
-      rows.length,
-      '· contacts',
-      counts.size,
-    );
+    let rows = 0;
+    for (const pair of pairs) {
+      const contact = this._other(pair);
+      rows += Number(pair['c']);
+      if (contact) counts.set(contact, (counts.get(contact) ?? 0) + Number(pair['c']));
+    }
+    timestampedLog('[export] contacts-counts', kind, category, period, '· rows', rows, '· contacts', counts.size);
     return Array.from(counts, ([contact, count]) => ({ contact, count })).sort((one, other) => other.count - one.count);
   }
 
@@ -297,18 +293,27 @@ export class ExportDataProvider {
   }
 
   /** In their order, each with its day. */
-  private rowsOf({ kind, category = 'all', period = 'all', contact }: Selection, columns: string): Promise<Row[]> {
-    const isOfFiles = kind === 'files';
-    const fragment = isOfFiles
-      ? `content_type = '${FILE}' and category ${isFileCategory(category) ? `= '${category}'` : `in ('image','audio','video','other')`}`
-      : (Object.hasOwn(messageFragments, category) && messageFragments[category]) || `category in ('text','location')`;
+  private rowsOf(selection: Selection, columns: string): Promise<Row[]> {
+    const { from, values } = this.chosen(selection, columns);
+    return this.query(`select * ${from} order by unix_timestamp`, values);
+  }
+
+  private chosen(
+    { kind, category = 'all', period = 'all', contact }: Selection,
+    columns: string,
+  ): { from: string; values: string[] } {
+    const fragment =
+      kind === 'files'
+        ? `content_type = '${FILE}' and category ${isFileCategory(category) ? `= '${category}'` : `in ('image','audio','video','other')`}`
+        : (Object.hasOwn(messageFragments, category) && messageFragments[category]) ||
+          `category in ('text','location')`;
     const isWhole = !period || period === 'all';
-    return this.query(
-      `select * from (
+    return {
+      from: `from (
          select ${columns}, ${DAY} as day_id from messages where ${LIVE} and ${fragment} ${this.withContact(contact)})
-       ${isWhole ? '' : 'where day_id like ?'} order by unix_timestamp`,
-      [...this.contactValues(contact), ...(isWhole ? [] : [`${period}%`])],
-    );
+       ${isWhole ? '' : 'where day_id like ?'}`,
+      values: [...this.contactValues(contact), ...(isWhole ? [] : [`${period}%`])],
+    };
   }
 
   private withContact(contact: string | undefined): string {
