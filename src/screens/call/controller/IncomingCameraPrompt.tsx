@@ -2,6 +2,7 @@ import { type ReactElement, useEffect, useEffectEvent, useState } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../../core/ui/Icon';
+import { useWindowSize } from '../../../core/ui/screen';
 import { EdgeToEdge, useWindowEdges } from '../../../core/ui/windowEdges';
 import { StreamView } from '../../../core/ui/StreamView';
 import { phone } from '../../../platform/phone';
@@ -9,6 +10,8 @@ import { UserIcon } from '../../contacts/UserIcon';
 import type { ShownPeer } from './shownPeer';
 
 const SECONDS_TO_DECIDE = 20;
+/** The picture must leave room for the name and the choice. */
+const LOW = 480;
 
 export interface IncomingCameraPromptProps {
   peer: ShownPeer;
@@ -25,6 +28,7 @@ export function IncomingCameraPrompt({ onAudio, onVideo, peer, remoteVideo }: In
     const timer = phone.timers.every(1000, () => setSecondsLeft((left) => left - 1));
     return () => phone.timers.cancel(timer);
   }, []);
+  const isLow = useWindowSize().height < LOW;
   const { covered } = useWindowEdges();
   const giveUp = useEffectEvent(onAudio);
   const isOver = secondsLeft <= 0;
@@ -34,8 +38,8 @@ export function IncomingCameraPrompt({ onAudio, onVideo, peer, remoteVideo }: In
   return (
     <EdgeToEdge role="dialog" aria-label="Answer with video?" style={styles.layer}>
       <View style={styles.peer}>
-        <UserIcon size={160} identity={{ uri: peer.uri, name: peer.name ?? '', photo: peer.photo }} />
-        <Text numberOfLines={2} style={styles.name}>
+        <UserIcon size={isLow ? 96 : 160} identity={{ uri: peer.uri, name: peer.name ?? '', photo: peer.photo }} />
+        <Text numberOfLines={isLow ? 1 : 2} style={styles.name}>
           {peer.name || peer.uri}
         </Text>
       </View>
