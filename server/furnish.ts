@@ -36,6 +36,8 @@ import { publicKeys } from './keys/publicKeys';
 import { Messages } from './messages/Messages';
 import { Post } from './messages/Post';
 import { sending } from './messages/sending';
+import { Pushes } from './push/Pushes';
+import { PushTokens } from './push/PushTokens';
 import { Devices } from './registration/Devices';
 import { registering } from './registration/registering';
 import type { Stamps } from './store/Stamps';
@@ -70,7 +72,9 @@ export function furnish(given: {
   const accounts = new Accounts(store, domains);
   const devices = new Devices(store, stamps);
   const messages = new Messages(store, stamps);
-  const post = new Post(switchboard, disturbances);
+  const pushTokens = new PushTokens(store);
+  const pushes = new Pushes(store, pushTokens, disturbances);
+  const post = new Post(switchboard, disturbances, pushes);
   const reports = new Reports(devices, messages, switchboard);
   const escrow = new Escrow(store, post);
   const tokens = new TransferTokens();
@@ -92,11 +96,24 @@ export function furnish(given: {
     links,
     devices,
     switchboard,
-    later: (ms, run) => disturbances.later(ms, run),
+    disturbances,
+    pushes,
     ended: () => undefined,
   });
   const reception = new Reception(store, disturbances, guests, {
-    ...registering({ accounts, guests, devices, switchboard, reports, tokens, disturbances, conferences, calls }),
+    ...registering({
+      accounts,
+      guests,
+      devices,
+      switchboard,
+      reports,
+      tokens,
+      disturbances,
+      conferences,
+      calls,
+      pushTokens,
+      pushes,
+    }),
     ...sending(accounts, messages, post),
     ...reports.requests,
     ...operations(messages, switchboard),
@@ -122,7 +139,7 @@ export function furnish(given: {
     ['filetransfer', transferring({ store, accounts, messages, post, tokens, files, url: () => place().url })],
   ]);
   const site = new Site(store, disturbances, endpoints);
-  const entrance = new Entrance({ site, reception, switchboard, store, log });
+  const entrance = new Entrance({ site, reception, switchboard, store, log, pushes });
   const controls = controlsOf({
     books,
     store,
@@ -148,6 +165,7 @@ export function furnish(given: {
     tidyUp() {
       messages.tidyUp();
       files.tidyUp();
+      pushes.tidyUp();
     },
   };
 }

@@ -37,7 +37,10 @@ export class Call {
   isOver = false;
   /** Whether anybody was there to answer. */
   hasRung = false;
+  /** Phones that a push is waking, by device: they ring as soon as their app has registered. */
+  readonly waking = new Set<string>();
   private readonly ringing = new Set<End>();
+  private isAwaited = false;
   private readonly candidates = new Map<End, Candidates>();
   private readonly startedAt = Date.now();
   private answeredAt: number | null = null;
@@ -78,9 +81,15 @@ export class Call {
     this.repeatOffer(end);
     if (this.hasRung) return;
     this.hasRung = true;
-    this.later(RING_MS, () => this.giveUp('408 Request Timeout'));
+    this.waitForAnswer();
     this.caller.change({ state: 'proceeding', code: 180 });
     this.caller.change({ state: 'ringing' });
+  }
+
+  /** Nobody is there yet, but somebody may come. */
+  pushSent(): void {
+    this.waitForAnswer();
+    this.caller.change({ state: 'proceeding', code: 110 });
   }
 
   repeatOffer(end: End): void {
@@ -124,7 +133,7 @@ export class Call {
       this.finish();
       other.change({ state: 'terminated', reason: '200 OK' });
     } else if (end === this.caller) this.cancel();
-    else if (this.ringing.delete(end) && this.ringing.size === 0) this.giveUp(reason);
+    else if (this.ringing.delete(end) && this.ringing.size + this.waking.size === 0) this.giveUp(reason);
   }
 
   /** Nobody answers any more. The caller hears why; where it rang, it counts as missed. */
@@ -140,6 +149,12 @@ export class Call {
     const other = this.otherSideOf(end);
     if (other || end === this.caller) end.change({ state: 'terminated', reason: '408 Request Timeout' });
     this.leave(end, '480 Temporarily Unavailable');
+  }
+
+  private waitForAnswer(): void {
+    if (this.isAwaited) return;
+    this.isAwaited = true;
+    this.later(RING_MS, () => this.giveUp('408 Request Timeout'));
   }
 
   private cancel(): void {
@@ -159,7 +174,7 @@ export class Call {
       callee,
       placedBy,
       dialled,
-      hasVideo: /^m=video [1-9]/m.test(sdp),
+      hasVideo: offersVideo(sdp),
       startedAt,
       answeredAt,
       endedAt: Date.now(),
@@ -171,3 +186,5 @@ export class Call {
     if (candidates?.length) to.addCandidates(candidates);
   }
 }
+
+export const offersVideo = (sdp: string): boolean => /^m=video [1-9]/m.test(sdp);

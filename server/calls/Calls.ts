@@ -2,11 +2,13 @@ import type { WirePerson } from '../../src/nuvrartc/wire';
 import type { Accounts } from '../accounts/Accounts';
 import { Refused, type Requests } from '../connections/requests';
 import type { Device, Switchboard } from '../connections/Switchboard';
+import type { Disturbances } from '../controls/Disturbances';
 import type { CalleeBehaviour } from '../controls/ServerControls';
+import type { Pushes } from '../push/Pushes';
 import type { Devices } from '../registration/Devices';
 import { CallLinks } from '../guests/CallLinks';
 import { isGuest, newGuest } from '../guests/guestAddress';
-import { Call, type EndedCall, type Offer } from './Call';
+import { Call, type EndedCall, type Offer, offersVideo } from './Call';
 import type { End, Headers } from './End';
 import { Leg } from './Leg';
 import { play } from './playing';
@@ -29,7 +31,8 @@ interface Rooms {
   links: CallLinks;
   devices: Devices;
   switchboard: Switchboard;
-  later(ms: number, run: () => void): void;
+  disturbances: Disturbances;
+  pushes: Pushes;
   /** Each call comes by here once, when it is over. */
   ended(call: EndedCall): void;
 }
@@ -56,7 +59,11 @@ export class Calls {
       const { callee, caller, dialled } = this.route(addressOf(given.target, device), device);
       const headers = this.extra(given.headers);
       const offer = { caller, callee, dialled, placedBy: device.account, sdp: given.sdp, headers };
-      const call: Call = new Call(offer, this.rooms.later, (report) => this.ended(call, report));
+      const call: Call = new Call(
+        offer,
+        (ms, run) => this.rooms.disturbances.later(ms, run),
+        (report) => this.ended(call, report),
+      );
       call.caller = this.addLeg(call, device, given.call);
       afterwards(() => this.reach(call, device));
       return { call_id: call.callId };
@@ -66,6 +73,8 @@ export class Calls {
       // What a phone says of itself would tell who has answered.
       const shown = leg.call.hidesCallee ? [] : this.extra(headers);
       if (!leg.call.answer(leg, sdp, shown)) throw new Refused('481 The call is over');
+      this.rooms.pushes.decidedAt(leg.call.calleesId, device);
+      this.rooms.pushes.stopRinging(leg.call.calleesId);
       return {};
     },
     'call-update': ({ call, sdp }, device) => {
@@ -96,6 +105,7 @@ export class Calls {
     },
     'call-terminate': ({ call }, device) => {
       const leg = this.legs.get(keyOf(device, call));
+      if (leg && leg !== leg.call.caller) this.rooms.pushes.decidedAt(leg.call.calleesId, device);
       leg?.call.leave(leg);
       return {};
     },
@@ -158,13 +168,35 @@ export class Calls {
     if (CallLinks.isLink(callee)) return call.giveUp('404 Not Found');
     if (!isServed) return call.giveUp('DNS lookup error');
     if (!accounts.find(callee)) return call.giveUp('404 Not Found');
-    for (const device of switchboard.devicesOf(callee)) {
-      if (device.id !== from.id || device.account !== from.account) this.ringAt(device, call);
-    }
-    if (!call.hasRung) call.giveUp('480 Temporarily Unavailable');
+    const others = switchboard
+      .devicesOf(callee)
+      .filter(({ account, id }) => id !== from.id || account !== from.account);
+    const pushed = this.push(call, from);
+    for (const { deviceId, isThere } of pushed)
+      if (isThere && !others.some(({ id }) => id === deviceId)) call.waking.add(deviceId);
+    for (const device of others) this.ringAt(device, call);
+    if (call.hasRung) return;
+    if (pushed.length > 0) call.pushSent();
+    else call.giveUp('480 Temporarily Unavailable');
+  }
+
+  /** Also to connected devices: a phone rings by itself, whatever its app is doing. */
+  private push({ calleesId, offer }: Call, from: Device): ReturnType<Pushes['ring']> {
+    const { callee, caller, sdp } = offer;
+    const ring = {
+      event: 'incoming_session',
+      'session-id': calleesId,
+      'media-type': offersVideo(sdp) ? 'video' : 'audio',
+      from_uri: caller.uri,
+      from_display_name: caller.display_name,
+      to_uri: callee,
+      account: callee,
+    } as const;
+    return this.rooms.pushes.ring(ring, from);
   }
 
   private ringAt(device: Device, call: Call): void {
+    call.waking.delete(device.id);
     const isKnown = this.legs.has(keyOf(device, call.calleesId));
     const isCaller =
       call.caller instanceof Leg && call.caller.deviceId === device.id && call.caller.account === device.account;
@@ -172,7 +204,7 @@ export class Calls {
   }
 
   private addLeg(call: Call, device: Device, id: string): Leg {
-    const leg = new Leg(call, device.account, device.id, id, this.rooms.switchboard);
+    const leg = new Leg(call, device.account, device.id, id, this.rooms);
     this.legs.set(keyOf(device, id), leg);
     return leg;
   }
@@ -191,7 +223,7 @@ export class Calls {
   }
 
   private lost(device: Device): void {
-    this.rooms.later(HELD_MS, () => {
+    this.rooms.disturbances.later(HELD_MS, () => {
       if (this.rooms.switchboard.devicesOf(device.account).some(({ id }) => id === device.id)) return;
       for (const leg of Array.from(this.legs.values())) {
         if (leg.account === device.account && leg.deviceId === device.id) leg.call.lose(leg);
@@ -201,6 +233,7 @@ export class Calls {
 
   private ended(call: Call, report: EndedCall): void {
     this.rooms.ended(report);
+    this.rooms.pushes.stopRinging(call.calleesId);
     const { callee, caller } = call.offer;
     if (report.answeredAt === null) {
       for (const id of this.rooms.devices.idsOf(callee)) {
@@ -212,7 +245,7 @@ export class Calls {
           this.missed.set(key, [...(this.missed.get(key) ?? []), caller]);
       }
     }
-    this.rooms.later(HELD_MS, () => {
+    this.rooms.disturbances.later(HELD_MS, () => {
       for (const [key, leg] of this.legs) if (leg.call === call) this.legs.delete(key);
     });
   }

@@ -1,5 +1,6 @@
 import { type EventData, type EventName, writeEvent } from '../../src/nuvrartc/wire';
 import type { Device, Switchboard } from '../connections/Switchboard';
+import type { Disturbances } from '../controls/Disturbances';
 import type { Call } from './Call';
 import type { Candidates, End } from './End';
 
@@ -19,11 +20,11 @@ export class Leg implements End {
     readonly deviceId: string,
     /** What the device calls it. */
     readonly id: string,
-    private readonly switchboard: Switchboard,
+    private readonly rooms: { switchboard: Switchboard; disturbances: Disturbances },
   ) {}
 
   get device(): Device | undefined {
-    return this.switchboard.devicesOf(this.account).find(({ id }) => id === this.deviceId);
+    return this.rooms.switchboard.devicesOf(this.account).find(({ id }) => id === this.deviceId);
   }
 
   catchUp(): void {
@@ -33,8 +34,11 @@ export class Leg implements End {
 
   /** Once more to a device that is back. */
   offer(call: Parameters<End['offer']>[0]): void {
-    this.unheard = [];
-    this.tell('incoming-call', call);
+    this.rooms.disturbances.passInvite(this.account, () => {
+      if (!this.call.ringsAt(this)) return;
+      this.unheard = [];
+      this.tell('incoming-call', call);
+    });
   }
 
   change(change: Parameters<End['change']>[0]): void {

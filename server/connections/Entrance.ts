@@ -5,6 +5,7 @@ import { type WebSocket, WebSocketServer } from 'ws';
 import { MAX_FRAME_BYTES } from '../../src/nuvrartc/wire';
 import type { RelayLog } from '../controls/RelayLog';
 import type { Site } from '../http/Site';
+import type { Pushes } from '../push/Pushes';
 import type { Store } from '../store/Store';
 import { Line } from './Line';
 import type { Reception } from './requests';
@@ -33,6 +34,12 @@ export class Entrance {
     for (const line of this.lines) line.checkLife();
   }, LIFE_CHECK_MS);
 
+  /** The app's own line, and the one that the phone keeps for it while it is closed. */
+  private readonly welcomes: Record<string, (client: WebSocket) => void> = {
+    '/ws': (client) => this.welcome(client),
+    '/push': (client) => this.rooms.pushes.welcome(client),
+  };
+
   constructor(
     private readonly rooms: {
       site: Site;
@@ -40,13 +47,15 @@ export class Entrance {
       switchboard: Switchboard;
       store: Store;
       log: RelayLog;
+      pushes: Pushes;
     },
   ) {
     // Uploads may take as long as they move.
     this.http.setTimeout(IDLE_REQUEST_MS);
     this.http.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
-      if (this.isDown || request.url !== '/ws') socket.destroy();
-      else this.sockets.handleUpgrade(request, socket, head, (client) => this.welcome(client));
+      const welcome = this.isDown ? undefined : this.welcomes[request.url ?? ''];
+      if (welcome) this.sockets.handleUpgrade(request, socket, head, welcome);
+      else socket.destroy();
     });
   }
 
@@ -56,6 +65,7 @@ export class Entrance {
   }
 
   cut(account?: string | null): void {
+    if (!account) this.rooms.pushes.cut();
     for (const line of this.lines) {
       if (!account || line.devices.has(account)) line.cut();
     }

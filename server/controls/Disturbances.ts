@@ -3,6 +3,7 @@ import type {
   BookRequest,
   HttpDisturbance,
   MessageDisturbance,
+  RingDisturbance,
   RegistrationDisturbance,
 } from './ServerControls';
 
@@ -12,6 +13,8 @@ export class Disturbances {
   readonly messages = new Wishes<MessageDisturbance>();
   readonly http = new Wishes<HttpDisturbance>();
   readonly books = new Wishes<BookDisturbance>();
+  readonly pushes = new Wishes<RingDisturbance>();
+  readonly invites = new Wishes<RingDisturbance>();
   private readonly timers = new Set<NodeJS.Timeout>();
   private isOver = false;
 
@@ -22,10 +25,21 @@ export class Disturbances {
         (one.sender ?? message.sender) === message.sender &&
         (one.contentType ?? message.content_type) === message.content_type,
     );
-    if (wish?.what === 'drop') return;
-    if (typeof wish?.what === 'object') return this.later(wish.what.delayMs, pass);
-    pass();
-    if (wish?.what === 'repeat') pass();
+    this.pass(wish, pass);
+  }
+
+  passPush(account: string, pass: () => void): void {
+    this.pass(
+      this.pushes.take((one) => (one.account ?? account) === account),
+      pass,
+    );
+  }
+
+  passInvite(account: string, pass: () => void): void {
+    this.pass(
+      this.invites.take((one) => (one.account ?? account) === account),
+      pass,
+    );
   }
 
   book(account: string, request: BookRequest, since: number | null): BookDisturbance['what'] | null {
@@ -34,6 +48,13 @@ export class Disturbances {
     // Whoever asks for changes first has to learn that this is another book than the one that they know.
     if (since !== null && this.books.has((one) => isMeant(one) && isAnotherBook(one))) return '410 Unknown version';
     return this.books.take(isMeant)?.what ?? null;
+  }
+
+  private pass(wish: Pick<MessageDisturbance, 'what'> | undefined, pass: () => void): void {
+    if (wish?.what === 'drop') return;
+    if (typeof wish?.what === 'object') return this.later(wish.what.delayMs, pass);
+    pass();
+    if (wish?.what === 'repeat') pass();
   }
 
   later(delayMs: number, run: () => void): void {
@@ -46,7 +67,8 @@ export class Disturbances {
   }
 
   calmDown(): void {
-    for (const wishes of [this.registrations, this.messages, this.http, this.books]) wishes.forget();
+    for (const wishes of [this.registrations, this.messages, this.http, this.books, this.pushes, this.invites])
+      wishes.forget();
   }
 
   stop(): void {

@@ -22,6 +22,10 @@ export interface ServerControls {
   disturbMessages(disturbance: MessageDisturbance): Promise<void>;
   disturbHttp(disturbance: HttpDisturbance): Promise<void>;
   disturbBook(disturbance: BookDisturbance): Promise<void>;
+  /** What phones are told of calls and messages while their app may be closed. */
+  disturbPushes(disturbance: RingDisturbance): Promise<void>;
+  /** Calls on their way to the app itself. */
+  disturbInvites(disturbance: RingDisturbance): Promise<void>;
   /** No extra headers reach the other side of a call any more. */
   stripHeaders(): Promise<void>;
   /** Ends all disturbances. */
@@ -67,6 +71,8 @@ export const controlNames = [
   'disturbMessages',
   'disturbHttp',
   'disturbBook',
+  'disturbPushes',
+  'disturbInvites',
   'bookOf',
   'stripHeaders',
   'calmDown',
@@ -138,6 +144,12 @@ export interface MessageDisturbance extends Limited {
   sender?: string;
   /** "sending": between the sender and the server, so that no answer comes. "delivery" (default): on to the receiver. */
   on?: 'sending' | 'delivery';
+  what: 'drop' | 'repeat' | { delayMs: number };
+}
+
+export interface RingDisturbance extends Limited {
+  /** Whose phones. */
+  account?: string;
   what: 'drop' | 'repeat' | { delayMs: number };
 }
 

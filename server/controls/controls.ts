@@ -62,6 +62,12 @@ export const controlsOf = (rooms: Rooms): ServerControls => ({
   async disturbBook(disturbance) {
     rooms.disturbances.books.add(disturbance);
   },
+  async disturbPushes(disturbance) {
+    rooms.disturbances.pushes.add(disturbance);
+  },
+  async disturbInvites(disturbance) {
+    rooms.disturbances.invites.add(disturbance);
+  },
   async bookOf(account) {
     return rooms.books.all(account);
   },

@@ -28,20 +28,4 @@ export class Devices {
   noteHeard({ account, id }: Device, report: number): void {
     this.store.run('update devices set heard = ? where account = ? and device_id = ?', report, account, id);
   }
-
-  /** Calls and messages wake the device by it, so it outlives the connection. */
-  setPushToken({ account, id }: Device, push: { token: string; platform: string; app: string }): void {
-    this.store.run(
-      'update devices set push_token = ?, push_platform = ?, push_app = ? where account = ? and device_id = ?',
-      push.token,
-      push.platform,
-      push.app,
-      account,
-      id,
-    );
-  }
-
-  forgetPushToken({ account, id }: Device): void {
-    this.store.run('update devices set push_token = null where account = ? and device_id = ?', account, id);
-  }
 }

@@ -11,6 +11,8 @@ import type { Disturbances } from '../controls/Disturbances';
 import type { Reports } from '../dispositions/Reports';
 import type { TransferTokens } from '../files/TransferTokens';
 import type { Guests } from '../guests/Guests';
+import type { Pushes } from '../push/Pushes';
+import type { PushTokens } from '../push/PushTokens';
 import type { Devices } from './Devices';
 
 type Registering =
@@ -30,6 +32,8 @@ export const registering = (rooms: {
   disturbances: Disturbances;
   conferences: VideoRooms;
   calls: Calls;
+  pushTokens: PushTokens;
+  pushes: Pushes;
 }): Pick<Requests, Registering> => ({
   'connection-ping': () => ({}),
 
@@ -66,15 +70,16 @@ export const registering = (rooms: {
   },
 
   'account-unregister': (_given, device) => {
-    rooms.devices.forgetPushToken(device);
+    rooms.pushTokens.forget(device);
+    rooms.pushes.forget(device);
     rooms.tokens.revoke(device);
     rooms.conferences.signedOut(device);
     rooms.switchboard.disconnect(device);
     return {};
   },
 
-  'account-set-device-token': ({ token, platform, app_id }, device) => {
-    rooms.devices.setPushToken(device, { token, platform, app: app_id });
+  'account-set-device-token': ({ token, platform }, device) => {
+    rooms.pushTokens.set(device, token, platform);
     return {};
   },
 });

@@ -18,11 +18,25 @@ create table if not exists devices (
   account text not null,
   device_id text not null,
   heard integer not null, -- stamp of the last state report that surely reached it
-  push_token text,
-  push_platform text,
-  push_app text,
   primary key (account, device_id)
 ) without rowid;
+
+create table if not exists push_tokens (
+  token text primary key,
+  account text not null,
+  device_id text not null,
+  takes text not null -- "calls", "messages" or "all"
+) without rowid;
+create index if not exists push_tokens_device on push_tokens (account, device_id);
+
+create table if not exists pushes (
+  id text primary key,
+  account text not null,
+  device_id text not null,
+  at integer not null,
+  data text not null -- JSON
+);
+create index if not exists pushes_device on pushes (account, device_id);
 
 create table if not exists messages (
   stamp integer primary key,
