@@ -25,7 +25,7 @@ export async function startServer(options: ServerOptions = {}): Promise<LocalSer
     folder,
     domains,
     place: () => place,
-    addressBook: options.addressBook ?? false,
+    addressBook: options.addressBook ?? true,
     publicUrl: options.publicUrl,
     remoteControls: options.remoteControls ?? false,
   });

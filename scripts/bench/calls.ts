@@ -38,7 +38,7 @@ class Couple {
   ) {}
 
   static async meet(messages: number): Promise<Couple> {
-    const server = await startServer();
+    const server = await startServer({ addressBook: false });
     for (const name of people) await server.controls.seedAccount({ address: addressOf(name), ...secretsOf(name) });
     const build = await serveBuild([servesDeployment(deploymentFor(server))]);
     const folder = await mkdtemp(join(tmpdir(), 'nuvra-calls-'));

@@ -1,0 +1,69 @@
+import { expect, test, vi } from 'vitest';
+import { offlineAccount, OWN } from '../../test/offlineAccount';
+import type { Nuvra } from '../core/Nuvra';
+import type { AddressBook, Connection, Done, ServerContact } from '../nuvrartc/types';
+
+/** The server's answers come when the test says so. */
+async function withBook(): Promise<{ nuvra: Nuvra; book: AddressBook; written: ServerContact[] }> {
+  const { nuvra } = await offlineAccount();
+  const written: ServerContact[] = [];
+  const take = (contact: ServerContact, done: Done): void => {
+    written.push(contact);
+    done();
+  };
+  const none = (): undefined => undefined;
+  const writes = { addContact: take, updateContact: take, addGroup: take, updateGroup: take };
+  const book = { ...writes, getContact: none, getGroup: none, contacts: [], groups: [] };
+  nuvra.setState({
+    addressBookServer: true,
+    connection: { state: 'ready', addressbook: book, close: none, removeAllListeners: none } as unknown as Connection,
+    registrationState: 'registered',
+  });
+  nuvra._abServerFetched = true;
+  return { nuvra, book: book as unknown as AddressBook, written };
+}
+
+test('nothing is written before the account is registered and its book was seen', async () => {
+  const { nuvra } = await withBook();
+  const log = vi.spyOn(console, 'log');
+  const write = vi.fn<(done: Done) => void>((done) => done());
+  nuvra._abServerFetched = false;
+  expect(await nuvra._abExec('addContact bob', write)).toBe(false);
+  nuvra._abServerFetched = true;
+  nuvra.setState({ registrationState: 'failed' });
+  expect(await nuvra._abExec('addContact bob', write)).toBe(false);
+  nuvra.setState({ registrationState: 'registered' });
+  expect(await nuvra._abExec('addContact bob', write)).toBe(true);
+  nuvra.setState({ addressBookServer: false });
+  expect(await nuvra._abExec('addContact bob', write)).toBe(false);
+  expect(write).toHaveBeenCalledOnce();
+  expect(nuvra._abWrites.failed).toBe(3); // whoever counts learns that something is left to be done
+  const lines = log.mock.calls.map((line) => line.join(' ')).join('\n');
+  expect(lines).toContain(`writes BLOCKED for ${OWN} — no server snapshot yet`);
+  expect(lines).toContain('deferred - writes not ready (registered=false connReady=true serverFetched=true)');
+});
+
+test('a write that nobody answers is over after 20 s, and a late answer changes nothing', async () => {
+  const { nuvra } = await withBook();
+  vi.useFakeTimers();
+  let answer: Done = () => undefined;
+  const written = nuvra._abExec('updateContact bob', (done) => {
+    answer = done;
+  });
+  expect(nuvra._abWrites.underway).toBe(1);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(await written).toBe(false);
+  answer();
+  expect(nuvra._abWrites).toMatchObject({ underway: 0, failed: 1 });
+  vi.useRealTimers();
+});
+
+test('what is written says why, and who has written it', async () => {
+  const { book, nuvra, written } = await withBook();
+  nuvra._abInstallOriginStamping(book);
+  nuvra._abInstallOriginStamping(book);
+  const bob = { id: 'b', name: 'Bob', uris: [], attributes: { muted: true } };
+  await nuvra._abExecWhy('repair', 'updateContact bob', (done) => book.updateContact(bob, done));
+  expect(written).toHaveLength(1);
+  expect(written[0]!.attributes).toMatchObject({ muted: true, modified_by: nuvra.deviceId, modified_reason: 'repair' });
+});
