@@ -96,7 +96,7 @@ export class Pass {
   cardsFor(contact: ServerContact, linked: ReadonlyMap<string, Contact[]>): readonly Contact[] {
     const own = linked.get(contact.id);
     if (own) return own;
-    const found = this.index.addressesOf(contact).flatMap((address) => this.root.lookupContacts(address));
+    const found = this.index.addressesOf(contact).flatMap((address) => this.root._holdersOf(address));
     const isFree = ({ remote_id }: Contact): boolean => !remote_id || !this.book.getContact(remote_id);
     return [...new Set(found)].filter(isFree);
   }

@@ -263,7 +263,7 @@ async function hideContact(root: Nuvra, contact: Contact, time: string, entering
   const going = new Set(entering.map(({ id }) => id));
   const isShared = (address: string): boolean =>
     isSameAddress(address, root.state.accountId) ||
-    root.lookupContacts(address).some((other) => !going.has(other.id) && !isDeletedContact(other));
+    root._holdersOf(address).some((other) => !going.has(other.id) && !isDeletedContact(other));
   const hidden = root.getAllContactUris(contact).filter((address) => !isShared(address));
   await Promise.all(hidden.map((address) => root._setMessagesDeletedForUri(address, 1)));
   timestampedLog(

@@ -77,7 +77,7 @@ function previewContacts(root: Nuvra, contacts: readonly ServerContact[], source
     if (card.remote_id) cards.set(card.remote_id, [...(cards.get(card.remote_id) ?? []), card]);
   for (const contact of withoutRepeated(root, kept, totals)) {
     const uris = urisOf(contact);
-    const found = [...new Set([...(cards.get(contact.id) ?? []), ...uris.flatMap((uri) => root.lookupContacts(uri))])];
+    const found = [...new Set([...(cards.get(contact.id) ?? []), ...uris.flatMap((uri) => root._holdersOf(uri))])];
     for (const card of found) matched.add(card);
     previewMatch(root, contact, found, totals);
   }
@@ -216,7 +216,7 @@ function previewGroups(root: Nuvra, source: string): void {
 
   for (const [key, { addresses, name }] of known) {
     const belongs = (tag: string): boolean => [tag, tagToGroupName(tag)].some((one) => one.toLowerCase() === key);
-    for (const card of new Set([...addresses].flatMap((address) => root.lookupContacts(address)))) {
+    for (const card of new Set([...addresses].flatMap((address) => root._holdersOf(address)))) {
       if (card.tags.some(belongs) || (key === 'conference' && rules.isConferenceUri(card.uri))) continue;
       totals.add('add-tag');
       say(

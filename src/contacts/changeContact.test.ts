@@ -62,11 +62,11 @@ test('a change keeps the rules of every save', async () => {
   await nuvra._changeState({ selectedContact: bobOf(account) });
   const change = { publicKey: '', tags: ['Favorite', 'blocked', 'history'], uri: ' Bob@Beta.test' };
   expect(await nuvra.changeContact('b', () => change, 'toggleBlocked')).toBe(true);
-  const after = { uri: 'bob@beta.test', publicKey: 'KEY', tags: ['blocked', 'calls'] };
+  const after = { uri: 'bob@beta.test', publicKey: '', tags: ['blocked', 'calls'] }; // the key was the old address's
   expect(nuvra.lookupContact('bob@beta.test')).toMatchObject(after);
   await expect.poll(() => nuvra.state).toMatchObject({ favoriteUris: [], blockedUris: ['bob@beta.test'] });
   expect(nuvra.state.selectedContact?.uri).toBe(after.uri);
-  expect(told.mock.calls).toEqual([[expect.objectContaining({ uri: after.uri, publicKey: 'KEY' })]]);
+  expect(told.mock.calls).toEqual([[expect.objectContaining({ uri: after.uri, publicKey: '' })]]);
 
   for (const id of ['gone', 'nobody'])
     expect(await nuvra.changeContact(id, () => ({ name: 'X' }), 'lookup')).toBe(false);

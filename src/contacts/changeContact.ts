@@ -3,6 +3,7 @@ import { timestampedLog } from '../foundation/log';
 import type { Contact } from './contact';
 import { changeStatement, type StoredField } from './contactRow';
 import { storedTags } from './contactTags';
+import { isSameAddress } from './conversationRows';
 import { noteChanged } from './recordVersions';
 import { isReplicated, type SaveReason } from './saveReasons';
 
@@ -40,10 +41,13 @@ export const changingContacts = operations({
     const settled = this.sanitizeContact(change.uri ?? contact.uri, { ...contact, ...change });
     if (!settled) return null;
     settled.tags = storedTags(settled.tags);
+    const hasMoved = !isSameAddress(settled.uri, contact.uri);
+    if (hasMoved && change.publicKey === undefined) this._forgetKeyOfFormerAddress(settled);
     const clearsKey = 'publicKey' in change && !change.publicKey?.trim() && contact.publicKey?.trim();
     const fields = (Object.keys(change) as StoredField[]).filter(
       (field) => field !== 'publicKey' || !clearsKey || reason === 'deletePublicKey',
     );
+    if (hasMoved && !fields.includes('publicKey')) fields.push('publicKey');
     return Object.fromEntries(fields.map((field) => [field, settled[field]]));
   },
 

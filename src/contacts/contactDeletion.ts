@@ -18,9 +18,10 @@ export const contactDeletion = operations({
       const contact = this.lookupContact(address);
       if (!contact || isSameAddress(contact.uri, accountId)) continue;
       try {
+        const isOwnConversation = this._addressesOfNobodyElse(contact).includes(contact.uri);
         await this._purgeContactStorage(contact);
         await this.deleteNuvraContact(contact, { reason: 'hard-delete', force: true });
-        if (accountId) this.addJournal(address, 'removeConversation');
+        if (accountId && isOwnConversation) this.addJournal(address, 'removeConversation');
         this._leaveContactList(contact.id);
       } catch (error) {
         timestampedLog('[trash]', address, 'not deleted for good:', error);

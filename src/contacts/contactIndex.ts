@@ -11,9 +11,10 @@ export class ContactIndex {
   /** New contacts on their way into the list, by address. */
   private readonly expected = new Map<string, Contact>();
 
-  /** Of several with this key, the last one in the list. */
+  /** Whose main address or id it is; else, of those who list it, the last one. */
   get(key: string): Contact | undefined {
-    return this.found.get(key)?.at(-1) ?? this.expected.get(key);
+    const holders = this.found.get(key);
+    return holders?.findLast(({ id, uri }) => id === key || uri === key) ?? holders?.at(-1) ?? this.expected.get(key);
   }
 
   getAll(key: string): readonly Contact[] {

@@ -27,15 +27,23 @@ export const contactLookup = operations({
     return contact;
   },
 
+  /** Whose address it is: those who have it as their main one, else those who list it. */
   lookupContacts(address: string): Contact[] {
+    const holders = this._holdersOf(address);
+    if (holders.length < 2) return holders;
+    const forms = this._formsOf(address);
+    const owners = holders.filter(({ id, uri }) => forms.includes(id) || forms.includes(uri));
+    return owners.length > 0 ? owners : holders;
+  },
+
+  /** Everybody who lists the address, or has the id. */
+  _holdersOf(address: string): Contact[] {
+    return [...new Set(this._formsOf(address).flatMap((form) => this.contactIndex.getAll(form)))];
+  },
+
+  _formsOf(address: string): string[] {
     const plain = normalizeAnonymousUri(address);
-    const found = this.contactIndex.getAll(plain);
-    if (found.length > 0) return [...found];
-    for (const variant of this._phoneNumberVariants(plain)) {
-      const others = this.contactIndex.getAll(variant);
-      if (others.length > 0) return [...others];
-    }
-    return [];
+    return [plain, ...this._phoneNumberVariants(plain)];
   },
 
   /** The one rule for whom the user has blocked: by any address of a blocked contact, however it is written. */

@@ -5,7 +5,7 @@ import { isPathSegment } from '../foundation/pathSegment';
 import { phone } from '../platform/phone';
 import { deletedConversations } from '../sync/removalNotes';
 import type { Contact } from './contact';
-import { exchangedWith, isSameAddress } from './conversationRows';
+import { exchangedWith } from './conversationRows';
 
 const IS_CHAT_MESSAGE = `ifnull(system, 0) = 0 and ifnull(call_id, '') = ''`;
 const IS_VISIBLE = 'ifnull(deleted, 0) = 0';
@@ -14,8 +14,7 @@ const IS_VISIBLE = 'ifnull(deleted, 0) = 0';
 export const contactStorage = operations({
   async _purgeContactStorage(contact: Contact): Promise<void> {
     const { accountId } = this.state;
-    // Every row of the account names its own address: a contact that lists it too must not take them all along.
-    const addresses = this.getAllContactUris(contact).filter((address) => !isSameAddress(address, accountId));
+    const addresses = this._addressesOfNobodyElse(contact);
     const time = new Date().toISOString();
     await this._tryToPurge(
       deletedConversations.note(
@@ -67,8 +66,7 @@ export const contactStorage = operations({
   },
 
   async contactHasStoredMessages(address: string): Promise<boolean> {
-    const count = await this._countMessages([address], `${IS_CHAT_MESSAGE} and ${IS_VISIBLE}`);
-    return Boolean(count);
+    return Boolean(await this._countMessages([address], IS_CHAT_MESSAGE)); // hidden ones may be shown again
   },
 
   async _countMessages(addresses: string[], condition: string): Promise<number | null> {

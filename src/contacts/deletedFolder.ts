@@ -38,7 +38,7 @@ export const deletedFolder = operations({
   _addressesOfNobodyElse(contact: Contact): string[] {
     const isShared = (address: string): boolean =>
       isSameAddress(address, this.state.accountId) ||
-      this.lookupContacts(address).some((other) => other.id !== contact.id && !isDeletedContact(other));
+      this._holdersOf(address).some((other) => other.id !== contact.id && !isDeletedContact(other));
     return this.getAllContactUris(contact).filter((address) => !isShared(address));
   },
 
@@ -72,7 +72,16 @@ export const deletedFolder = operations({
 
   /** Out of the Deleted folder or the graveyard, with the whole conversation. */
   async _reviveContact(contact: Contact): Promise<void> {
-    await this._tellServerOfRevival(await this._reviveHere(contact));
+    const revived = await this._reviveHere(contact);
+    await this._takeAddressesBack(revived);
+    await this._tellServerOfRevival(revived);
+  },
+
+  /** Else a conversation would stand in two places: somebody may have got the addresses meanwhile, as by a merge. */
+  async _takeAddressesBack(contact: Contact): Promise<void> {
+    const heir = this._withCardsOfSameAddresses(contact);
+    const isStored = heir === contact || this.saveNuvraContact(heir.uri, heir, 'editContact');
+    await this._abConsolidateExistingUris(heir, Promise.resolve(isStored));
   },
 
   /** Answers the contact as it is now shown. */
@@ -114,8 +123,9 @@ export const deletedFolder = operations({
     const { accountId } = this.state;
     const { id, uri } = contact;
     try {
+      const isOwnConversation = this._addressesOfNobodyElse(contact).includes(uri);
       await this._purgeContactStorage(contact);
-      if (accountId && !isSameAddress(uri, accountId)) this.addJournal(uri, 'removeConversation');
+      if (accountId && isOwnConversation) this.addJournal(uri, 'removeConversation');
       const blocked = { ...alive, tags: withTag(contact.tags ?? [], 'blocked') };
       Object.assign(contact, blocked, { timestamp: new Date() });
       await this.ExecuteQuery(`update contacts set ${ALIVE} where account = ? and contact_id = ?`, [

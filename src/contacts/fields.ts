@@ -8,6 +8,8 @@ export const contactsFields = () => ({
   _madeAddressRules: null as UriRules | null,
   /** The phone book was read in this run. */
   _abPhonebookRead: false,
+  /** The user has answered whether the app may read it. */
+  _phoneBookAskedFor: false,
   /** The repairs have done with the phone book, read or not. */
   _abPhonebookChecked: false,
   /** Names of dumps, each with its account. */

@@ -34,17 +34,21 @@ export function keeperFirst(one: Counted, other: Counted): number {
   return mine.localeCompare(theirs) || one.contact.id.localeCompare(other.contact.id);
 }
 
-/** The keeper with all addresses and tags, and with a proper name when anybody had one. */
+/** The keeper with all addresses, tags and unread marks, with the latest message, and a proper name when anybody had one. */
 export function merged(
   keeper: Contact,
   selection: readonly Selected[],
   isEcho: (name: string, addresses: string[]) => boolean,
-): Pick<Contact, 'name' | 'tags' | 'uris'> {
+): Partial<Contact> {
   const addresses = mergedAddresses(selection);
   const contacts = selection.flatMap(({ contact }) => contact ?? []);
   const names = [keeper, ...contacts].map(({ name }) => name);
   const tags = contacts.flatMap((contact) => contact.tags).filter((tag) => !phoneBookTags.has(tag.toLowerCase()));
+  const latest = [keeper, ...contacts].reduce((one, next) => (next.timestamp > one.timestamp ? next : one));
+  const { direction, lastCallDuration, lastMessage, lastMessageId, timestamp } = latest;
   return {
+    ...{ direction, lastCallDuration, lastMessage, lastMessageId, timestamp },
+    unread: [...new Set([keeper, ...contacts].flatMap(({ unread }) => unread))],
     name: names.find((name) => !isEcho(name, [keeper.uri, ...addresses])) ?? keeper.name,
     uris: addresses.filter((address) => address.toLowerCase() !== keeper.uri.toLowerCase()),
     tags: [...new Set([...keeper.tags, ...tags])],

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { say } from '../../test/kit';
 import { offlineAccount } from '../../test/offlineAccount';
 import type { PhoneBookCard } from '../platform/phoneBook';
@@ -72,10 +72,16 @@ test('the phone book is read at the first search, and lends what contacts lack',
     .toMatchObject({ searchContacts: false, showQRCodeScanner: false, selectedContacts: [], contactSelectMode: false });
 });
 
-test('who refuses the phone book is not asked for it again and again', async () => {
-  const { nuvra } = await offlineAccount({ phoneBook, permissions: 'blocked' });
+test('who refuses the phone book is asked for it once, and has it as soon as they allow it', async () => {
+  const { nuvra, phone } = await offlineAccount({ phoneBook, permissions: 'blocked' });
+  const ask = vi.spyOn(phone.permissions, 'request');
+  for (let times = 0; times < 2; times += 1) await nuvra.loadPhoneAddressBook();
+  expect(ask).toHaveBeenCalledOnce();
+  expect(nuvra.state).toMatchObject({ abPermissionDenied: true, contacts: [] });
+  vi.spyOn(phone.phoneBook, 'permission').mockResolvedValue('authorized');
+  vi.spyOn(phone.phoneBook, 'all').mockResolvedValue([]);
   await nuvra.loadPhoneAddressBook();
-  expect(nuvra.state).toMatchObject({ abPermissionDenied: true, addresBookLoaded: true, contacts: [] });
+  expect(nuvra.state).toMatchObject({ abPermissionDenied: false, addresBookLoaded: true });
 });
 
 const container = (id: string): string => `/var/mobile/Containers/Data/Application/${id}/Library/Caches`;

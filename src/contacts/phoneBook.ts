@@ -9,8 +9,8 @@ export const phoneBook = operations({
   async loadPhoneAddressBook(): Promise<void> {
     try {
       if ((await phone.phoneBook.permission()) !== 'authorized') {
-        if (phone.device.os === 'android') await this.requestContactsPermission();
-        else await phone.phoneBook.requestPermission();
+        if (phone.device.os !== 'android') await phone.phoneBook.requestPermission();
+        else if (!this._phoneBookAskedFor) await this.requestContactsPermission();
       }
       const abPermissionDenied = (await phone.phoneBook.permission()) !== 'authorized';
       this.setState({ abPermissionDenied });
@@ -20,14 +20,15 @@ export const phoneBook = operations({
     }
   },
 
-  /** On Android; a refusal counts as an answer, so that the user isn't asked again and again. */
+  /** On Android; once in a run of the app, however often the user looks for somebody. */
   async requestContactsPermission(): Promise<void> {
     const answer = await phone.permissions.request('contacts', {
       title: 'Nuvra contacts',
       message: 'Nuvra will ask for permission to read your contacts',
       buttonPositive: 'Next',
     });
-    if (answer !== 'granted') this.setState({ addresBookLoaded: true, abPermissionDenied: true });
+    this._phoneBookAskedFor = true;
+    if (answer !== 'granted') this.setState({ abPermissionDenied: true });
   },
 
   /** Rejects when the phone book can't be read. */

@@ -7,6 +7,7 @@ import type { Contact } from './contact';
 import { contactValues, INSERT_CONTACT, isTombstone, storedFields, UPDATE_CONTACT } from './contactRow';
 import { storedTags } from './contactTags';
 import { latestRecord, noteStored } from './recordVersions';
+import { isSameAddress } from './conversationRows';
 import { isReplicated, isSynchronisation, type SaveReason } from './saveReasons';
 import { ownName, takeOver, withAddress, withSaved } from './saveRules';
 
@@ -19,12 +20,15 @@ export const savingContacts = operations({
    */
   async saveNuvraContact(address: string, contact: Contact | null, origin: SaveReason): Promise<boolean> {
     const account = this.state.accountId;
+    const before = contact?.uri;
     await this.waitForContactsLoaded();
+    // Somebody may have moved the contact to another address just now: it stays there.
+    const place = contact && contact.uri !== before && address === before ? contact.uri : address;
     if (!account || account !== this.state.accountId || this._isBeingDeleted) {
       this.contactIndex.forget(contact?.uri ?? address); // who asks again finds nobody, and adds the contact then
       return notSaved('the account has left:', address, origin);
     }
-    const usable = contact ? this.sanitizeContact(address, contact) : this.newContact(address);
+    const usable = contact ? this.sanitizeContact(place, contact) : this.newContact(address);
     if (!usable) return notSaved('the address is unusable:', address, origin);
     timestampedLog('[contacts] save', usable.uri, origin);
     try {
@@ -76,11 +80,14 @@ export const savingContacts = operations({
     if (row && row['contact_id'] !== contact.id && origin !== 'addressbook-migrate') {
       takeOver(contact, { ...storedFields(row), id: String(row['contact_id']), name: String(row['name'] ?? '') });
     }
+    const known = this.contactIndex.get(contact.uri);
+    const key = known?.uri === contact.uri ? known.publicKey?.trim() && known.publicKey : null;
+    const hasMoved = row !== undefined && !isSameAddress(String(row['uri']), contact.uri);
     if (origin === 'deletePublicKey') contact.publicKey = '';
-    else if (!contact.publicKey?.trim()) {
-      const known = this.contactIndex.get(contact.uri)?.publicKey;
-      contact.publicKey = known?.trim() ? known : String(row?.['public_key'] ?? '');
-    }
+    // A key belongs to the main address.
+    else if (hasMoved && contact.publicKey === row['public_key'])
+      this._forgetKeyOfFormerAddress(contact, known?.id === contact.id ? '' : (key ?? ''));
+    else if (!contact.publicKey?.trim()) contact.publicKey = key || (hasMoved ? '' : String(row?.['public_key'] ?? ''));
     return row?.['contact_id'] === contact.id ? row : null;
   },
 

@@ -1,6 +1,7 @@
 import type { Contact } from './contact';
 import { nameFromAddress } from './contactAddress';
 import { withChange } from './contactLists';
+import { isSameAddress } from './conversationRows';
 import { noteStored } from './recordVersions';
 
 /**
@@ -32,6 +33,24 @@ export function takeOver(contact: Contact, stored: Partial<Contact> & Pick<Conta
   if (stored.name && [contact.uri, nameFromAddress(contact.uri)].includes(contact.name)) contact.name = stored.name;
   for (const list of ['uris', 'tags', 'unread'] as const)
     contact[list] = [...new Set([...contact[list], ...(stored[list] ?? [])])];
+}
+
+/**
+ * A contact with what another one had that loses all its addresses to it: groups, unread marks, a block, and the key if
+ * that belongs to its main address now.
+ */
+export function withInheritance(heir: Contact, other: Contact): Contact {
+  const { localProperties, participants, photo, properties } = other;
+  const latest = other.timestamp > heir.timestamp ? other : heir;
+  const { direction, lastCallDuration, lastMessage, lastMessageId, timestamp } = latest;
+  const contact = {
+    ...heir,
+    ...{ direction, lastCallDuration, lastMessage, lastMessageId, timestamp },
+    publicKey: isSameAddress(heir.uri, other.uri) ? other.publicKey || heir.publicKey : heir.publicKey,
+  };
+  takeOver(contact, { id: heir.id, name: other.name, localProperties, participants, photo, properties });
+  for (const list of ['tags', 'unread'] as const) contact[list] = [...new Set([...heir[list], ...other[list]])];
+  return contact;
 }
 
 const isOpen = (value: unknown): boolean =>

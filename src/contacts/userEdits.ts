@@ -3,6 +3,7 @@ import { timestampedLog } from '../foundation/log';
 import type { Contact, LocalProperties } from './contact';
 import { type ContactForm, completeAddress, filledIn } from './contactForm';
 import { isDeletedContact } from './deletionMarks';
+import { withInheritance } from './saveRules';
 
 type VideoCallPreferences = NonNullable<LocalProperties['videoCallPrefs']>;
 
@@ -18,7 +19,8 @@ export const userEdits = operations({
     const existing = known && (this.contactIndex.get(known.id) ?? known); // the form may hold an older record
     const draft = existing ?? this.newContact(address);
     const filled = draft && filledIn(draft, form, { address, defaultDomain, isOwn, isNew: !existing });
-    const contact = filled && this.sanitizeContact(address, filled);
+    const settled = filled && this.sanitizeContact(address, filled);
+    const contact = settled && (isOwn ? settled : this._withCardsOfSameAddresses(settled));
     if (!contact) return this.postSystemNotification(`Invalid contact ${address}`);
     if (!this._abPhotoUsable(contact.photo)) contact.photo = this._abPhotoForContact(contact.uri, contact.name);
     if (contact.localProperties?.autoanswer && !existing?.localProperties?.autoanswer)
@@ -33,6 +35,15 @@ export const userEdits = operations({
       await this._applyAvatarChange(contact, form.avatarChange).catch((error: Error) =>
         timestampedLog('[avatar] cannot apply the picture change:', error.message),
       );
+  },
+
+  /** An address belongs to one contact: cards that are left without any go, once this one has what they had. */
+  _withCardsOfSameAddresses(contact: Contact): Contact {
+    const taken = new Set([contact.uri, ...contact.uris].map((address) => address.toLowerCase()));
+    const isLeftWithout = ({ id, uri, uris }: Contact): boolean =>
+      id !== contact.id && [uri, ...uris].every((address) => taken.has(address.toLowerCase()));
+    const others = [...taken].flatMap((address) => this._holdersOf(address)).filter(isLeftWithout);
+    return [...new Set(others)].reduce(withInheritance, contact);
   },
 
   /** Whoever is added after being deleted comes back with the history; else the new contact would stay hidden. */

@@ -24,6 +24,11 @@ export const keysOfAccount = () => ({
   /** Addresses whose keys were asked for only because their chat was opened. */
   _speculativeLookups: new Set<string>(),
 
+  /** Texts wait for these public keys, by address in lower case. */
+  _keyQuestions: new Map<string, { answered(key: string | null): void; key: Promise<string | null> }>(),
+  /** Main addresses that were others before: nobody knows their keys yet. */
+  _addressesWithNewKey: new Set<string>(),
+
   /** Private keys that the account had before, once somebody has asked for them. */
   _formerKeys: null as { account: string; keys: Promise<string[]> } | null,
 

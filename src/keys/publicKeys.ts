@@ -6,10 +6,12 @@ import { ANONYMOUS_URI, isAnonymous, isPhoneNumber, normalizeAnonymousUri } from
 import { userPart } from '../foundation/addressParts';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
+import { isSamePeer } from '../messaging/peerAddresses';
 import { findBlocks, sameKey } from './armour';
 
 /** A peer without a key may get one any time. */
 const LOOK_UP_AGAIN_AFTER_MS = 30_000;
+const KEY_WITHIN_MS = 10_000;
 
 interface Arrival {
   /** Nobody asked for the key. */
@@ -33,12 +35,36 @@ export const publicKeys = operations({
   },
 
   async publicKeyReceived({ uri, publicKey }: { uri: string; publicKey: string | null }): Promise<void> {
+    this._keyQuestions.get(uri.toLowerCase())?.answered(publicKey);
     // Asked for more than once before there was a connection, the same key arrives as often.
     const speculative = this._speculativeLookups.has(uri);
     const isOwn = isSameAddress(uri, this.state.accountId);
     if (publicKey !== null) await this.savePublicKey(uri, publicKey, { speculative });
     else if (isOwn) await this.sendPublicKey();
     else this._session.after(LOOK_UP_AGAIN_AFTER_MS, () => this._forgetLookup(uri));
+  },
+
+  /** What the server knows now; null for none, and when it doesn't say in time. */
+  _askForKey(address: string): Promise<string | null> {
+    const asked = this._wireUri(address).toLowerCase();
+    const { connection } = this.state;
+    const running = this._keyQuestions.get(asked);
+    if (running || !connection) return running?.key ?? Promise.resolve(null);
+    let answered: (key: string | null) => void = () => undefined;
+    const key = new Promise<string | null>((resolve) => (answered = resolve)).then((answer) => {
+      this._keyQuestions.delete(asked);
+      return answer && readPublicKey(answer);
+    });
+    this._keyQuestions.set(asked, { answered, key });
+    this._session.after(KEY_WITHIN_MS, () => answered(null));
+    connection.lookupPublicKey(asked);
+    return key;
+  },
+
+  /** Another address is the main one now: before a text leaves, the server is asked whose key it is to be sealed for. */
+  _forgetKeyOfFormerAddress(contact: Contact, known = ''): void {
+    contact.publicKey = known;
+    if (!known) this._addressesWithNewKey.add(contact.uri);
   },
 
   _forgetLookup(address: string): void {
@@ -81,8 +107,10 @@ export const publicKeys = operations({
     if (!(await this.waitForContactsLoaded()) || !this._isSignedIn(accountId)) return false;
     const known = this.lookupContacts(address);
     if (known.length === 0) return this._takeStrangersKey(address, key, origin, arrival);
-    await this._giveKey(known, key, origin);
-    return true;
+    // Each address may have another one, and a contact keeps that of the main one.
+    const owners = known.filter(({ uri }) => isSamePeer(uri, address));
+    await this._giveKey(owners, key, origin);
+    return owners.length > 0;
   },
 
   /** The phone's own pair stays whatever arrives; a key that differs is a matter for the user. */

@@ -1,3 +1,4 @@
+import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
 import { userPart } from '../foundation/addressParts';
 import { isText } from '../foundation/contentTypes';
@@ -14,6 +15,9 @@ export function canonicalPeerUri<Value>(address: Value): Value | string {
   const digits = /^(?:\+|00)(\d{6,})$/.exec(userPart(plain).replace(/[\s()-]/g, ''))?.[1];
   return digits ? `+${digits}` : plain;
 }
+
+export const isSamePeer = (one: string, other: string): boolean =>
+  isSameAddress(canonicalPeerUri(one), canonicalPeerUri(other));
 
 export const peerAddresses = operations({
   _canonicalPeerUri(address: string): string {

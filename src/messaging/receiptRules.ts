@@ -1,8 +1,7 @@
-import { isSameAddress } from '../contacts/conversationRows';
 import { FILE, METADATA } from '../foundation/contentTypes';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import type { Disposition, When } from '../nuvrartc/types';
-import { canonicalPeerUri } from './peerAddresses';
+import { isSamePeer } from './peerAddresses';
 
 /** What a receipt is about: a message as it came, or what its row says of it. */
 export interface Receipt {
@@ -44,14 +43,11 @@ export function withheld(
 export function receiptAddress({ sender, timestamp, metadata }: Receipt): { peer: string; timestamp: When } | null {
   const file = recordOf<FileTransferMetadata>(metadata);
   const named = file?.sender?.uri;
+  // Whoever writes the record must not be able to send our receipts to somebody else.
   const isSender = typeof named === 'string' && isSamePeer(named, sender.uri);
   const peer = isSender ? named : sender.uri;
   return peer.includes('@') ? { peer, timestamp: (isSender && file?.timestamp) || timestamp } : null;
 }
-
-/** Whoever writes the record of a file must not be able to send our receipts to somebody else. */
-const isSamePeer = (one: string, other: string): boolean =>
-  isSameAddress(canonicalPeerUri(one), canonicalPeerUri(other));
 
 const isCallRecording = ({ metadata, content }: Receipt): boolean =>
   (recordOf<FileTransferMetadata>(metadata) ?? recordOf<FileTransferMetadata>(content))?.call_recording === true;

@@ -1,3 +1,4 @@
+import { isDeletedContact } from '../contacts/deletionMarks';
 import { operations } from '../core/operations';
 import { unreadByAddress } from '../core/unreadDrift';
 import { phone } from '../platform/phone';
@@ -7,8 +8,9 @@ export const unreadTotals = operations({
   updateTotalUnread(): void {
     const { allContacts, appState } = this.state;
     const isAndroid = phone.device.os === 'android';
-    const counts = unreadByAddress(allContacts);
-    const total = allContacts.reduce((sum, { unread }) => sum + unread.length, 0);
+    const listed = allContacts.filter((contact) => !isDeletedContact(contact));
+    const counts = unreadByAddress(listed);
+    const total = listed.reduce((sum, { unread }) => sum + unread.length, 0);
     const before = this._lastUnreadSnapshot;
     const changed = Object.keys({ ...before, ...counts }).filter((address) => before[address] !== counts[address]);
 

@@ -8,7 +8,7 @@ import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
 import { followParts, partsToSend, type TextPart } from './longTexts';
 import { rowDate } from './messageRows';
-import { canonicalPeerUri } from './peerAddresses';
+import { canonicalPeerUri, isSamePeer } from './peerAddresses';
 import { recipientKeys } from './sealing';
 
 const KEYS_WITHIN_MS = 30_000;
@@ -141,15 +141,17 @@ export const waitingTexts = operations({
   /** Also of a peer who is only shown so far, and while contacts take too long to load. */
   async _publicKeyOf(address: string): Promise<string | null> {
     if (this._isOwnAddress(address) && this.state.keys?.public) return this.state.keys.public;
-    const known = this.lookupContact(address)?.publicKey;
-    if (known) return known;
+    const contact = this.lookupContact(address);
+    const isMain = contact !== null && isSamePeer(contact.uri, address);
+    if (isMain && contact.publicKey) return contact.publicKey;
+    // A contact keeps the key of its main address alone, and has none yet when that was another one before.
+    if (contact && (!isMain || this._addressesWithNewKey.has(contact.uri))) return this._askForKey(address);
     const { accountId, contactsLoaded, selectedContact } = this.state;
-    if (selectedContact?.publicKey && this._isOpenChat(address)) return selectedContact.publicKey;
+    if (selectedContact?.publicKey && isSamePeer(selectedContact.uri, address)) return selectedContact.publicKey;
     if (contactsLoaded) return null;
     const { rows } = await this.ExecuteQuery(
-      `select public_key from contacts where account = ? and public_key <> ''
-         and (uri = ? collate nocase or instr(',' || lower(uris) || ',', ',' || lower(?) || ','))`,
-      [accountId, address, address],
+      `select public_key from contacts where account = ? and public_key <> '' and uri = ? collate nocase`,
+      [accountId, address],
     );
     return rows.length > 0 ? String(rows.item(0)['public_key']) : null;
   },

@@ -58,6 +58,7 @@ const homeState = ({ _uiIsFolded, currentRoute, state }: Nuvra): HomeState => ({
   graveyardCount: state.graveyardCount,
   gotoDeletedSignal: state.gotoDeletedSignal,
   searchContacts: state.searchContacts,
+  abPermissionDenied: state.abPermissionDenied,
   dialUriSignal: state.externalDialUri,
   showQRCodeScanner: state.showQRCodeScanner,
   historyFilter: state.historyFilter,

@@ -59,6 +59,11 @@ test.each<[string, Partial<ListQuery>, string]>([
   ['rooms with or without the tag', { contactsFilter: 'conference' }, 'tea@conference.alpha.test'],
   ['deleted people', { contactsFilter: 'deleted' }, 'Gone'],
   ['among the deleted only those searched', { contactsFilter: 'deleted', targetUri: 'bob' }, ''],
+  [
+    'deleted people who were blocked',
+    { contactsFilter: 'deleted', allContacts: [{ ...gone, tags: ['blocked'] }], blockedUris: [gone.uri] },
+    'Gone',
+  ],
   ['the graveyard', { contactsFilter: 'graveyard' }, 'Tomb'],
   ['a search beyond the category', { contactsFilter: 'favorite', targetUri: 'ec' }, 'Echo'],
 ])('the list shows %s', (_, change, rows) => expect(list(change)).toBe(rows));
@@ -76,7 +81,9 @@ test.each([
   ['ana lopez', 'Ana Lopez'],
   ['zoe@beta.test', 'new zoe@beta.test'],
   ['@alpha.test', ''],
-  ['gone', ''],
+  ['gone', 'Gone'],
+  ['gone@alpha.test', 'Gone'],
+  ['gon', 'new gon@alpha.test'],
   ['+31201234567', 'Dentist, The dentist'],
 ])('"%s" finds %s', (targetUri, rows) => expect(list({ targetUri })).toBe(rows));
 

@@ -78,8 +78,11 @@ export function findCandidates(query: ListQuery): Listed[] {
   const { contactsFilter, inviteContacts, shareToContacts, sourceContact } = query;
   const showsDeleted = isDeletedMode(contactsFilter);
   const seen = new Set(sourceContact ? [sourceContact.uri] : []);
+  // Who types the whole address of somebody deleted looks for them.
+  const typed =
+    shareToContacts || inviteContacts ? '' : normalizeUri(query.targetUri.toLowerCase(), query.defaultDomain);
   return matching(query).filter((entry) => {
-    if (isDeletedContact(entry) && !showsDeleted) return false;
+    if (isDeletedContact(entry) && !showsDeleted && plain(entry, query.defaultDomain) !== typed) return false;
     if (shareToContacts && !canReceive(entry)) return false;
     if (inviteContacts && entry.tags.includes('conference')) return false;
     return !seen.has(entry.uri) && seen.add(entry.uri);
@@ -173,6 +176,7 @@ function rowRule(candidates: readonly Listed[], query: ListQuery): (entry: Liste
     if (recent && !recent.has(entry)) return false;
     if (inviteContacts && (uri.toLowerCase() === ownAddress || !canBeInvited(entry))) return false;
     if ((contactsFilter === 'calls' || contactsFilter === 'messages') && isConferenceUri(uri)) return false;
+    if (isDeletedMode(contactsFilter)) return true; // also whom the user has blocked before
     if (contactsFilter === 'calls') return Boolean(lastCallTimestamp) || tags.includes('calls');
     if (contactsFilter && hasAny(entry, tagsOf(contactsFilter))) return true;
     return !blocked.has(uri) && !blocked.has(atDomain(uri));

@@ -7,7 +7,7 @@ import { PlatformToggle } from '../../core/ui/PlatformToggle';
 import { phone } from '../../platform/phone';
 import { ChatFilterSortBar } from './bars/ChatFilterSortBar';
 import { ContactsCategoryBar } from './bars/ContactsCategoryBar';
-import { ContactsListBanners, DndBanner } from './bars/ContactsListBanners';
+import { ContactsListBanners, DndBanner, PhoneBookBanner } from './bars/ContactsListBanners';
 import { fieldColors } from './bars/fieldColors';
 import { CaregiverNotice, NoKeyWarning } from './bars/HomeNotices';
 import { RoundButton, SessionButtonsBar } from './bars/SessionButtonsBar';
@@ -34,12 +34,7 @@ export function HomeLayout({ home }: { home: ReadyBox }): ReactElement {
           onPress={home.filterHistory}
         />
       ) : null}
-      {rules.showBanners(view) ? (
-        <>
-          {props.appDnd ? <DndBanner onToggleDnd={() => void props.toggleDnd()} /> : null}
-          <ContactsListBanners contactsSyncing={props.contactsSyncing} storageUpToDate={props.storageUpToDate} />
-        </>
-      ) : null}
+      {rules.showBanners(view) && props.appDnd ? <DndBanner onToggleDnd={() => void props.toggleDnd()} /> : null}
       {isForReceivers ? null : searchBar}
       {rules.showButtonsBar(view) && !props.isFolded ? <SessionButtonsBar home={home} view={view} /> : null}
       {props.autoAnswerMode && !props.selectedContact ? <CaregiverNotice /> : null}
@@ -49,7 +44,13 @@ export function HomeLayout({ home }: { home: ReadyBox }): ReactElement {
         </View>
       ) : null}
       {isForReceivers ? searchBar : null}
-      <HomeListArea home={home} />
+      {rules.showPhoneBookBanner(view) ? <PhoneBookBanner /> : null}
+      <View style={styles.list}>
+        <HomeListArea home={home} />
+        {rules.showBanners(view) ? (
+          <ContactsListBanners contactsSyncing={props.contactsSyncing} storageUpToDate={props.storageUpToDate} />
+        ) : null}
+      </View>
       {rules.showNavigationBar(view) ? <Tabs home={home} /> : null}
       {props.conferenceConnecting && props.cancelConnectingConference ? (
         <View pointerEvents="box-none" style={[styles.floating, { bottom: phone.device.os === 'ios' ? 10 : 50 }]}>
@@ -103,6 +104,7 @@ function Tabs({ home }: { home: ReadyBox }): ReactElement {
 
 const styles = StyleSheet.create({
   screen: { flex: 1, minHeight: 0 },
+  list: { flex: 1, minHeight: 0 },
   switch: { alignItems: 'center' },
   floating: { position: 'absolute', left: 0, right: 0, alignItems: 'center' },
 });

@@ -43,6 +43,8 @@ export interface HomeState {
   /** Grows each time contacts go to the Deleted folder. */
   gotoDeletedSignal: number;
   searchContacts: boolean;
+  /** The user has refused the phone's own contacts. */
+  abPermissionDenied: boolean;
   dialUriSignal: DialSignal | null;
   showQRCodeScanner: boolean;
   historyFilter: string | null;

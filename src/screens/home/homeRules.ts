@@ -67,6 +67,10 @@ export const showBanners: Rule = (view) =>
   !view.searchMessages &&
   !view.showQRCodeScanner;
 
+/** Where the people of the phone's own book are missed. */
+export const showPhoneBookBanner: Rule = (view) =>
+  view.abPermissionDenied && showBanners(view) && (view.searchContacts || view.targetUri !== '');
+
 /** Only pictures and videos are made smaller. */
 export const showFullSizeSwitch: Rule = ({ sharedContent, shareToContacts }) =>
   shareToContacts && sharedContent.some(({ mimeType }) => /^(image|video)\//.test(mimeType ?? ''));

@@ -3,6 +3,7 @@ import { isDeletedContact } from '../../contacts/deletionMarks';
 import type { ConfirmAction } from '../../core/ui/ConfirmActionModal';
 import { isPhoneNumber } from '../../foundation/addresses';
 import { userPart } from '../../foundation/addressParts';
+import { matchContact } from '../contacts/contactListRules';
 import { deleteForeverQuestion, deletePermanentlyQuestion, mergeQuestion } from './confirmations';
 import { homeOperations } from './homeOperations';
 import { isPickingReceivers } from './homeRules';
@@ -11,14 +12,16 @@ const addressesOf = (contacts: Contact[]): string[] => contacts.map(({ uri }) =>
 
 /** What is done with several contacts at once. */
 export const pickedContacts = homeOperations({
-  /** In the folders of deleted people, all of them are picked: who looks there wants to tidy up. */
+  /** In the folders of deleted people, all that are listed are picked: who looks there wants to tidy up. */
   handleLongPressContact(contact: Contact): void {
     const { allContacts, enterContactSelectMode, enterContactSelectModeAll, graveyardContacts } = this.props;
-    const { contactsFilter } = this.state;
+    const { contactsFilter, targetUri } = this.state;
+    const found = (contacts: Contact[]): string[] =>
+      addressesOf(contacts.filter((one) => matchContact(one, targetUri, [], this.props.pstnRules)));
     // Who is to receive or to join something must not end among those who are to be deleted.
     if (isPickingReceivers(this.props)) this.props.updateSelection(contact.uri);
-    else if (contactsFilter === 'deleted') enterContactSelectModeAll(addressesOf(allContacts.filter(isDeletedContact)));
-    else if (contactsFilter === 'graveyard') enterContactSelectModeAll(addressesOf(graveyardContacts));
+    else if (contactsFilter === 'deleted') enterContactSelectModeAll(found(allContacts.filter(isDeletedContact)));
+    else if (contactsFilter === 'graveyard') enterContactSelectModeAll(found(graveyardContacts));
     else enterContactSelectMode(contact);
   },
 

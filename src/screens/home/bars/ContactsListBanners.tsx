@@ -3,6 +3,7 @@ import { ActivityIndicator, Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { darkMode } from '../../../core/ui/darkMode';
 import { Icon } from '../../../core/ui/Icon';
+import { phone } from '../../../platform/phone';
 
 /** Ground, edge and text. */
 type Tones = readonly [ground: string, edge: string, text: string];
@@ -34,18 +35,38 @@ export function DndBanner({ onToggleDnd }: { onToggleDnd(): void }): ReactElemen
   );
 }
 
+/** What was refused once can only be allowed in the phone's settings. */
+export function PhoneBookBanner(): ReactElement {
+  const [ground, edge, color] = tonesOf('amber');
+  return (
+    <Pressable
+      role="button"
+      aria-label="Phone contacts are not allowed. Open settings"
+      onPress={() => void phone.permissions.openSettings()}
+      style={({ pressed }) => [styles.pill, { backgroundColor: ground, borderColor: edge }, pressed && styles.pressed]}
+    >
+      <Icon name="contacts-outline" size={20} color={color} />
+      <View style={styles.texts}>
+        <Text style={[styles.title, { color }]}>Phone contacts are not allowed</Text>
+        <Text style={[styles.line, { color }]}>Tap to allow them in the settings.</Text>
+      </View>
+    </Pressable>
+  );
+}
+
 export interface ContactsListBannersProps {
   contactsSyncing: boolean;
   storageUpToDate: boolean;
 }
 
+/** They come and go by themselves: so they lie over the list, and nothing moves under the finger. */
 export const ContactsListBanners = ({ contactsSyncing, storageUpToDate }: ContactsListBannersProps): ReactElement => (
-  <>
+  <View pointerEvents="none" style={styles.over}>
     {contactsSyncing ? <Notice tone="amber" text="Syncing contacts…" /> : null}
     {storageUpToDate ? (
       <Notice tone="green" icon="check-circle-outline" text="Tesmo storage is now up to date!" />
     ) : null}
-  </>
+  </View>
 );
 
 /** Without an icon, something is still going on. */
@@ -60,6 +81,7 @@ function Notice({ icon, text, tone }: { icon?: string; text: string; tone: keyof
 }
 
 const styles = StyleSheet.create({
+  over: { position: 'absolute', right: 0, bottom: 0, left: 0 },
   pill: {
     flexDirection: 'row',
     alignItems: 'center',
