@@ -89,7 +89,7 @@ test('who has changed the password on another phone is told at home why nothing 
   alice.kill();
   await town.server.controls.seedAccount({ address: alice.address, password: 'Better2x' });
   await alice.open();
-  await expect.poll(() => alice.nuvra.state.navbarSystemMessage).toBe('Sign In failed: Wrong account or password');
+  await alice.shows('Your password was changed');
   expect(alice.nuvra.currentRoute).toBe('/ready');
 });
 

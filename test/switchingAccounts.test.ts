@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { addressOf, befriend, type Handset, type Name, openTown, PASSWORD } from './kit';
+import { addressOf, befriend, type Handset, type Name, openTown, PASSWORD, say } from './kit';
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -117,4 +117,54 @@ test('who signs in next finds neither the open chat, nor the favourites or the n
   await expect.poll(open).toEqual({ chat: bob, opening, favoriteUris: [bob], myPhoneNumber: '+31201234567' });
   await switchTo(phone, 'carol');
   expect(open()).toEqual({ favoriteUris: [], myPhoneNumber: '' });
+});
+
+test('a stored account is there at once without a network, with its people and chats, and stays signed in', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  await befriend(phone, 'bob');
+  await say(phone, addressOf('bob'), 'hello', 'm1');
+  await switchTo(phone, 'carol');
+  phone.loseNetwork();
+  await expect.poll(() => phone.nuvra.canSend()).toBe(false);
+  await phone.nuvra.switchAccount(phone.address, PASSWORD);
+  await expect.poll(() => phone.nuvra.lookupContact(addressOf('bob'))?.lastMessage).toBe('hello');
+  phone.nuvra.selectChatContact(addressOf('bob'));
+  await expect.poll(() => phone.nuvra.state.contactMessages).toMatchObject([{ text: 'hello' }]);
+  await phone.reopen();
+  await expect.poll(() => phone.nuvra.state.accountId).toBe(phone.address);
+  phone.regainNetwork();
+  await phone.registered();
+});
+
+test('an account signs in where it was registered last, and others see its name at once', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  await phone.nuvra.saveContactByUser({ uri: phone.address, displayName: 'Alice B.' });
+  await phone.nuvra.ExecuteQuery(`update accounts set server = 'beta.test'`);
+  await phone.reopen();
+  await phone.registered();
+  expect(phone.nuvra.state.nuvraDomain).toBe('beta.test');
+  const frames = (await town.server.controls.relayLog()).map(({ frame }) => frame as Record<string, unknown>);
+  const registrations = frames.filter(({ nuvrartc }) => nuvrartc === 'account-register');
+  expect(registrations.at(-1)).toMatchObject({ display_name: 'Alice B.' });
+});
+
+test('a password that was changed elsewhere is asked for, and what was written meanwhile leaves then', async () => {
+  const town = await openTown();
+  const [phone, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  phone.loseNetwork();
+  await expect.poll(() => phone.nuvra.canSend()).toBe(false);
+  await say(phone, bob.address, 'waiting', 'm1');
+  await town.server.controls.seedAccount({ address: phone.address, password: 'Other1xy' });
+  phone.regainNetwork();
+  await phone.shows('Your password was changed');
+  const [button] = [...document.querySelectorAll<HTMLElement>('[aria-label="Sign in again"]')];
+  button!.click();
+  await phone.shows('Sign in to continue');
+  const fields = [...document.querySelectorAll('input')].map(({ value }) => value);
+  expect(fields.slice(0, 2)).toEqual([phone.address, '']);
+  await phone.nuvra.handleSignIn(phone.address, 'Other1xy');
+  await phone.registered();
+  await expect.poll(() => bob.nuvra.lookupContact(phone.address)?.lastMessage).toBe('waiting');
 });

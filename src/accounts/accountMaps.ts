@@ -1,3 +1,4 @@
+import { domainOf } from '../foundation/addressParts';
 import type { AccountsState } from './state';
 
 export interface StoredAccount {
@@ -45,3 +46,8 @@ export function storedForm(address: string, stored: string[]): string {
     [address, plain].find((form) => stored.includes(form)) ?? stored.find((one) => one.toLowerCase() === plain) ?? plain
   );
 }
+
+/** Where to look for an account's server: where it was registered last, then at the domain of its address. */
+export const serversOf = (account: string, server = ''): string[] => [
+  ...new Set([server, domainOf(account)].filter(Boolean)),
+];

@@ -13,6 +13,7 @@ export const afterRegistration = operations({
     this._resetRegistrationRetry('registered');
     this._stopRegistrationWatch();
     this._endSwitch();
+    this._notificationCenter?.removeStandingNotice();
     this._abMaybeRun('registered');
     this._avatarRegistered();
     this._keyRegisteredAt ??= Date.now();

@@ -9,12 +9,37 @@ const REGISTER_WITHIN_MS = 10_000;
 /** What becomes of an account that the server refuses or does not answer. */
 export const registrationFailures = operations({
   _registrationRefused(reason: string): void {
-    const { code, isFinal, text } = readRefusal(reason);
+    const { code, isFinal, isWrongPassword, text } = readRefusal(reason);
     this.showRegisterFailure(text);
     this._stopRegistrationWatch();
+    if (isWrongPassword && this.state.accountVerified) this._askForNewPassword();
     if (!isFinal) return this._scheduleRegistrationRetry(code);
     timestampedLog(`[account] [register] not retrying, terminal failure: ${reason}`);
     this._resetRegistrationRetry('terminal failure');
+  },
+
+  /** It was changed on another device. */
+  _askForNewPassword(): void {
+    const { _notificationCenter: center } = this;
+    this._session.add(() => center?.removeStandingNotice());
+    center?.postStandingNotice('Your password was changed', 'Sign in again', () => this._signInAnew());
+  },
+
+  /** The form has the address, and not the old password. What waits to be sent leaves after the sign-in. */
+  _signInAnew(): void {
+    const { accountId } = this.state;
+    this.setState(({ accountPasswords, serversAccounts }) => {
+      const { [accountId]: _old, ...others } = accountPasswords ?? {};
+      const servers = Object.entries(serversAccounts).map(([server, stored]) => [
+        server,
+        stored.account === accountId ? { account: accountId, password: '' } : stored,
+      ]);
+      return { accountPasswords: others, serversAccounts: Object.fromEntries(servers) };
+    });
+    this.ExecuteQuery(`update accounts set password = '' where account = ?`, [accountId]).catch((error: Error) =>
+      timestampedLog('[account] the old password stays:', error.message),
+    );
+    this.logout();
   },
 
   showRegisterFailure(reason: string | number): void {

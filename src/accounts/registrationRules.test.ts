@@ -4,13 +4,14 @@ import { readRefusal, retryDelay } from './registrationRules';
 import { isStoredFor } from './storedKeys';
 
 test.each([
-  ['503 Service Unavailable', '503 Service Unavailable', '503', false],
-  ['408 Request Timeout', 'Timeout', '408', false],
-  ['Gateway lost', 'Gateway lost', null, false],
-  ['SIP 1603 node: 603 Decline', 'SIP 1603 node: 603 Decline', '603', true],
-  ['904 Wrong account or password (503)', 'Wrong account or password', '904', true],
-])('"%s" is told as "%s", code %s, final: %s', (reason, text, code, isFinal) =>
-  expect(readRefusal(reason)).toEqual({ text, code, isFinal }),
+  ['503 Service Unavailable', '503 Service Unavailable', '503', false, false],
+  ['408 Request Timeout', 'Timeout', '408', false, false],
+  ['Gateway lost', 'Gateway lost', null, false, false],
+  ['SIP 1603 node: 603 Decline', 'SIP 1603 node: 603 Decline', '603', true, false],
+  ['401 Unauthorized', '401 Unauthorized', '401', true, true],
+  ['904 Wrong account or password (503)', 'Wrong account or password', '904', true, true],
+])('"%s" is told as "%s", code %s, final: %s, for the password: %s', (reason, text, code, isFinal, isWrongPassword) =>
+  expect(readRefusal(reason)).toEqual({ text, code, isFinal, isWrongPassword }),
 );
 
 test('each failure doubles the wait, up to two minutes, and no two phones wait alike', () => {

@@ -13,12 +13,21 @@ export interface RefusedRegistration {
   text: string;
   code: string | null;
   isFinal: boolean;
+  /** Another password would help. */
+  isWrongPassword: boolean;
 }
+
+const passwordCodes: readonly (string | null)[] = ['401', '407'];
 
 export function readRefusal(reason: string): RefusedRegistration {
   const code = codeIn(reason);
-  if (reason.includes('904')) return { text: 'Wrong account or password', code, isFinal: true };
-  return { text: code === '408' ? 'Timeout' : reason, code, isFinal: REGISTRATION_FATAL_CODES.includes(Number(code)) };
+  if (reason.includes('904')) return { text: 'Wrong account or password', code, isFinal: true, isWrongPassword: true };
+  return {
+    text: code === '408' ? 'Timeout' : reason,
+    code,
+    isFinal: REGISTRATION_FATAL_CODES.includes(Number(code)),
+    isWrongPassword: passwordCodes.includes(code),
+  };
 }
 
 /** Twice as long after each failure. Phones that a server has lost at one moment don't all come back at one moment. */

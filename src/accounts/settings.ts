@@ -1,3 +1,4 @@
+import { ownName } from '../contacts/saveRules';
 import { operations } from '../core/operations';
 import type { AccountSettings } from '../foundation/accountSettings';
 import { rowsOf } from '../foundation/database';
@@ -22,7 +23,20 @@ type Change = (settings: AccountSettings) => AccountSettings;
  */
 export const settings = operations({
   async _applyAccountSettings(account: string): Promise<void> {
-    if (account) await this._accountTurns.take('settings', () => this._loadSettings(account));
+    if (!account) return;
+    await Promise.all([
+      this._accountTurns.take('settings', () => this._loadSettings(account)),
+      this._loadOwnName(account),
+    ]);
+  },
+
+  /** Others see it from the first registration on, and that doesn't wait for the contacts. */
+  async _loadOwnName(account: string): Promise<void> {
+    const attempt = this._signInTry;
+    const query = 'select name, uri from contacts where account = ?1 and uri = ?1 collate nocase and deleted is not 1';
+    const [row] = await this.ExecuteQuery(query, [account]).then(rowsOf, () => []);
+    const displayName = row ? ownName({ name: String(row['name'] ?? ''), uri: String(row['uri']) }) : '';
+    if (displayName && attempt.lasts) this.setState({ displayName });
   },
 
   /** Without a value the setting goes. Answers all settings, or nothing when nobody is signed in. */

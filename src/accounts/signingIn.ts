@@ -39,7 +39,11 @@ export const signingIn = operations({
   },
 
   /** The server in force until now must not see the account: nothing registers before the other one is found. */
-  async _signInElsewhere(domain: string, { accountVerified, ...login }: Login, origin: string): Promise<void> {
+  async _signInElsewhere(
+    domains: readonly string[],
+    { accountVerified, ...login }: Login,
+    origin: string,
+  ): Promise<void> {
     const attempt = this._beginSignIn(login.accountId);
     setLogAccount(login.accountId);
     this.setState({
@@ -50,18 +54,29 @@ export const signingIn = operations({
       serverSettingsUrl: '',
       traceURL: '',
     });
-    await Promise.all([this._applyAccountSettings(login.accountId), this.lookupNuvraServer(domain, false, true)]);
+    const settings = this._applyAccountSettings(login.accountId);
+    const isFound = await this._findServer(domains, attempt);
+    await settings;
     if (!attempt.lasts) return;
-    const { nuvraDomain, NuvraServerStatus } = this.state;
-    if (nuvraDomain !== domain) {
-      this.showRegisterFailure(NuvraServerStatus || 'No server available');
-      this._lookElsewhereAgain = () => void this._signInElsewhere(domain, { accountVerified, ...login }, origin);
+    if (!isFound) {
+      this.showRegisterFailure(this.state.NuvraServerStatus || 'No server available');
+      this._lookElsewhereAgain = () => void this._signInElsewhere(domains, { accountVerified, ...login }, origin);
       attempt.after(LOOK_AGAIN_MS, this._lookElsewhereAgain);
       return;
     }
     this.signIn = true;
     this.setState({ accountVerified });
     this.handleRegistration(login.accountId, login.password, origin);
+  },
+
+  /** The first of these domains that has one is in force then. */
+  async _findServer(domains: readonly string[], attempt: Belongings): Promise<boolean> {
+    for (const domain of domains) {
+      await this.lookupNuvraServer(domain, false, true);
+      if (!attempt.lasts) return false;
+      if (this.state.nuvraDomain === domain) return true;
+    }
+    return false;
   },
 
   /** Every road to a registration leads through here. */

@@ -1,10 +1,9 @@
 import { operations } from '../core/operations';
-import { domainOf } from '../foundation/addressParts';
 import { rowsOf } from '../foundation/database';
 import { setLogAccount } from '../foundation/log';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
-import { accountMaps, type StoredAccount } from './accountMaps';
+import { accountMaps, serversOf, type StoredAccount } from './accountMaps';
 
 /** Time for the home screen to show. */
 const REGISTER_AFTER_MS = 10;
@@ -51,20 +50,39 @@ export const storedAccounts = operations({
     } else if (active.account !== this.state.accountId && !this.signOut) await this._signInByItself(active);
   },
 
-  async _signInByItself({ account, password }: StoredAccount): Promise<void> {
+  async _signInByItself({ account, password, server }: StoredAccount): Promise<void> {
     setLogAccount(account);
-    const domain = domainOf(account);
-    if (domain && !this._isServedHere(domain)) {
-      this.changeRoute('/ready', 'start_up');
-      void this._signInElsewhere(domain, { accountId: account, password, accountVerified: true }, 'loadAccounts');
+    const domains = serversOf(account, server);
+    if (domains[0] && !this._isServedHere(domains[0])) {
+      this._showHome();
+      void this._signInElsewhere(domains, { accountId: account, password, accountVerified: true }, 'loadAccounts');
       return;
     }
     this.setState({ accountId: account, password, accountVerified: true });
     // Before the home screen, which would be drawn by day first and then again by night.
     await this._applyAccountSettings(account);
     if (!this._isSignedIn(account)) return;
-    this.changeRoute('/ready', 'start_up');
+    this._showHome();
     this._signInTry.after(REGISTER_AFTER_MS, () => this.handleRegistration(account, password, 'loadAccounts'));
+  },
+
+  /** Whoever changes accounts is there already. */
+  _showHome(): void {
+    if (this.currentRoute !== '/ready') this.changeRoute('/ready', 'start_up');
+  },
+
+  /** A stored account takes its place at once, whether or not the server can be reached. */
+  async _signInStored(account: string): Promise<void> {
+    const attempt = this._beginSignIn(account);
+    this.signIn = true;
+    await this._accountTurns.take('accounts', () =>
+      this.ExecuteQuery(
+        `update accounts set active = (account = ?1),
+           last_active_timestamp = iif(account = ?1, ?2, last_active_timestamp)`,
+        [account, JSON.stringify(new Date())],
+      ),
+    );
+    if (attempt.lasts) await this.loadAccounts();
   },
 
   /** Makes the account the active one, or leaves none active. A password is stored only with an active account. */
@@ -88,7 +106,9 @@ export const storedAccounts = operations({
     const server = this.state.nuvraDomain;
     return this._accountTurns.take('accounts', async () => {
       try {
-        await (active ? this._activate({ account, password, server }) : this._deactivate(account, server));
+        await (active
+          ? this._activate({ account, password, server })
+          : this.ExecuteQuery('update accounts set active = 0'));
         void this.loadAccounts();
       } catch (error) {
         console.log('SQL updateSqlAccount error:', (error as Error).message);
@@ -96,6 +116,7 @@ export const storedAccounts = operations({
     });
   },
 
+  /** Only here, after a registration, is it known which server the account has. */
   async _activate({ account, password, server }: Omit<StoredAccount, 'isActive'>): Promise<void> {
     const hidden = await phone.secrets.protect(password);
     await Promise.all([
@@ -104,13 +125,6 @@ export const storedAccounts = operations({
         'update accounts set active = 1, password = ?, server = ?, last_active_timestamp = ? where account = ?',
         [hidden, server, JSON.stringify(new Date()), account],
       ),
-    ]);
-  },
-
-  async _deactivate(account: string, server: string): Promise<void> {
-    await Promise.all([
-      this.ExecuteQuery('update accounts set active = 0'),
-      this.ExecuteQuery('update accounts set server = ? where account = ?', [server, account]),
     ]);
   },
 });

@@ -1,6 +1,6 @@
 import { operations } from '../core/operations';
-import { domainOf } from '../foundation/addressParts';
 import { phone } from '../platform/phone';
+import { serversOf } from './accountMaps';
 
 /** The signed-in account leaves first. */
 const SIGN_IN_AFTER_MS = 50;
@@ -11,11 +11,14 @@ export const switching = operations({
   async switchAccount(accountId: string, password: string): Promise<void> {
     if (!accountId || !password || this._isBeingDeleted) return;
     this._beginSwitch();
-    const server = domainOf(accountId) || this.state.accounts[accountId];
+    const { accountPasswords, accounts } = this.state;
+    const isStored = accountPasswords?.[accountId] === password;
+    const servers = serversOf(accountId, accounts[accountId]);
     await this._logOut({ skipRoute: true });
     this._signInTry.after(SIGN_IN_AFTER_MS, () => {
-      if (!server || this._isServedHere(server)) void this.handleSignIn(accountId, password);
-      else void this._signInElsewhere(server, { accountId, password, accountVerified: false }, 'switchAccount');
+      if (isStored) void this._signInStored(accountId);
+      else if (!servers[0] || this._isServedHere(servers[0])) void this.handleSignIn(accountId, password);
+      else void this._signInElsewhere(servers, { accountId, password, accountVerified: false }, 'switchAccount');
     });
   },
 

@@ -47,7 +47,11 @@ export function merged(
   const latest = [keeper, ...contacts].reduce((one, next) => (next.timestamp > one.timestamp ? next : one));
   const { direction, lastCallDuration, lastMessage, lastMessageId, timestamp } = latest;
   return {
-    ...{ direction, lastCallDuration, lastMessage, lastMessageId, timestamp },
+    direction,
+    lastCallDuration,
+    lastMessage,
+    lastMessageId,
+    timestamp,
     unread: [...new Set([keeper, ...contacts].flatMap(({ unread }) => unread))],
     name: names.find((name) => !isEcho(name, [keeper.uri, ...addresses])) ?? keeper.name,
     uris: addresses.filter((address) => address.toLowerCase() !== keeper.uri.toLowerCase()),

@@ -45,7 +45,11 @@ export function withInheritance(heir: Contact, other: Contact): Contact {
   const { direction, lastCallDuration, lastMessage, lastMessageId, timestamp } = latest;
   const contact = {
     ...heir,
-    ...{ direction, lastCallDuration, lastMessage, lastMessageId, timestamp },
+    direction,
+    lastCallDuration,
+    lastMessage,
+    lastMessageId,
+    timestamp,
     publicKey: isSameAddress(heir.uri, other.uri) ? other.publicKey || heir.publicKey : heir.publicKey,
   };
   takeOver(contact, { id: heir.id, name: other.name, localProperties, participants, photo, properties });
