@@ -61,6 +61,8 @@ const quiet = {
   totalMessageExceeded: true,
   messageZoomFactor: '1',
   isStrangersChat: false,
+  isFilterCut: false,
+  quotedMessages: [],
   pinned: false,
   searchMessages: false,
   inviteContacts: false,

@@ -1,3 +1,5 @@
+import { readDialLink } from '../foundation/dialLink';
+
 const ASCII = /^[\0-\x7f]+$/;
 const IP_ADDRESS = /^(\d{1,3}(\.\d{1,3}){3}|[\da-f]*:[\da-f:.]+)$/i;
 
@@ -15,8 +17,11 @@ export const isValidLogin = (address: string, password: string): boolean =>
 const isUsableDomain = (domain: string): boolean =>
   domain === '' || (domain.length > 3 && /\.[^.]+$/.test(domain) && !IP_ADDRESS.test(domain));
 
-export const fullAddress = (address: string, defaultDomain: string): string =>
-  address.includes('@') ? address : `${address}@${defaultDomain}`;
+/** Of what was typed, pasted or scanned. */
+export function fullAddress(text: string, defaultDomain: string): string {
+  const address = readDialLink(text)?.target || text;
+  return address.includes('@') ? address : `${address}@${defaultDomain}`;
+}
 
 /** The password stored for what the user has typed so far, when that names an account at the given domain. */
 export function findStoredPassword(typed: string, domain: string, passwords: Record<string, string>): string | null {

@@ -11,6 +11,7 @@ export interface Enrolment {
 }
 
 const LOOK_AGAIN_MS = 30_000;
+const SIGN_IN_WITHIN_MS = 20_000;
 
 interface Login {
   accountId: string;
@@ -26,6 +27,15 @@ export const signingIn = operations({
     this.signIn = true;
     await this._applyAccountSettings(accountId);
     if (attempt.lasts) this.handleRegistration(accountId, password, 'handleSignIn');
+  },
+
+  /** Done when the try has ended, one way or the other. */
+  async _signInFromForm(address: string, password: string): Promise<void> {
+    this.setState({ status: null });
+    await this.handleSignIn(address, password);
+    const attempt = this._signInTry;
+    const isOver = (): boolean => this.state.status !== null || this.state.registrationState === 'registered';
+    await this._waitUntil(() => !attempt.lasts || isOver(), SIGN_IN_WITHIN_MS);
   },
 
   async handleEnrollment({ id, password, displayName, email = '' }: Enrolment): Promise<void> {

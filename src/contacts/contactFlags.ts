@@ -9,12 +9,15 @@ type LocalFlag = 'autoanswer' | 'caregiver';
 
 /** What the user turns on or off for a contact with one tap. */
 export const contactFlags = operations({
-  /** Only a favourite can be a caregiver. */
+  /** Only a favourite can be a caregiver, or be answered by itself: nobody else has a switch to turn that off. */
   toggleFavorite(contact: Contact): void {
     const favorite = !hasTag(contact, 'favorite');
-    contact.tags = favorite ? withTag(contact.tags, 'favorite') : without(contact.tags, 'favorite', 'caregiver');
-    if (!favorite && contact.localProperties?.caregiver)
-      contact.localProperties = { ...contact.localProperties, caregiver: false };
+    contact.tags = favorite
+      ? withTag(contact.tags, 'favorite')
+      : without(contact.tags, 'favorite', 'caregiver', 'autoanswer');
+    const { autoanswer, caregiver } = contact.localProperties ?? {};
+    if (!favorite && (autoanswer || caregiver))
+      contact.localProperties = { ...contact.localProperties, autoanswer: false, caregiver: false };
     contact.timestamp = new Date();
     void this.saveNuvraContact(contact.uri, contact, 'toggleFavorite');
     this.updateFavorite(contact.uri, favorite);

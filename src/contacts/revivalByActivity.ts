@@ -1,6 +1,7 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { Contact } from './contact';
+import { hasTag } from './contactTags';
 import { isSameAddress } from './conversationRows';
 
 /** However many messages arrive from a stranger, the graveyard is asked only this often. */
@@ -22,7 +23,8 @@ export const revivalByActivity = operations({
       // Two messages at once: the second finds the contact that the first has brought back.
       await this._revivalTurns.take(caller, async () => {
         const deleted = await this._findDeleted(caller, skipTombstone);
-        if (!deleted || time <= deleted.since) return;
+        // What a blocked person writes is refused, and brings nobody back.
+        if (!deleted || time <= deleted.since || hasTag(deleted.contact, 'blocked')) return;
         timestampedLog('[trash]', caller, 'comes back by a', activity);
         const contact = await this._reviveHere(deleted.contact);
         void this._tellServerOfRevival(contact); // a call doesn't ring later because the server is slow

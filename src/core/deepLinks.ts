@@ -1,9 +1,10 @@
 import { domainOf } from '../foundation/addressParts';
 import { stripTrunkZeroAfterCountryCode } from '../foundation/addresses';
 import { decoded } from '../foundation/links';
+import { readDialLink } from '../foundation/dialLink';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
-import { type CallEvent, type LinkEvent, readDialLink, readLink } from './linkRules';
+import { type CallEvent, type LinkEvent, readLink } from './linkRules';
 import { operations } from './operations';
 import { isCallRoute, type RouteChangeReason } from './routes/routes';
 

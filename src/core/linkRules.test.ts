@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { linkToCall, type LinkEvent, readDialLink, readLink } from './linkRules';
+import { readDialLink } from '../foundation/dialLink';
+import { linkToCall, type LinkEvent, readLink } from './linkRules';
 
 test.each([
   ['tel:+41 (44) 123-45-67', { scheme: 'tel', target: '+41441234567' }],

@@ -8,6 +8,7 @@ export type FileMetadata = ChatMetadata & { filename: string };
 const drawnFields = {
   filename: 'string',
   filetype: 'string',
+  filesize: 'number',
   local_url: 'string',
   b64: 'string',
   thumbnail: 'string',
@@ -26,6 +27,7 @@ export function parseChatMetadata(json: string | null | undefined): ChatMetadata
   for (const [field, type] of Object.entries(drawnFields)) {
     if (typeof metadata[field] !== type) delete metadata[field];
   }
+  if (!(Number(metadata.filesize) >= 0 && Number.isFinite(metadata.filesize))) delete metadata.filesize;
   return metadata;
 }
 

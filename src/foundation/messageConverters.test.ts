@@ -64,10 +64,12 @@ test('a message that just came in names its sender', () => {
     user: { _id: bob.uri, name: 'Bob <bob@alpha.test>' },
   });
   expect(nuvra2ChatMessage(message('text/plain', 'Hi', { direction: 'outgoing' }), null, null).user).toEqual({});
+  const room = { uri: 'tea@conference.alpha.test', toString: () => 'tea' };
+  expect(nuvra2ChatMessage(message('text/plain', 'Welcome!', { sender: room })).system).toBe(true);
 });
 
 test.each([
-  ['text/plain', 'Welcome! Have fun', { text: 'Welcome! Have fun', system: true }],
+  ['text/plain', 'Welcome! Have fun', { text: 'Welcome! Have fun', system: false }],
   ['text/html', '<meta x><b>A&nbsp;b</b>', { text: 'A b', html: '<b>A&nbsp;b</b>' }],
   ['image/png', 'aGk=', { text: 'Photo', image: 'data:image/png;base64,aGk=' }],
   ['application/nuvra-location-sharing', '{}', { text: null }],

@@ -72,7 +72,7 @@ export function nuvra2ChatMessage(
     received,
     direction: way,
     failed: false,
-    system: body.includes('Welcome!'),
+    system: body.includes('Welcome!') && message.sender.uri.includes('@conference.'),
     user: received ? { _id: message.sender.uri, name: message.sender.toString() } : {},
   };
 }

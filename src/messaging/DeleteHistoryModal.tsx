@@ -1,5 +1,5 @@
 import type { HistoryFilter } from './historyRules';
-import { type ReactElement, type ReactNode, useState } from 'react';
+import { type ComponentType, type ReactElement, type ReactNode, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { Text } from 'react-native-paper';
 import type { Contact } from '../contacts/contact';
@@ -26,15 +26,22 @@ export interface DeleteHistoryModalProps {
 }
 
 /** Deletes messages, a contact without any, or all that this phone holds. */
-export function DeleteHistoryModal({ show, ...others }: DeleteHistoryModalProps): ReactElement {
-  const { close, deleteContact, hasMessages, myself, selectedContact, uri } = others;
+export const DeleteHistoryModal = ({ show, ...others }: DeleteHistoryModalProps): ReactElement => (
+  <DialogWindow visible={show} onBack={others.close} onBackdropPress={others.close}>
+    <FirstForm {...others} />
+  </DialogWindow>
+);
+
+/** It stays what it was when it opened: another device may delete the last message meanwhile. */
+function FirstForm(props: FormProps): ReactElement {
+  const [Form] = useState(() => formFor(props));
+  return <Form {...props} />;
+}
+
+function formFor({ deleteContact, hasMessages, myself, selectedContact, uri }: FormProps): ComponentType<FormProps> {
   const isAboutMessages = (hasMessages || !uri) && !deleteContact;
-  const Form = !isAboutMessages ? ContactForm : myself && !selectedContact ? DeviceForm : MessagesForm;
-  return (
-    <DialogWindow visible={show} onBack={close} onBackdropPress={close}>
-      <Form {...others} />
-    </DialogWindow>
-  );
+  if (!isAboutMessages) return ContactForm;
+  return myself && !selectedContact ? DeviceForm : MessagesForm;
 }
 
 type FormProps = Omit<DeleteHistoryModalProps, 'show'>;

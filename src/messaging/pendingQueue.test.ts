@@ -43,7 +43,7 @@ test('a sweep uploads waiting files, pays owed receipts and clears away what can
   expect(await values(`select msg_id from messages where pending = 0`)).toEqual(['recording']);
 });
 
-test('while the contacts take too long to load, a key is read from where they are stored', async () => {
+test('while the contacts take too long to load, the key of a main address is read from where they are stored', async () => {
   const { nuvra, insert } = await offlineAccount();
   await insert('contacts', {
     contact_id: '1',
@@ -53,8 +53,8 @@ test('while the contacts take too long to load, a key is read from where they ar
     public_key: 'key',
   });
   await new Promise<void>((set) => nuvra.setState({ contactsLoaded: false, allContacts: [] }, set));
-  const keys = [BOB, 'robert@beta.test', '+31201234567', 'bert@beta.test'].map((address) =>
+  const keys = [BOB, 'Bob@Alpha.test', 'robert@beta.test', '+31201234567'].map((address) =>
     nuvra._publicKeyOf(address),
   );
-  expect(await Promise.all(keys)).toEqual(['key', 'key', 'key', null]);
+  expect(await Promise.all(keys)).toEqual(['key', 'key', null, null]);
 });

@@ -5,9 +5,15 @@ import { fileViewUrl } from '../foundation/ownFiles';
 import { pathSegment } from '../foundation/pathSegment';
 import { phone } from '../platform/phone';
 
+/** No disk takes much longer ones, and no screen shows them. */
+const LONGEST_NAME = 120;
+
 /** One level of a path, also when a name brings its folders along. */
 export function safeFileName(name: string, transferId: string): string {
-  return name.split(/[/\\]/).at(-1)!.replace(/^\.+/, '') || `file-${transferId}`;
+  const plain = name.split(/[/\\]/).at(-1)!.replace(/^\.+/, '') || `file-${transferId}`;
+  if (plain.length <= LONGEST_NAME) return plain;
+  const ending = /(?:\.\w{1,8}){1,2}$/.exec(plain.slice(-20))?.[0] ?? '';
+  return plain.slice(0, LONGEST_NAME - ending.length) + ending;
 }
 
 /** Files on their way out have a copy of their own: what was picked may be gone when the network is back. */

@@ -13,6 +13,10 @@ export interface MessagingState {
   totalMessageExceeded: boolean;
   /** The user has never written in it: it loads nothing from elsewhere by itself. */
   isStrangersChat: boolean;
+  /** The filter lets more through than can be shown. */
+  isFilterCut: boolean;
+  /** What shown messages answer, and that is not among them. */
+  quotedMessages: ChatMessage[];
   filteredMessageIds: string[];
   contentTypes: Record<string, boolean>;
   /** Peer address → ids of the rows being decrypted. */
@@ -33,6 +37,8 @@ export const messagingStateOfAccount = (): MessagingState => ({
   messageStart: 0,
   totalMessageExceeded: false,
   isStrangersChat: true,
+  isFilterCut: false,
+  quotedMessages: [],
   filteredMessageIds: [],
   contentTypes: {},
   decryptingMessages: {},

@@ -55,7 +55,8 @@ export const decrypting = operations({
   },
 
   async _noteOpened(account: string, transfer: FileTransferMetadata, path: string): Promise<void> {
-    const changes = { local_url: path, filename: withoutAsc(transfer.filename), failed: false, error: null };
+    const { size: filesize } = await phone.files.stat(path); // until now that of the sealed copy
+    const changes = { local_url: path, filename: withoutAsc(transfer.filename), filesize, failed: false, error: null };
     const query = 'update messages set encrypted = 2 where account = ? and msg_id = ?';
     await Promise.all([
       this._changeTransfer(account, transfer, changes),

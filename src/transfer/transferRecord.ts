@@ -8,6 +8,7 @@ import { fileBubble } from '../foundation/messageConverters';
 import { isFailure, messageStateLaterStates } from '../messaging/messageStateRules';
 import type { MessageState } from '../nuvrartc/types';
 import { progressRecord, type TransferProgress } from './state';
+import { isEncryptedTransfer } from './transferPaths';
 
 /** Null takes a field away. */
 export type TransferChanges = Partial<FileTransferMetadata>;
@@ -84,11 +85,14 @@ export const transferRecords = operations({
     const copy = parseChatMetadata(metadata);
     if (!copy) return;
     const { filesize, filetype, hash, until, url } = copy;
-    const known = Object.entries({ filesize, filetype, hash, until, url }).filter(([, value]) => value !== undefined);
     const columns = Object.entries({ pending, sent, received, state }).filter(([, value]) => value !== null);
     try {
       const transfer = await this._loadTransfer(account, id);
       if (!transfer) return;
+      // The server knows only how large the sealed copy is.
+      const size = isEncryptedTransfer(copy) && transfer.filesize ? undefined : filesize;
+      const news = { filesize: size, filetype, hash, until, url };
+      const known = Object.entries(news).filter(([, value]) => value !== undefined);
       await this._changeTransfer(account, transfer, Object.fromEntries(known));
       if (!this._isSignedIn(account)) return;
       if (state) {

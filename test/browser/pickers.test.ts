@@ -27,18 +27,20 @@ test('a video shows a still of itself before it is played', async () => {
     Object.assign(canvas, { width: 320, height: 180 });
     const pen = canvas.getContext('2d')!;
     const recorder = new MediaRecorder(canvas.captureStream(25), { mimeType: 'video/webm' });
-    const recorded = new Promise<Blob>((done) => {
-      recorder.ondataavailable = ({ data }) => done(data);
-    });
-    recorder.start();
-    for (let frame = 0; frame < 10; frame++) {
+    const parts: Blob[] = [];
+    recorder.ondataavailable = ({ data }) => data.size > 0 && parts.push(data);
+    const stopped = new Promise((over) => recorder.addEventListener('stop', over));
+    recorder.start(100);
+    // A busy computer takes its time until the recorder sees the first frame.
+    for (let frame = 0; parts.length === 0; frame++) {
       pen.fillStyle = frame % 2 ? '#f00' : '#00f';
       pen.fillRect(0, 0, 320, 180);
       await new Promise(requestAnimationFrame);
     }
     recorder.stop();
+    await stopped;
     const video = `${files.documents}/video.webm`;
-    await files.writeBytes(video, new Uint8Array(await (await recorded).arrayBuffer()));
+    await files.writeBytes(video, new Uint8Array(await new Blob(parts).arrayBuffer()));
     const { extract } = modules.ThumbnailServiceModule!;
     return {
       still: await images.size(await extract(video, 1000, 160, 160, 'jpeg')),

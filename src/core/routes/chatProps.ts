@@ -47,6 +47,8 @@ export function conversationProps({ state }: Nuvra): ConversationProps {
     totalMessageExceeded: state.totalMessageExceeded,
     messageZoomFactor: String(state.messageZoomFactor),
     isStrangersChat: state.isStrangersChat,
+    isFilterCut: state.isFilterCut,
+    quotedMessages: state.quotedMessages,
     pinned: state.pinned,
     searchMessages: state.searchMessages,
     inviteContacts: state.inviteContacts,

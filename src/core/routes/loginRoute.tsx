@@ -35,7 +35,7 @@ export const loginRoute = operations({
       accountPasswords: state.accountPasswords,
       myPhoneNumber: state.myPhoneNumber,
       showQRCodeScanner: state.showQRCodeScanner,
-      handleSignIn: this.handleSignIn,
+      handleSignIn: this._signInFromForm,
       handleEnrollment: this.handleEnrollment,
       lookupNuvraServer: this.lookupNuvraServer,
       resetNuvraServerStatus: this.resetNuvraServerStatus,

@@ -48,6 +48,7 @@ const homeState = ({ _uiIsFolded, currentRoute, state }: Nuvra): HomeState => ({
   conferenceConnecting: currentRoute === '/conference' && state.audioConfConnecting,
   keyStatus: state.keyStatus,
   keyEscrowChecked: state.keyEscrowChecked,
+  generatingKey: state.generatingKey,
   showImportPrivateKeyModal: state.showImportPrivateKeyModal,
   autoAnswerMode: Boolean(state.accountSetting['account']?.['autoAnswerMode']),
   hasAutoAnswerContacts: state.hasAutoAnswerContacts,

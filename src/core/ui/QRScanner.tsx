@@ -1,6 +1,7 @@
 import { type ReactElement, useEffect, useEffectEvent } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { phone } from '../../platform/phone';
+import { showThemedAlert } from './ThemedAlertHost';
 
 export interface QRScannerProps {
   /** Hears of one code only, however long the scanner stays. */
@@ -32,7 +33,13 @@ export function QRScanner({ onRead, onCancel, showMarker = false, containerStyle
 
 /** Null without a camera to read with, or when the user closed it. */
 async function scan(hidden: AbortSignal): Promise<{ data: string } | null> {
-  if ((await phone.permissions.request('camera')) !== 'granted') return null;
+  if ((await phone.permissions.request('camera')) !== 'granted') {
+    showThemedAlert('The camera is not allowed', 'Codes can be read once it is, in the settings of the phone.', [
+      { text: 'Cancel', style: 'cancel' },
+      { text: 'Settings', onPress: () => void phone.permissions.openSettings() },
+    ]);
+    return null;
+  }
   while (!hidden.aborted) {
     const code = await phone.qr.scan(hidden);
     if (code?.data !== '') return code;

@@ -19,8 +19,11 @@ export function boldenedFont<Given extends Font>({ fontFamily, ...font }: Given,
   return { ...font, ...family, fontWeight: bolder(font.fontWeight, bump) };
 }
 
+/** Emphasised texts have a weight of their own, and must not end as the thinnest ones. */
+const MOST_BUMP = 200;
+
 export function withBoldText(fonts: Fonts): Fonts {
-  const bump = weightBump(phone.modules.NuvraBridge?.getSystemFontWeightAdjustment());
+  const bump = Math.min(MOST_BUMP, weightBump(phone.modules.NuvraBridge?.getSystemFontWeightAdjustment()));
   if (bump === 0) return fonts;
   return Object.fromEntries(Object.entries(fonts).map(([name, font]) => [name, boldenedFont(font, bump)])) as Fonts;
 }

@@ -26,8 +26,10 @@ export interface ConversationPage {
   records: MessageMetadata[];
   /** Their texts can't be read yet. Newest first. */
   sealed: MessageRow[];
-  /** There are older messages than these. */
+  /** There are older messages than these; of what was filtered, only the newest were read. */
   hasOlder: boolean;
+  /** What these answer and that is older: only to be quoted. Nothing in a filtered view. */
+  quoted: ChatMessage[];
   /** The user has never written to the other side. */
   isStrangers: boolean;
 }
@@ -56,12 +58,14 @@ export const readingPages = operations({
       this._readRecords(conversation, shown),
       this._isStrangers(conversation),
     ]);
+    const quoted = isFiltered(filter) ? [] : await this._readQuoted(conversation.account, rows, records);
     return {
       isStrangers,
+      quoted,
       messages: [...messages, ...shared],
       records,
       sealed: others.filter(isSealed),
-      hasOlder: found.length > rows.length,
+      hasOlder: found.length > rows.length || found.length === MOST_FILTERED,
     };
   },
 
@@ -74,6 +78,19 @@ export const readingPages = operations({
       messages.push(...converted.filter((message) => message !== null));
     }
     return messages;
+  },
+
+  async _readQuoted(account: string, rows: MessageRow[], records: MessageMetadata[]): Promise<ChatMessage[]> {
+    const read = new Set(rows.map(({ msg_id }) => msg_id));
+    const answered = records.filter(({ action }) => action === 'reply').map(({ value }) => String(value));
+    const ids = [...new Set(answered)].filter((id) => !read.has(id));
+    if (ids.length === 0) return [];
+    const result = await this.ExecuteQuery(
+      `select ${BUBBLE_COLUMNS} from messages
+       where account = ? and msg_id in (select value from json_each(?)) and ${BUBBLES} and ${VISIBLE}`,
+      [account, JSON.stringify(ids)],
+    );
+    return this._convertRows(rowsOf(result) as unknown as MessageRow[]);
   },
 
   async _isStrangers({ account, addresses }: Conversation): Promise<boolean> {

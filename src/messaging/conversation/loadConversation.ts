@@ -140,6 +140,8 @@ export const loadingConversation = operations({
         filteredMessageIds: isWhole ? [] : [...read],
         contentTypes,
         isStrangersChat: page.isStrangers,
+        isFilterCut: !isWhole && page.hasOlder,
+        quotedMessages: page.quoted,
       };
     });
     const contact = this.contactIndex.get(address);

@@ -59,6 +59,10 @@ export interface ConversationProps {
   /** Only pinned messages are listed. */
   /** The user has never written to the other side. */
   isStrangersChat: boolean;
+  /** The filter lets more through than can be shown. */
+  isFilterCut: boolean;
+  /** What shown messages answer, and that is not among them. */
+  quotedMessages: ChatMessage[];
   pinned: boolean;
   searchMessages: boolean;
   /** Contacts are being picked for a call: no chat shows. */

@@ -34,8 +34,9 @@ export const chatFacts = chatOperations({
 
   /** What the filters, the search and the order leave of it. */
   get filteredMessages(): readonly ChatMessage[] {
-    const { messagesCategoryFilter, orderBy, searchString, sortOrder } = this.props;
-    const wanted = this._wanted(messagesCategoryFilter, orderBy, sortOrder, searchString, selectedId(this.state));
+    const { messagesCategoryFilter, orderBy, pinned, searchString, sortOrder } = this.props;
+    const period = selectedId(this.state);
+    const wanted = this._wanted(messagesCategoryFilter, orderBy, sortOrder, searchString, period, pinned);
     return this._wantedMessages(this.renderMessages, this.mediaLabels, wanted);
   },
 

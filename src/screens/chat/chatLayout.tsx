@@ -90,7 +90,8 @@ export const chatLayout = chatOperations({
 
   /** What is filtered comes from the whole conversation, but words are looked for only in what is loaded. */
   _whyEmpty(): string {
-    const { messagesCategoryFilter, pinned, totalMessageExceeded } = this.props;
+    const { isFilterCut, messagesCategoryFilter, pinned, totalMessageExceeded } = this.props;
+    if (isFilterCut) return 'Nothing found among the latest messages of this time. Choose a shorter period.';
     if (!this._choosesPeriod) return 'No messages yet';
     const isWhole = totalMessageExceeded || pinned || messagesCategoryFilter !== null || this.state.dateYear !== null;
     return isWhole ? 'Nothing found' : 'Nothing found among the latest messages. Choose a year to look further back.';
@@ -98,7 +99,10 @@ export const chatLayout = chatOperations({
 
   _canLoadEarlier(): boolean {
     const { dateYear, focusedMessages, sharingAssets } = this.state;
-    if (this.props.totalMessageExceeded || this.isAnonymous || dateYear || sharingAssets.length > 0) return false;
+    const { messagesCategoryFilter, pinned, totalMessageExceeded } = this.props;
+    // What is filtered comes whole.
+    const isWhole = totalMessageExceeded || pinned || messagesCategoryFilter !== null || dateYear;
+    if (isWhole || this.isAnonymous || sharingAssets.length > 0) return false;
     return !focusedMessages && this._listedMessages().length > 0;
   },
 });

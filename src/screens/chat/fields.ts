@@ -44,6 +44,7 @@ export const chatFields = () => ({
   _wanted: lastAnswer(wantedBy),
   _wantedMessages: lastAnswer(wantedMessages),
   _byId: lastAnswer(messagesById),
+  _quotedById: lastAnswer(messagesById),
   _withoutFolded: lastAnswer(withoutFolded),
   _asTheyAre: lastAnswer(asTheyAre),
 

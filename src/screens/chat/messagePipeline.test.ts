@@ -1,14 +1,15 @@
 import { expect, test } from 'vitest';
 import { text } from '../../../test/chatOnPhone';
 import type { ChatMessage } from '../../foundation/chatMessage';
-import { LOCATION } from '../../foundation/contentTypes';
+import { FILE, LOCATION } from '../../foundation/contentTypes';
 import { type Wanted, wantedMessages } from './messagePipeline';
 
-const file = (filesize: number): { metadata: { filename: string; filesize: number } } => ({
+const file = (filesize: number): Partial<ChatMessage> => ({
+  contentType: FILE,
   metadata: { filename: 'plan.pdf', filesize },
 });
 const messages = [
-  text(7, { text: 'Lunch at 12?' }),
+  text(7, { text: 'Lunch at 12?', pinned: true }),
   text(6, { contentType: LOCATION }),
   text(5, { text: 'Look: https://example.org' }),
   text(4, file(10)),
@@ -17,7 +18,14 @@ const messages = [
   text(1, { createdAt: new Date(2026, 1, 28, 23, 30) }),
 ];
 const captions = new Map([['m4', 'The lunch menu']]);
-const everything: Wanted = { category: null, orderBy: 'timestamp', sortOrder: 'desc', searchString: '', period: null };
+const everything: Wanted = {
+  category: null,
+  orderBy: 'timestamp',
+  sortOrder: 'desc',
+  searchString: '',
+  period: null,
+  pinned: false,
+};
 
 test('a search reads HTML as people do', () => {
   const html = '<div>Caf&eacute;</div>';
@@ -35,7 +43,10 @@ test.each<[string, Partial<Wanted>, number[]]>([
   ['the oldest first; of the same moment by their ids', { sortOrder: 'asc' }, [1, 2, 3, 4, 5, 6, 7]],
   ['places', { category: 'location' }, [6]],
   ['links', { category: 'links' }, [5]],
-  ['another category, which has no places', { category: 'text' }, [7, 5, 4, 3, 2, 1]],
+  ['texts', { category: 'text' }, [7, 5, 2, 1]],
+  ['documents', { category: 'other' }, [4, 3]],
+  ['pictures', { category: 'image' }, []],
+  ['what is pinned', { pinned: true }, [7]],
   ['a month, by the local calendar', { period: '2026-02' }, [2, 1]],
   ['the largest files', { orderBy: 'size' }, [3, 4]],
   ['the smallest files', { orderBy: 'size', sortOrder: 'asc' }, [4, 3]],

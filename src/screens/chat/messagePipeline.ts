@@ -1,5 +1,6 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
-import { LOCATION } from '../../foundation/contentTypes';
+import { isText, LOCATION } from '../../foundation/contentTypes';
+import { fileKind } from '../../foundation/fileKinds';
 import { containsUrl } from '../../foundation/html';
 import type { MessageCategory, OrderBy, SortOrder } from './ChatBoxProps';
 import { rangeOf } from './datePills';
@@ -12,6 +13,7 @@ export interface Wanted {
   searchString: string;
   /** The id of a year, a month or a day. */
   period: string | null;
+  pinned: boolean;
 }
 
 /** The same filters are the same object as long as somebody remembers it. */
@@ -21,7 +23,8 @@ export const wantedBy = (
   sortOrder: SortOrder,
   searchString: string,
   period: string | null,
-): Wanted => ({ category, orderBy, sortOrder, searchString, period });
+  pinned: boolean,
+): Wanted => ({ category, orderBy, sortOrder, searchString, period, pinned });
 
 type Test = (message: ChatMessage) => boolean;
 
@@ -48,15 +51,22 @@ const byAge = (a: ChatMessage, b: ChatMessage): number =>
   a.createdAt.getTime() - b.createdAt.getTime() || (a._id < b._id ? -1 : 1);
 
 function testsFor(wanted: Wanted, captions: ReadonlyMap<string, string>): Test[] {
-  const { category, period, searchString } = wanted;
-  const isPlace: Test = ({ contentType }) => contentType === LOCATION;
+  const { category, period, pinned, searchString } = wanted;
   const tests: Test[] = [];
   if (listsFiles(wanted)) tests.push(({ metadata }) => Boolean(metadata.filename));
-  if (category) tests.push(category === 'location' ? isPlace : (message) => !isPlace(message));
-  if (category === 'links') tests.push(({ html, text }) => containsUrl(text, html));
+  // Also for what has come, or has changed, since the others were loaded.
+  if (category) tests.push(isIn(category));
+  if (pinned) tests.push((message) => message.pinned === true);
   if (period) tests.push(isWithin(period));
   if (isSearch(searchString)) tests.push(speaksOf(searchString.toLowerCase(), captions));
   return tests;
+}
+
+function isIn(category: MessageCategory): Test {
+  if (category === 'location') return ({ contentType }) => contentType === LOCATION;
+  if (category === 'text') return ({ contentType }) => isText(contentType);
+  if (category === 'links') return ({ contentType, html, text }) => isText(contentType) && containsUrl(text, html);
+  return ({ metadata: { filename, filetype } }) => Boolean(filename) && fileKind(filename, filetype) === category;
 }
 
 /** One letter is in almost every message. */

@@ -11,6 +11,8 @@ import { SwipeReplyRow } from './bubbles/SwipeReplyRow';
 import { SystemLine } from './bubbles/SystemLine';
 import { chatOperations } from './chatOperations';
 
+const noMessages: ReadonlyMap<string, ChatMessage> = new Map();
+
 export const messageRows = chatOperations({
   _rowSettings(): RowSettings {
     const { locationData, orderBy, searchString, selectedContact, transferProgress } = this.props;
@@ -30,6 +32,7 @@ export const messageRows = chatOperations({
       focusedMessageId,
       fullSize,
       messagesById,
+      quotedById: searchString ? noMessages : this._quotedById(this.props.quotedMessages),
       replyMessages: this.replyMessages,
       mediaLabels: this.mediaLabels,
       imageGroups,

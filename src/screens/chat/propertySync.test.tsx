@@ -10,7 +10,7 @@ afterEach(() => chat.leave());
 const bob = person('bob');
 const carol = person('carol');
 const texts = [text(3), text(2), text(1)];
-const files = [text(5)];
+const files = [text(5, { metadata: { filename: 'a.pdf' } })];
 
 test('the first messages of a chat are seen, and so confirmed as read', async () => {
   const confirmRead = vi.fn(async () => undefined);
@@ -69,7 +69,7 @@ test.each<[string, Partial<ChatBoxProps>]>([
   ['the pinned messages', { pinned: true }],
   ['a word', { searchString: 'Text 3' }],
 ])('who has gone to an answered message and then looks for %s finds it', async (_, wanted) => {
-  const contactMessages = Array.from({ length: 30 }, (_one, place) => text(30 - place));
+  const contactMessages = Array.from({ length: 30 }, (_one, place) => text(30 - place, { pinned: place === 0 }));
   chat = await drawChat({ contactMessages });
   await chat.settle(() => chat.screen.goToMessage('m12'));
   expect(chat.text()).not.toContain('Text 30');

@@ -6,6 +6,7 @@ import { DialogWindow } from '../../core/ui/DialogWindow';
 import { Field } from '../../core/ui/Field';
 import { useFirstField } from '../../core/ui/useFirstField';
 import { isUsableContactAddress } from '../../foundation/addresses';
+import { parseNuvraConferenceUrl } from '../../foundation/links';
 import { newAddress } from './contactFormRules';
 
 export interface AddContactFormProps {
@@ -31,7 +32,8 @@ function AddContactForm({ close, defaultDomain, saveContactByUser, ...first }: A
   const { organization = '', recordID, tags } = first;
   const [uri, setUri] = useState(first.uri ?? '');
   const [displayName, setDisplayName] = useState(first.displayName ?? '');
-  const isUsable = isUsableContactAddress(uri, defaultDomain);
+  // A conference link names a room, and nobody to write to.
+  const isUsable = isUsableContactAddress(uri, defaultDomain) && parseNuvraConferenceUrl(uri) === null;
 
   const address = useFirstField();
 

@@ -45,6 +45,7 @@ export function ContactFace(props: ContactFaceProps): ReactElement {
   const [organization, setOrganization] = useState(props.organization);
   const [email, setEmail] = useState(props.email);
   const [tags, setTags] = useState(tagsBefore);
+  const [typedGroup, typeGroup] = useState('');
   const [isEditingTags, editTags] = useState(false);
   const [choices, setChoices] = useState(() => storedChoices(selectedContact.localProperties));
   const locked = useLocked(initial, props.contactHasStoredMessages);
@@ -53,6 +54,7 @@ export function ContactFace(props: ContactFaceProps): ReactElement {
   const canSave = isEmailAcceptable(email) && rows[0]!.trim() !== '' && !rows.some(isWrong);
 
   function handleSave(): void {
+    const groups = typedGroup && !tags.includes(typedGroup) ? [...tags, typedGroup] : tags;
     const uris = savedAddresses(rows);
     const form: ContactForm = {
       uri: uris[0]!,
@@ -60,7 +62,7 @@ export function ContactFace(props: ContactFaceProps): ReactElement {
       displayName: displayName.trim(),
       organization: organization.trim(),
       email: email.trim().toLowerCase(),
-      tags,
+      tags: groups,
       tagsBefore,
       localProperties: { ...choices, caregiver: tags.includes('caregiver'), autoanswer: tags.includes('autoanswer') },
     };
@@ -90,6 +92,7 @@ export function ContactFace(props: ContactFaceProps): ReactElement {
           isEditing={isEditingTags}
           edit={editTags}
           change={setTags}
+          type={typeGroup}
         />
       )}
       {isTyping ? null : (

@@ -1,4 +1,4 @@
-import { type ReactElement, useState } from 'react';
+import { type ReactElement, useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { IconButton, Text } from 'react-native-paper';
 import { Chip } from '../../core/ui/Chip';
@@ -15,10 +15,12 @@ export interface ContactTagsProps {
   isEditing: boolean;
   edit(on: boolean): void;
   change(tags: string[]): void;
+  /** The name of a new group while it is typed; empty when there is none. */
+  type(name: string): void;
 }
 
 /** The groups of a contact. */
-export function ContactTags({ change, edit, existingGroups, isEditing, tags }: ContactTagsProps): ReactElement {
+export function ContactTags({ change, edit, existingGroups, isEditing, tags, type }: ContactTagsProps): ReactElement {
   const { isDark, textSecondary } = useModalColors();
   const green = isDark ? '#66BB6A' : '#2E7D32';
   const groups = tags.filter((tag) => isGroup(tag, tags));
@@ -47,7 +49,7 @@ export function ContactTags({ change, edit, existingGroups, isEditing, tags }: C
           onPress={() => edit(!isEditing)}
         />
       </View>
-      {isEditing ? <MoreGroups tags={tags} existingGroups={existingGroups} change={change} /> : null}
+      {isEditing ? <MoreGroups tags={tags} existingGroups={existingGroups} change={change} type={type} /> : null}
     </View>
   );
 }
@@ -56,7 +58,8 @@ function MoreGroups({
   change,
   existingGroups,
   tags,
-}: Pick<ContactTagsProps, 'change' | 'existingGroups' | 'tags'>): ReactElement {
+  type,
+}: Pick<ContactTagsProps, 'change' | 'existingGroups' | 'tags' | 'type'>): ReactElement {
   const [isNaming, setNaming] = useState(false);
   const [existing] = useState(existingGroups);
   const offered = suggestions(existing, tags);
@@ -85,15 +88,18 @@ function MoreGroups({
           onPress={() => setNaming(!isNaming)}
         />
       </View>
-      {isNaming ? <NewGroup add={add} /> : null}
+      {isNaming ? <NewGroup add={add} type={type} /> : null}
     </View>
   );
 }
 
 /** Stays open for the next name. */
-function NewGroup({ add }: { add(name: string): void }): ReactElement {
+function NewGroup({ add, type }: { add(name: string): void; type(name: string): void }): ReactElement {
   const [text, setText] = useState('');
   const name = sanitizeTag(text);
+  const tell = useEffectEvent(type);
+  useEffect(() => tell(name), [name]);
+  useEffect(() => () => tell(''), []);
   const addNewTagFromInput = (): void => {
     add(name);
     setText('');

@@ -1,5 +1,6 @@
 import { isPhoneNumber, isUsableContactAddress } from '../../foundation/addresses';
 import { atDomain, userPart } from '../../foundation/addressParts';
+import { readDialLink } from '../../foundation/dialLink';
 
 /** What the forms for contacts make of what is typed. */
 
@@ -8,7 +9,7 @@ export const typedAddress = (text: string): string => text.replace(/[\s()]/g, ''
 
 /** The same for a new contact, where a telephone number loses its dashes too. */
 export function newAddress(text: string): string {
-  const address = typedAddress(text);
+  const address = typedAddress(readDialLink(text)?.target || text);
   return isPhoneNumber(address) ? userPart(address).replace(/[-_]/g, '') + atDomain(address) : address;
 }
 

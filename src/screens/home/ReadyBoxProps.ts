@@ -32,6 +32,8 @@ export interface HomeState {
   conferenceConnecting: boolean;
   keyStatus: KeyStatus;
   keyEscrowChecked: boolean;
+  /** The first one, or another, is being made. */
+  generatingKey: boolean;
   showImportPrivateKeyModal: boolean;
   autoAnswerMode: boolean;
   hasAutoAnswerContacts: boolean;

@@ -47,7 +47,8 @@ const closedDialogs = Object.freeze(off(dialogs));
 /** What was asked about one contact must not be answered about another, or about the whole device. */
 export function closedWithChat(selectedContact: Contact | null, { openContact }: BarState): Partial<BarState> | null {
   if (selectedContact === openContact) return null;
-  return { ...(!isSameContact(selectedContact, openContact) && closedDialogs), openContact: selectedContact };
+  const isOther = !isSameContact(selectedContact, openContact);
+  return { ...(isOther && { ...closedDialogs, ...closedMenus }), openContact: selectedContact };
 }
 
 export const firstBarState = (): BarState => ({

@@ -25,7 +25,8 @@ describe('above the contact list', () => {
   ])('"%s" with %o', (tapped, context, patch) => {
     const steps = planFilterHistory(tapped, { ...contacts, ...context });
     expect(steps).toContainEqual({ op: 'setState', patch });
-    expect(steps[0]).toEqual({ op: 'filterHistoryFunc', arg: tapped === 'all' ? null : tapped });
+    const isOff = tapped === 'all' || tapped === context.contactsFilter || tapped === context.historyPeriodFilter;
+    expect(steps[0]).toEqual({ op: 'filterHistoryFunc', arg: isOff ? null : tapped });
     expect(steps.at(-1)).toEqual({ op: 'handleSearch', arg: '' });
   });
 

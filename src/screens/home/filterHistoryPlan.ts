@@ -27,8 +27,10 @@ function planForMessages(
 }
 
 function planForContacts(tapped: string | null, context: FilterHistoryContext): PlanStep[] {
+  const isTurnedOff = tapped === context.contactsFilter || tapped === context.historyPeriodFilter;
   return [
-    { op: 'filterHistoryFunc', arg: tapped },
+    // Else the next press of the back button would go into ending a filter that is off already.
+    { op: 'filterHistoryFunc', arg: isTurnedOff ? null : tapped },
     ...contactFilterSteps(tapped, context),
     { op: 'handleSearch', arg: '' },
   ];

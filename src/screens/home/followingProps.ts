@@ -3,6 +3,7 @@ import { contactFacts, isDeletedMode } from './homeCategories';
 import { homeOperations } from './homeOperations';
 import {
   chatDisabledForUri,
+  isPickingReceivers,
   isSameContact,
   showButtonsBar,
   showCallButtons,
@@ -51,8 +52,12 @@ export const followingProps = homeOperations({
 
   _followContactAndModes(before: ReadyBoxProps): void {
     const { filterHistoryFunc, keyboardVisible, searchContacts, searchMessages, selectedContact } = this.props;
+    // What was asked about picked contacts must not stand over a chat.
     if (selectedContact && selectedContact.uri !== before.selectedContact?.uri)
-      this.setState({ targetUri: selectedContact.uri });
+      this.setState({ targetUri: selectedContact.uri, confirmDialog: null });
+    // Whoever is to receive something may be anybody.
+    if (isPickingReceivers(this.props) && !isPickingReceivers(before))
+      this.setState({ contactsFilter: null, historyPeriodFilter: null, targetUri: '' });
     // Another device has deleted the contact, for instance.
     if (searchMessages && !selectedContact) this.props.toggleSearchMessages();
     if (before.searchMessages && !searchMessages) this._showWholeConversation();

@@ -73,12 +73,12 @@ const categoriesOf = ({ tags, uri }: Contact): string[] => [
 
 /** Read once for each new list: thousands of contacts are no matter while somebody types. */
 export const contactFacts = lastAnswer((contacts: readonly Contact[]): ContactFacts => {
-  const categories = new Set(contacts.flatMap(categoriesOf));
+  const listed = contacts.filter((contact) => !isDeletedContact(contact));
+  const categories = new Set(listed.flatMap(categoriesOf));
   const groups = new Set(
     [...categories].map((tag) => tag.trim()).filter((tag) => tag && !ownTags.has(tag.toLowerCase())),
   );
-  const deleted = contacts.filter(isDeletedContact).length;
-  return { live: contacts.length - deleted, hasDeleted: deleted > 0, categories, groups: [...groups].sort() };
+  return { live: listed.length, hasDeleted: listed.length < contacts.length, categories, groups: [...groups].sort() };
 });
 
 export const isDeletedMode = (contactsFilter: string | null): boolean =>

@@ -3,19 +3,19 @@ import {
   cleanDialHandle,
   collapsedPhoneNumber,
   normalizeUri,
-  stripTelScheme,
   stripTrunkZeroAfterCountryCode,
 } from '../../foundation/addresses';
 import { userPart } from '../../foundation/addressParts';
+import { readDialLink } from '../../foundation/dialLink';
 import { timestampedLog } from '../../foundation/log';
 
 /** How the text in the search field becomes an address. A text with a blank inside is a name, and no address. */
 
 export const hasBlank = (text: string): boolean => /\s/.test(text);
 
-/** A pasted number loses its "tel:" and its separators; what is typed key by key stays as it is. */
+/** A pasted address loses its "sip:" or "tel:", and a number its separators; what is typed key by key stays as it is. */
 export function repairedSearchText(typed: string, before: string, pstnRules: PstnRules): string {
-  const unwrapped = stripTelScheme<string>(typed);
+  const unwrapped = readDialLink(typed)?.target || typed;
   const isByKey = unwrapped === typed && newCharacters(typed, before) <= 1;
   const repaired = isByKey ? typed : dialledNumber(unwrapped, pstnRules);
   if (repaired !== typed) timestampedLog('[pstn] search bar value repaired:', typed, '->', repaired);

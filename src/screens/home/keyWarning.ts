@@ -8,6 +8,7 @@ const WARN_AFTER_MS = 600;
 const lacksPrivateKey = (props: ReadyBoxProps): boolean =>
   !props.showImportPrivateKeyModal &&
   !props.contactsSyncing &&
+  !props.generatingKey &&
   props.keyEscrowChecked &&
   props.keyStatus.existsLocal === false;
 

@@ -1,4 +1,5 @@
 import type { Contact } from '../../contacts/contact';
+import { showThemedAlert } from '../../core/ui/ThemedAlertHost';
 import { phone } from '../../platform/phone';
 import type { DialogFlag } from './barState';
 import { roomOfTwo } from './conferenceRoom';
@@ -52,7 +53,10 @@ const actions = {
   showPublicKey: (bar) => bar.openContactEditor({ showPublicKey: true }),
 
   exportPrivateKey: (bar) => (bar.props.publicKey ? exportKey(bar, false) : bar.props.showImportModal()),
-  backupPrivateKey: (bar) => bar.props.publicKey && exportKey(bar, true),
+  backupPrivateKey: (bar) =>
+    bar.props.publicKey
+      ? exportKey(bar, true)
+      : showThemedAlert('No private key', 'There is no private key on this device yet.'),
   restorePrivateKey: ({ props }) => props.showRestoreKeyModalFunc(),
   sendPublicKey: withContact(({ uri }, { props }) => void props.sendPublicKey(uri)),
 

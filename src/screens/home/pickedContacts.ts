@@ -68,6 +68,7 @@ export const pickedContacts = homeOperations({
 
   async confirmDeletePermanently(picked: string[]): Promise<void> {
     const messages = await this.props.deletedContactsMessageCount(picked).catch(() => null);
+    if (this.props.selectedContact) return; // a chat has opened meanwhile
     this._ask(deletePermanentlyQuestion(picked.length, messages), {
       label: 'Delete',
       destructive: true,

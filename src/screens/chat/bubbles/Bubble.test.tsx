@@ -21,6 +21,7 @@ const row: ChatRow = {
   orderBy: 'timestamp',
   dayLines: 'names',
   isRoom: false,
+  quotedById: new Map(),
   today: '',
   peer: null,
   canReply: true,

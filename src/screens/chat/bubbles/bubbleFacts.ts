@@ -88,9 +88,10 @@ function isKept<Name extends keyof BubbleFacts>(name: Name, drawn: BubbleFacts, 
 }
 
 /** Answers stand without their question while a filter hides it, and in a list by size. */
-function quotedBy({ currentMessage, messagesById, orderBy, replyMessages }: ChatRow): ChatMessage | null {
+function quotedBy({ currentMessage, messagesById, orderBy, quotedById, replyMessages }: ChatRow): ChatMessage | null {
   const answered = orderBy === 'size' ? undefined : replyMessages.get(currentMessage._id);
-  return (answered !== undefined && messagesById.get(answered)) || null;
+  if (answered === undefined) return null;
+  return messagesById.get(answered) ?? quotedById.get(answered) ?? null;
 }
 
 function lockOf({ encrypted, filename, url }: ChatMessage['metadata']): 'lock' | 'lock-off' {

@@ -25,6 +25,8 @@ export interface RowSettings {
   focusedMessageId: string | null;
   fullSize: boolean;
   messagesById: ReadonlyMap<string, ChatMessage>;
+  /** Answered messages that are not listed. */
+  quotedById: ReadonlyMap<string, ChatMessage>;
   /** The message that each one answers. */
   replyMessages: ReadonlyMap<string, string>;
   mediaLabels: ReadonlyMap<string, string>;

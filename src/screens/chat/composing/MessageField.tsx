@@ -13,8 +13,6 @@ export interface MessageFieldProps {
   onFocus(): void;
 }
 
-const MAX_LETTERS = 16_000;
-
 /** Grows with its text, up to a few lines. On a computer's keyboard Enter sends, and Shift+Enter begins a new line. */
 export function MessageField({
   field,
@@ -32,7 +30,6 @@ export function MessageField({
       multiline
       aria-label="Message"
       value={text}
-      maxLength={MAX_LETTERS}
       readOnly={!isEditable}
       placeholderTextColor={colors.hint}
       submitBehavior="newline"
