@@ -151,7 +151,7 @@ test('a clock from another century or a few seconds ahead does not keep later me
 test('the key of who writes sealed is asked for at once', async () => {
   const { hear, nuvra, phone } = await openReceiver();
   vi.spyOn(phone.pgp, 'decrypt').mockResolvedValue('hello');
-  const { lookupPublicKey } = nuvra.state.connection!;
+  const lookupPublicKey = vi.spyOn(nuvra.state.connection!, 'lookupPublicKey');
   await hear('hello');
   expect(lookupPublicKey).not.toHaveBeenCalled();
   await hear(sealed('hello'));
