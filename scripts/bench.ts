@@ -5,6 +5,7 @@ import { callRows, endCalls } from './bench/calls';
 import { contactRows } from './bench/contacts';
 import { conversationRows } from './bench/conversations';
 import { exportRows } from './bench/exports';
+import { placeRows } from './bench/places';
 import { measureHouse } from './bench/house';
 
 console.log = () => undefined; // the app's own lines
@@ -14,6 +15,7 @@ const tables: { of: string; sizes: [number, number]; rows: BenchRow[] }[] = [
   { of: 'contacts', sizes: [1000, 10_000], rows: [...contactRows, ...addressBookRows] },
   { of: 'messages', sizes: [10_000, 100_000], rows: [...conversationRows, ...exportRows] },
   { of: 'messages', sizes: [100, 100_000], rows: callRows },
+  { of: 'positions', sizes: [10, 10_000], rows: placeRows },
 ];
 
 async function median(measure: () => Promise<number>): Promise<number> {

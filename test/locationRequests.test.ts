@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { LocationPayload } from '../src/location/payload';
 import { befriend, openTown } from './kit';
 import { atHome, HOME, notesIn, openChat, placesIn, reaches, share, trackIn, twoFriends } from './places';
 
@@ -84,6 +85,35 @@ test('all devices of a person agree on what they share', async () => {
   await reaches(() => alice.nuvra.state.shareRows).toMatchObject([{ owned: false }]);
   await reaches(rows).toMatchObject([{ owned: true }]);
   expect(bob.nuvra.state.incomingLocationShareUris).toEqual({ [alice.address]: true });
+});
+
+test('another device shows what one shares, also after a restart, until that has been silent for 3 minutes', async () => {
+  const { alice, bob, town } = await twoFriends();
+  const tablet = await atHome(town, 'alice', { phone: 'tablet' });
+  await befriend(tablet, 'bob');
+  await openChat(tablet, bob);
+  await share(alice);
+  await reaches(() => trackIn(tablet).length).toBeGreaterThan(2);
+  const beginning = (): string => new Date(trackIn(tablet)[0]!.timestamp!).toISOString();
+  const start = beginning();
+  alice.loseNetwork();
+  tablet.kill();
+  await tablet.open();
+  await tablet.registered();
+  await openChat(tablet, bob);
+  const rows = (): unknown => tablet.nuvra.state.shareRows;
+  await reaches(rows).toMatchObject([{ uri: bob.address, owned: false }]);
+  expect([placesIn(tablet), beginning()]).toEqual([placesIn(alice), start]);
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 170_000 });
+  tablet.nuvra._mirrorInactivitySweep();
+  expect(rows()).toHaveLength(1);
+  vi.setSystemTime(Date.now() + 20_000);
+  tablet.nuvra._mirrorInactivitySweep();
+  expect(rows()).toEqual([]);
+  const decoy: LocationPayload = { action: 'location', messageId: 'meeting', value: HOME, privacyDeferred: true };
+  tablet.nuvra._mirrorStampFromSelfEcho(bob.address, decoy);
+  expect(tablet.nuvra.state.localOwnerCoordsByMid).not.toHaveProperty('meeting');
 });
 
 test('who was away finds the same chat as who was there', async () => {

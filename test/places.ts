@@ -25,7 +25,7 @@ export async function atHome(town: Town, name: Name, choice?: PhoneChoice): Prom
 }
 
 /** Done when its messages have been read: until then, the list may be emptied once more. */
-export async function openChat({ nuvra }: Handset, { address }: Handset): Promise<void> {
+export async function openChat({ nuvra }: Handset, { address }: Pick<Handset, 'address'>): Promise<void> {
   const getMessages = vi.spyOn(nuvra, 'getMessages');
   nuvra.selectChatContact(address);
   await reaches(() => getMessages.mock.settledResults.length).toBeGreaterThan(0);
@@ -44,7 +44,7 @@ export async function twoFriends(town?: Town): Promise<{ town: Town; alice: Hand
   return { town: place, alice, bob };
 }
 
-const TWO_HOURS: ShareChoice = {
+export const TWO_HOURS: ShareChoice = {
   kind: 'fixed',
   durationMs: 7_200_000,
   periodLabel: '2 hours',

@@ -14,7 +14,7 @@ const cardColour = (words: string): string | undefined => {
 test('at night every dialog that is opened is dark', async () => {
   const alice = memoryPhone('alice');
   const { close, nuvra } = await openApp(alice);
-  const { showThemedAlert } = await import('../src/core/ui/ThemedAlertHost');
+  const { showThemedAlert } = await import('../src/core/ui/themedAlert');
   alice.controls.setAppearance('dark');
   await expect.poll(() => nuvra.state.dark).toBe(true);
   nuvra._showInfo('Good evening', 'It is late.');

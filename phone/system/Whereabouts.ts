@@ -99,7 +99,7 @@ export class Whereabouts {
 
   private async find(run: Run, maximumAge: number, timeout: number): Promise<Position> {
     const now = Date.now();
-    if (this.lostSince === null || now - this.lostSince <= maximumAge) return this.positionAt(this.lostSince ?? now);
+    if (this.lostSince === null || now - this.lostSince < maximumAge) return this.positionAt(this.lostSince ?? now);
     return new Promise((found, failed) => {
       const end = (): void => {
         clearTimeout(timer);

@@ -5,6 +5,7 @@ import { contactOperations } from '../../src/contacts';
 import type { Nuvra } from '../../src/core/Nuvra';
 import type { Groups } from '../../src/foundation/assemble';
 import { chunkArray } from '../../src/foundation/chunkArray';
+import { locationOperations } from '../../src/location';
 import { messagingOperations } from '../../src/messaging';
 import { Identity } from '../../src/nuvrartc';
 import type { JournalEntry } from '../../src/nuvrartc/types';
@@ -33,7 +34,10 @@ export async function accountWith(messages: number, more: Groups = []): Promise<
   databases += 1;
   const own = databases;
   const run: RunSql = (name, statements) => sql(`${own} ${name}`, statements) as ReturnType<RunSql>;
-  const nuvra = await openHeadless([...contactOperations, ...messagingOperations, ...syncOperations, ...more], run);
+  const nuvra = await openHeadless(
+    [...contactOperations, ...locationOperations, ...messagingOperations, ...syncOperations, ...more],
+    run,
+  );
   usePhone({ ...phone, pgp: pgpWith(pgp, phone.files) });
   nuvra.setState({ accountId: ACCOUNT, keys: keysOf('alice') });
   await nuvra.ExecuteQuery(

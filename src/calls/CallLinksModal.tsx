@@ -8,7 +8,7 @@ import { Field } from '../core/ui/Field';
 import { modalContentStyles } from '../core/ui/modalStyles';
 import { useModalColors } from '../core/ui/paperTheme';
 import { useWindowSize } from '../core/ui/screen';
-import { showThemedAlert } from '../core/ui/ThemedAlertHost';
+import { showThemedAlert } from '../core/ui/themedAlert';
 import { copyToClipboard } from '../foundation/texts';
 import { phone } from '../platform/phone';
 import { CallLinkRow, LONGEST_NAME, Validities } from './CallLinkRow';

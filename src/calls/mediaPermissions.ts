@@ -1,5 +1,5 @@
 import { operations } from '../core/operations';
-import { showThemedAlert } from '../core/ui/ThemedAlertHost';
+import { showThemedAlert } from '../core/ui/themedAlert';
 import { timestampedLog } from '../foundation/log';
 import type { Permission, Rationale } from '../platform/permissions';
 import { phone } from '../platform/phone';

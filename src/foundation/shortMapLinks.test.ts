@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { memoryPhone, startRun } from '../../test/memoryPhone';
 import type { HttpRequest, HttpResponse } from '../platform/http';
 import { usePhone } from '../platform/phone';
@@ -13,6 +13,7 @@ let answer: (url: string, headers: Record<string, string>) => Answer;
 let asked: string[];
 
 beforeEach(() => {
+  vi.spyOn(console, 'log');
   asked = [];
   const request = async (url: string, { headers = {} }: HttpRequest = {}): Promise<HttpResponse> => {
     asked.push(url);
@@ -21,6 +22,11 @@ beforeEach(() => {
     return { status, url: finalUrl, headers: {}, text: () => body, json: () => JSON.parse(body), bytes };
   };
   usePhone({ ...startRun(memoryPhone('alice')).phone, http: { request } });
+});
+
+afterEach(() => {
+  // Users send their logs to support.
+  expect(JSON.stringify(vi.mocked(console.log).mock.calls)).not.toMatch(/48\.85|2\.29|http|Main/);
 });
 
 test('a redirect that names the place needs one request', async () => {

@@ -113,6 +113,13 @@ export const ownCopies = operations({
     if (isNew) engine._sharesChanged();
   },
 
+  /** After a restart, another device may still be sharing. */
+  _mirrorStampFromTrack(track: readonly LocationPayload[]): void {
+    const last = track.findLast(({ author }) => author === this.state.accountId);
+    const at = new Date(last?.timestamp ?? 0).getTime();
+    if (last?.uri && Date.now() - at <= SILENT_FOR_MS) this._mirrorStampFromSelfEcho(last.uri, last, at);
+  },
+
   /** Drops what has gone silent. */
   _mirrorInactivitySweep(): void {
     const { _activeRemoteShares, _clearRemoteShare } = this._locationEngine;

@@ -1,5 +1,5 @@
 import { locationDisclaimer } from '../core/ui/disclaimers';
-import { showThemedAlert } from '../core/ui/ThemedAlertHost';
+import { showThemedAlert } from '../core/ui/themedAlert';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import type { LocationPermissionLevel } from './payload';

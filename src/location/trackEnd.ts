@@ -35,7 +35,7 @@ const FIRST_AND_END = `select * from (
     order by rowid limit 1)
   union all select * from (
     select direction, from_uri, to_uri, related_action, metadata, unix_timestamp from messages
-    where account = ?1 and related_msg_id = ?2 and content_type = '${LOCATION}' and related_action = 'location_stop' limit 1)`;
+    where account = ?1 and msg_id = ?2 || ':stop')`;
 
 export function endIn({ metadata, unix_timestamp }: Row): TrackEnd {
   const { endedAt, meetOutcome, reason } = jsonObject(metadata) ?? {};

@@ -79,6 +79,7 @@ export const tracks = operations({
     const { accountId: account, selectedContact } = this.state;
     const ids = messages.filter(({ contentType, metadata }) => contentType === LOCATION && !metadata['one_shot']);
     if (ids.length === 0) return;
+    await this._yieldToEventLoop();
     try {
       const result = await this.ExecuteQuery(TRACKS, [JSON.stringify(ids.map(({ _id }) => _id)), account]);
       const rows = rowsOf(result);
@@ -93,6 +94,7 @@ export const tracks = operations({
       }
       if (this.state.selectedContact?.uri !== selectedContact?.uri || !this._isSignedIn(account)) return;
       this._showTracks(loaded, ends);
+      for (const [session, track] of loaded) if (!ends.has(session)) this._mirrorStampFromTrack(track);
     } catch (error) {
       timestampedLog('[location] the tracks of the chat were not read:', (error as Error).message);
     }

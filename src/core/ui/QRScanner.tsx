@@ -1,7 +1,7 @@
 import { type ReactElement, useEffect, useEffectEvent } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { phone } from '../../platform/phone';
-import { showThemedAlert } from './ThemedAlertHost';
+import { showThemedAlert } from './themedAlert';
 
 export interface QRScannerProps {
   /** Hears of one code only, however long the scanner stays. */

@@ -1,30 +1,7 @@
 import { type ReactElement, useLayoutEffect, useState } from 'react';
-import type { AlertButton } from '../../platform/app';
 import { DialogButton } from './DialogButton';
 import { MessageDialog } from './MessageDialog';
-
-export type ThemedAlertButton = Partial<AlertButton>;
-
-interface Alert {
-  title: string;
-  message: string;
-  buttons: ThemedAlertButton[];
-}
-
-let showOnHost: ((alert: Alert) => void) | null = null;
-
-/** Asks the user from anywhere in the app, in place of any alert on screen. Lost while the root screen isn't there. */
-export function showThemedAlert(
-  title?: string | number | null,
-  message?: string | number | null,
-  buttons?: ThemedAlertButton[] | null,
-): void {
-  showOnHost?.({
-    title: `${title ?? ''}`,
-    message: `${message ?? ''}`,
-    buttons: buttons?.length ? buttons : [{ text: 'OK' }],
-  });
-}
+import { type Alert, alerts, type ThemedAlertButton } from './themedAlert';
 
 /** Shows the alerts of the whole app: mounted once, above every screen. */
 export function ThemedAlertHost(): ReactElement {
@@ -32,9 +9,9 @@ export function ThemedAlertHost(): ReactElement {
 
   // Before the root hears that it is mounted: it may have something to say at once.
   useLayoutEffect(() => {
-    showOnHost = setAlert;
+    alerts.show = setAlert;
     return () => {
-      if (showOnHost === setAlert) showOnHost = null;
+      if (alerts.show === setAlert) alerts.show = null;
     };
   }, []);
 

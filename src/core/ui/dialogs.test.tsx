@@ -9,7 +9,8 @@ import { InfoModal } from './InfoModal';
 import { LoadingScreen } from './LoadingScreen';
 import { PlatformToggle } from './PlatformToggle';
 import { QRScanner } from './QRScanner';
-import { showThemedAlert, ThemedAlertHost } from './ThemedAlertHost';
+import { showThemedAlert } from './themedAlert';
+import { ThemedAlertHost } from './ThemedAlertHost';
 
 let screen: Drawn;
 afterEach(() => screen.leave());

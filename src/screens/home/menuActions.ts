@@ -1,5 +1,5 @@
 import type { Contact } from '../../contacts/contact';
-import { showThemedAlert } from '../../core/ui/ThemedAlertHost';
+import { showThemedAlert } from '../../core/ui/themedAlert';
 import { phone } from '../../platform/phone';
 import type { DialogFlag } from './barState';
 import { roomOfTwo } from './conferenceRoom';
