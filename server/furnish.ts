@@ -4,6 +4,7 @@ import { enrolling } from './accounts/enrolling';
 import { settings } from './accounts/settings';
 import { AddressBooks } from './addressbook/AddressBooks';
 import { bookRequests, noBook } from './addressbook/bookRequests';
+import { CallHistory } from './calls/CallHistory';
 import { Calls } from './calls/Calls';
 import { Invitations } from './conference/Invitations';
 import { RoomFiles } from './conference/RoomFiles';
@@ -89,6 +90,7 @@ export function furnish(given: {
   const conferences = new VideoRooms(relay, switchboard, invitations);
   const simulated = new SimulatedSeats(conferences, publishHum);
 
+  const callHistory = new CallHistory(store, accounts);
   const links = new CallLinks(store);
   const guests = new Guests({ accounts, switchboard, later: (ms, run) => disturbances.later(ms, run) });
   const calls = new Calls({
@@ -98,7 +100,7 @@ export function furnish(given: {
     switchboard,
     disturbances,
     pushes,
-    ended: () => undefined,
+    ended: (call) => callHistory.add(call),
   });
   const reception = new Reception(store, disturbances, guests, {
     ...registering({
@@ -132,7 +134,7 @@ export function furnish(given: {
     ['nuvra-config.json', configuring({ ...given, domains, place })],
     ['Nuvra', configuring({ ...given, domains, place })], // where an app looks that has found no domain yet
     ['enrollment', enrolling(accounts, store)],
-    ['settings', settings(accounts)],
+    ['settings', settings(accounts, callHistory)],
     ['guest', guests.endpoint],
     ...plainPages,
     ['filesharing', new RoomFiles(conferences, join(given.folder, 'conferences')).endpoint],
@@ -142,6 +144,7 @@ export function furnish(given: {
   const entrance = new Entrance({ site, reception, switchboard, store, log, pushes });
   const controls = controlsOf({
     books,
+    callHistory,
     store,
     accounts,
     escrow,

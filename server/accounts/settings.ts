@@ -1,3 +1,4 @@
+import type { CallHistory } from '../calls/CallHistory';
 import type { Pstn } from '../controls/ServerControls';
 import { type Endpoint, HttpError, json, readText } from '../http/visit';
 import type { Account, Accounts } from './Accounts';
@@ -17,11 +18,14 @@ interface DeleteRequest {
 }
 
 /** What an account reads and changes about itself, with its password as the key. */
-export function settings(accounts: Accounts): Endpoint {
+export function settings(accounts: Accounts, calls: CallHistory): Endpoint {
   const nonces = new Nonces();
   return async (visit) => {
     const account = accountOf(visit, accounts, nonces);
-    if (visit.method === 'GET') return json(informationOf(account, accounts.pstnOf(account.address)));
+    if (visit.method === 'GET') {
+      const known = { pstn: accounts.pstnOf(account.address), call_history: calls.of(account.address) };
+      return json(informationOf(account, known));
+    }
     const form = new URLSearchParams(await readText(visit.request));
     const action = actions.get(form.get('action') ?? '');
     if (!action) throw new HttpError(400, 'Unknown action');
@@ -84,14 +88,14 @@ function withoutTrace(): never {
   throw new HttpError(404, 'No trace of this call');
 }
 
-function informationOf(account: Account, pstn: Pstn): object {
+function informationOf(account: Account, { call_history, pstn }: { call_history: object; pstn: Pstn }): object {
   return {
     account: account.address,
     email: account.email,
     owner: { email: account.email },
     allow_delete: true,
     pstn: { caller_id: account.caller_id, ...pstn },
-    call_history: { placed: [], received: [] },
+    call_history,
     delete_request: deletionOf(account) ?? undefined,
     server: { melquin_node: 'localhost', sip_proxy: 'localhost' },
   };

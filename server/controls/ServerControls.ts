@@ -99,6 +99,23 @@ export interface SeededAccount {
   /** As another maker's client would leave them. */
   book?: Partial<SeededBook>;
   pstn?: Partial<Pstn>;
+  /** That the account had before. */
+  calls?: SeededCalls;
+}
+
+export interface SeededCall {
+  callId: string;
+  peer: string;
+  name?: string;
+  /** Milliseconds since 1970. */
+  at: number;
+  seconds?: number;
+  video?: boolean;
+}
+
+export interface SeededCalls {
+  placed?: SeededCall[];
+  received?: SeededCall[];
 }
 
 export interface SeededBook {

@@ -3,6 +3,7 @@ import type { Accounts } from '../accounts/Accounts';
 import type { AddressBooks } from '../addressbook/AddressBooks';
 import type { SimulatedSeats } from '../conference/SimulatedSeats';
 import type { VideoRooms } from '../conference/VideoRooms';
+import type { CallHistory } from '../calls/CallHistory';
 import type { Calls } from '../calls/Calls';
 import type { Entrance } from '../connections/Entrance';
 import type { Escrow } from '../keys/Escrow';
@@ -15,6 +16,7 @@ import type { InjectedMessage, SeededAccount, ServerControls } from './ServerCon
 
 interface Rooms {
   books: AddressBooks;
+  callHistory: CallHistory;
   store: Store;
   accounts: Accounts;
   escrow: Escrow;
@@ -121,7 +123,7 @@ export const controlsOf = (rooms: Rooms): ServerControls => ({
 });
 
 function seed(
-  { address, password, displayName, email, publicKey, escrowedKey, book, pstn }: SeededAccount,
+  { address, password, displayName, email, publicKey, escrowedKey, book, calls, pstn }: SeededAccount,
   rooms: Rooms,
 ): void {
   const { accounts, escrow } = rooms;
@@ -132,6 +134,7 @@ function seed(
   if (publicKey !== undefined) accounts.change(address, 'public_key', publicKey);
   if (escrowedKey !== undefined) escrow.put(address, escrowedKey);
   if (book) rooms.books.seed(address, book);
+  if (calls) rooms.callHistory.seed(address, calls);
 }
 
 function inject(given: InjectedMessage, { messages, post }: Rooms): string {

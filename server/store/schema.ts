@@ -90,6 +90,19 @@ create table if not exists book (
 ) without rowid;
 create index if not exists book_version on book (account, version);
 
+create table if not exists calls (
+  account text not null, -- in whose history it stands
+  list text not null, -- "placed" or "received"
+  call_id text not null,
+  remote_party text not null,
+  display_name text not null,
+  started integer not null,
+  seconds integer not null, -- since the answer
+  has_video integer not null,
+  primary key (account, list, call_id)
+) without rowid;
+create index if not exists calls_started on calls (account, list, started);
+
 create table if not exists call_links (
   id text primary key,
   account text not null,

@@ -1,5 +1,5 @@
 import { type Given, isRecord, listOf, recordOf, textOf, type Unread } from './outsideInput';
-import type { DeleteRequest, PstnAccount, ServerAccountInfo } from './serverConfiguration';
+import type { DeleteRequest, PstnAccount, ServerAccountInfo, ServerCall } from './serverConfiguration';
 
 const text = (value: unknown): string | undefined => textOf(value) ?? undefined;
 const read = <Value>(value: unknown, reader: (given: Given) => Value): Value | undefined =>
@@ -12,8 +12,8 @@ export const readAccountInfo = (given: Unread<ServerAccountInfo>): ServerAccount
   allow_delete: given.allow_delete === true,
   pstn: read(given.pstn, readPstnAccount),
   call_history: read(given.call_history, ({ placed, received }) => ({
-    placed: listOf(placed),
-    received: listOf(received),
+    placed: listOf(placed).flatMap(readCall),
+    received: listOf(received).flatMap(readCall),
   })),
   delete_request: read(given.delete_request, readDeleteRequest),
   server: read(given.server, (server) => ({
@@ -21,6 +21,28 @@ export const readAccountInfo = (given: Unread<ServerAccountInfo>): ServerAccount
     sip_proxy: text(server['sip_proxy']),
   })),
 });
+
+/** Without a Call-ID nobody would know it again. */
+function readCall(given: unknown): ServerCall[] {
+  const call = recordOf(given);
+  const [sessionId, remoteParty] = [text(call['sessionId']), text(call['remoteParty'])];
+  if (!sessionId || !remoteParty) return [];
+  const media = listOf(call['media']).filter((one): one is string => typeof one === 'string');
+  return [
+    {
+      sessionId,
+      remoteParty,
+      displayName: text(call['displayName']) ?? '',
+      startTime: text(call['startTime']) ?? '',
+      timezone: text(call['timezone']) ?? '',
+      duration: Math.max(0, Math.floor(Number(call['duration'])) || 0),
+      media: media.length > 0 ? media : ['audio'],
+      fromTag: text(call['fromTag']) ?? '',
+      toTag: text(call['toTag']) ?? '',
+      proxyIP: text(call['proxyIP']) ?? '',
+    },
+  ];
+}
 
 const readPstnAccount = (given: Unread<PstnAccount>): PstnAccount => ({
   caller_id: textOf(given.caller_id),

@@ -45,9 +45,26 @@ export interface ServerAccountInfo {
   owner?: { email?: string };
   allow_delete?: boolean;
   pstn?: PstnAccount;
-  call_history?: { placed: unknown[]; received: unknown[] };
+  call_history?: { placed: ServerCall[]; received: ServerCall[] };
   delete_request?: DeleteRequest;
   server?: { melquin_node?: string; sip_proxy?: string };
+}
+
+/** A call as the server has it on record. */
+export interface ServerCall {
+  /** The Call-ID, which both sides know too. */
+  sessionId: string;
+  remoteParty: string;
+  displayName: string;
+  /** Date and time as clocks in `timezone` show them. */
+  startTime: string;
+  timezone: string;
+  /** Whole seconds; 0 when nobody answered. */
+  duration: number;
+  media: string[];
+  fromTag: string;
+  toTag: string;
+  proxyIP: string;
 }
 
 /** Calls to telephone numbers. */

@@ -15,6 +15,7 @@ export const storeIsStable = operations({
       `— fetched, applied, and open for writes (${age} ms)`,
     );
     this.owned.after(0, () => void this.healContactStore('addressbook-stable'));
+    this._finishFirstHistory();
     const heldSync = this._pendingFirstJournalSync;
     if (heldSync) {
       this._pendingFirstJournalSync = null;

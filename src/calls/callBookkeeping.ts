@@ -14,11 +14,20 @@ export function keepRecordOfCall(root: Nuvra, record: CallRecord): void {
   const { call, callId, callUUID, direction, media, missedAs, note, seconds, startTime, uri } = record;
   const extras = root._callRecordLocalExtras(call);
   const duration = seconds ?? 0;
+  const saveNote = (): Promise<boolean> =>
+    root._saveCallNote({
+      peer: uri,
+      text: note,
+      direction,
+      callId,
+      at: new Date(),
+      metadata: extras && { cdr: extras },
+    });
   const steps: Step[] = [
     ['history entry', () => root.addHistoryEntry(uri, callUUID, direction)],
     ['people', () => keepPeopleOfRoom(root, record)],
     ['missed mark', () => missedAs && markMissed(root, uri, missedAs)],
-    ['note', () => root.saveSystemMessage(uri, note, direction, { metadata: extras && { cdr: extras }, callId })],
+    ['note', () => saveNote()],
     [
       'call record',
       () => root._publishCallRecord({ callId, uri, direction, duration, mediaType: media, startTime, extras }),

@@ -1,10 +1,12 @@
 import type { Call } from '../nuvrartc/types';
 import type { Autodialer } from './Autodialer';
+import { Turns } from '../foundation/turns';
 import { Headphones, type RouteWatch } from './audioRouteRules';
 import type { CallManager } from './CallManager';
 import type { ParkedCall } from './callSwap';
 import type { LastDialled } from './callsFromOutside';
 import type { OutgoingConferenceOptions } from './outgoingMedia';
+import type { ServerCallHistory } from './serverHistoryRules';
 
 export const callsFields = () => ({
   /** From the first drawing on until the root goes. */
@@ -44,7 +46,7 @@ export const callsOfAccount = () => ({
   /** By call UUID and by SIP call id. */
   _userRejectedCalls: new Set<string>(),
   /** Calls that rang when the connection was lost: the server offers them again. */
-  _revivableIncomingCalls: new Map<string, { caller: string; giveUp: () => void }>(),
+  _revivableIncomingCalls: new Map<string, { caller: string; callId: string; giveUp: () => void }>(),
   /** Accepted during another call, and answered once that one is gone. */
   _pendingSwapAccept: null as ParkedCall | null,
 
@@ -67,6 +69,19 @@ export const callsOfAccount = () => ({
 
   /** As the server told it last; null until the account's row has been read. */
   _serverCallHistoryCache: null as string | null,
+  _serverHistory: {
+    isRunning: false,
+    /** Came during a run. */
+    queued: null as ServerCallHistory | null,
+    /** Came before the contacts. */
+    held: null as ServerCallHistory | null,
+    last: null as ServerCallHistory | null,
+    isFirstImportAwaited: false,
+    /** From then on, missed calls that the server tells of count as unread. */
+    isFirstImportOver: false,
+  },
+  /** By Call-ID. */
+  _callNoteTurns: new Turns(),
   /** Stops the call that waits to be placed again. */
   _cancelRedial: null as (() => void) | null,
   /** Whose screen was drawn last. */

@@ -6,14 +6,17 @@ import { autodialing } from './autodialing';
 import { callControls } from './callControls';
 import { callLinks } from './callLinks';
 import { callMedia } from './callMedia';
+import { callNotes } from './callNotes';
 import { callOnScreen } from './callOnScreen';
+import { callRecords } from './callRecords';
 import { callSignals } from './callSignals';
-import { callsFromOutside } from './callsFromOutside';
 import { callStates } from './callStates';
 import { callSwap } from './callSwap';
+import { callsFromOutside } from './callsFromOutside';
 import { chatDuringCall } from './chatDuringCall';
 import { endOfCall } from './endOfCall';
 import { hangingUp } from './hangingUp';
+import { historyEntries } from './historyEntries';
 import { incomingCalls } from './incomingCalls';
 import { localMedia } from './localMedia';
 import { mediaPermissions } from './mediaPermissions';
@@ -22,6 +25,7 @@ import { ownNumber } from './ownNumber';
 import { proximity } from './proximity';
 import { pstnGate } from './pstnGate';
 import { revival } from './revival';
+import { serverHistory } from './serverHistory';
 import { silencedCalls } from './silencedCalls';
 import { startingCalls } from './startingCalls';
 import { tones } from './tones';
@@ -35,14 +39,17 @@ export const callOperations = [
   callControls,
   callLinks,
   callMedia,
+  callNotes,
   callOnScreen,
+  callRecords,
   callSignals,
-  callsFromOutside,
   callStates,
   callSwap,
+  callsFromOutside,
   chatDuringCall,
   endOfCall,
   hangingUp,
+  historyEntries,
   incomingCalls,
   localMedia,
   mediaPermissions,
@@ -51,6 +58,7 @@ export const callOperations = [
   proximity,
   pstnGate,
   revival,
+  serverHistory,
   silencedCalls,
   startingCalls,
   tones,

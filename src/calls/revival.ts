@@ -21,12 +21,13 @@ export const revival = operations({
       if (!hasMedia(call._pc)) this.hangupCall(id, 'connection_failed');
       return;
     }
-    const caller = call.remoteIdentity.uri;
+    const { _callId: callId, remoteIdentity } = call;
+    const caller = remoteIdentity.uri;
     timestampedLog('[call]', id, 'hold for revival ([wss] disconnected)', caller);
     call.removeAllListeners();
     this.callKeeper?.forgetCall(id);
     const giveUp = this._session.after(OFFERED_AGAIN_WITHIN_MS, () => void this._finalizeRevivableMiss(id));
-    this._revivableIncomingCalls.set(id, { caller, giveUp });
+    this._revivableIncomingCalls.set(id, { caller, callId, giveUp });
     if (this._isParked(call)) this._forgetParkedCall('call_swap_cancelled');
     if (this.state.incomingCall === call) this.setState({ incomingCall: null });
   },
@@ -52,9 +53,14 @@ export const revival = operations({
     this.callKeeper?.endCall(callUUID);
     if (this.state.incomingCallUUID === callUUID) this.setState({ incomingCallUUID: null });
     try {
-      this.addHistoryEntry(held.caller, callUUID, 'incoming');
-      this.updateHistoryEntry(held.caller, callUUID, 0, null, 'incoming');
-      await this.saveSystemMessage(held.caller, '- missed incoming call (connection lost)', 'incoming', {
+      await this.addHistoryEntry(held.caller, callUUID, 'incoming');
+      await this.updateHistoryEntry(held.caller, callUUID, 0, null, 'incoming');
+      await this._saveCallNote({
+        peer: held.caller,
+        text: '- missed incoming call (connection lost)',
+        direction: 'incoming',
+        callId: held.callId,
+        at: new Date(),
         system: false,
       });
     } catch (error) {

@@ -37,6 +37,8 @@ export interface Contact {
   unread: readonly string[];
   lastCallId?: string | null;
   lastCallMedia: readonly string[];
+  /** Of the last call that this phone had; the list names each kind once. Gone with the app. */
+  lastCallMediaType?: 'audio' | 'video';
   /** Seconds. */
   lastCallDuration?: number;
   lastCallTimestamp: Date | null;

@@ -1,3 +1,4 @@
+import { deletedCalls } from '../calls/deletedCalls';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
@@ -16,12 +17,9 @@ export const contactStorage = operations({
     const { accountId } = this.state;
     const addresses = this._addressesOfNobodyElse(contact);
     const time = new Date().toISOString();
-    await this._tryToPurge(
-      deletedConversations.note(
-        accountId,
-        addresses.map((address) => address.toLowerCase()),
-      ),
-    );
+    const names = addresses.map((address) => address.toLowerCase());
+    await this._tryToPurge(deletedConversations.note(accountId, names));
+    await this._tryToPurge(deletedCalls.note(accountId, names));
     for (const address of addresses) {
       const exchanged = exchangedWith(accountId, [address]);
       await this._tryToPurge(this.ExecuteQuery(`delete from messages where ${exchanged.text}`, exchanged.values));

@@ -1,4 +1,5 @@
 import { exchangedWith } from '../contacts/conversationRows';
+import { deletedCalls } from '../calls/deletedCalls';
 import { operations } from '../core/operations';
 import { isAnonymous } from '../foundation/addresses';
 import { FILE } from '../foundation/contentTypes';
@@ -37,6 +38,10 @@ export const deletingHistory = operations({
     if (remote)
       for (const one of addresses)
         if (!isAnonymous(one) && !this._abRules.isConferenceUri(one)) this.addJournal(one, 'removeConversation');
+    await deletedCalls.note(
+      account,
+      everyForm.map((one) => one.toLowerCase()),
+    );
     const files = await this.ExecuteQuery(
       `select msg_id from messages where ${exchanged.text} and content_type = '${FILE}'`,
       exchanged.values,

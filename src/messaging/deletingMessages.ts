@@ -1,3 +1,4 @@
+import { deletedCalls } from '../calls/deletedCalls';
 import { exchangedWith } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
 import { LOCATION } from '../foundation/contentTypes';
@@ -77,12 +78,14 @@ export const deletingMessages = operations({
    */
   async _noteDeleted(account: string, ids: string[]): Promise<Map<string, string>> {
     const result = await this.ExecuteQuery(
-      `select msg_id, direction, from_uri, to_uri, content_type, iif(content_type like 'text/%', content, '') as content
+      `select msg_id, call_id, direction, from_uri, to_uri, content_type, iif(content_type like 'text/%', content, '') as content
        from messages where account = ? and msg_id in (select value from json_each(?))`,
       [account, JSON.stringify(ids)],
     );
     const peers = new Map(ids.map((id) => [id, '']));
     for (const row of rowsOf(result)) for (const id of partIds(row)) peers.set(id, rowPeer(row));
+    const calls = rowsOf(result).flatMap(({ call_id }) => (call_id ? String(call_id) : []));
+    if (calls.length > 0) await deletedCalls.note(account, calls);
     await deletedMessages.note(account, [...peers.keys()]);
     return peers;
   },

@@ -1,11 +1,6 @@
 import type { AnyCall, Call, JournalEntry, Message } from '../../nuvrartc/types';
 import { answers, resolves, standIns } from './standIn';
 
-type Direction = 'incoming' | 'outgoing';
-type CallMedia = 'audio' | 'video';
-/** What this phone alone knows of a call: codecs, programs, traces. */
-export type CallExtras = Record<string, unknown>;
-
 /** What calls leave behind, and how they come by push. */
 export const pendingCalls = standIns({
   _isPushAcceptGateActive: answers<() => boolean>(false),
@@ -26,37 +21,6 @@ export const pendingCalls = standIns({
   /** Android leaves it to the app to show a call that rings. */
   showAlertPanel: answers<(call: AnyCall, origin: string) => void>(),
   toggleAutoAnswerMode: answers<() => void>(),
-
-  addHistoryEntry:
-    answers<(address: string, callUUID: string, direction?: Direction | 'received', participants?: string[]) => void>(),
-  updateHistoryEntry:
-    answers<
-      (
-        address: string,
-        callUUID: string,
-        seconds: number,
-        media?: CallMedia | null,
-        direction?: Direction | null,
-      ) => void
-    >(),
-  _callRecordLocalExtras: answers<(call: AnyCall) => CallExtras | null>(null),
-  /** Tells the user's other devices. */
-  _publishCallRecord:
-    answers<
-      (record: {
-        callId: string | null;
-        uri: string;
-        direction: Direction;
-        duration: number;
-        mediaType: CallMedia;
-        startTime: Date | null;
-        extras: CallExtras | null;
-      }) => void
-    >(),
-  /** A call history that came before the contacts is taken in now. */
-  _onContactsReady: answers<() => void>(),
-  processServerCallHistory: answers<(history: { placed: unknown[]; received: unknown[] }) => void>(),
-  _handleCallDetailRecord: resolves<(message: Message | JournalEntry) => Promise<void>>(),
 
   _purgeStaleRecordingTempFiles: resolves<() => Promise<void>>(),
   saveCallRecording: resolves<(recording: Record<string, unknown>) => Promise<void>>(),

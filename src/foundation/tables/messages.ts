@@ -63,6 +63,7 @@ export const messages: Table = {
     // Few rows among many: without these, looking for them would read every message.
     idx_messages_location: `(account, from_uri, to_uri, unix_timestamp) where content_type = '${LOCATION}'`,
     idx_messages_files: `(account, unix_timestamp) where content_type = '${FILE}'`,
+    idx_messages_call: '(account, call_id) where call_id is not null',
     idx_messages_related: '(account, related_msg_id, content_type) where related_msg_id is not null',
     idx_messages_pending: '(account, from_uri) where pending = 1',
     idx_messages_unconfirmed: `(account, from_uri, to_uri) where received < 2 and direction = 'incoming'`,

@@ -45,4 +45,5 @@ const roomKinds = new Map([
   ['audio', 'Audio conference'],
   ['video', 'Video conference'],
 ]);
-const roomKind = ({ lastCallMedia = [] }: Listed): string => roomKinds.get(lastCallMedia.at(-1) ?? '') ?? 'Conference';
+const roomKind = ({ lastCallMedia = [], lastCallMediaType }: Listed): string =>
+  roomKinds.get(lastCallMediaType ?? lastCallMedia.at(-1) ?? '') ?? 'Conference';

@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import { befriend, openTown } from './kit';
+import { answer, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
+import type { Handset } from './kit/Handset';
+
+const WAIT = { timeout: 15_000 };
+const contactOf = ({ nuvra }: Handset, address: string) => nuvra.lookupContact(address)!;
+/** The server's history, as it comes some seconds after each call. */
+const fetchHistory = ({ nuvra }: Handset): Promise<unknown> => nuvra.refreshAccountInfo({ force: true });
+
+test('a call leaves one line on all devices of both people, whoever tells of it', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  const tablet = await town.signIn('alice', { phone: 'tablet' });
+  const bob = await town.signIn('bob', { os: 'ios' });
+  await befriend(alice, 'bob');
+  await befriend(tablet, 'bob');
+  await befriend(bob, 'alice');
+  dial(alice, bob.address);
+  await answer(bob);
+  await talk(alice, bob);
+  await new Promise((later) => setTimeout(later, 1100)); // whole seconds count
+  alice.nuvra.hangupCall(alice.nuvra.state.currentCall!.id, 'user_hangup_call');
+  await isAtRest(alice, bob);
+  await expect.poll(() => notesOf(tablet), WAIT).toEqual([expect.stringMatching(/^Outgoing call \(0:0\d\)$/)]);
+  for (const each of [alice, bob, tablet]) {
+    each.nuvra._serverCallHistoryCache = null;
+    await fetchHistory(each);
+  }
+  const ended = /audio call ended after 00:0\d$/;
+  await expect.poll(() => notesOf(alice), WAIT).toEqual([expect.stringMatching(ended)]);
+  await expect.poll(() => notesOf(bob), WAIT).toEqual([expect.stringMatching(ended)]);
+  expect(await notesOf(tablet)).toHaveLength(1);
+  expect(contactOf(bob, alice.address).lastMessage).toMatch(/^Incoming call \(00:0\d\)$/);
+});
+
+test('a missed call is marked once, is gone once it was seen, and a declined one is none', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  const bob = await town.signIn('bob', { os: 'ios' });
+  await befriend(bob, 'alice');
+  dial(alice, bob.address);
+  await refuse(bob);
+  await isAtRest(alice, bob);
+  await fetchHistory(bob);
+  expect(contactOf(bob, alice.address).tags).not.toContain('missed');
+
+  dial(alice, bob.address);
+  await ringsAt(bob);
+  alice.nuvra.hangupCall(alice.nuvra.state.currentCall!.id, 'user_hangup_call');
+  await isAtRest(alice, bob);
+  await expect.poll(() => contactOf(bob, alice.address).tags, WAIT).toContain('missed');
+  bob.nuvra.selectContact(contactOf(bob, alice.address));
+  await expect.poll(() => contactOf(bob, alice.address).tags, WAIT).not.toContain('missed');
+  bob.nuvra._serverHistory.isFirstImportOver = true;
+  await fetchHistory(bob);
+  await expect.poll(() => bob.nuvra._serverCallHistoryCache?.split(',').length, WAIT).toBe(2);
+  expect(contactOf(bob, alice.address)).toMatchObject({ unread: [], tags: expect.not.arrayContaining(['missed']) });
+});
+
+test('calls that came while the phone was off are there once, and stay deleted', async () => {
+  const town = await openTown();
+  const at = Date.now() - 60_000;
+  const calls = { received: [{ callId: 'away@call', peer: 'alice@alpha.test', name: 'Alice', at }] };
+  const bob = await town.signIn('bob', { os: 'ios' });
+  await befriend(bob, 'alice');
+  await town.server.controls.seedAccount({ address: bob.address, password: 'Secret1x', calls });
+  await fetchHistory(bob);
+  await expect.poll(() => notesOf(bob), WAIT).toEqual(['Missed call']);
+  await bob.nuvra.deleteMessages('alice@alpha.test', false, { incoming: true, outgoing: true });
+  expect(await notesOf(bob)).toEqual([]);
+  bob.nuvra._serverCallHistoryCache = null; // as after each start
+  await fetchHistory(bob);
+  await expect.poll(() => bob.nuvra._serverCallHistoryCache, WAIT).toBe('away@call');
+  expect(await notesOf(bob)).toEqual([]);
+});
