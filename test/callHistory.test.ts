@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
+import type { Contact } from '../src/contacts/contact';
 import { befriend, openTown } from './kit';
 import { answer, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
 import type { Handset } from './kit/Handset';
 
 const WAIT = { timeout: 15_000 };
-const contactOf = ({ nuvra }: Handset, address: string) => nuvra.lookupContact(address)!;
+const contactOf = ({ nuvra }: Handset, address: string): Contact => nuvra.lookupContact(address)!;
 /** The server's history, as it comes some seconds after each call. */
 const fetchHistory = ({ nuvra }: Handset): Promise<unknown> => nuvra.refreshAccountInfo({ force: true });
 

@@ -1,5 +1,4 @@
 import { createHash } from 'node:crypto';
-import type { ServerCall } from '../../src/accounts/serverConfiguration';
 import type { Accounts } from '../accounts/Accounts';
 import type { SeededCalls } from '../controls/ServerControls';
 import type { Store } from '../store/Store';
@@ -8,6 +7,21 @@ import type { EndedCall } from './Call';
 const TOLD = 100;
 const lists = ['placed', 'received'] as const;
 type List = (typeof lists)[number];
+
+/** As accounts read it. */
+interface ToldCall {
+  sessionId: string;
+  remoteParty: string;
+  displayName: string;
+  startTime: string;
+  stopTime: string;
+  timezone: string;
+  duration: number;
+  media: string[];
+  fromTag: string;
+  toTag: string;
+  proxyIP: string;
+}
 
 interface Row {
   call_id: string;
@@ -50,8 +64,8 @@ export class CallHistory {
         });
   }
 
-  of(account: string): Record<List, ServerCall[]> {
-    const read = (list: List): ServerCall[] =>
+  of(account: string): Record<List, ToldCall[]> {
+    const read = (list: List): ToldCall[] =>
       this.store
         .list<Row>(
           `select * from calls where account = ? and list = ? order by started desc limit ${TOLD}`,
@@ -82,7 +96,7 @@ const clock = (time: number): string => new Date(time).toISOString().slice(0, 19
 const tagOf = (callId: string, side: string): string =>
   createHash('sha256').update(`${side} ${callId}`).digest('hex').slice(0, 10);
 
-const asTold = (row: Row): ServerCall & { stopTime: string } => ({
+const asTold = (row: Row): ToldCall => ({
   sessionId: row.call_id,
   remoteParty: row.remote_party,
   displayName: row.display_name,

@@ -75,7 +75,7 @@ export const serverAccount = operations({
     await this._keepOwnEmail(account, email).catch((error: Error) => {
       console.log('The own contact keeps its e-mail address:', error.message);
     });
-    if (info.call_history) this.processServerCallHistory(info.call_history);
+    if (info.call_history) void this.processServerCallHistory(info.call_history);
   },
 
   async _keepOwnEmail(account: string, email: string): Promise<void> {

@@ -172,14 +172,18 @@ export function noteText(startedAt: Date | null, what: string, seconds: number):
   return `${startedAt ? `${clockTime(startedAt)} - ` : ''}${what}${duration && ` (${duration})`}`;
 }
 
+/** Ids and tags come as texts or numbers. */
+export const textOf = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+
 export const referenceOf = (
   callid: string,
   tags: { fromTag?: unknown; toTag?: unknown; proxyIP?: unknown },
 ): CallReference => ({
   callid,
-  fromtag: String(tags.fromTag ?? ''),
-  totag: String(tags.toTag ?? ''),
-  proxyIP: String(tags.proxyIP ?? ''),
+  fromtag: textOf(tags.fromTag),
+  totag: textOf(tags.toTag),
+  proxyIP: textOf(tags.proxyIP),
 });
 
 function referencesOf(entry: ServerHistoryEntry, hasReports: boolean): CallMetadata {

@@ -5,7 +5,7 @@ import { timestampedLog } from '../foundation/log';
 import type { AnyCall, JournalEntry, Message } from '../nuvrartc/types';
 import { USER_AGENT } from '../foundation/deviceTexts';
 import { isTwoPersonCall } from './callKinds';
-import { type CallMetadata, kinds, noteText, referenceOf } from './callNotes';
+import { type CallMetadata, kinds, noteText, referenceOf, textOf } from './callNotes';
 
 /** What this phone alone knows of a call: codecs and programs. */
 export type CallExtras = Record<string, unknown>;
@@ -73,12 +73,12 @@ export const callRecords = operations({
     const from = sender?.uri;
     if (from && !this._isOwnAddress(from)) return timestampedLog('[cdr] dropped: it comes from', from);
     const record = parsed(content);
-    const callId = String(record?.['sessionId'] || '');
+    const callId = textOf(record?.['sessionId']);
     if (!record || !callId) return timestampedLog('[cdr] dropped: it tells of no call');
     const here = String(this.deviceId ?? '');
     const local = isRecord(record['local']) ? record['local'] : {};
     if (here && String(local['deviceId']) === here) return;
-    const peer = normalizeAnonymousUri(String(record['remoteParty'] ?? '').toLowerCase());
+    const peer = normalizeAnonymousUri(textOf(record['remoteParty']).toLowerCase());
     if (!peer || !this.lookupContact(peer)) return timestampedLog('[cdr] dropped: nobody here has the address', peer);
     const direction = record['direction'] === 'outgoing' ? 'outgoing' : 'incoming';
     const started = new Date(String(record['startTime']));
@@ -103,7 +103,7 @@ function kindOf(record: Fields, direction: 'incoming' | 'outgoing', here: string
   if (direction === 'outgoing') return kinds.outgoing;
   if (NOT_ANSWERED.includes(String(record['outcome']))) return 'Missed call';
   const { answeredBy } = record;
-  return answeredBy && String(answeredBy) !== here ? 'Answered on another device' : kinds.incoming;
+  return answeredBy && textOf(answeredBy) !== here ? 'Answered on another device' : kinds.incoming;
 }
 
 function parsed(content: unknown): Fields | null {

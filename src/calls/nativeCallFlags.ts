@@ -39,6 +39,6 @@ export const nativeCallFlags = operations({
   /** Nobody has answered an invitation to a conference. */
   timeoutCall(callUUID: string, inviter: string): void {
     timestampedLog('[call]', callUUID, 'invitation of', inviter, 'was not answered');
-    this.addHistoryEntry(inviter, callUUID, 'incoming');
+    void this.addHistoryEntry(inviter, callUUID, 'incoming');
   },
 });

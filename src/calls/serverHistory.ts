@@ -72,7 +72,7 @@ export const serverHistory = operations({
         if (!session.lasts) return;
         if (await this._applyServerCall(entry, fresh.has(entry.sessionId))) updated += 1;
       }
-      await new Promise((next) => setTimeout(next)); // long histories don't hold up the screen
+      await new Promise<void>((next) => this._session.after(0, next)); // long histories don't hold up the screen
     }
     timestampedLog('[history] contacts updated:', updated, 'skipped:', entries.length - updated);
   },
@@ -115,11 +115,14 @@ export const serverHistory = operations({
     const state = this._serverHistory;
     if (state.isFirstImportAwaited) return;
     state.isFirstImportAwaited = true;
-    this._session.after(FIRST_IMPORT_MS, async () => {
-      this._serverCallHistoryCache = null;
-      if (state.last) await this.processServerCallHistory(state.last);
-      state.isFirstImportOver = true;
-    });
+    this._session.after(FIRST_IMPORT_MS, () => void this._importAgain());
+  },
+
+  async _importAgain(): Promise<void> {
+    const state = this._serverHistory;
+    this._serverCallHistoryCache = null;
+    if (state.last) await this.processServerCallHistory(state.last);
+    state.isFirstImportOver = true;
   },
 });
 

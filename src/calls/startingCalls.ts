@@ -44,7 +44,7 @@ export const startingCalls = operations({
       loading: null,
       reconnectingCall: Boolean(media.reconnect) && reconnectingCall,
     }));
-    this.addHistoryEntry(targetUri, callUUID, 'outgoing');
+    void this.addHistoryEntry(targetUri, callUUID, 'outgoing');
     this._rememberDialled(targetUri, media.video);
     this.changeRoute('/call', 'callKeepStartCall');
 

@@ -42,7 +42,7 @@ export const startingRooms = operations({
     this.changeRoute('/conference', 'callKeepStartConference');
     this.backToForeground();
     this.resetGoToReadyTimer();
-    if (!media.skipHistory) this.addHistoryEntry(room, callUUID, 'outgoing');
+    if (!media.skipHistory) void this.addHistoryEntry(room, callUUID, 'outgoing');
     timestampedLog('Will start conference [call]', callUUID, 'to', room, 'with', participants);
 
     const isWanted = (): boolean => !this.unmounted && this.state.outgoingCallUUID === callUUID;
