@@ -21,6 +21,7 @@ export function deploymentFor({ url, wsServer }: Pick<LocalServer, 'url' | 'wsSe
     storePages: { android: `${url}/store`, ios: `${url}/store` },
     makerSite: `${url}/maker`,
     downloadPage: `${url}/download`,
+    mapTiles: '', // the page has some
   };
 }
 

@@ -60,7 +60,12 @@ async function start(): Promise<void> {
       ),
   );
   if (isSupportNew) await giveKeys(server, SUPPORT_ADDRESS, accounts[SUPPORT_ADDRESS]!);
-  const plugins = [servesDeployment(deploymentFor(server)), servesGuests, servesHelper(server.url)];
+  const tiles = {
+    url: 'https://tile.openstreetmap.org',
+    userAgent: 'Tesmo Mobile (a local phone in the browser)',
+    folder: join(folder, 'tiles'),
+  };
+  const plugins = [servesDeployment(deploymentFor(server)), servesGuests, servesHelper(server.url, tiles)];
   const page = await (process.argv[2] === 'live' ? serveLivePage(plugins) : serveBuild(plugins, PAGE_PORT)).catch(
     (error: Error) => giveUp(isPortTaken(error) ? portIsTaken(PAGE_PORT, 'PORT') : error.message),
   );

@@ -26,6 +26,7 @@ const nowhere: Deployment = {
   storePages: { android: 'http://127.0.0.1:9/android', ios: 'http://127.0.0.1:9/ios' },
   makerSite: 'http://127.0.0.1:9/maker',
   downloadPage: 'http://127.0.0.1:9/download',
+  mapTiles: 'http://tiles.test',
 };
 
 export interface RunOfApp {

@@ -27,4 +27,6 @@ export interface Deployment {
   readonly makerSite: string;
   /** For people who don't have the app yet. */
   readonly downloadPage: string;
+  /** Serves the pieces of maps. Before its host come "a.", "b." and "c." in turn. */
+  readonly mapTiles: string;
 }
