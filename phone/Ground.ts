@@ -1,5 +1,6 @@
 import type { GivenFile } from './questions';
 import type { MediaOptions } from '../src/platform/pickers';
+import type { Timers } from '../src/platform/timers';
 import type { CallTone } from './PhoneView';
 import type { Content, Folder } from './storage/Folder';
 import type { RunSql } from './storage/sqliteEngine';
@@ -32,6 +33,8 @@ export interface Ground {
   /** Made when the phone is new. It can't be read out, and lies outside everything that the app can wipe. */
   secretKey: Promise<CryptoKey>;
   openWebSocket(url: string): WebSocket;
+  /** Also on time while nobody looks at the phone. */
+  timers: Timers;
   /** POST. Browsers tell how far an upload is only outside `fetch`. */
   send(url: string, sending: Sending): Promise<{ status: number; body: string }>;
   /** Whether the browser keeps it from the whole page. It may put the question to the person only when `mayAsk`. */

@@ -10,6 +10,7 @@ const closed = new Map<QuestionKind, null | false>([
   ['documents', null],
   ['viewer', null],
   ['qr', null],
+  ['card', null],
   ['share', false],
 ]);
 

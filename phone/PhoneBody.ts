@@ -1,5 +1,4 @@
 import type { KeyValue } from '../src/platform/keyValue';
-import type { UnreadModule } from '../src/platform/modules';
 import type { PhoneBodyFacilities } from '../src/platform/phone';
 import { type PhoneControls, phoneControls } from './controls';
 import { deviceFor } from './device';
@@ -19,17 +18,21 @@ import { secretsWith } from './storage/secrets';
 import { AppExits } from './system/AppExits';
 import { AppPlace } from './system/AppPlace';
 import { CallCards } from './system/CallCards';
+import { CallEvents } from './system/CallEvents';
 import { CallSound } from './system/CallSound';
+import { DoNotDisturb } from './system/DoNotDisturb';
+import { KnownPeople } from './system/KnownPeople';
 import { modulesFor } from './system/modules';
 import { NativeLog } from './system/NativeLog';
-import { notificationsFor } from './system/notifications';
+import { Notices } from './system/Notices';
 import { PhonePermissions } from './system/PhonePermissions';
 import { PhoneWindow } from './system/PhoneWindow';
-import { phoneBookOf } from './system/phoneBook';
+import { PhoneBookCards } from './system/PhoneBookCards';
 import { pickersFor, qrReaderFor } from './system/pickers';
-import { pushFor, pushToken } from './system/push';
+import { Pushes } from './system/Pushes';
+import { PushLine } from './system/PushLine';
+import { SharedCopies } from './system/SharedCopies';
 import { SharingDesk } from './system/SharingDesk';
-import { seededPhoneBook } from './system/seededPhoneBook';
 import { systemAlert } from './system/systemAlert';
 import { thumbnailsFrom } from './system/thumbnails';
 import { unreadCounts } from './system/unreadCounts';
@@ -38,120 +41,128 @@ import { Whereabouts } from './system/Whereabouts';
 /** For what the phone does itself, whether the app runs or not. */
 const ALWAYS_ON = { over: new AbortController().signal, reportError: console.error };
 
+/** Puts a phone together: each part gets those that it needs. */
+function assemble(ground: Ground, options: PhoneOptions) {
+  const { apiLevel, deployment, launch = () => undefined } = options;
+  const databases = new PhoneDatabases(ground.runSql);
+  const pairsIn = (name: string): KeyValue => keyValueIn(databases.facility(ALWAYS_ON).open(name));
+  const keyValue = pairsIn('pairs.db');
+  const memory = pairsIn('phone.db'); // the phone's own: it stays when the app wipes its data
+  const files = new PhoneFiles(ground.folder);
+
+  const screen = new Screen(firstView(options));
+  const person = new Person(screen);
+  const exits = new AppExits(memory);
+  const log = new NativeLog(memory);
+  const place = new AppPlace(screen, launch, ground.openLink, exits, log);
+  const network = new NetworkSwitch(screen, ground.openWebSocket, ground.lanAddress);
+  const sound = new CallSound(screen, place, ground.playTone);
+
+  const cards = new PhoneBookCards(screen, person, memory);
+  const doNotDisturb = new DoNotDisturb({ screen, place, cards, memory, apiLevel });
+  const notices = new Notices(screen, place);
+  const copies = new SharedCopies(memory);
+  const people = new KnownPeople(databases.facility(ALWAYS_ON), screen.view.os, deployment.defaultDomain);
+  const unread = unreadCounts(memory);
+  const callEvents = new CallEvents(screen, place, keyValue);
+  const { timers } = ground;
+  const calls = new CallCards({ screen, place, sound, callEvents, doNotDisturb, timers });
+  const pushes = new Pushes({
+    screen,
+    place,
+    keyValue,
+    log,
+    calls,
+    callEvents,
+    people,
+    doNotDisturb,
+    notices,
+    unread,
+    copies,
+  });
+  const url = `${deployment.gateway}/push`;
+  return {
+    databases,
+    keyValue,
+    files,
+    screen,
+    person,
+    exits,
+    log,
+    place,
+    network,
+    sound,
+    cards,
+    doNotDisturb,
+    notices,
+    copies,
+    people,
+    unread,
+    callEvents,
+    calls,
+    pushes,
+    pushLine: new PushLine({ url, network, timers, memory, run: ALWAYS_ON, taken: (push) => pushes.take(push) }),
+    window: new PhoneWindow(screen),
+    permissions: new PhonePermissions(screen, person, memory, ground.refuses),
+    whereabouts: new Whereabouts(screen, memory, options),
+    transfers: new PhoneTransfers(ground.send, files, network),
+    sharing: new SharingDesk(screen, person, files, place),
+  };
+}
+
 /** A phone that stays on while the app comes and goes. */
 export class PhoneBody {
   /** What a person can do to the phone, and what they see of it. */
   readonly controls: PhoneControls;
-
-  private readonly screen: Screen;
-  private readonly person: Person;
-  private readonly place: AppPlace;
-  private readonly exits: AppExits;
-  private readonly log: NativeLog;
-  private readonly window: PhoneWindow;
-  private readonly permissions: PhonePermissions;
-  private readonly network: NetworkSwitch;
-  private readonly databases: PhoneDatabases;
-  private readonly keyValue: KeyValue;
-  private readonly files: PhoneFiles;
-  private readonly transfers: PhoneTransfers;
-  private readonly sharing: SharingDesk;
-  private readonly unread: UnreadModule;
-  private readonly whereabouts: Whereabouts;
-  private readonly sound: CallSound;
-  private readonly calls: CallCards;
+  private readonly parts: ReturnType<typeof assemble>;
 
   constructor(
     private readonly ground: Ground,
     private readonly options: PhoneOptions,
   ) {
-    const { launch = () => undefined } = options;
-    this.databases = new PhoneDatabases(ground.runSql);
-    const pairsIn = (name: string): KeyValue => keyValueIn(this.databases.facility(ALWAYS_ON).open(name));
-    this.keyValue = pairsIn('pairs.db');
-    const memory = pairsIn('phone.db'); // the phone's own: it stays when the app wipes its data
-    this.files = new PhoneFiles(ground.folder);
+    this.parts = assemble(ground, options);
+    this.controls = phoneControls(this.parts);
+  }
 
-    this.screen = new Screen(firstView(options));
-    this.person = new Person(this.screen);
-    this.exits = new AppExits(memory);
-    this.log = new NativeLog(memory);
-    this.place = new AppPlace(this.screen, launch, ground.openLink, this.exits, this.log);
-    this.window = new PhoneWindow(this.screen);
-    this.permissions = new PhonePermissions(this.screen, this.person, memory, ground.refuses);
-    this.unread = unreadCounts(memory);
-    this.whereabouts = new Whereabouts(this.screen, memory, options);
-
-    this.network = new NetworkSwitch(this.screen, ground.openWebSocket, ground.lanAddress);
-    this.transfers = new PhoneTransfers(ground.send, this.files, this.network);
-    this.sharing = new SharingDesk(this.screen, this.person, this.files, this.place);
-    this.sound = new CallSound(this.screen, this.place, ground.playTone);
-    this.calls = new CallCards(this.screen, this.place, this.sound);
-    const { screen, person, place, window, permissions, network, sharing, whereabouts, sound, calls } = this;
-    this.controls = phoneControls({
-      screen,
-      person,
-      place,
-      window,
-      permissions,
-      network,
-      sharing,
-      whereabouts,
-      sound,
-      calls,
-    });
+  /** Nothing reaches it any more. */
+  switchOff(): void {
+    this.parts.pushLine.switchOff();
   }
 
   /** The phone for one run of the app. A new run takes the place of the one before, which must be over. */
   facilities(run: Run): PhoneBodyFacilities {
-    const { ground, options, screen, person, place, files, sharing, unread, whereabouts, sound } = this;
-    const { deviceId } = ground;
-    const permissions = this.permissions.facility(run, () => place.moveTo('settings'));
-    const thumbnails = thumbnailsFrom(files, ground.takeStill);
+    const { ground, options, parts } = this;
+    const { cards, files, network, notices, person, place, screen, sharing, sound, whereabouts } = parts;
+    const permissions = parts.permissions.facility(run, () => place.showSettings());
     run.over.addEventListener('abort', () => {
       sound.release();
       screen.change({ inUse: { camera: false, microphone: false } });
     });
     place.started(run);
     return {
-      device: deviceFor(options, deviceId, () => this.network.state().ipAddress ?? ''),
+      device: deviceFor(options, ground.deviceId, () => network.state().ipAddress ?? ''),
       deployment: options.deployment,
       app: place.facility(run),
-      keyboard: this.window.keyboard(run),
-      window: this.window.facility(run),
+      keyboard: parts.window.keyboard(run),
+      window: parts.window.facility(run),
       alert: systemAlert(person, run),
-      keyValue: this.keyValue,
+      keyValue: parts.keyValue,
       files: filesFacility(files, run),
-      databases: this.databases.facility(run),
+      databases: parts.databases.facility(run),
       secrets: secretsWith(ground.secretKey),
-      transfers: this.transfers.facility(run),
-      network: this.network.facility(run),
+      transfers: parts.transfers.facility(run),
+      network: network.facility(run),
       geolocation: whereabouts.facility(run, permissions),
       permissions,
-      callScreen: this.calls.facility(run),
+      callScreen: parts.calls.facility(run),
       callAudio: sound.facility(),
-      push: pushFor(permissions, pushToken(screen.view.os === 'ios' ? 'voip' : 'fcm', deviceId)),
-      notifications: notificationsFor(screen),
-      phoneBook: phoneBookOf(options.phoneBook ?? seededPhoneBook, permissions),
+      push: parts.pushes.facility(run, permissions, parts.pushLine),
+      notifications: notices.facility(),
+      phoneBook: cards.facility(run, permissions),
       pickers: pickersFor(ground, files, person, run),
       sharing: sharing.facility(run),
       qr: qrReaderFor(person, run),
-      modules: modulesFor(
-        {
-          screen,
-          place,
-          sharing,
-          permissions,
-          unread,
-          thumbnails,
-          whereabouts,
-          deviceId,
-          sound,
-          exits: this.exits,
-          log: this.log,
-        },
-        run,
-      ),
+      modules: modulesFor({ ...parts, permissions, thumbnails: thumbnailsFrom(files, ground.takeStill) }, run),
     };
   }
 }

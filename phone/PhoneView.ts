@@ -1,9 +1,12 @@
 import type { AppState, Appearance, Insets, KeyboardFrame, WindowSize } from '../src/platform/app';
 import type { Os } from '../src/platform/device';
+import type { DndBypassStatus } from '../src/platform/modules';
 import type { LocalNotification } from '../src/platform/notifications';
 import type { Permission, PermissionAnswer } from '../src/platform/permissions';
+import type { PhoneBookCard } from '../src/platform/phoneBook';
 import type { PhoneOptions } from './PhoneOptions';
 import type { Question } from './questions';
+import { seededPhoneBook } from './system/seededPhoneBook';
 import { firstPosition } from './system/Whereabouts';
 
 export type Connection = 'wifi' | 'cellular' | 'none';
@@ -19,7 +22,32 @@ export interface StatusBar {
 
 export interface ShownNotification extends LocalNotification {
   id: string;
+  /** It lies in the tray, without a banner. */
+  isSilent?: boolean;
 }
+
+export interface OwnCard extends PhoneBookCard {
+  isStarred: boolean;
+}
+
+/** The phone's own, whatever the app thinks of it. */
+export interface DoNotDisturbSettings {
+  isOn: boolean;
+  /** Whose calls pass while it is on. */
+  calls: DndBypassStatus['callSenders'];
+  messages: DndBypassStatus['conversationSenders'];
+  /** The app may choose who passes. */
+  isAppTrusted: boolean;
+}
+
+/** Somebody whose messages have shown on the phone. */
+export interface Conversation {
+  address: string;
+  name: string;
+  isPriority: boolean;
+}
+
+export type SettingsPage = 'app' | 'do-not-disturb' | 'contacts';
 
 /** A call on the phone's own call screen. */
 export interface CallCard {
@@ -29,9 +57,13 @@ export interface CallCard {
   hasVideo: boolean;
   state: 'ringing' | 'dialling' | 'active';
   muted: boolean;
+  /** It shows, and nothing more: do-not-disturb is on. */
+  isSilent?: boolean;
 }
 
 export type Headset = 'WIRED_HEADSET' | 'BLUETOOTH_SCO' | 'USB_HEADSET';
+/** With what a call is answered on its card. */
+export type CallMedia = 'audio' | 'video';
 export type CallTone = 'ringtone' | 'ringback' | 'busy';
 
 /** Everything of a phone that a person can see or feel. A new record for every change, so it can be compared by identity. */
@@ -42,6 +74,12 @@ export interface PhoneView {
   readonly appState: AppState | null;
   readonly place: Place;
   readonly isLocked: boolean;
+  /** A call was answered on the lock screen: the app lies above it until it is left. */
+  readonly isAboveLock: boolean;
+  readonly settingsPage: SettingsPage;
+  readonly doNotDisturb: DoNotDisturbSettings;
+  readonly conversations: readonly Conversation[];
+  readonly phoneBook: readonly OwnCard[];
   readonly size: WindowSize;
   readonly insets: Insets;
   readonly isFolded: boolean;
@@ -83,13 +121,26 @@ export interface PhoneView {
 
 const NO_INSETS = { top: 0, right: 0, bottom: 0, left: 0 };
 
-export function firstView({ name, os = 'android', permissions = 'denied' }: PhoneOptions): PhoneView {
+/** The lock screen covers all but the cards of calls. */
+export const showsLock = ({ isAboveLock, isLocked }: PhoneView): boolean => isLocked && !isAboveLock;
+
+export function firstView({
+  name,
+  os = 'android',
+  permissions = 'denied',
+  phoneBook = seededPhoneBook,
+}: PhoneOptions): PhoneView {
   return {
     name,
     os,
     appState: null,
     place: 'front',
     isLocked: false,
+    isAboveLock: false,
+    settingsPage: 'app',
+    doNotDisturb: { isOn: false, calls: 'starred', messages: 'priority', isAppTrusted: false },
+    conversations: [],
+    phoneBook: phoneBook.map((card) => ({ ...card, isStarred: false })),
     size: { width: 390, height: 844 },
     insets: NO_INSETS,
     isFolded: false,

@@ -2,14 +2,26 @@ import type { Appearance, Insets, WindowSize } from '../src/platform/app';
 import type { Permission, PermissionAnswer } from '../src/platform/permissions';
 import type { NetworkSwitch } from './network/NetworkSwitch';
 import type { Person } from './Person';
-import type { Connection, Headset, PhoneView } from './PhoneView';
+import {
+  type CallMedia,
+  type Connection,
+  type DoNotDisturbSettings,
+  type Headset,
+  type PhoneView,
+  type SettingsPage,
+  showsLock,
+} from './PhoneView';
 import type { AnswerTo, QuestionKind, QuestionOf } from './questions';
 import type { Screen } from './Screen';
 import type { AppPlace } from './system/AppPlace';
 import type { CallCards } from './system/CallCards';
 import type { CallSound } from './system/CallSound';
+import type { DoNotDisturb } from './system/DoNotDisturb';
+import type { Notices } from './system/Notices';
+import type { PhoneBookCards } from './system/PhoneBookCards';
 import type { PhoneWindow } from './system/PhoneWindow';
 import type { PhonePermissions } from './system/PhonePermissions';
+import type { PushLine } from './system/PushLine';
 import type { Whereabouts } from './system/Whereabouts';
 import type { GivenShare, SharingDesk } from './system/SharingDesk';
 
@@ -39,6 +51,12 @@ export interface PhoneControls {
   setPermission(permission: Permission, answer: PermissionAnswer): void;
   setPosition(position: PhoneView['position']): void;
   loseSatellites(isLost: boolean): void;
+  /** The phone's own switch, and whom it lets through. */
+  setDoNotDisturb(change: Partial<DoNotDisturbSettings>): void;
+  preferConversation(address: string, isPriority: boolean): void;
+  /** In the phone book. */
+  starContact(recordID: string, isStarred: boolean): void;
+  showSettings(page: SettingsPage): void;
 
   resize(size: WindowSize): void;
   rotate(): void;
@@ -59,7 +77,8 @@ export interface PhoneControls {
   dismissNotification(id: string): void;
   vibrate(pattern: number[]): void;
 
-  answerCall(uuid: string): void;
+  /** Android: with sound alone, or with a picture too; without a choice, with what the caller offers. */
+  answerCall(uuid: string, media?: CallMedia): void;
   endCall(uuid: string): void;
   muteCall(uuid: string, muted: boolean): void;
   pressCallKeys(uuid: string, digits: string): void;
@@ -84,12 +103,15 @@ interface PhoneParts {
   whereabouts: Whereabouts;
   sound: CallSound;
   calls: CallCards;
+  cards: PhoneBookCards;
+  doNotDisturb: DoNotDisturb;
+  notices: Notices;
+  pushLine: PushLine;
 }
 
 export function phoneControls(parts: PhoneParts): PhoneControls {
   const { screen, person, place, window, permissions, network, sharing, whereabouts, sound, calls } = parts;
-  const dismissNotification = (id: string): void =>
-    screen.change({ notifications: screen.view.notifications.filter((shown) => shown.id !== id) });
+  const { cards, doNotDisturb, notices, pushLine } = parts;
   return {
     view: () => screen.view,
     watch: (changed) => screen.watch(changed),
@@ -101,7 +123,7 @@ export function phoneControls(parts: PhoneParts): PhoneControls {
     failApp: (how) => place.end(how),
     pressBack() {
       if (screen.view.isTrayOpen) return screen.change({ isTrayOpen: false });
-      const isAppInFront = screen.view.place === 'front' && !screen.view.isLocked;
+      const isAppInFront = screen.view.place === 'front' && !showsLock(screen.view);
       if (isAppInFront && person.closeNewest()) return;
       if (isAppInFront && screen.view.keyboard) window.hideKeyboard();
       else place.pressBack();
@@ -112,10 +134,17 @@ export function phoneControls(parts: PhoneParts): PhoneControls {
     openLink: (url) => place.openLink(url),
     shareIntoApp: (share) => sharing.shareIntoApp(share),
 
-    connect: (connection) => network.connect(connection),
+    connect(connection) {
+      network.connect(connection);
+      if (connection !== 'none') pushLine.connectNow();
+    },
     setPermission: (permission, answer) => permissions.set(permission, answer),
     setPosition: (position) => whereabouts.moveTo(position),
     loseSatellites: (isLost) => whereabouts.loseSatellites(isLost),
+    setDoNotDisturb: (change) => doNotDisturb.change(change),
+    preferConversation: (address, isPriority) => doNotDisturb.prefer(address, isPriority),
+    starContact: (recordID, isStarred) => cards.change(recordID, { isStarred }),
+    showSettings: (page) => place.showSettings(page),
 
     resize: (size) => window.resize(size),
     rotate: () => window.resize({ width: screen.view.size.height, height: screen.view.size.width }),
@@ -132,17 +161,11 @@ export function phoneControls(parts: PhoneParts): PhoneControls {
     whenAsked: (kind) => person.whenAsked(kind),
 
     openTray: (isTrayOpen) => screen.change({ isTrayOpen }),
-    tapNotification(id) {
-      const tapped = screen.view.notifications.find((shown) => shown.id === id);
-      dismissNotification(id);
-      place.lock(false);
-      place.bringToFront();
-      if (screen.view.os === 'ios') place.running?.emit('NuvraNotificationTapped', tapped?.data);
-    },
-    dismissNotification,
+    tapNotification: (id) => notices.tap(id),
+    dismissNotification: (id) => notices.dismiss(id),
     vibrate: (vibration) => screen.change({ vibration }),
 
-    answerCall: (uuid) => calls.answer(uuid),
+    answerCall: (uuid, media) => calls.answer(uuid, media),
     endCall: (uuid) => calls.end(uuid),
     muteCall: (uuid, muted) => calls.mute(uuid, muted),
     pressCallKeys: (uuid, digits) => calls.pressKeys(uuid, digits),

@@ -1,6 +1,7 @@
 import type { Ground } from '../Ground';
 import { makeSecretKey } from '../storage/secrets';
 import type { FolderOperations } from './folder.worker';
+import { workerTimers } from '../run/workerTimers';
 import { keptOnce } from './keptOnce';
 import { lanAddress } from './lanAddress';
 import { refusesDevice } from './refusesDevice';
@@ -35,6 +36,7 @@ export async function browserGround(phone: string): Promise<Ground> {
     runSql: sqlite.run,
     folder,
     openWebSocket: (url) => new WebSocket(url),
+    timers: workerTimers(),
     refuses: refusesDevice,
     playTone,
     openLink,

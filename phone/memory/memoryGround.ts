@@ -1,6 +1,7 @@
 import { WebSocket as NodeWebSocket } from 'ws';
 import type { Ground } from '../Ground';
 import { lanAddress } from '../helper/listening';
+import { ordinaryTimers } from '../run/timers';
 import { makeSecretKey } from '../storage/secrets';
 import { loadSqlite } from '../storage/loadSqlite';
 import { SqliteEngine } from '../storage/sqliteEngine';
@@ -18,6 +19,7 @@ export function memoryGround(): Ground {
     runSql: async (...call) => engine.run(...call),
     folder: memoryFolder(),
     openWebSocket: (url) => new NodeWebSocket(url) as unknown as WebSocket,
+    timers: ordinaryTimers(),
     refuses: async () => false,
     playTone: () => () => undefined,
     openLink: () => undefined,

@@ -52,7 +52,7 @@ export class NetworkSwitch {
     return { type: connection, connected, internetReachable: connected, ipAddress: addresses[connection] };
   }
 
-  private openSocket(url: string, events: SocketEvents, run: Run): PhoneSocket {
+  openSocket(url: string, events: SocketEvents, run: Pick<Run, 'over' | 'reportError'>): PhoneSocket {
     const socket = this.online.aborted ? null : this.openWebSocket(url);
     const open = new AbortController();
     const end = (event: { code: number; reason: string }): void => {

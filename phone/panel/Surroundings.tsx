@@ -1,6 +1,6 @@
 import { type ReactElement, useState } from 'react';
 import { useControls, usePhoneView } from '../shell/usePhoneView';
-import { Choice, Group, Toggle } from './parts';
+import { Choice, Group, Key, Toggle } from './parts';
 
 const connections = { wifi: 'Wi-Fi', cellular: 'Mobile', none: 'Off' };
 const appearances = { light: 'Light', dark: 'Dark' };
@@ -14,6 +14,14 @@ export function Surroundings(): ReactElement {
         <Choice label="Network" options={connections} value={view.connection} choose={controls.connect} />
       </Group>
       <Location />
+      <Group title="Do not disturb">
+        <Toggle isOn={view.doNotDisturb.isOn} turn={(isOn) => controls.setDoNotDisturb({ isOn })}>
+          Do not disturb
+        </Toggle>
+        <Key icon="bell" press={() => controls.showSettings('do-not-disturb')}>
+          Who passes
+        </Key>
+      </Group>
       <Group title="Display">
         <Choice label="Display" options={appearances} value={view.appearance} choose={controls.setAppearance} />
         <Toggle

@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import type { CallCard } from '../PhoneView';
+import { type CallCard, showsLock } from '../PhoneView';
 import { useControls, usePhoneView } from './usePhoneView';
 
 const states: Record<CallCard['state'], string> = {
@@ -22,6 +22,7 @@ const Receiver = ({ isDown }: { isDown: boolean }): ReactElement => (
 
 function Card({ card }: { card: CallCard }): ReactElement {
   const { answerCall, endCall, muteCall } = useControls();
+  const { os } = usePhoneView();
   const { uuid, name, handle, state, muted } = card;
   const isRinging = state === 'ringing';
   return (
@@ -34,6 +35,12 @@ function Card({ card }: { card: CallCard }): ReactElement {
           <Receiver isDown />
           {isRinging ? 'Decline' : 'Hang up'}
         </button>
+        {isRinging && card.hasVideo && os === 'android' && (
+          <button type="button" className="accept" onClick={() => answerCall(uuid, 'audio')}>
+            <Receiver isDown={false} />
+            Audio only
+          </button>
+        )}
         {isRinging ? (
           <button type="button" className="accept" onClick={() => answerCall(uuid)}>
             <Receiver isDown={false} />
@@ -51,8 +58,9 @@ function Card({ card }: { card: CallCard }): ReactElement {
 
 /** Above every app. What is going on already shows only where the app doesn't show it itself. */
 export function CallCards(): ReactElement | null {
-  const { calls, place, appState, isLocked } = usePhoneView();
-  const isAppInFront = appState !== null && place === 'front' && !isLocked;
+  const view = usePhoneView();
+  const { appState, calls, place } = view;
+  const isAppInFront = appState !== null && place === 'front' && !showsLock(view);
   const isRinging = ({ state }: CallCard): boolean => state === 'ringing';
   const shown = [...calls.filter(isRinging), ...(isAppInFront ? [] : calls.filter((card) => !isRinging(card)))];
   if (!shown.length) return null;

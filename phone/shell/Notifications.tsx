@@ -45,7 +45,7 @@ export function NotificationList(): ReactElement {
 
 /** The newest notification, above the app for a moment. */
 export function Banner(): ReactElement | null {
-  const newest = usePhoneView().notifications.at(-1);
+  const newest = usePhoneView().notifications.findLast(({ isSilent }) => !isSilent);
   const [seen, setSeen] = useState(newest);
   useEffect(() => {
     const hiding = setTimeout(() => setSeen(newest), BANNER_MS);

@@ -1,5 +1,5 @@
 import { type CSSProperties, type ReactElement, type RefObject, useLayoutEffect, useRef, useState } from 'react';
-import type { PhoneView } from '../PhoneView';
+import { type PhoneView, showsLock } from '../PhoneView';
 import type { AppFrame } from './AppFrame';
 import { AppSwitcher } from './AppSwitcher';
 import { CallCards, Lights } from './CallCards';
@@ -19,19 +19,20 @@ export function PhonePicture({ frame }: { frame: AppFrame }): ReactElement {
   const scale = useScale(phone, view);
   useVibration(phone, view.vibration);
   const isAppInFront = view.appState !== null && view.place === 'front';
+  const isLocked = showsLock(view);
   const measures = { '--width': `${view.size.width}px`, '--height': `${view.size.height}px`, '--scale': scale };
 
   return (
     <div ref={phone} className="phone" data-appearance={view.appearance} style={measures as CSSProperties}>
       <div className="screen" role="region" aria-label={`Screen of ${view.name}'s phone`}>
-        {!isAppInFront && !view.isLocked && view.place !== 'settings' && <HomeScreen />}
+        {!isAppInFront && !isLocked && view.place !== 'settings' && <HomeScreen />}
         <AppWindow frame={frame} view={view} />
         {view.appState && view.place === 'switcher' && <AppSwitcher />}
         {view.place === 'settings' && <SettingsScreen />}
         {view.keyboard && isAppInFront && <SoftKeyboard height={view.keyboard.height} />}
-        {isAppInFront && !view.isLocked && <OpenQuestion />}
-        {!view.isTrayOpen && isAppInFront && !view.isLocked && <Banner />}
-        {view.isLocked && <LockScreen />}
+        {isAppInFront && !isLocked && <OpenQuestion />}
+        {!view.isTrayOpen && isAppInFront && !isLocked && <Banner />}
+        {isLocked && <LockScreen />}
         {view.isTrayOpen && <Tray />}
         <CallCards />
         <StatusBar />
@@ -45,7 +46,7 @@ export function PhonePicture({ frame }: { frame: AppFrame }): ReactElement {
 function AppWindow({ frame, view }: { frame: AppFrame; view: PhoneView }): ReactElement {
   const host = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => host.current!.append(frame.place), [frame]);
-  const isHidden = view.appState === null || view.place !== 'front' || view.isLocked;
+  const isHidden = view.appState === null || view.place !== 'front' || showsLock(view);
   return <div ref={host} className="app" data-place={view.place} inert={isHidden} />;
 }
 

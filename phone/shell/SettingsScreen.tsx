@@ -1,16 +1,26 @@
 import type { ReactElement } from 'react';
+import type { SettingsPage } from '../PhoneView';
 import { AppIcon } from './AppIcon';
+import { DoNotDisturbSettings, PhoneBookPage } from './DoNotDisturbSettings';
 import { PermissionList } from './PermissionList';
-import { useControls } from './usePhoneView';
+import { useControls, usePhoneView } from './usePhoneView';
 
-/** The app's page in the phone's settings. */
+const pages: Record<SettingsPage, { title: string; draw(): ReactElement }> = {
+  app: { title: 'Nuvra', draw: () => <PermissionList /> },
+  'do-not-disturb': { title: 'Do Not Disturb', draw: () => <DoNotDisturbSettings /> },
+  contacts: { title: 'Contacts', draw: () => <PhoneBookPage /> },
+};
+
+/** Pages outside the app to which it sends its user. */
 export function SettingsScreen(): ReactElement {
   const { openApp } = useControls();
+  const { settingsPage } = usePhoneView();
+  const { draw, title } = pages[settingsPage];
   return (
     <div className="settings" role="region" aria-label="Phone settings">
-      <AppIcon size={60} />
-      <h2>Nuvra</h2>
-      <PermissionList />
+      {settingsPage === 'app' && <AppIcon size={60} />}
+      <h2>{title}</h2>
+      {draw()}
       <button type="button" className="pill" onClick={openApp}>
         Back to Nuvra
       </button>

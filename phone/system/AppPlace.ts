@@ -4,7 +4,7 @@ import { Listeners } from '../Listeners';
 import type { AppExits, ExitReason } from './AppExits';
 import type { NativeLog } from './NativeLog';
 import type { Run } from '../Run';
-import type { Place } from '../PhoneView';
+import { type Place, type SettingsPage, showsLock } from '../PhoneView';
 import type { Screen } from '../Screen';
 
 type BackHandler = { run: Run; pressed: () => boolean };
@@ -20,6 +20,7 @@ export class AppPlace {
   private isPageVisible = true;
   private run: Run | null = null;
   private launchUrl: string | null = null;
+  private startsUnseen = false;
   private voiceCommandAt = 0;
   private backHandlers: BackHandler[] = [];
   private readonly states = new Listeners<AppState>();
@@ -48,12 +49,14 @@ export class AppPlace {
     this.log.write('The app has started');
     this.run = run;
     this.backHandlers = [];
-    this.screen.change({ place: 'front' });
+    this.screen.change({ place: this.startsUnseen ? 'background' : 'front' });
+    this.startsUnseen = false;
     run.over.addEventListener('abort', () => {
       if (this.run !== run) return;
       this.log.write(`The app has ended: ${this.exits.ended('nuvra') ?? 'its page was left'}`);
       this.run = null;
       this.launchUrl = null;
+      this.screen.change({ isAboveLock: false });
       this.settle();
     });
     this.settle();
@@ -79,13 +82,20 @@ export class AppPlace {
   }
 
   moveTo(place: Place): void {
-    this.screen.change({ place, isTrayOpen: false });
+    const isAboveLock = place === 'front' && this.screen.view.isAboveLock;
+    this.screen.change({ place, isTrayOpen: false, isAboveLock });
     this.settle();
   }
 
+  showSettings(settingsPage: SettingsPage = 'app'): void {
+    this.screen.change({ settingsPage });
+    this.moveTo('settings');
+  }
+
   lock(isLocked: boolean): void {
-    if (isLocked === this.screen.view.isLocked) return;
-    this.screen.change({ isLocked, isTrayOpen: false });
+    const { view } = this.screen;
+    if (isLocked === view.isLocked && !view.isAboveLock) return;
+    this.screen.change({ isLocked, isAboveLock: false, isTrayOpen: false });
     this.settle();
     if (this.screen.view.os !== 'android') return;
     for (const event of isLocked ? ['onScreenLock'] : ['onScreenOn', 'onScreenUnlock']) this.run?.emit(event);
@@ -97,13 +107,33 @@ export class AppPlace {
   }
 
   bringToFront(): void {
+    this.startsUnseen = false;
     this.moveTo('front');
     if (!this.run) this.launch();
   }
 
-  openLink(url: string): void {
+  /** For a call that was answered: nobody unlocks the phone for it. */
+  bringAboveLock(): void {
+    this.screen.change({ isAboveLock: this.screen.view.isLocked });
+    this.bringToFront();
+  }
+
+  /** Whatever the phone shows, it goes on showing it. */
+  startUnseen(): void {
+    if (this.run) return;
+    this.startsUnseen = true;
+    this.screen.change({ place: 'background' });
+    this.launch();
+  }
+
+  /** Brings the app to the front. When it has to start for it, the link is why. */
+  openFor(url: string): void {
     if (!this.run) this.launchUrl = url;
     this.bringToFront();
+  }
+
+  openLink(url: string): void {
+    this.openFor(url);
     this.urls.tell({ url });
   }
 
@@ -122,8 +152,8 @@ export class AppPlace {
   }
 
   pressBack(): void {
-    const { isLocked, place } = this.screen.view;
-    if (isLocked || place === 'background') return;
+    const { place } = this.screen.view;
+    if (showsLock(this.screen.view) || place === 'background') return;
     if (place !== 'front') return this.moveTo('front');
     for (const { run, pressed } of [...this.backHandlers].reverse()) {
       if (run.over.aborted) continue;
@@ -141,14 +171,14 @@ export class AppPlace {
     if (scheme === 'nuvra:') return this.openLink(url);
     if (!openable[this.screen.view.os].includes(scheme))
       throw new Error(`Nothing on this phone opens "${scheme || url}"`);
-    if (scheme === 'app-settings:') return this.moveTo('settings');
+    if (scheme === 'app-settings:') return this.showSettings();
     this.screen.change({ openedLinks: [...this.screen.view.openedLinks, url] });
     this.openOutside(url);
   }
 
   private state(): AppState {
-    const { isLocked, place, os } = this.screen.view;
-    if (isLocked || !this.isPageVisible) return 'background';
+    const { place, os } = this.screen.view;
+    if (showsLock(this.screen.view) || !this.isPageVisible) return 'background';
     if (place === 'front') return 'active';
     return os === 'ios' && place === 'switcher' ? 'inactive' : 'background';
   }

@@ -1,27 +1,52 @@
 import type { CallScreen, CallScreenEvents } from '../../src/platform/callScreen';
 import type { Subscription } from '../../src/platform/subscription';
 import { Listeners } from '../Listeners';
-import type { CallCard } from '../PhoneView';
+import type { PushPayload } from '../../src/platform/push';
+import type { Timers } from '../../src/platform/timers';
+import type { CallCard, CallMedia } from '../PhoneView';
 import type { Run } from '../Run';
 import type { Screen } from '../Screen';
 import type { AppPlace } from './AppPlace';
+import type { CallEvents } from './CallEvents';
 import type { CallSound } from './CallSound';
+import type { DoNotDisturb } from './DoNotDisturb';
 
 type EventName = keyof CallScreenEvents;
+
+/** Without a word from the server, nobody waits any more. */
+const RING_MS = 60_000;
+
+interface Parts {
+  screen: Screen;
+  place: AppPlace;
+  sound: CallSound;
+  callEvents: CallEvents;
+  doNotDisturb: DoNotDisturb;
+  timers: Timers;
+}
+
+type Ringing = Pick<CallCard, 'uuid' | 'handle' | 'name' | 'hasVideo' | 'isSilent'> & { push?: PushPayload };
 
 /** What was pressed reaches an app that has to start first. */
 const waitForTheApp: EventName[] = ['answer', 'end', 'startCall', 'startCallInBackground'];
 
 /** The phone's own call screen: a card for each call, above every app, also while the app is closed. */
 export class CallCards {
+  private readonly screen: Screen;
+  private readonly place: AppPlace;
+  private readonly sound: CallSound;
   private readonly listeners = new Map<EventName, Listeners<never>>();
+  /** Android: what a push has said of the call that rings. */
+  private readonly pushes = new Map<string, PushPayload>();
+  /** A push may come after the end of its call, or after its answer. */
+  private readonly over = new Set<string>();
+  private readonly answered = new Set<string>();
+  private readonly answersItself = new Set<string>();
   private waiting: { event: EventName; payload: unknown }[] = [];
 
-  constructor(
-    private readonly screen: Screen,
-    private readonly place: AppPlace,
-    private readonly sound: CallSound,
-  ) {}
+  constructor(private readonly parts: Parts) {
+    ({ screen: this.screen, place: this.place, sound: this.sound } = parts);
+  }
 
   facility(run: Run): CallScreen {
     const isAndroid = this.screen.view.os === 'android';
@@ -40,13 +65,17 @@ export class CallCards {
         this.later(run, () => this.tellAudio(true));
       },
       displayIncoming: (uuid, handle, name, _kind, hasVideo) => {
-        if (!isAndroid) this.ring({ uuid, handle, name, hasVideo });
+        if (!isAndroid)
+          this.ring({ uuid, handle, name, hasVideo, isSilent: !this.parts.doNotDisturb.letsCall(handle) });
       },
       updateDisplay: (uuid, name, handle, hasVideo) =>
         this.change(uuid, { name, handle, ...(hasVideo === undefined ? {} : { hasVideo }) }),
-      setActive: (uuid) => this.change(uuid, { state: 'active' }),
+      setActive: (uuid) => {
+        this.answered.add(uuid);
+        this.change(uuid, { state: 'active' });
+      },
       reportConnected: (uuid) => this.change(uuid, { state: 'active' }),
-      reportEnded: (uuid) => this.take(uuid),
+      reportEnded: (uuid) => this.end(uuid, false),
       endCall: (uuid) => this.endFromApp(uuid, run),
       rejectCall: (uuid) => this.endFromApp(uuid, run),
       setMuted: (uuid, muted) => this.change(uuid, { muted }),
@@ -57,33 +86,74 @@ export class CallCards {
   }
 
   /** For the app, and for a push that comes while the app is closed. */
-  ring(call: Pick<CallCard, 'uuid' | 'handle' | 'name' | 'hasVideo'>): void {
-    if (this.find(call.uuid)) return;
-    this.put({ ...call, name: call.name || call.handle, state: 'ringing', muted: false });
-    this.sound.ring();
+  ring({ push, ...call }: Ringing): void {
+    const { handle, isSilent, name, uuid } = call;
+    if (this.find(uuid) || this.over.has(uuid)) return;
+    const isAnswered = this.answered.has(uuid);
+    this.put({ ...call, name: name || handle, state: isAnswered ? 'active' : 'ringing', muted: false });
+    if (isAnswered) return;
+    if (!isSilent) this.sound.ring();
+    if (this.answersItself.has(uuid)) return this.answerByItself(uuid);
+    if (!push) return;
+    this.pushes.set(uuid, push);
+    this.parts.timers.after(RING_MS, () => this.stopRinging(uuid));
   }
 
-  /** The caller gave up, or somebody answered elsewhere. */
-  take(uuid: string): void {
+  get hasCall(): boolean {
+    return this.screen.view.calls.some((card) => card.state !== 'ringing');
+  }
+
+  /** Also of a call that is yet to ring. One that was answered goes on. */
+  stopRinging(uuid: string): void {
+    const card = this.find(uuid);
+    if (card && card.state !== 'ringing') return;
+    this.over.add(uuid);
+    this.take(uuid);
+  }
+
+  /** As soon as it rings. */
+  answerByItself(uuid: string): void {
+    this.answersItself.add(uuid);
+    if (this.find(uuid)?.state !== 'ringing') return;
+    if (this.screen.view.os === 'ios') this.place.running?.emit('nuvraAutoAnswered', { callUUID: uuid });
+    this.answer(uuid);
+  }
+
+  private take(uuid: string): void {
     const { calls } = this.screen.view;
+    this.pushes.delete(uuid);
     if (!this.find(uuid)) return;
     this.screen.change({ calls: calls.filter((card) => card.uuid !== uuid) });
     this.ringNoLonger();
     if (!this.screen.view.calls.length) this.tellAudio(false);
   }
 
-  answer(uuid: string): void {
-    if (this.find(uuid)?.state !== 'ringing') return;
+  /** Without a choice, with what the caller offers. */
+  answer(uuid: string, media?: CallMedia): void {
+    const card = this.find(uuid);
+    if (card?.state !== 'ringing') return;
+    this.answered.add(uuid);
     this.change(uuid, { state: 'active' });
-    if (!this.place.running || !this.screen.view.isLocked) this.place.bringToFront();
+    const push = this.pushes.get(uuid);
+    const offered = card.hasVideo ? 'video' : 'audio';
+    if (push) return this.parts.callEvents.accepted(push, card.name, media ?? offered, this.answersItself.has(uuid));
+    // An iPhone stays locked: its card is all that is needed to talk.
+    if (!this.screen.view.isLocked) this.place.bringToFront();
+    else this.place.startUnseen();
     this.tell('answer', { callUUID: this.spelled(uuid) });
     this.tellAudio(true);
   }
 
-  end(uuid: string): void {
-    if (!this.find(uuid)) return;
+  /** `isPressed`: by whoever holds the phone. The app knows of all other ends. */
+  end(uuid: string, isPressed = true): void {
+    const card = this.find(uuid);
+    const push = this.pushes.get(uuid);
+    this.over.add(uuid);
+    if (!card) return;
     this.take(uuid);
-    this.tell('end', { callUUID: this.spelled(uuid) });
+    if (!isPressed) return;
+    if (push && card.state === 'ringing') this.parts.callEvents.refused(push, card.name);
+    else this.tell('end', { callUUID: this.spelled(uuid) });
   }
 
   mute(uuid: string, muted: boolean): void {
@@ -144,7 +214,9 @@ export class CallCards {
   }
 
   private endFromApp(uuid: string, run: Run): void {
-    if (!this.find(uuid)) return;
+    const isShown = this.find(uuid);
+    this.over.add(uuid);
+    if (!isShown) return;
     this.take(uuid);
     this.later(run, () => this.tell('end', { callUUID: this.spelled(uuid) }));
   }
@@ -174,6 +246,6 @@ export class CallCards {
   }
 
   private ringNoLonger(): void {
-    if (!this.screen.view.calls.some((card) => card.state === 'ringing')) this.sound.stopRinging();
+    if (!this.screen.view.calls.some((card) => card.state === 'ringing' && !card.isSilent)) this.sound.stopRinging();
   }
 }

@@ -11,26 +11,33 @@ import type { Screen } from '../Screen';
 import type { AppExits } from './AppExits';
 import type { AppPlace } from './AppPlace';
 import type { CallSound } from './CallSound';
+import type { DoNotDisturb } from './DoNotDisturb';
+import type { KnownPeople } from './KnownPeople';
 import type { NativeLog } from './NativeLog';
-import { showNotification } from './notifications';
-import { pushToken } from './push';
+import type { Notices } from './Notices';
+import type { PhoneBookCards } from './PhoneBookCards';
+import type { Pushes } from './Pushes';
+import type { PushLine } from './PushLine';
+import type { SharedCopies } from './SharedCopies';
+import type { CallEvents } from './CallEvents';
 import type { Whereabouts } from './Whereabouts';
 import type { SharingDesk } from './SharingDesk';
 
-/** What the app tells the phone about chats, calls and names is for pushes, which this phone does not show yet. */
-const notUsedYet = (): void => undefined;
+/** This phone has no use for it. */
+const notNeeded = (): void => undefined;
 
 function allowedOrThrown(answer: PermissionAnswer): true {
   if (answer !== 'granted') throw new Error('Display over other apps is not allowed');
   return true;
 }
 
-const nuvraBridge = (screen: Screen, place: AppPlace, permissions: Permissions): NuvraBridge => ({
-  setActiveChat: notUsedYet,
-  setActiveCall: notUsedYet,
-  setInConference: notUsedYet,
-  setAppActive: notUsedYet,
-  showSuppressedCallNotification: notUsedYet,
+const nuvraBridge = ({ notices, people, permissions, place, pushes, screen }: PhoneParts): NuvraBridge => ({
+  setActiveChat: (address) => pushes.chatShows(address),
+  setActiveCall: notNeeded,
+  setInConference: notNeeded,
+  setAppActive: (isActive) => void (pushes.isAppActive = isActive),
+  showSuppressedCallNotification: (caller, _flag, reason) =>
+    void people.nameOf(caller).then((name) => notices.showSuppressedCall(caller, name, reason)),
   setImmersive: (isImmersive) => screen.change({ isImmersive }),
   minimizeApp: () => place.moveTo('background'),
   bringAppToForeground: () => place.moveTo('front'),
@@ -38,35 +45,41 @@ const nuvraBridge = (screen: Screen, place: AppPlace, permissions: Permissions):
   checkForDisplayOverOtherAppsPermission: async () => allowedOrThrown(await permissions.check('display-over-apps')),
   askForDisplayOverOtherAppsPermission: async () => allowedOrThrown(await permissions.request('display-over-apps')),
   getSystemFontWeightAdjustment: () => 0,
-  consumeLaunchMessageUri: () => null,
+  consumeLaunchMessageUri: () => notices.takeLaunchUri(),
   consumeVoiceCommandTs: () => place.takeVoiceCommand(),
 });
 
-const sharedDataModule = (sharing: SharingDesk): SharedDataModule => ({
-  setActiveChat: notUsedYet,
-  setActiveCall: notUsedYet,
-  setInConference: notUsedYet,
+const sharedDataModule = ({ pushes, sharing }: PhoneParts): SharedDataModule => ({
+  setActiveChat: (address) => pushes.chatShows(address),
+  setActiveCall: notNeeded,
+  setInConference: notNeeded,
   appGroupContainerPath: () => sharing.groupFolder(),
   purgeAppGroupContainer: () => sharing.emptyGroupFolder(),
 });
 
-const apnsTokenModule = (screen: Screen, permissions: Permissions, token: string, run: Run): APNSTokenModule => ({
-  requestNotificationPermission: async () => (await permissions.request('notifications')) === 'granted',
-  emitCachedAPNSToken: () => run.emit('apnsToken', token),
-  getInitialNotification: async () => null,
-  postLocalNotification: (id, title, body, _sound, { data }) => showNotification(screen, { id, title, body, data }),
-  setContactDisplayName: notUsedYet,
-  syncContactDisplayNames: notUsedYet,
-  setContactBypassDnd: notUsedYet,
-  syncContactBypassDnd: notUsedYet,
-  setAppDnd: notUsedYet,
-  getNotificationSettings: async () => ({
-    timeSensitive: 'enabled',
-    permission: await permissions.check('notifications'),
-  }),
-  openNotificationSettings: () => void permissions.openSettings(),
-  hasSystemContactForUri: async () => ({ status: 'denied', matches: 0 }),
-});
+const apnsTokenModule = (parts: PhoneParts, run: Run): APNSTokenModule => {
+  const { cards, copies, notices, permissions, pushLine } = parts;
+  return {
+    ...copies.module(),
+    requestNotificationPermission: async () => (await permissions.request('notifications')) === 'granted',
+    emitCachedAPNSToken: () => void pushLine.tokens().then(({ messages }) => run.emit('apnsToken', messages)),
+    getInitialNotification: async () => {
+      const data = notices.takeLaunchPush();
+      return data && { data };
+    },
+    postLocalNotification: (id, title, body, _sound, { data }) => void notices.show({ id, title, body, data }),
+    getNotificationSettings: async () => ({
+      timeSensitive: 'enabled',
+      permission: await permissions.check('notifications'),
+    }),
+    openNotificationSettings: () => void permissions.openSettings(),
+    hasSystemContactForUri: async (address) => {
+      if ((await permissions.check('contacts')) !== 'granted') return { status: 'denied', matches: 0 };
+      const matches = cards.find(address).length;
+      return { status: matches > 0 ? 'found' : 'missing', matches };
+    },
+  };
+};
 
 /** What the modules reach of the phone. */
 interface PhoneParts {
@@ -76,8 +89,15 @@ interface PhoneParts {
   permissions: Permissions;
   unread: UnreadModule;
   thumbnails: NativeModules['ThumbnailServiceModule'];
+  callEvents: CallEvents;
+  cards: PhoneBookCards;
+  copies: SharedCopies;
+  doNotDisturb: DoNotDisturb;
+  notices: Notices;
+  people: KnownPeople;
+  pushes: Pushes;
+  pushLine: PushLine;
   whereabouts: Whereabouts;
-  deviceId: string;
   sound: CallSound;
   exits: AppExits;
   log: NativeLog;
@@ -85,20 +105,20 @@ interface PhoneParts {
 
 /** Each system has its own; what this phone can't do yet is null. */
 export function modulesFor(parts: PhoneParts, run: Run): NativeModules {
-  const { screen, place, sharing, permissions, unread, thumbnails, whereabouts, deviceId, sound, exits, log } = parts;
+  const { callEvents, doNotDisturb, exits, log, permissions, screen, sound, thumbnails, unread, whereabouts } = parts;
   const isAndroid = screen.view.os === 'android';
   return {
-    NuvraBridge: isAndroid ? nuvraBridge(screen, place, permissions) : null,
+    NuvraBridge: isAndroid ? nuvraBridge(parts) : null,
     UnreadModule: isAndroid ? unread : null,
-    AndroidSettings: null,
-    CallEventModule: isAndroid ? { markRNready: notUsedYet, getLastCallEvent: async () => null } : null,
+    AndroidSettings: isAndroid ? doNotDisturb.module(run, permissions) : null,
+    CallEventModule: isAndroid ? callEvents.module(run) : null,
     LocationForegroundServiceModule: isAndroid ? whereabouts.service(run) : null,
     ThumbnailServiceModule: thumbnails,
-    SharedDataModule: isAndroid ? null : sharedDataModule(sharing),
-    APNSTokenModule: isAndroid ? null : apnsTokenModule(screen, permissions, pushToken('apns', deviceId), run),
-    IdleTimerModule: isAndroid ? null : { setIdleTimerDisabled: notUsedYet },
+    SharedDataModule: isAndroid ? null : sharedDataModule(parts),
+    APNSTokenModule: isAndroid ? null : apnsTokenModule(parts, run),
+    IdleTimerModule: isAndroid ? null : { setIdleTimerDisabled: notNeeded },
     AudioRouteModule: sound.routes(),
-    CallForegroundServiceModule: isAndroid ? { startService: notUsedYet, stopService: notUsedYet } : null,
+    CallForegroundServiceModule: isAndroid ? { startService: notNeeded, stopService: notNeeded } : null,
     PointerOverlay: null,
     NativeLogger: log.module(run),
     AppExitInfo: isAndroid ? exits.module : null,

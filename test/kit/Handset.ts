@@ -11,6 +11,7 @@ const WAIT = { interval: 5 };
 /** A phone in somebody's hand. It stays on while the app comes and goes. */
 export class Handset {
   private app: OpenApp | null = null;
+  private opening: Promise<OpenApp> | null = null;
 
   constructor(
     readonly owner: Name,
@@ -49,12 +50,22 @@ export class Handset {
     this.phone.connect('wifi');
   }
 
+  /** The phone itself may have begun to open it. */
   async open(): Promise<void> {
-    this.app ??= await openApp(this.body);
+    if (this.app) return;
+    this.opening ??= openApp(this.body);
+    this.app = await this.opening;
+    this.opening = null;
+  }
+
+  /** The phone starts the app when a call wants it, or a tap on a notice. */
+  async opens(): Promise<void> {
+    await expect.poll(() => this.app, WAIT).not.toBeNull();
   }
 
   close(): void {
     this.app?.close();
+    this.app?.run.end(); // for the phone it is closed from here on
     this.app = null;
   }
 
@@ -62,6 +73,12 @@ export class Handset {
   kill(): void {
     this.app?.kill();
     this.app = null;
+  }
+
+  /** For good. */
+  putAway(): void {
+    this.close();
+    this.body.switchOff();
   }
 
   async reopen(): Promise<void> {

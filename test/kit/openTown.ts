@@ -33,7 +33,7 @@ export async function openTown({ addressBook = false, withoutKeys = [] }: TownOp
   const server = await serverWithPeople(withoutKeys, addressBook);
   const handsets: Handset[] = [];
   onTestFinished(() => {
-    for (const handset of handsets) handset.close();
+    for (const handset of handsets) handset.putAway();
   });
 
   async function newPhone(
@@ -43,8 +43,9 @@ export async function openTown({ addressBook = false, withoutKeys = [] }: TownOp
   ): Promise<Handset> {
     const defaultDomain = addressOf(owner).split('@')[1]!;
     const deployment = { ...deploymentFor(server), defaultDomain, conferenceDomain: `conference.${defaultDomain}` };
-    const body = memoryPhone(`${owner}'s ${phone}`, { deployment, ...options });
-    const handset = new Handset(owner, body);
+    const launch = (): void => void handset.open();
+    const body = memoryPhone(`${owner}'s ${phone}`, { deployment, launch, ...options });
+    const handset: Handset = new Handset(owner, body);
     handsets.push(handset);
     await prepare?.(body);
     await handset.open();

@@ -4,6 +4,7 @@ import { useControls, usePhoneView } from '../usePhoneView';
 import { AlertDialog } from './AlertDialog';
 import { CameraSheet } from './CameraSheet';
 import { DocumentsSheet, LibrarySheet } from './FileSheets';
+import { NewCardSheet } from './NewCardSheet';
 import { PermissionPrompt } from './PermissionPrompt';
 import { QrSheet } from './QrSheet';
 import type { QuestionProps } from './QuestionProps';
@@ -19,6 +20,7 @@ const drawings: { [Kind in QuestionKind]: (props: QuestionProps<Kind>) => ReactE
   share: ShareSheet,
   viewer: Viewer,
   qr: QrSheet,
+  card: NewCardSheet,
 };
 
 /** The newest thing that the phone asks the person who holds it. */

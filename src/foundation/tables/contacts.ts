@@ -51,6 +51,8 @@ const shape = {
   indexes: {
     // A save looks for its address among all contacts.
     idx_contacts_uri: '(account, uri collate nocase)',
+    // Whoever has more than one address is looked up by each.
+    idx_contacts_other_uris: '(account, uris) where uris <> uri',
     // Few are, and keys make the other rows long to read.
     idx_contacts_deleted: '(account) where deleted = 1 or deleted_timestamp is not null or storage_purged is not null',
   },
