@@ -1,7 +1,9 @@
 import type { GivenFile } from './questions';
 import type { MediaOptions } from '../src/platform/pickers';
 import type { Timers } from '../src/platform/timers';
+import type { WindowSize } from '../src/platform/app';
 import type { CallTone } from './PhoneView';
+import type { ScreenPicture } from './system/ScreenCapture';
 import type { Content, Folder } from './storage/Folder';
 import type { RunSql } from './storage/sqliteEngine';
 
@@ -41,6 +43,8 @@ export interface Ground {
   refuses(device: MediaDevice, mayAsk: boolean): Promise<boolean>;
   /** Again and again, until the answered function is called. */
   playTone(tone: CallTone): () => void;
+  /** Answers the phone's screen, of the size that it has then. `stopped`: the app has had enough of it. */
+  captureScreen(size: () => WindowSize, stopped: () => void): ScreenPicture;
   /** Shows an address outside the phone. */
   openLink(url: string): void;
   /** A photo or a video as the app wants it: within its measures, and with them. */

@@ -12,6 +12,8 @@ const closed = new Map<QuestionKind, null | false>([
   ['qr', null],
   ['card', null],
   ['share', false],
+  ['capture', false],
+  ['broadcast', false],
 ]);
 
 /** Puts the phone's questions (alerts, prompts, pickers, sheets) to whoever holds it, and takes the answers. */

@@ -31,6 +31,7 @@ import { PhoneBookCards } from './system/PhoneBookCards';
 import { pickersFor, qrReaderFor } from './system/pickers';
 import { Pushes } from './system/Pushes';
 import { PushLine } from './system/PushLine';
+import { type CaptureFacility, ScreenCapture } from './system/ScreenCapture';
 import { SharedCopies } from './system/SharedCopies';
 import { SharingDesk } from './system/SharingDesk';
 import { systemAlert } from './system/systemAlert';
@@ -40,6 +41,11 @@ import { Whereabouts } from './system/Whereabouts';
 
 /** For what the phone does itself, whether the app runs or not. */
 const ALWAYS_ON = { over: new AbortController().signal, reportError: console.error };
+
+/** With what a run needs to build the rest of the phone. */
+export interface LentFacilities extends PhoneBodyFacilities {
+  screenCapture: CaptureFacility;
+}
 
 /** Puts a phone together: each part gets those that it needs. */
 function assemble(ground: Ground, options: PhoneOptions) {
@@ -107,6 +113,7 @@ function assemble(ground: Ground, options: PhoneOptions) {
     whereabouts: new Whereabouts(screen, memory, options),
     transfers: new PhoneTransfers(ground.send, files, network),
     sharing: new SharingDesk(screen, person, files, place),
+    capture: new ScreenCapture(screen, person, ground.captureScreen),
   };
 }
 
@@ -130,7 +137,7 @@ export class PhoneBody {
   }
 
   /** The phone for one run of the app. A new run takes the place of the one before, which must be over. */
-  facilities(run: Run): PhoneBodyFacilities {
+  facilities(run: Run): LentFacilities {
     const { ground, options, parts } = this;
     const { cards, files, network, notices, person, place, screen, sharing, sound, whereabouts } = parts;
     const permissions = parts.permissions.facility(run, () => place.showSettings());
@@ -156,6 +163,7 @@ export class PhoneBody {
       permissions,
       callScreen: parts.calls.facility(run),
       callAudio: sound.facility(),
+      screenCapture: parts.capture.facility(run),
       push: parts.pushes.facility(run, permissions, parts.pushLine),
       notifications: notices.facility(),
       phoneBook: cards.facility(run, permissions),

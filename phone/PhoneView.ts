@@ -115,6 +115,12 @@ export interface PhoneView {
   readonly staysOn: boolean;
   /** The lights of camera and microphone. */
   readonly inUse: { readonly camera: boolean; readonly microphone: boolean };
+  /** Whether an app has the screen; on iOS it waits for the broadcast first. */
+  readonly capture: 'waiting' | 'running' | null;
+  /** Where somebody has pointed last, in fractions of the screen: drawn above every app. */
+  readonly pointer: { readonly x: number; readonly y: number } | null;
+  /** The camera stays open, and gives no pictures. */
+  readonly isCameraFrozen: boolean;
   /** Links that the app handed to the rest of the phone, oldest first. */
   readonly openedLinks: readonly string[];
 }
@@ -178,6 +184,9 @@ export function firstView({
     isScreenDark: false,
     staysOn: false,
     inUse: { camera: false, microphone: false },
+    capture: null,
+    pointer: null,
+    isCameraFrozen: false,
     openedLinks: [],
   };
 }

@@ -23,6 +23,7 @@ import type { PhoneWindow } from './system/PhoneWindow';
 import type { PhonePermissions } from './system/PhonePermissions';
 import type { PushLine } from './system/PushLine';
 import type { Whereabouts } from './system/Whereabouts';
+import type { ScreenCapture } from './system/ScreenCapture';
 import type { GivenShare, SharingDesk } from './system/SharingDesk';
 
 /** What a person can do to a phone: the tester's panel offers it, and tests call it. */
@@ -88,6 +89,9 @@ export interface PhoneControls {
   /** Answers what rings, ends what goes on, and otherwise asks for a call. */
   pressHeadset(): void;
   holdToEar(isNear: boolean): void;
+  /** What an app captures of the screen ends. */
+  stopCapture(): void;
+  freezeCamera(isFrozen: boolean): void;
   /** The light that nobody can switch off while camera or microphone is open. */
   showInUse(inUse: PhoneView['inUse']): void;
 }
@@ -107,11 +111,12 @@ interface PhoneParts {
   doNotDisturb: DoNotDisturb;
   notices: Notices;
   pushLine: PushLine;
+  capture: ScreenCapture;
 }
 
 export function phoneControls(parts: PhoneParts): PhoneControls {
   const { screen, person, place, window, permissions, network, sharing, whereabouts, sound, calls } = parts;
-  const { cards, doNotDisturb, notices, pushLine } = parts;
+  const { capture, cards, doNotDisturb, notices, pushLine } = parts;
   return {
     view: () => screen.view,
     watch: (changed) => screen.watch(changed),
@@ -179,6 +184,8 @@ export function phoneControls(parts: PhoneParts): PhoneControls {
       else if (screen.view.os === 'android') place.askByVoice();
     },
     holdToEar: (isNear) => sound.holdToEar(isNear),
+    stopCapture: () => capture.stop(),
+    freezeCamera: (isCameraFrozen) => screen.change({ isCameraFrozen }),
     showInUse: (inUse) => screen.change({ inUse }),
   };
 }

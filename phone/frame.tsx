@@ -18,7 +18,7 @@ window.addEventListener('pagehide', () => over.abort());
 const events = deviceEvents(reportError);
 const { startRun, controls } = window.parent.phone;
 const body = startRun(window, events.emit);
-const { files, network, permissions, device } = body;
+const { files, network, permissions, device, screenCapture } = body;
 const { vibrate, showInUse, failApp } = controls;
 const run = runFacilities({
   files,
@@ -29,6 +29,8 @@ const run = runFacilities({
   over: over.signal,
   vibrate,
   showInUse,
+  screenCapture,
+  isCameraFrozen: () => controls.view().isCameraFrozen,
   crash: () => failApp('crash'),
 });
 

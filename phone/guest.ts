@@ -40,13 +40,20 @@ const phone = {
   timers: workerTimers(),
   events: deviceEvents(reportError),
   crypto: cryptoPrimitives,
-  webrtc: new MediaEngine(browserMedia(), {
-    os: 'android',
-    network,
-    permissions,
-    over: over.signal,
-    showInUse: () => undefined,
-  }),
+  webrtc: new MediaEngine(
+    browserMedia(() => false),
+    {
+      os: 'android',
+      network,
+      permissions,
+      over: over.signal,
+      showInUse: () => undefined,
+      screenCapture: {
+        getDisplayMedia: () => Promise.reject(new Error('Guests only call')),
+        showBroadcastPicker: null,
+      },
+    },
+  ),
 } as unknown as Phone;
 
 startGuest(phone, decodeURIComponent(location.pathname), document.querySelector('#root')!);

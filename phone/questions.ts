@@ -40,6 +40,10 @@ export interface Questions {
   qr: { asked: null; answer: string | null };
   /** The form for a new card in the phone book. */
   card: { asked: NewCard; answer: NewCard | null };
+  /** Android: may the app see the whole screen? */
+  capture: { asked: null; answer: boolean };
+  /** iOS: a sheet with one button, which starts the broadcast of the screen or stops it. True when it was pressed. */
+  broadcast: { asked: { isRunning: boolean }; answer: boolean };
 }
 
 export type QuestionKind = keyof Questions;

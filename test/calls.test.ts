@@ -1,4 +1,5 @@
 // @vitest-environment node
+import { cameraIn, findVideoSender } from '../src/screens/call/camera';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { MemoryPeerConnection } from '../phone/memory/media/MemoryPeerConnection';
 import { type LocalServer, startServer } from '../server';
@@ -278,17 +279,17 @@ test('one side adds video, and the other answers with or without its own', async
   await expect.poll(() => bob.heard.at(-1), FAST).toBe('asked for sendrecv');
   expect(theirs.remoteMediaDirections).toEqual({ video: ['sendrecv'] });
   theirs.answerUpdate({});
-  await expect.poll(() => alice.heard.at(-1), FAST).toBe('shows and sees nothing');
+  await expect.poll(() => alice.heard.at(-1), FAST).toBe('shows and sees');
   await expect.poll(() => bob.heard.at(-1), FAST).toBe('hides and sees');
-  expect(own.remoteMediaDirections).toEqual({ video: ['recvonly'] });
+  // There is room for a picture of theirs, though none comes yet.
+  expect(own.remoteMediaDirections).toEqual({ video: ['sendrecv'] });
+  const [theirPicture] = own.getRemoteStreams()[0]!.getVideoTracks();
+  expect(theirPicture?.muted).toBe(true);
+  const sender = findVideoSender(theirs)!;
+  await sender.replaceTrack(cameraIn(await phone.webrtc!.getUserMedia({ video: true })));
+  await expect.poll(() => theirPicture?.muted).toBe(false);
   expect(theirs.getRemoteStreams()[0]!.getVideoTracks()).toHaveLength(1);
   expect(own.getLocalStreams()[0]!.getVideoTracks()).toHaveLength(1);
-
-  theirs.addVideo({ localStream: await phone.webrtc!.getUserMedia({ video: true }) });
-  await expect.poll(() => alice.heard.at(-1), FAST).toBe('asked for sendrecv');
-  own.answerUpdate({});
-  await expect.poll(() => alice.heard.at(-1), FAST).toBe('shows and sees');
-  await expect.poll(() => bob.heard.at(-1), FAST).toBe('shows and sees');
 });
 
 test('both add video at the same moment, and each sees the other', async () => {

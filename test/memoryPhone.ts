@@ -57,10 +57,12 @@ export function startRun(body: PhoneBody, reportError: (error: unknown) => void 
   const facilities = body.facilities({ over: run.signal, reportError, emit: events.emit, close: end });
   const realm = globalThis as unknown as Realm;
   const lent = lend(facilities, realm, run.signal, realm); // a dead app must not go on here either
-  const { files, network, permissions, device } = lent;
+  const { files, network, permissions, device, screenCapture } = lent;
   const { vibrate, showInUse } = body.controls;
   const crash = (): void => body.controls.failApp('crash');
-  const needs = { files, network, permissions, os: device.os, events, over: run.signal, vibrate, showInUse, crash };
+  const isCameraFrozen = (): boolean => body.controls.view().isCameraFrozen;
+  const media = { os: device.os, showInUse, screenCapture, isCameraFrozen };
+  const needs = { files, network, permissions, events, over: run.signal, vibrate, crash, ...media };
   const own = runFacilitiesInNode(needs);
   return { phone: { ...lent, ...own }, over: run.signal, end };
 }

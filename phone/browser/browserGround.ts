@@ -3,6 +3,7 @@ import { makeSecretKey } from '../storage/secrets';
 import type { FolderOperations } from './folder.worker';
 import { workerTimers } from '../run/workerTimers';
 import { keptOnce } from './keptOnce';
+import { captureScreen } from './captureScreen';
 import { lanAddress } from './lanAddress';
 import { refusesDevice } from './refusesDevice';
 import { playTone } from './playTone';
@@ -39,6 +40,7 @@ export async function browserGround(phone: string): Promise<Ground> {
     timers: workerTimers(),
     refuses: refusesDevice,
     playTone,
+    captureScreen,
     openLink,
     fitMedia,
     takeStill,

@@ -5,6 +5,7 @@ import { ordinaryTimers } from '../run/timers';
 import { makeSecretKey } from '../storage/secrets';
 import { loadSqlite } from '../storage/loadSqlite';
 import { SqliteEngine } from '../storage/sqliteEngine';
+import { memoryScreen } from './media/memoryMedia';
 import { memoryFolder } from './memoryFolder';
 
 const sqlite = await loadSqlite();
@@ -22,6 +23,7 @@ export function memoryGround(): Ground {
     timers: ordinaryTimers(),
     refuses: async () => false,
     playTone: () => () => undefined,
+    captureScreen: memoryScreen,
     openLink: () => undefined,
     fitMedia: async (file) => file,
     takeStill: () => Promise.reject(new Error('No video plays in Node.js')),

@@ -13,7 +13,7 @@ const places: Record<string, string> = { BUILTIN_EARPIECE: 'the earpiece', BUILT
 /** The phone's own dialler, its keys during a call, and what people plug in and hold to the ear. */
 export function Calls(): ReactElement {
   const controls = useControls();
-  const { calls, headsets: plugged, isAtEar, soundGoesTo } = usePhoneView();
+  const { calls, headsets: plugged, isAtEar, isCameraFrozen, soundGoesTo } = usePhoneView();
   const [typed, type] = useState('');
   const call = calls.at(-1);
   const use = (): void => {
@@ -62,6 +62,9 @@ export function Calls(): ReactElement {
           {name}
         </Toggle>
       ))}
+      <Toggle isOn={isCameraFrozen} turn={controls.freezeCamera}>
+        The camera is frozen
+      </Toggle>
       <Toggle isOn={isAtEar} turn={controls.holdToEar}>
         Held to the ear
       </Toggle>

@@ -25,6 +25,7 @@ export const runFacilitiesInNode = ({
   over,
   vibrate,
   crash,
+  isCameraFrozen,
   ...media
 }: RunNeeds): RunFacilities => ({
   http: httpClient(network, over, send),
@@ -37,5 +38,5 @@ export const runFacilitiesInNode = ({
   images: nodeImages(files),
   audioSpectrum: null,
   sockets: socketsOn({ listen: listenHere, makeIdentity: async () => makeIdentity() }, network, over),
-  webrtc: new MediaEngine(memoryMedia(), { network, over, ...media }),
+  webrtc: new MediaEngine(memoryMedia(isCameraFrozen), { network, over, ...media }),
 });

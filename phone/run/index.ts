@@ -29,13 +29,23 @@ export interface RunNeeds extends MediaNeeds {
   over: AbortSignal;
   /** Milliseconds on, off, on...; an empty list stops. */
   vibrate(pattern: number[]): void;
+  isCameraFrozen(): boolean;
   /** Closes the app after an error that leaves nothing of it. */
   crash(): void;
 }
 
 /** In the browser, with workers. `runFacilitiesInNode` of ./inNode answers the same for tests under Vitest. */
-export function runFacilities({ files, network, events, over, vibrate, crash, ...needs }: RunNeeds): RunFacilities {
-  const media = new MediaEngine(browserMedia(), { network, over, ...needs });
+export function runFacilities({
+  files,
+  network,
+  events,
+  over,
+  vibrate,
+  crash,
+  isCameraFrozen,
+  ...needs
+}: RunNeeds): RunFacilities {
+  const media = new MediaEngine(browserMedia(isCameraFrozen), { network, over, ...needs });
   return {
     http: httpClient(network, over, sendFromPage),
     timers: workerTimers(),

@@ -39,6 +39,8 @@ function makeRun(): TestRun {
     os: 'android',
     permissions: {} as Permissions,
     showInUse: () => undefined,
+    isCameraFrozen: () => false,
+    screenCapture: { getDisplayMedia: () => Promise.reject(new Error('No screen here')), showBroadcastPicker: null },
     crash: () => undefined,
   });
   const cutNetwork = (): void => {

@@ -1,6 +1,5 @@
-import type { PhoneBodyFacilities } from '../../src/platform/phone';
 import { lend, type Realm } from '../lend';
-import type { PhoneBody } from '../PhoneBody';
+import type { LentFacilities, PhoneBody } from '../PhoneBody';
 import type { Run } from '../Run';
 
 type Emit = (name: string, payload?: unknown) => void;
@@ -26,7 +25,7 @@ export class AppFrame {
   }
 
   /** Lends the phone to the page in the frame. One that reloads itself starts a new run. */
-  startRun(body: PhoneBody, app: Realm, emit: Emit): PhoneBodyFacilities {
+  startRun(body: PhoneBody, app: Realm, emit: Emit): LentFacilities {
     this.run.abort();
     const ending = new AbortController();
     const over = ending.signal;

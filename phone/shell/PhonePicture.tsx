@@ -2,6 +2,7 @@ import { type CSSProperties, type ReactElement, type RefObject, useLayoutEffect,
 import { type PhoneView, showsLock } from '../PhoneView';
 import type { AppFrame } from './AppFrame';
 import { AppSwitcher } from './AppSwitcher';
+import { CaptureMark, Pointer } from './Captured';
 import { CallCards, Lights } from './CallCards';
 import { HomeScreen } from './HomeScreen';
 import { LockScreen } from './LockScreen';
@@ -37,6 +38,8 @@ export function PhonePicture({ frame }: { frame: AppFrame }): ReactElement {
         <CallCards />
         <StatusBar />
         <Lights />
+        <CaptureMark />
+        <Pointer />
         {view.isScreenDark && <div className="darkScreen" role="img" aria-label="The screen is dark" />}
       </div>
     </div>

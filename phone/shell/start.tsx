@@ -1,11 +1,10 @@
 import { createRoot } from 'react-dom/client';
-import type { PhoneBodyFacilities } from '../../src/platform/phone';
 import { browserGround } from '../browser/browserGround';
 import { keepDoubleTapsTogether } from '../browser/doubleTaps';
 import { provideEmojis } from '../browser/provideEmojis';
 import type { PhoneControls } from '../controls';
 import type { Realm } from '../lend';
-import { PhoneBody } from '../PhoneBody';
+import { type LentFacilities, PhoneBody } from '../PhoneBody';
 import { AppFrame } from './AppFrame';
 import { followBrowser } from './followBrowser';
 import { loadDeployment } from './loadDeployment';
@@ -19,7 +18,7 @@ declare global {
     /** What the app's page and tests find of the phone. */
     phone: {
       controls: PhoneControls;
-      startRun(app: Realm, emit: (name: string, payload?: unknown) => void): PhoneBodyFacilities;
+      startRun(app: Realm, emit: (name: string, payload?: unknown) => void): LentFacilities;
     };
   }
 }

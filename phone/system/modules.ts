@@ -119,7 +119,7 @@ export function modulesFor(parts: PhoneParts, run: Run): NativeModules {
     IdleTimerModule: isAndroid ? null : { setIdleTimerDisabled: notNeeded },
     AudioRouteModule: sound.routes(),
     CallForegroundServiceModule: isAndroid ? { startService: notNeeded, stopService: notNeeded } : null,
-    PointerOverlay: null,
+    PointerOverlay: isAndroid ? { showPointer: (x, y) => screen.change({ pointer: { x, y } }) } : null,
     NativeLogger: log.module(run),
     AppExitInfo: isAndroid ? exits.module : null,
   };

@@ -1,13 +1,17 @@
 import { expect, test, vi } from 'vitest';
 import { openReceiver, type Receiver } from '../../test/receiver';
 import type { Call } from '../nuvrartc/types';
+import type { Os } from '../platform/device';
 
 const BOB = 'bob@alpha.test';
 const type = (name: string): string => `application/nuvra-${name}`;
 
 /** In a call with bob; `happened` tells what follows from his signals. */
-async function inCall(more: Partial<Call> = {}): Promise<Receiver & { call: Call; happened: unknown[] }> {
-  const receiver = await openReceiver();
+async function inCall(
+  more: Partial<Call> = {},
+  os: Os = 'android',
+): Promise<Receiver & { call: Call; happened: unknown[] }> {
+  const receiver = await openReceiver({ os });
   const { nuvra, phone } = receiver;
   const happened: unknown[] = [];
   const call = {
@@ -28,13 +32,16 @@ async function inCall(more: Partial<Call> = {}): Promise<Receiver & { call: Call
     phone.events.on(event, (payload) => happened.push([event, payload]));
   vi.spyOn(nuvra, 'hangupCall').mockImplementation((...values) => happened.push(['hangup', ...values]));
   vi.spyOn(nuvra, 'dispatchIncomingZrtp').mockImplementation((...values) => happened.push(['zrtp', values.at(-1)]));
-  vi.spyOn(nuvra, 'parseCallCapabilities').mockReturnValue(['pointer']);
   await nuvra._changeState({ currentCall: call });
   return { ...receiver, call, happened };
 }
 
 const signals: [name: string, body: string, follows: unknown[]][] = [
-  ['capabilities', '{}', ['nuvraPeerCapabilities', { callId: 'c1', capabilities: ['pointer'] }]],
+  [
+    'capabilities',
+    '{"capabilities":["pointer"]}',
+    ['nuvraPeerCapabilities', { callId: 'c1', capabilities: ['pointer'] }],
+  ],
   ['screen-sharing', '{"action":"start"}', ['nuvraScreenSharingChanged', { callId: 'c1', sharing: true }]],
   ['screen-sharing', '{"action":"stop"}', ['nuvraScreenSharingChanged', { callId: 'c1', sharing: false }]],
   [
@@ -67,11 +74,11 @@ test('signals of the peer in a call are followed; others, and without the call, 
 });
 
 test('a peer points only at a screen that is shared, and learns that it was seen', async () => {
-  const { call, happened, hear, nuvra } = await inCall();
+  const { call, happened, hear, nuvra } = await inCall({}, 'ios');
   const pointer = { contentType: type('pointer') };
   await hear('{"x":0.1,"y":0.2,"t":7}', pointer);
   expect(nuvra.state.guidePoint).toBeNull();
-  call._nuvraScreenShare = true;
+  call._nuvraScreenShare = { stop: () => undefined, signalStop: () => undefined };
   await hear('{"x":"<","y":0.2,"t":7}', pointer);
   await hear('{"x":0.1,"y":0.2,"t":7}', pointer);
   await hear('{"x":0.3,"y":0.4}', pointer);

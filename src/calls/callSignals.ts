@@ -12,6 +12,7 @@ import {
 import { timestampedLog } from '../foundation/log';
 import type { Call, Message } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
+import { parseCallCapabilities } from './callCapabilities';
 import { isTwoPersonCall } from './callKinds';
 
 type Signal = (root: Nuvra, call: Call, body: Record<string, unknown>, message: Message) => void;
@@ -72,10 +73,10 @@ export const callSignals = operations({
   },
 });
 
-function noteCapabilities(root: Nuvra, call: Call, _body: unknown, { content, sender }: Message): void {
-  const capabilities = root.parseCallCapabilities(content);
+function noteCapabilities(_root: Nuvra, call: Call, _body: unknown, { content, sender }: Message): void {
+  const capabilities = parseCallCapabilities(content);
   if (!capabilities) return;
-  root.setPeerCallCapabilities(call, capabilities);
+  call._nuvraPeerCapabilities = capabilities;
   timestampedLog('[capabilities] peer', sender.uri, 'advertised ->', capabilities.join(',') || '(none)');
   phone.events.emit('nuvraPeerCapabilities', { callId: call.id, capabilities });
 }

@@ -3,6 +3,7 @@ import type { Autodialer } from './Autodialer';
 import { Turns } from '../foundation/turns';
 import { Headphones, type RouteWatch } from './audioRouteRules';
 import type { CallManager } from './CallManager';
+import type { AskedForRoom } from './conferenceRequests';
 import type { ParkedCall } from './callSwap';
 import type { LastDialled } from './callsFromOutside';
 import type { OutgoingConferenceOptions } from './outgoingMedia';
@@ -59,10 +60,21 @@ export const callsOfAccount = () => ({
   _autodialer: null as Autodialer | null,
   _cancelHistoryRefresh: null as (() => void) | null,
 
+  /** Every request is dealt with once, however often it comes. */
+  handledScreenShareRequestIds: new Set<string>(),
+  handledConferenceRequestIds: new Set<string>(),
+  _forgetScreenShareRequest: null as (() => void) | null,
+  _forgetConferenceRequest: null as (() => void) | null,
+  /** By the address of who was asked. */
+  pendingOutgoingConferenceRequests: new Map<string, AskedForRoom>(),
+  /** With whom the user talked when the open request came. */
+  _conferenceRequestCall: null as Call | null,
+
   participantsToInvite: [] as string[],
   /** Where a call goes on, once both sides have agreed. */
   pendingConferenceJoinRoom: null as string | null,
   pendingConferenceJoinMedia: null as 'audio' | 'video' | null,
+  pendingConferenceJoinMuted: false,
   _cancelRoomEntry: null as (() => void) | null,
   /** By call UUID: everybody who was in the room. */
   _historyConferenceParticipants: new Map<string, string[]>(),

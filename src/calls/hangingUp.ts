@@ -3,7 +3,6 @@ import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import { callEndReasons } from '../platform/callScreen';
 import { isTwoPersonCall } from './callKinds';
-import type { OutgoingCallOptions } from './outgoingMedia';
 
 const GO_HOME_AFTER_MS = 6000;
 /** A room that was left by mistake can be entered again from its own screen. */
@@ -39,6 +38,7 @@ export const hangingUp = operations({
   /** The one way to end a call. The reason decides what happens next. */
   hangupCall(callUUID: string | null, reason: string): void {
     timestampedLog('[call]', callUUID, 'hangup with reason:', reason);
+    if (reason !== 'accepted_conference_request') this._withdrawConferenceRequest(callUUID);
     const isUsers = reason.startsWith('user_');
     if (isUsers || reason === 'callkeep_hangup_call') this._cancelParkedCall(reason);
     if (isUsers) this._autodialerStop(`manual hangup (${reason})`);
@@ -155,16 +155,22 @@ function endPresentCall(root: Nuvra): void {
 
 /** Both sides have agreed to go on in a conference. */
 function moveIntoRoom(root: Nuvra): void {
-  const { pendingConferenceJoinMedia: media, pendingConferenceJoinRoom: room } = root;
+  const {
+    pendingConferenceJoinMedia: media,
+    pendingConferenceJoinMuted: muted,
+    pendingConferenceJoinRoom: room,
+  } = root;
   root.pendingConferenceJoinRoom = null;
   root.pendingConferenceJoinMedia = null;
   root.resetGoToReadyTimer();
   endPresentCall(root);
   if (!room) return root.changeRoute('/ready', 'no_more_calls');
-  const options: OutgoingCallOptions = { audio: true, video: media === 'video', skipCountdown: true };
+  const options = { audio: true, video: media === 'video', muted, skipCountdown: true };
   root._cancelRoomEntry?.();
   root._cancelRoomEntry = root._session.after(JOIN_ROOM_AFTER_MS, () => {
+    if (root.callOnScreen) return timestampedLog('[conference-request] another call has begun, not dialing', room);
     root.resetGoToReadyTimer();
+    timestampedLog('[conference-request] dialing room now', room, 'video=', options.video);
     void root.callKeepStartConference(room, options);
   });
 }

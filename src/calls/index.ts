@@ -15,6 +15,7 @@ import { callSwap } from './callSwap';
 import { callsFromOutside } from './callsFromOutside';
 import { chatDuringCall } from './chatDuringCall';
 import { endOfCall } from './endOfCall';
+import { conferenceRequests } from './conferenceRequests';
 import { hangingUp } from './hangingUp';
 import { historyEntries } from './historyEntries';
 import { incomingCalls } from './incomingCalls';
@@ -26,6 +27,7 @@ import { proximity } from './proximity';
 import { pstnGate } from './pstnGate';
 import { revival } from './revival';
 import { serverHistory } from './serverHistory';
+import { screenRequests } from './screenRequests';
 import { silencedCalls } from './silencedCalls';
 import { startingCalls } from './startingCalls';
 import { tones } from './tones';
@@ -47,6 +49,7 @@ export const callOperations = [
   callSwap,
   callsFromOutside,
   chatDuringCall,
+  conferenceRequests,
   endOfCall,
   hangingUp,
   historyEntries,
@@ -59,6 +62,7 @@ export const callOperations = [
   pstnGate,
   revival,
   serverHistory,
+  screenRequests,
   silencedCalls,
   startingCalls,
   tones,

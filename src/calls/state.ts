@@ -6,7 +6,24 @@ export interface CallTimes {
   startTime: Date;
 }
 
+/** What the other side of a call asks, and nobody has answered yet. All empty while no dialog is open. */
+interface OpenRequest {
+  show: boolean;
+  fromUri: string | null;
+  requestId: string | null;
+  /** Milliseconds since 1970. */
+  expiresAt: number | null;
+}
+export type ScreenRequest = OpenRequest & { callId: string | null };
+export type ConferenceRequest = OpenRequest & { room: string | null; media: 'audio' | 'video' };
+
+const noRequest: OpenRequest = { show: false, fromUri: null, requestId: null, expiresAt: null };
+export const noScreenRequest: ScreenRequest = { ...noRequest, callId: null };
+export const noConferenceRequest: ConferenceRequest = { ...noRequest, room: null, media: 'audio' };
+
 interface CallsStateOfAccount {
+  screenShareRequestModal: ScreenRequest;
+  conferenceRequestModal: ConferenceRequest;
   incomingCall: Call | null;
   currentCall: AnyCall | null;
   outgoingCallUUID: string | null;
@@ -66,6 +83,8 @@ export interface CallsState extends CallsStateOfAccount {
 }
 
 export const callsStateOfAccount = (): CallsStateOfAccount => ({
+  screenShareRequestModal: noScreenRequest,
+  conferenceRequestModal: noConferenceRequest,
   incomingCall: null,
   currentCall: null,
   outgoingCallUUID: null,

@@ -152,6 +152,7 @@ export class Call extends Emitter<CallEvents> implements CallType {
     this.#isAsked = false;
     this.#take(localStream);
     this.#addTracks(connection, localStream?.getVideoTracks() ?? []);
+    this.#keepWayOut(connection);
     this.#negotiate(() => this.#agree(connection));
   }
 
@@ -336,6 +337,15 @@ export class Call extends Emitter<CallEvents> implements CallType {
     for (const track of tracks) if (!sent.includes(track)) connection.addTrack(track, this.#given[0]!);
   }
 
+  /** A camera, or a shared screen, can then take its place in the answered section without asking the other side. */
+  #keepWayOut(connection: RTCPeerConnection): void {
+    for (const transceiver of connection.getTransceivers()) {
+      if (transceiver.receiver.track.kind !== 'video' || transceiver.direction !== 'recvonly') continue;
+      transceiver.direction = 'sendrecv';
+      if (this.#given[0]) transceiver.sender.setStreams(this.#given[0]);
+    }
+  }
+
   #openConnection(): RTCPeerConnection {
     if (this.#isOver || !this._pc || !this.#isAnswered) throw new Error('The call is not connected');
     return this._pc;
@@ -386,13 +396,10 @@ export class Call extends Emitter<CallEvents> implements CallType {
   }
 
   async #updated(connection: RTCPeerConnection): Promise<void> {
-    const video = connection
-      .getTransceivers()
-      .filter(({ receiver }) => receiver.track.kind === 'video')
-      .map(({ currentDirection }) => currentDirection ?? 'inactive');
+    const video = connection.getTransceivers().filter(({ receiver }) => receiver.track.kind === 'video');
     this.emit('mediaUpdated', {
-      hasLocalVideo: video.some((direction) => direction.startsWith('send')),
-      hasRemoteVideo: video.some((direction) => direction.endsWith('recv') || direction === 'recvonly'),
+      hasLocalVideo: video.some(({ currentDirection, sender }) => sender.track && currentDirection?.startsWith('send')),
+      hasRemoteVideo: video.some(({ currentDirection }) => currentDirection?.endsWith('recv')),
     });
     // What the other side's offer had no room for.
     this.#hasNews = connection.getTransceivers().some(({ mid, sender }) => mid === null && sender.track !== null);

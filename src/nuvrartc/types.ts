@@ -126,15 +126,28 @@ export interface CallStateData {
   headers?: Header[];
 }
 
+/** It outlives the screen that has begun it. */
+export interface ScreenShareLike {
+  stop(): void;
+  /** Tells the other side, once. */
+  signalStop(): void;
+}
+
 /**
  * What the app keeps on a call for as long as it lasts, so that the screens, the root and the engines share it. Whoever
  * needs a new note adds it here.
  */
 export interface CallAnnotations {
   /** While the call shows this phone's screen. */
-  _nuvraScreenShare?: boolean;
+  _nuvraScreenShare?: ScreenShareLike;
+  /** The user has agreed to show the screen: the next picture of the call begins with it. The request's id. */
+  _nuvraPendingScreenShareStart?: string;
   /** The same of the other side. */
   _remotePeerSharing?: boolean;
+  /** What the other side can do beside talking. */
+  _nuvraPeerCapabilities?: string[];
+  /** The other side knows what this phone can. */
+  _nuvraCapabilitiesSent?: boolean;
   /** The answer is out: a second one would end the call. */
   _nuvraAnswerSent?: boolean;
   /** The user has decided whether the camera joins. */
@@ -214,7 +227,7 @@ export interface Call extends AnyCall, Emitter<CallEvents> {
   prewarm(configuration: RTCConfiguration): Promise<void>;
   /** Asks the other side to take these tracks too. */
   addVideo(options: { localStream: MediaStream }): void;
-  /** Without a stream, the other side's video comes in and nothing goes out. */
+  /** Without a stream, the other side's video comes in, and nothing goes out until a video track gets its sender. */
   answerUpdate(options: { localStream?: MediaStream }): void;
   sendMessage(body: string, contentType: string, options?: Record<string, unknown>, done?: Done): void;
   sendDtmf(digits: string): void;

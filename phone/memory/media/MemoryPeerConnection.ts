@@ -11,6 +11,10 @@ class MemorySender {
 
   constructor(public track: MemoryTrack | null) {}
 
+  setStreams(...streams: MemoryStream[]): void {
+    this.streams = streams;
+  }
+
   async replaceTrack(track: MemoryTrack | null): Promise<void> {
     this.track = track;
   }
@@ -27,6 +31,7 @@ class MemorySender {
 interface Counted {
   packetsReceived: number;
   framesDecoded: number;
+  framesSent: number;
   totalAudioEnergy: number;
 }
 
@@ -34,17 +39,22 @@ class MemoryTransceiver {
   mid: string | null = null;
   currentDirection: Direction | null = null;
   stopped = false;
-  readonly receiver: { track: MemoryTrack; transform: unknown };
+  readonly receiver: { track: MemoryTrack; transform: unknown; getStats(): Promise<Map<string, object>> };
   /** What the other side last said of this section. */
   remote: Section | null = null;
-  readonly counted: Counted = { packetsReceived: 0, framesDecoded: 0, totalAudioEnergy: 0 };
+  readonly counted: Counted = { packetsReceived: 0, framesDecoded: 0, framesSent: 0, totalAudioEnergy: 0 };
 
   constructor(
     readonly kind: 'audio' | 'video',
     readonly sender: MemorySender,
     public direction: Direction,
+    count: () => void,
   ) {
-    this.receiver = { track: new MemoryTrack(kind, `remote ${kind}`), transform: null };
+    const getStats = async (): Promise<Map<string, object>> => {
+      count();
+      return new Map([['inbound', { framesDecoded: Math.floor(this.counted.framesDecoded) }]]);
+    };
+    this.receiver = { track: new MemoryTrack(kind, `remote ${kind}`), transform: null, getStats };
   }
 
   setCodecPreferences(): void {}
@@ -118,7 +128,7 @@ export class MemoryPeerConnection extends EventTarget {
   ): MemoryTransceiver {
     const track = typeof trackOrKind === 'string' ? null : trackOrKind;
     const kind = typeof trackOrKind === 'string' ? trackOrKind : trackOrKind.kind;
-    const transceiver = new MemoryTransceiver(kind, new MemorySender(track), direction);
+    const transceiver = new MemoryTransceiver(kind, new MemorySender(track), direction, () => this.count());
     transceiver.sender.streams = streams;
     this.transceivers.push(transceiver);
     return transceiver;
@@ -207,6 +217,11 @@ export class MemoryPeerConnection extends EventTarget {
     this.count();
     const report = new Map<string, Record<string, unknown>>();
     for (const { mid, kind, counted, receiver, currentDirection } of this.transceivers) {
+      if (kind === 'video' && currentDirection && sends(currentDirection)) {
+        const id = `outbound-${mid}`;
+        const framesSent = Math.floor(counted.framesSent);
+        report.set(id, { id, type: 'outbound-rtp', kind, mid, timestamp: Date.now(), framesSent });
+      }
       if (!currentDirection || !receives(currentDirection)) continue;
       const id = `inbound-${mid}`;
       const { packetsReceived, framesDecoded, totalAudioEnergy } = counted;
@@ -346,19 +361,26 @@ export class MemoryPeerConnection extends EventTarget {
     const seconds = (Date.now() - this.countedAt) / 1000;
     this.countedAt = Date.now();
     const sender = connections.get(this.other);
-    if (this.connectionState !== 'connected' || this.isSilent || sender?.isSilent) return;
+    if (this.connectionState !== 'connected') return;
+    for (const { sender: own, counted, currentDirection } of this.transceivers)
+      if (currentDirection && sends(currentDirection) && showsPictures(own.track))
+        counted.framesSent += seconds * FRAMES_A_SECOND;
+    if (this.isSilent || sender?.isSilent) return;
     for (const { mid, kind, counted, currentDirection, remote } of this.transceivers) {
       if (!currentDirection || !receives(currentDirection)) continue;
       const track = sender?.transceivers.find((one) => one.mid === mid)?.sender.track;
       const isLive = remote !== null && (!sender || track?.readyState === 'live');
       const isEnabled = !sender || track?.enabled === true;
       // A muted microphone sends silence, a camera that is off sends nothing.
-      if (!isLive || (kind === 'video' && !isEnabled)) continue;
+      if (!isLive || (kind === 'video' && sender && !showsPictures(track))) continue;
       counted.packetsReceived += seconds * PACKETS_A_SECOND;
       if (kind === 'video') counted.framesDecoded += seconds * FRAMES_A_SECOND;
       else if (isEnabled) counted.totalAudioEnergy += seconds / 10;
     }
   }
 }
+
+const showsPictures = (track: MemoryTrack | null | undefined): boolean =>
+  track?.kind === 'video' && track.readyState === 'live' && track.enabled && track.givesFrames();
 
 const invalidState = (message: string): DOMException => new DOMException(message, 'InvalidStateError');

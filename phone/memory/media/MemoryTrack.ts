@@ -14,6 +14,8 @@ export class MemoryTrack extends EventTarget implements TrackFace {
   muted = false;
   contentHint = '';
   readyState: MediaStreamTrackState = 'live';
+  /** A camera may be open and give no pictures. */
+  givesFrames = (): boolean => true;
 
   constructor(
     readonly kind: 'audio' | 'video',
@@ -35,10 +37,13 @@ export class MemoryTrack extends EventTarget implements TrackFace {
 
   _switchCamera(): void {
     this.settings = { ...this.settings, facingMode: this.settings.facingMode === 'user' ? 'environment' : 'user' };
+    this.dispatchEvent(new Event('configurationchange'));
   }
 
   clone(): MemoryTrack {
-    return new MemoryTrack(this.kind, this.label, this.settings);
+    const copy = new MemoryTrack(this.kind, this.label, this.settings);
+    copy.givesFrames = this.givesFrames;
+    return copy;
   }
 
   stop(): void {

@@ -3,6 +3,7 @@ import type { Network } from '../../../src/platform/network';
 import type { Permissions } from '../../../src/platform/permissions';
 import type { WebRtc } from '../../../src/platform/webrtc';
 import type { PhoneView } from '../../PhoneView';
+import type { CaptureFacility } from '../../system/ScreenCapture';
 import type { MediaGround } from './MediaGround';
 
 const LOCAL = -1;
@@ -13,11 +14,13 @@ export interface MediaNeeds {
   network: Network;
   over: AbortSignal;
   showInUse(inUse: PhoneView['inUse']): void;
+  screenCapture: CaptureFacility;
 }
 
 /** Cameras, microphones and peer connections of one run of the app. What it leaves open closes with the run. */
 export class MediaEngine implements WebRtc {
   readonly audioSession: WebRtc['audioSession'];
+  readonly showBroadcastPicker: WebRtc['showBroadcastPicker'];
   /** Open cameras and microphones. */
   private readonly captured = new Set<MediaStreamTrack>();
   private readonly connections = new Map<number, RTCPeerConnection>();
@@ -34,6 +37,7 @@ export class MediaEngine implements WebRtc {
       needs.os === 'ios'
         ? { activated: () => this.makeAudible(true), deactivated: () => this.makeAudible(false) }
         : null;
+    this.showBroadcastPicker = needs.screenCapture.showBroadcastPicker;
     needs.network.onState(({ connected }) => {
       if (connected === this.isOnline) return;
       this.isOnline = connected;
@@ -55,6 +59,15 @@ export class MediaEngine implements WebRtc {
     const stream = await this.ground.capture(constraints);
     for (const track of stream.getTracks()) this.keep(track);
     if (this.needs.over.aborted) this.closeAll();
+    return stream;
+  }
+
+  async getDisplayMedia(): Promise<MediaStream> {
+    const stream = await this.needs.screenCapture.getDisplayMedia();
+    for (const track of stream.getTracks()) {
+      Object.defineProperties(track, { remote: { value: false }, pcId: { value: LOCAL } });
+      track.release = () => track.stop();
+    }
     return stream;
   }
 

@@ -2,6 +2,7 @@ import type { MouseEvent, ReactElement } from 'react';
 import type { QuestionKind } from '../../questions';
 import { useControls, usePhoneView } from '../usePhoneView';
 import { AlertDialog } from './AlertDialog';
+import { BroadcastSheet, CapturePrompt } from './CaptureSheets';
 import { CameraSheet } from './CameraSheet';
 import { DocumentsSheet, LibrarySheet } from './FileSheets';
 import { NewCardSheet } from './NewCardSheet';
@@ -21,6 +22,8 @@ const drawings: { [Kind in QuestionKind]: (props: QuestionProps<Kind>) => ReactE
   viewer: Viewer,
   qr: QrSheet,
   card: NewCardSheet,
+  capture: CapturePrompt,
+  broadcast: BroadcastSheet,
 };
 
 /** The newest thing that the phone asks the person who holds it. */

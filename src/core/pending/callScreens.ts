@@ -24,8 +24,6 @@ export const pendingCallScreens = standIns({
     answers<
       (call: Call, account: Account | null, contact: Contact | null, keys: AccountKeys | null, body: string) => void
     >(),
-  parseCallCapabilities: answers<(body: string) => string[] | null>(null),
-  setPeerCallCapabilities: answers<(call: Call, capabilities: string[]) => void>(),
   preview: answers<() => ReactNode>(null),
   registerZrtpRs1Handlers: answers<(keep: KeepSecret, clear: ClearSecret) => void>(),
   setLocalDeviceId: answers<(deviceId: string) => void>(),
@@ -38,9 +36,4 @@ export const pendingCallScreens = standIns({
   reapplyVideoEncoderParams: answers<(call: Call) => void>(),
   _clearZrtpRs1: answers<ClearSecret>(),
   _persistZrtpRs1: answers<KeepSecret>(),
-  _noteIncomingScreenShareRequest: answers<(sender: string, call: Call, body: unknown) => void>(),
-  _noteIncomingConferenceRequest: answers<(sender: string, record: unknown) => void>(),
-  _noteOutgoingConferenceRequest: answers<(peer: string, record: unknown) => void>(),
-  _noteAcceptedConferenceRequest: answers<(sender: string, record: unknown) => void>(),
-  _noteRejectedConferenceRequest: answers<(sender: string, record: unknown) => void>(),
 });

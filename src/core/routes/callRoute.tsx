@@ -60,6 +60,11 @@ export const callRoute = operations({
       selectedAudioDevice: state.selectedAudioDevice,
       selectAudioDevice: (type) => void this.selectAudioDevice(type),
 
+      saveVideoCallPrefs: (address, preferences) => void this.saveVideoCallPrefs(address, preferences),
+      enableFullScreen: this.enableFullScreen,
+      disableFullScreen: this.disableFullScreen,
+
+      insets: state.insets,
       isLandscape: this.isLandscape,
       isTablet: state.isTablet,
       isFolded: this._uiIsFolded(),

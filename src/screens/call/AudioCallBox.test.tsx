@@ -1,24 +1,18 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { callSurroundings } from '../../../test/callSurroundings';
 import { type Drawn, drawOnPhone } from '../../../test/drawOnPhone';
 import { fakeCall } from '../../../test/fakeCall';
 import { AudioCallBox } from './AudioCallBox';
 import type { CallScreenProps } from './CallScreenProps';
 
 const properties = {
+  ...callSurroundings,
   call: null,
-  callContact: null,
-  callState: null,
-  systemMessage: null,
-  pushAcceptInProgress: false,
-  muted: false,
   toggleMute: vi.fn(),
   callKeepSendDtmf: vi.fn(),
   availableAudioDevices: ['BUILTIN_EARPIECE', 'BUILTIN_SPEAKER'],
   selectedAudioDevice: 'BUILTIN_EARPIECE',
   selectAudioDevice: vi.fn(),
-  isLandscape: false,
-  isTablet: false,
-  isFolded: false,
   goBackFunc: vi.fn(),
   showLogs: vi.fn(),
   remoteUri: 'bob@alpha.test',

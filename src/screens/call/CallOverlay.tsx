@@ -7,7 +7,7 @@ import { CallMenu } from './overlay/CallMenu';
 import type { CallOverlayProps } from './overlay/CallOverlayProps';
 import { useCallStatus } from './overlay/useCallStatus';
 
-const HEIGHT = 60;
+export const BAR_HEIGHT = 60;
 
 /** The bar over the screens of a call: whom it is with, how it is, the way back to the chat, and all that can be done. */
 export function CallOverlay(props: CallOverlayProps): ReactElement | null {
@@ -74,7 +74,7 @@ const placeIn = ({ covered, outside }: WindowEdges): ViewStyle => ({
   top: -outside.top,
   left: -outside.left,
   right: -outside.right,
-  height: HEIGHT + covered.top,
+  height: BAR_HEIGHT + covered.top,
   paddingTop: covered.top,
   paddingLeft: covered.left,
   paddingRight: covered.right,

@@ -1,6 +1,7 @@
 import type { CallTimes } from '../../calls/state';
-import type { Contact } from '../../contacts/contact';
+import type { Contact, LocalProperties } from '../../contacts/contact';
 import type { Call } from '../../nuvrartc/types';
+import type { Insets } from '../../platform/app';
 
 /** What the root gives to every screen of a call. The controller hands it on as it is: what a screen misses is added here. */
 export interface CallSurroundings {
@@ -18,6 +19,15 @@ export interface CallSurroundings {
   selectedAudioDevice: string | null;
   selectAudioDevice(type: string): void;
 
+  /** Somebody else has called, and the user has not said yet whether the camera is seen. */
+  videoMuted: boolean;
+  /** How the user likes the pictures of calls with somebody. */
+  saveVideoCallPrefs(address: string, preferences: NonNullable<LocalProperties['videoCallPrefs']>): void;
+  enableFullScreen(): void;
+  disableFullScreen(): void;
+
+  /** What the system's bars and the phone's own camera cover of the window. */
+  insets: Insets;
   isLandscape: boolean;
   isTablet: boolean;
   isFolded: boolean;

@@ -1,16 +1,16 @@
 import type { MediaGround } from '../MediaGround';
 import { openCamera } from './openCamera';
 import { silencer } from './silence';
-import { watchPictures } from './watchPictures';
+import { watchPictures } from '../watchPictures';
 
 /** The cameras, microphones and peer connections of the browser, with the habits of a phone's. */
-export function browserMedia(): MediaGround {
+export function browserMedia(isCameraFrozen: () => boolean): MediaGround {
   const silencers = new WeakMap<RTCPeerConnection, (isSilent: boolean) => void>();
   return {
     async capture({ audio, video }) {
       const sound = audio ? await navigator.mediaDevices.getUserMedia({ audio }) : new MediaStream();
       try {
-        if (video) sound.addTrack(await openCamera(video));
+        if (video) sound.addTrack(await openCamera(video, isCameraFrozen));
         return sound;
       } catch (error) {
         for (const track of sound.getTracks()) track.stop();

@@ -1,12 +1,4 @@
-/** The browser's own, which its types don't know yet. */
-declare class MediaStreamTrackProcessor {
-  constructor(init: { track: MediaStreamTrack });
-  readonly readable: ReadableStream<VideoFrame>;
-}
-declare class MediaStreamTrackGenerator extends MediaStreamTrack {
-  constructor(init: { kind: 'video' });
-  readonly writable: WritableStream<VideoFrame>;
-}
+import type {} from './trackFrames';
 
 type Facing = 'user' | 'environment';
 
@@ -17,7 +9,10 @@ const open = async (video: MediaTrackConstraints | true): Promise<MediaStreamTra
  * One track for as long as the camera is open, whichever side of the phone it looks from. A browser's own track goes on
  * sending black frames while it is disabled; of this one nothing leaves then, as on a phone.
  */
-export async function openCamera(constraints: MediaTrackConstraints | true): Promise<MediaStreamTrack> {
+export async function openCamera(
+  constraints: MediaTrackConstraints | true,
+  isFrozen: () => boolean,
+): Promise<MediaStreamTrack> {
   let source = await open(constraints);
   let facing: Facing = source.getSettings().facingMode === 'environment' ? 'environment' : 'user';
   let isEnabled = true;
@@ -29,7 +24,7 @@ export async function openCamera(constraints: MediaTrackConstraints | true): Pro
     for (;;) {
       const { done, value: frame } = await frames.read();
       if (done) return;
-      if (isEnabled && track === source && camera.readyState === 'live') await writer.write(frame);
+      if (isEnabled && !isFrozen() && track === source && camera.readyState === 'live') await writer.write(frame);
       else frame.close();
     }
   }
@@ -86,6 +81,7 @@ export async function openCamera(constraints: MediaTrackConstraints | true): Pro
         facing = facing === 'user' ? 'environment' : 'user';
         before.stop();
         run(other);
+        camera.dispatchEvent(new Event('configurationchange'));
       });
     },
   });

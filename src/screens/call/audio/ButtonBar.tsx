@@ -2,13 +2,14 @@ import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AudioRoutePicker } from '../AudioRoutePicker';
 import { CallButton } from '../CallButton';
+import { MuteButton } from '../MuteButton';
 import type { AudioCallView } from './AudioCallView';
 import { type AudioCallButton, offeredButtons } from './offeredButtons';
 import { InfoButtonPlace, RecordButtonPlace } from './places';
 
 const drawn: Record<AudioCallButton, (view: AudioCallView) => ReactElement | null> = {
   chat: ({ goBackFunc }) => <CallButton icon="chat" label="Chat" tone="chat" onPress={goBackFunc} />,
-  mute: Mute,
+  mute: ({ call, muted, toggleMute }) => <MuteButton call={call} muted={muted} toggleMute={toggleMute} />,
   route: (view) => (
     <AudioRoutePicker
       switchesAtOnce
@@ -36,20 +37,6 @@ const drawn: Record<AudioCallButton, (view: AudioCallView) => ReactElement | nul
     <CallButton icon="phone-hangup" label="Cancel" tone="hangup" onPress={() => hangupCall('user_cancel_call')} />
   ),
 };
-
-/** The microphone itself knows best: the phone's own call screen mutes it too. */
-function Mute({ call, muted, toggleMute }: AudioCallView): ReactElement {
-  const track = call?.getLocalStreams()[0]?.getAudioTracks()[0];
-  const isMuted = track ? !track.enabled : muted;
-  return (
-    <CallButton
-      icon={isMuted ? 'microphone-off' : 'microphone'}
-      label={isMuted ? 'Unmute' : 'Mute'}
-      isOn={isMuted}
-      onPress={() => call && toggleMute(call.id, !isMuted)}
-    />
-  );
-}
 
 /** The red button stands apart, so that nobody hangs up by a slip of the finger. */
 export function ButtonBar({ view }: { view: AudioCallView }): ReactElement {

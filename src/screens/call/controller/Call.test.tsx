@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { callSurroundings } from '../../../../test/callSurroundings';
 import { type Drawn, drawOnPhone } from '../../../../test/drawOnPhone';
 import { type FakeCall, fakeCall } from '../../../../test/fakeCall';
 import type { Account, Call as RtcCall, Connection } from '../../../nuvrartc/types';
@@ -12,6 +13,7 @@ const hangupCall = vi.fn();
 const nothing = (): void => undefined;
 
 const properties: CallProps = {
+  ...callSurroundings,
   call: null,
   callUUID: 'one',
   targetUri: '+31 20 765 43 21@alpha.test',
@@ -24,28 +26,12 @@ const properties: CallProps = {
   userAgent: 'Test phone',
   deviceId: 'device',
   ABContacts: [],
-  callContact: null,
   myKeys: null,
-  callState: null,
   reconnectingCall: false,
   terminatedReason: null,
   skipCountdown: false,
   outgoingMediaIsVideo: false,
-  videoMuted: false,
-  pushAcceptInProgress: false,
-  systemMessage: null,
   hangupCall,
-  goBackFunc: nothing,
-  showLogs: nothing,
-  muted: false,
-  toggleMute: nothing,
-  callKeepSendDtmf: nothing,
-  availableAudioDevices: [],
-  selectedAudioDevice: null,
-  selectAudioDevice: nothing,
-  isLandscape: false,
-  isTablet: false,
-  isFolded: false,
   shouldAdvertiseZrtpCapability: () => false,
   peerSupportsZrtpFromHeaders: () => null,
   startZrtpForCall: nothing,

@@ -41,8 +41,6 @@ export interface CallProps extends CallSurroundings, KeyAgreement {
   /** The call starts without giving the user time to think. */
   skipCountdown: boolean;
   terminatedReason: string | null;
-  /** Somebody else has called: the user decides whether the camera is seen. */
-  videoMuted: boolean;
   outgoingMediaIsVideo: boolean;
   hangupCall(callUUID: string | null, reason: string): void;
   getVideoEncoderTarget(): VideoEncoderTarget;

@@ -1,6 +1,6 @@
 import { pstnWireUriToE164 } from '../../../foundation/phoneNumbers';
 import type { Call as RtcCall, CallState } from '../../../nuvrartc/types';
-import type { Facing } from '../preview/useOwnCamera';
+import type { Facing } from '../camera';
 import type { CallProps } from './CallProps';
 
 export interface ControllerState {

@@ -4,7 +4,7 @@ import { AudioCallBox } from '../AudioCallBox';
 import type { CallScreenProps } from '../CallScreenProps';
 import { LocalMedia } from '../LocalMedia';
 import { CameraOpening } from '../preview/CameraOpening';
-import { VideoBox } from '../VideoBox';
+import { VideoBox } from '../video/VideoBox';
 import { chosenScreen, type ScreenFacts } from './chosenScreen';
 import { controllerOperations } from './controllerOperations';
 import { hasVideo } from './controllerState';

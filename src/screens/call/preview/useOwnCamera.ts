@@ -1,6 +1,5 @@
 import { useState } from 'react';
-
-export type Facing = 'front' | 'back';
+import { type Facing, facingOf } from '../camera';
 
 export interface OwnCamera {
   facing: Facing;
@@ -12,7 +11,7 @@ export interface OwnCamera {
 
 /** The camera of a stream: which one it is, and whether others will see it. */
 export function useOwnCamera(stream: MediaStream): OwnCamera {
-  const [facing, setFacing] = useState<Facing>(() => (showsSurroundings(trackOf(stream)) ? 'back' : 'front'));
+  const [facing, setFacing] = useState<Facing>(() => facingOf(trackOf(stream)));
   const [isMuted, setMuted] = useState(() => trackOf(stream)?.enabled === false);
   const mute = (muted: boolean): void => {
     const track = trackOf(stream);
@@ -31,11 +30,3 @@ export function useOwnCamera(stream: MediaStream): OwnCamera {
 }
 
 const trackOf = (stream: MediaStream): MediaStreamTrack | undefined => stream.getVideoTracks()[0];
-
-function showsSurroundings(track: MediaStreamTrack | undefined): boolean {
-  try {
-    return track?.getSettings().facingMode === 'environment';
-  } catch {
-    return false; // most phones begin with the camera on the user's side
-  }
-}

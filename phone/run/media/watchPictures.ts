@@ -1,6 +1,6 @@
-const LOOK_EVERY_MS = 1000;
+const LOOK_EVERY_MS = 500;
 /** Looks without a new frame before a picture counts as gone. */
-const PATIENCE = 2;
+const PATIENCE = 3;
 
 interface Watched {
   track: MediaStreamTrack;

@@ -1,0 +1,96 @@
+import type { ReactElement } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Text } from 'react-native-paper';
+import { Icon } from '../../../core/ui/Icon';
+import { useWindowSize } from '../../../core/ui/screen';
+import { UserIcon } from '../../contacts/UserIcon';
+import type { CallScreenProps } from '../CallScreenProps';
+
+type Peer = Pick<CallScreenProps, 'photo' | 'remoteDisplayName' | 'remoteUri'>;
+
+/** Whoever shows nothing of themselves. */
+export function PeerCover({ photo, remoteDisplayName, remoteUri }: Peer): ReactElement {
+  const { height, width } = useWindowSize();
+  const size = Math.max(96, Math.round(0.35 * Math.min(width, height)));
+  const name = remoteDisplayName || remoteUri;
+  return (
+    <View style={styles.cover}>
+      <UserIcon size={size} identity={{ uri: remoteUri, name: remoteDisplayName ?? '', photo }} />
+      {name ? (
+        <Text numberOfLines={1} style={styles.name}>
+          {name}
+        </Text>
+      ) : null}
+    </View>
+  );
+}
+
+/** The last frame stays, and tells that it is not the newest. */
+export const PoorConnection = (): ReactElement => (
+  <View style={styles.chip}>
+    <Icon name="wifi-strength-alert-outline" size={18} color="#FFC107" />
+    <Text style={styles.chipText}>Poor connection</Text>
+  </View>
+);
+
+/** Nobody takes the other phone's screen for the own one. */
+export const ScreenFrame = ({ isStale }: { isStale: boolean }): ReactElement => (
+  <View style={styles.frame}>
+    {isStale ? (
+      <View style={styles.stale}>
+        <Text style={styles.staleTitle}>No screen updates</Text>
+        <Text style={styles.staleText}>Showing the last frame received</Text>
+      </View>
+    ) : null}
+    <Text style={[styles.tag, isStale && styles.staleTag]}>{isStale ? 'REMOTE — NO UPDATES' : 'REMOTE'}</Text>
+  </View>
+);
+
+const styles = StyleSheet.create({
+  cover: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 16,
+    backgroundColor: 'black',
+  },
+  name: { maxWidth: '80%', color: 'white', fontSize: 18, lineHeight: 24 },
+  chip: {
+    position: 'absolute',
+    top: 16,
+    alignSelf: 'center',
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingVertical: 6,
+    paddingHorizontal: 12,
+    borderRadius: 16,
+    backgroundColor: 'rgba(0, 0, 0, 0.65)',
+  },
+  chipText: { color: 'white', fontSize: 14, lineHeight: 18 },
+  frame: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 5,
+    borderColor: '#E53935',
+  },
+  tag: {
+    position: 'absolute',
+    right: 6,
+    bottom: 6,
+    paddingVertical: 2,
+    paddingHorizontal: 8,
+    borderRadius: 4,
+    overflow: 'hidden',
+    color: 'white',
+    fontSize: 12,
+    lineHeight: 16,
+    fontWeight: '700',
+    backgroundColor: '#E53935',
+  },
+  staleTag: { backgroundColor: '#616161' },
+  stale: { alignItems: 'center', padding: 14, borderRadius: 10, backgroundColor: 'rgba(0, 0, 0, 0.75)' },
+  staleTitle: { color: 'white', fontSize: 16, lineHeight: 21, fontWeight: '600' },
+  staleText: { color: 'rgba(255, 255, 255, 0.8)', fontSize: 13, lineHeight: 18 },
+});

@@ -1,0 +1,12 @@
+import type { ReactElement } from 'react';
+import type { VideoCallView } from './VideoCallView';
+
+/** Parts of the screen that have their place already. An empty one takes no room. */
+type Place = (view: VideoCallView) => ReactElement | null;
+
+/** Above the buttons: whether nobody can look in, and how both make sure of it. */
+export const EncryptionPlace: Place = () => null;
+/** Over everything else: dialogs and notices that belong to the parts above. */
+export const NoticesPlace: Place = () => null;
+/** How fast and how good the connection is, in a panel that the user opens and moves. Null: there is no panel. */
+export const FiguresPlace = null as Place | null;

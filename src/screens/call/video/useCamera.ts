@@ -1,0 +1,98 @@
+import { useEffect, useRef } from 'react';
+import { timestampedLog } from '../../../foundation/log';
+import type { Call } from '../../../nuvrartc/types';
+import {
+  cameraIn,
+  type Facing,
+  facingOf,
+  findVideoSender,
+  isOver,
+  openCamera,
+  reopenCamera,
+  showCamera,
+} from '../camera';
+import { tellMediaChanged } from './useCallNews';
+
+export interface CallCamera {
+  /** What the user sees of themselves. */
+  stream: MediaStream | null;
+  facing: Facing;
+  /** Also without a camera: nobody sees the user. */
+  isMuted: boolean;
+  toggleVideoMute(): void;
+  /** Turns a muted one on, and opens one where there is none. */
+  selectCamera(facing: Facing): Promise<void>;
+}
+
+/** The user's camera in a call, as its track says that it is. */
+export function useCamera(call: Call | null, localMedia: MediaStream | null): CallCamera {
+  const stream = call?.getLocalStreams()[0] ?? localMedia;
+  const camera = cameraIn(stream);
+  const isOpening = useRef(false);
+
+  useEffect(() => {
+    if (!call || !camera) return;
+    const changed = (): void => tellMediaChanged(call);
+    const events = ['configurationchange', 'ended'];
+    for (const event of events) camera.addEventListener(event, changed);
+    return () => {
+      for (const event of events) camera.removeEventListener(event, changed);
+    };
+  }, [call, camera]);
+
+  const mute = (isMuted: boolean): void => {
+    if (!call || !camera) return;
+    showCamera(camera, !isMuted);
+    if (!isMuted) void sendCamera(call, camera);
+    tellMediaChanged(call);
+  };
+  return {
+    stream,
+    facing: facingOf(camera),
+    isMuted: !camera?.enabled,
+    toggleVideoMute: () => mute(camera?.enabled === true),
+    async selectCamera(facing) {
+      if (!call || isOver(call)) return;
+      if (camera) {
+        mute(false);
+        if (facing !== facingOf(camera)) camera._switchCamera?.();
+        return;
+      }
+      if (isOpening.current) return;
+      isOpening.current = true;
+      try {
+        await addCamera(call, stream, facing);
+      } finally {
+        isOpening.current = false;
+      }
+      tellMediaChanged(call);
+    },
+  };
+}
+
+/** A sender may have lost its track, or the other side may not have been asked for a picture yet. */
+async function sendCamera(call: Call, camera: MediaStreamTrack): Promise<void> {
+  const sender = findVideoSender(call);
+  if (!sender || sender.track) return;
+  try {
+    await sender.replaceTrack(camera);
+    console.log('[video-preview] sender re-attached to local track (was detached)');
+  } catch (error) {
+    timestampedLog('[video-preview] sender re-attach failed:', (error as Error).message);
+  }
+}
+
+async function addCamera(call: Call, stream: MediaStream | null, facing: Facing): Promise<void> {
+  const isWanted = (): boolean => !isOver(call);
+  const sender = findVideoSender(call);
+  if (sender && stream) return void (await reopenCamera({ sender, stream }, facing, isWanted));
+  const opened = await openCamera(facing);
+  if (!opened) return;
+  try {
+    if (!isWanted()) throw new Error('The call is over');
+    call.addVideo({ localStream: opened });
+  } catch (error) {
+    timestampedLog('[call] the camera was not added:', error);
+    for (const track of opened.getTracks()) track.stop();
+  }
+}

@@ -1,0 +1,54 @@
+import { useEffect, useState } from 'react';
+import { Immersive } from '../../../calls/deviceShims';
+import { phone } from '../../../platform/phone';
+
+const HIDE_AFTER_MS = 4000;
+
+export interface ControlsOptions {
+  /** A question waits for its answer, next to the controls. */
+  isAsking: boolean;
+  isPeerSharing: boolean;
+  /** News is read in the bar. */
+  systemMessage: string | null;
+  enableFullScreen(): void;
+  disableFullScreen(): void;
+}
+
+/**
+ * The controls of a video call come with news, and go by themselves. Controls that a tap has brought back stay until the
+ * next tap.
+ */
+export function useControls(options: ControlsOptions): { isShown: boolean; toggleFullScreen(): void } {
+  const { disableFullScreen, enableFullScreen, isAsking, isPeerSharing, systemMessage } = options;
+  const [{ isShown, isTimed }, setControls] = useState({ isShown: true, isTimed: !isPeerSharing });
+  const [last, setLast] = useState({ isPeerSharing, systemMessage });
+  if (last.isPeerSharing !== isPeerSharing || last.systemMessage !== systemMessage) {
+    setLast({ isPeerSharing, systemMessage });
+    const isNews = Boolean(systemMessage) && systemMessage !== last.systemMessage && !isShown;
+    if (isNews || last.isPeerSharing !== isPeerSharing) setControls({ isShown: true, isTimed: !isPeerSharing });
+  }
+
+  const willHide = isShown && isTimed && !isAsking;
+  useEffect(() => {
+    if (!willHide) return;
+    const timer = phone.timers.after(HIDE_AFTER_MS, () => setControls({ isShown: false, isTimed: false }));
+    return () => phone.timers.cancel(timer);
+  }, [willHide]);
+
+  useEffect(() => {
+    if (isShown) return;
+    phone.window.setStatusBar({ hidden: true });
+    if (phone.device.os === 'android') {
+      Immersive.on();
+      enableFullScreen();
+    }
+    return () => {
+      phone.window.setStatusBar({ hidden: false });
+      if (phone.device.os !== 'android') return;
+      Immersive.off();
+      disableFullScreen();
+    };
+  }, [isShown, enableFullScreen, disableFullScreen]);
+
+  return { isShown, toggleFullScreen: () => setControls({ isShown: !isShown, isTimed: false }) };
+}
