@@ -196,14 +196,14 @@ test('two callers at once: the one who is refused stops ringing, and the other c
   await talk(carol, bob);
 });
 
-test('two people who call each other at the same time get one call as soon as one of them accepts', async () => {
+test('two people who call each other at the same time talk at once, and neither has missed a call', async () => {
   const { town, bob } = await aliceAndBob();
-  const carol = await town.signIn('carol', { os: 'ios' });
+  const carol = await town.signIn('carol');
   dial(bob, carol.address);
   dial(carol, bob.address);
-  await ringsAt(carol, 'bob');
-  await answer(bob, 'carol');
   await talk(bob, carol);
-  expect([bob, carol].map(({ nuvra }) => nuvra.callKeeper!.countCalls)).toEqual([1, 1]);
-  await expect.poll(() => [bob, carol].map(({ phone }) => phone.view().calls.length)).toEqual([1, 1]);
+  await expect.poll(() => [bob, carol].map(({ nuvra }) => nuvra.callKeeper!.countCalls)).toEqual([1, 1]);
+  bob.nuvra.hangupCall(callOf(bob), 'user_hangup_call');
+  await isAtRest(bob, carol);
+  expect([bob, carol].map(({ nuvra }) => nuvra.state.missedCalls)).toEqual([[], []]);
 });

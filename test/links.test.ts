@@ -48,7 +48,7 @@ test('a link with broken percent signs is followed as it stands', async () => {
   const { close, nuvra } = await openApp(memoryPhone('alice'));
   const announce = vi.spyOn(nuvra, 'incomingCallFromPush');
   nuvra.eventFromUrl('nuvra://call/incoming/42/bob@alpha.test//100% Bob/video');
-  expect(announce).toHaveBeenCalledWith('42', 'bob@alpha.test', '100% Bob', 'video', true);
+  expect(announce).toHaveBeenCalledWith('42', 'bob@alpha.test', '100% Bob', 'video');
   close();
 });
 

@@ -52,10 +52,10 @@ export const registration = operations({
   /** Its listeners go with the account, when it leaves the connection. */
   _listenToAccount(account: Account): void {
     account.on('registrationStateChanged', this.registrationStateChanged);
-    account.on('incomingCall', this.incomingCallFromWebSocket);
+    account.on('incomingCall', (call, media) => void this.incomingCallFromWebSocket(call, media));
     account.on('outgoingCall', this.outgoingCall);
     account.on('conferenceCall', this.outgoingConference);
-    account.on('missedCall', this.missedCall);
+    account.on('missedCall', (event) => void this.missedCall(event));
     account.on('conferenceInvite', this.conferenceInviteFromWebSocket);
     account.on('incomingMessage', (message) => void this.incomingMessageFromWebSocket(message));
     account.on('outgoingMessage', (message) => void this.outgoingMessage(message));

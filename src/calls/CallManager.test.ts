@@ -27,6 +27,7 @@ beforeEach(() => {
     acceptCall: vi.fn(),
     rejectCall: vi.fn(),
     hangupCall: vi.fn(),
+    resetStartedByPush: vi.fn(),
     toggleMute: vi.fn(),
     _idOnScreen: vi.fn(() => null),
     timeoutCall: vi.fn(),

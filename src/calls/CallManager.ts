@@ -42,6 +42,8 @@ export interface CallManagerHost {
   acceptCall(callUUID: string, options: AnswerOptions): unknown;
   rejectCall(callUUID: string): void;
   hangupCall(callUUID: string, reason: string): void;
+  /** Whatever has started the app for a call is over. */
+  resetStartedByPush(origin: string): void;
   toggleMute(callUUID: string, muted: boolean): void;
   /** Also of a call that is only about to be placed. */
   _idOnScreen(): string | null;
@@ -170,6 +172,7 @@ export class CallManager {
   endCall(callUUID: string, reason?: CallEndReason): void {
     if (this.host.isUnmounted()) return;
     this._pushCalls.delete(callUUID);
+    this.host.resetStartedByPush('endCall');
     if (this._cancelledCalls.has(callUUID)) return;
     if (reason === callEndReasons.remoteEnded) this._cancelledCalls.add(callUUID);
     if (reason) {
@@ -208,17 +211,30 @@ export class CallManager {
     else this.acceptOnceHere(callUUID);
   }
 
-  /** The user, or a rule, refuses. */
+  /** The user refuses, maybe what was accepted a moment ago and isn't here yet. */
   rejectCall(callUUID: string): void {
     if (this.host.isUnmounted() || this._rejectedCalls.has(callUUID)) return;
-    this._rejectedCalls.add(callUUID);
-    this.stopWaiting(callUUID);
-    this.screen.rejectCall(callUUID);
+    this.dismissCall(callUUID);
     if (this._incoming_conferences.delete(callUUID)) return;
     const call = this._calls.get(callUUID);
     if (!call) this.rejectOnceHere(callUUID);
     else if (call.state === 'incoming') this.host.rejectCall(callUUID);
     else this.host.hangupCall(callUUID, 'user_reject_call');
+  }
+
+  /** Takes it from the phone's screen, and leaves the call itself to whoever asks. */
+  dismissCall(callUUID: string): void {
+    this._rejectedCalls.add(callUUID);
+    this._acceptedCalls.delete(callUUID);
+    this.webSocketActions.delete(callUUID);
+    this._pushCalls.delete(callUUID);
+    this.stopWaiting(callUUID);
+    this.screen.rejectCall(callUUID);
+  }
+
+  /** Refused, withdrawn or over. */
+  isDecided(callUUID: string): boolean {
+    return this._rejectedCalls.has(callUUID) || this.isOver(callUUID);
   }
 
   setMutedCall(callUUID: string, muted = false): void {
@@ -261,7 +277,7 @@ export class CallManager {
     this.webSocketActions.delete(call.id);
     // Also one that the user had accepted when the connection was lost.
     const accepted = this._acceptedCalls.get(call.id);
-    if (decision === 'reject') this.host.rejectCall(call.id);
+    if (decision === 'reject' || this._rejectedCalls.has(call.id)) this.host.rejectCall(call.id);
     else if (accepted) void this.host.acceptCall(call.id, accepted);
     else if (autoAccept) this.acceptCall(call.id);
     else if (!silenced) this.showAlertPanelforCall(call);
@@ -314,7 +330,7 @@ export class CallManager {
     this.host.respawnConnection();
     this.webSocketActions.set(callUUID, 'accept');
     this.owned.after(ACCEPTED_ARRIVES_WITHIN_MS, () => {
-      if (this._calls.has(callUUID) || this._terminatedCalls.has(callUUID)) return;
+      if (this._calls.has(callUUID) || this.isDecided(callUUID)) return;
       this.webSocketActions.delete(callUUID);
       this.endCall(callUUID, callEndReasons.failed);
       this.host.hangupCall(callUUID, 'timeout');
@@ -341,8 +357,10 @@ export class CallManager {
     this._pushCalls.delete(callUUID);
     const call = this._calls.get(callUUID);
     const invitation = this._incoming_conferences.get(callUUID);
-    if (!call && !invitation && this.host._idOnScreen() !== callUUID) this.webSocketActions.set(callUUID, 'reject');
-    else if (call?.state === 'incoming') {
+    if (!call && !invitation && this.host._idOnScreen() !== callUUID) {
+      if (this._acceptedCalls.has(callUUID)) this.host.hangupCall(callUUID, 'callkeep_hangup_call');
+      else this.rejectCall(callUUID);
+    } else if (call?.state === 'incoming') {
       // An accepted call still says so until the other side knows.
       if (!this._acceptedCalls.has(callUUID)) this.rejectCall(callUUID);
     } else if (invitation) {

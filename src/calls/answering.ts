@@ -46,6 +46,7 @@ export const answering = operations({
     if (!mayHear) {
       // Neither answered nor refused: the caller may still reach another phone.
       this.setState({ loading: null });
+      if (this._pushAcceptGate?.callUUID === callUUID) this._closePushAcceptGate('mic_permission_denied');
       if (!this.callOnScreen) this.changeRoute('/ready', 'mic_permission_denied');
       return;
     }
@@ -53,6 +54,7 @@ export const answering = operations({
       media.video = await this.requestCameraPermission();
       logStep(callUUID, `09 camera_permission resolved allowed=${media.video}`);
     }
+    if (this.callKeeper?._rejectedCalls.has(callUUID)) return logStep(callUUID, 'the user has hung up meanwhile');
     logStep(callUUID, '10 callKeeper.acceptCall_invoked');
     this.callKeeper?.acceptCall(callUUID, media);
   },
@@ -83,8 +85,15 @@ export const answering = operations({
     if (call.state === 'terminated') return logStep(callUUID, 'the caller has given up');
     const video = Boolean(call.mediaTypes?.video && wantsVideo);
     if (currentCall) return this._swapCalls(call, video);
+    this._useContactMedia(call);
     void this.getLocalMedia({ audio: true, video }, null, callUUID);
     logStep(callUUID, '06 getLocalMedia_started');
+  },
+
+  /** As the user wants calls with them to be. */
+  _useContactMedia({ remoteIdentity: { uri } }: Call): void {
+    this._applyContactEncryptionMode(uri);
+    this._applyContactCodecs(uri);
   },
 
   callKeepRejectCall(callUUID: string): void {

@@ -56,7 +56,12 @@ function keepPeopleOfRoom(root: Nuvra, { callUUID, uri }: CallRecord): void {
   if (people) root.appendInvitedParties(uri, people);
 }
 
-function markMissed(root: Nuvra, uri: string, id: string): Promise<boolean> | undefined {
+export function markMissed(
+  root: Nuvra,
+  uri: string,
+  id: string,
+  reason: 'missedCallDnd' | 'missedCallForeground' = 'missedCallForeground',
+): Promise<boolean> | undefined {
   const { missedCalls } = root.state;
   const contact = root.lookupContact(uri);
   if (!contact) return undefined;
@@ -66,5 +71,5 @@ function markMissed(root: Nuvra, uri: string, id: string): Promise<boolean> | un
     unread.includes(id) && tags.includes('missed')
       ? null
       : { unread: [...new Set([...unread, id])], tags: withTag(tags, 'missed') };
-  return root.changeContact(contact.id, mark, 'missedCallForeground');
+  return root.changeContact(contact.id, mark, reason);
 }

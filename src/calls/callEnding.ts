@@ -34,7 +34,6 @@ export function callEnded(root: Nuvra, call: AnyCall, before: string | null, { r
   timestampedLog('[call]', call.id, 'ended:', reason, '->', record.reason);
   root._markSwapTeardown('terminated');
   leaveFullScreen(call);
-  if (onlyRang && root.startedByPush) root.resetStartedByPush('terminated');
   if (call === incomingCall && !root._ringsElse(call.id)) root.hideInternalAlertPanel('terminated');
   dropCall(root, call);
   took('before audio teardown');

@@ -7,6 +7,7 @@ import type { AskedForRoom } from './conferenceRequests';
 import type { ParkedCall } from './callSwap';
 import type { LastDialled } from './callsFromOutside';
 import type { OutgoingConferenceOptions } from './outgoingMedia';
+import type { PushAcceptGate } from './pushAcceptGate';
 import type { ServerCallHistory } from './serverHistoryRules';
 
 export const callsFields = () => ({
@@ -42,7 +43,15 @@ export const callsOfAccount = () => ({
   /** The last press on a notification's answer button. */
   _lastAcceptPress: null as { callUUID: string; at: number } | null,
 
+  /** Calls of the last minutes: on whose card the user has decided, that a push has announced, and that were answered by themselves. */
   handledCalls: new Set<string>(),
+  _handledPrepCalls: new Set<string>(),
+  _autoAnsweredCalls: new Set<string>(),
+  /** The user was not to be disturbed. */
+  _silencedCalls: new Set<string>(),
+  _pushAcceptGate: null as PushAcceptGate | null,
+  /** By call UUID: gives up waiting for a call that a push has announced. */
+  _fcmCallHealthchecks: new Map<string, () => void>(),
   _terminatedCalls: new Map<string, unknown>(),
   /** By call UUID and by SIP call id. */
   _userRejectedCalls: new Set<string>(),

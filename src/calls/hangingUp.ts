@@ -40,7 +40,10 @@ export const hangingUp = operations({
     timestampedLog('[call]', callUUID, 'hangup with reason:', reason);
     if (reason !== 'accepted_conference_request') this._withdrawConferenceRequest(callUUID);
     const isUsers = reason.startsWith('user_');
-    if (isUsers || reason === 'callkeep_hangup_call') this._cancelParkedCall(reason);
+    if (isUsers || reason === 'callkeep_hangup_call') {
+      this._cancelParkedCall(reason);
+      this._withdrawAnswer(callUUID);
+    }
     if (isUsers) this._autodialerStop(`manual hangup (${reason})`);
     this.setState({ loading: null });
     this.disableFullScreen();

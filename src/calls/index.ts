@@ -2,8 +2,10 @@ import { answering } from './answering';
 import { audioDevices } from './audioDevices';
 import { audioReactions } from './audioReactions';
 import { audioRoutes } from './audioRoutes';
+import { autoAnswer } from './autoAnswer';
 import { autodialing } from './autodialing';
 import { callControls } from './callControls';
+import { callEvents } from './callEvents';
 import { callLinks } from './callLinks';
 import { callMedia } from './callMedia';
 import { callNotes } from './callNotes';
@@ -25,20 +27,25 @@ import { nativeCallFlags } from './nativeCallFlags';
 import { ownNumber } from './ownNumber';
 import { proximity } from './proximity';
 import { pstnGate } from './pstnGate';
+import { pushAcceptGate } from './pushAcceptGate';
 import { revival } from './revival';
 import { serverHistory } from './serverHistory';
 import { screenRequests } from './screenRequests';
 import { silencedCalls } from './silencedCalls';
+import { socketCheck } from './socketCheck';
 import { startingCalls } from './startingCalls';
 import { tones } from './tones';
+import { unwantedCalls } from './unwantedCalls';
 
 export const callOperations = [
   answering,
   audioDevices,
   audioReactions,
   audioRoutes,
+  autoAnswer,
   autodialing,
   callControls,
+  callEvents,
   callLinks,
   callMedia,
   callNotes,
@@ -60,10 +67,13 @@ export const callOperations = [
   ownNumber,
   proximity,
   pstnGate,
+  pushAcceptGate,
   revival,
   serverHistory,
   screenRequests,
   silencedCalls,
+  socketCheck,
   startingCalls,
   tones,
+  unwantedCalls,
 ] as const;

@@ -49,6 +49,8 @@ interface CallsStateOfAccount {
   missedCalls: string[];
   refreshHistory: boolean;
   pushAcceptInProgress: boolean;
+  /** Of an accepted call that is still on its way. */
+  remoteDisplayName: string | null;
   answeringCallOverlayUUID: string | null;
   showCallMeMaybeModal: boolean;
   showPaymentInfoModal: boolean;
@@ -108,6 +110,7 @@ export const callsStateOfAccount = (): CallsStateOfAccount => ({
   missedCalls: [],
   refreshHistory: false,
   pushAcceptInProgress: false,
+  remoteDisplayName: null,
   answeringCallOverlayUUID: null,
   showCallMeMaybeModal: false,
   showPaymentInfoModal: false,

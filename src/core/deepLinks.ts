@@ -52,7 +52,8 @@ export const deepLinks = operations({
       case 'request':
         return this._followRequestLink(event.address, event.meeting);
       case 'call cancelled':
-        return this.cancelIncomingCall(event.callUUID);
+        this.cancelIncomingCall(event.callUUID);
+        return;
       case 'unknown':
         return timestampedLog('[app] Error: Invalid external URL event', event.name);
       default:
@@ -72,7 +73,7 @@ export const deepLinks = operations({
         return;
       case 'call in':
         timestampedLog('Incoming', event.media, '[call] from', event.target);
-        void this.incomingCallFromPush(event.callUUID, event.target, event.name, event.media, true);
+        void this.incomingCallFromPush(event.callUUID, event.target, event.name, event.media);
         return;
       case 'conference out':
         timestampedLog('Outgoing conference [call] to', event.room);
@@ -82,6 +83,7 @@ export const deepLinks = operations({
         timestampedLog('Incoming conference [call] from', event.target);
         const media = { audio: true, video: event.media === 'video' };
         this.incomingConference(event.callUUID, event.room, event.target, event.name, media, 'url');
+        this._startedForNothing(event.callUUID);
         return;
       }
       case 'conference offered': {

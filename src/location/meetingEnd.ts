@@ -75,6 +75,6 @@ export const meetingEnds = operations({
     const title = this.lookupContact(uri)?.name || uri;
     const data = { from_uri: uri, event };
     if (phone.device.os === 'ios') postIosLocalNotification(`${event}-${uri}-${Date.now()}`, title, text, data);
-    else this.displayAndroidMessageNotification({ title, body: text, subtitle: 'Until we meet', data });
+    else void this.displayAndroidMessageNotification({ title, body: text, subtitle: 'Until we meet', data });
   },
 });

@@ -122,6 +122,7 @@ export const deletingMessages = operations({
       JSON.stringify([id]),
     ]);
     if (rowsAffected > 0) this.deleteRenderMessage(id, address);
+    else this._forgetPushedMessages([id]);
   },
 
   /** The bubble, and the notes that refer to it. */

@@ -11,18 +11,20 @@ export const WRONG_KEY = 'Received message encrypted with wrong key';
 /** The readable text of a sealed body, null for one that travelled in the open, or why it stays closed. */
 export type Opened = { text: string | null; why?: undefined } | { why: typeof NO_KEY | typeof WRONG_KEY };
 
+/** What a push brings has no more than this. */
+type Sealed = Pick<Message, 'content' | 'contentType' | 'sender'>;
 type Handle = (message: Message, body: string | null) => Promise<void>;
 
 const KEYS_WITHIN_MS = 30_000;
 const TELL_AGAIN_AFTER_MS = 60 * 60 * 1000;
 
 /** Coordinates stay sealed until they are stored. */
-export const isToOpen = ({ content, contentType }: Message | JournalEntry): boolean =>
+export const isToOpen = ({ content, contentType }: Sealed | JournalEntry): boolean =>
   contentType !== LOCATION && isPgpEncryptedBody(content);
 
 /** Makes one readable text of what travelled sealed, or in pieces. */
 export const openingBodies = operations({
-  async _openBody(message: Message): Promise<Opened> {
+  async _openBody(message: Sealed): Promise<Opened> {
     if (!isToOpen(message)) return { text: null };
     const keys = await this._keysOnceKnown();
     if (!keys?.private) return { why: NO_KEY };

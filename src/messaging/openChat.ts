@@ -55,6 +55,7 @@ export const openChat = operations({
 
   _removeContactMessages(ids: string[]): boolean {
     for (const id of ids) this._removedWhileReading.add(id);
+    this._forgetPushedMessages(ids);
     const shown = new Set(ids.filter(this._isShown));
     if (shown.size === 0) return false;
     this.setState(({ contactMessages }) => ({ contactMessages: contactMessages.filter(({ _id }) => !shown.has(_id)) }));

@@ -102,6 +102,8 @@ export const receivingMessages = operations({
       this.sendLocalNotification('Meeting point reached', content, data);
     }
     this.notifyIncomingMessage(message);
-    this._appendContactMessage(peer, { ...nuvra2ChatMessage(message), encrypted: message.encrypted });
+    const bubble = { ...nuvra2ChatMessage(message), encrypted: message.encrypted };
+    // A push may have shown it already.
+    if (!this._appendContactMessage(peer, bubble)) this._patchContactMessage(id, bubble);
   },
 });

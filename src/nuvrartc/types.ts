@@ -150,6 +150,10 @@ export interface CallAnnotations {
   _nuvraCapabilitiesSent?: boolean;
   /** The answer is out: a second one would end the call. */
   _nuvraAnswerSent?: boolean;
+  /** Nobody has pressed anything: the caller's calls are answered by themselves. */
+  _nuvraAutoAnswered?: boolean;
+  /** From somebody who looks after the user: the camera begins at once. */
+  _nuvraCaregiverCall?: boolean;
   /** The user has decided whether the camera joins. */
   _nuvraCameraPromptHandled?: boolean;
   /** The camera was switched off before anybody could see it. */

@@ -1,14 +1,18 @@
-import { operations } from '../core/operations';
+import type { Nuvra } from '../core/Nuvra';
 import { tellNative } from '../core/nativeModules';
+import { operations } from '../core/operations';
 import { phone } from '../platform/phone';
+import { askForToken, fetchPushToken } from './registration';
 
 export const pushListening = operations({
-  /** From here on links and moves between front and background are followed. */
+  /** From here on pushes, links and moves between front and background are followed. */
   async listenForPushNotifications(): Promise<void> {
     const appState = phone.app.state(); // the user may have left while the app was starting
     this.setState({ appState });
     tellNative('setAppActive', () => phone.modules.NuvraBridge?.setAppActive(appState === 'active'));
     this.owned.add(phone.app.onState(this._handleAppStateChange));
+    if (phone.device.os === 'ios') listenOnIos(this);
+    else listenOnAndroid(this);
     try {
       const launchUrl = await phone.app.launchUrl();
       if (launchUrl) this._earlyLinks?.unshift(launchUrl);
@@ -18,3 +22,20 @@ export const pushListening = operations({
     await this._followEarlyLinks();
   },
 });
+
+function listenOnAndroid(root: Nuvra): void {
+  root.owned.add(phone.push.onMessage(({ data }) => void root.handleFirebasePush(data)));
+  void fetchPushToken(root._onPushRegistered);
+  phone.push.launchMessage().then(
+    (message) => message && root.handleFirebasePush(message.data),
+    (error) => console.warn('The push that has opened the app is lost:', error),
+  );
+}
+
+/** Pushes for messages come as events, and only those for calls by themselves. */
+function listenOnIos(root: Nuvra): void {
+  root._hear('apnsToken', root._onPushRegistered);
+  askForToken();
+  root.owned.add(phone.push.onToken(root._onPushkitRegistered));
+  root.owned.add(phone.push.onMessage(({ data }) => void root._onNotificationReceivedBackground(data)));
+}

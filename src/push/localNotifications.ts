@@ -1,3 +1,4 @@
+import { silencedBy } from '../calls/callerRules';
 import { operations } from '../core/operations';
 import { postIosLocalNotification } from '../foundation/iosNotification';
 import { timestampedLog } from '../foundation/log';
@@ -5,6 +6,7 @@ import type { Message } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
 import { type LocalNotificationData, POSTED_BY_APP } from './localNotificationData';
 
+const MESSAGES = 'nuvra-messages';
 const SAME_PEER_AGAIN_MS = 60_000;
 /** Worth a notification however short ago the last one was. */
 const urgentEvents = new Set(['meeting_arrived', 'meeting_succeeded', 'meeting_proximity_alert']);
@@ -14,7 +16,10 @@ export const localNotifications = operations({
   notifyIncomingMessage({ id, sender }: Pick<Message, 'id' | 'sender'>): void {
     if (this.isBlockedUri(sender.uri)) return timestampedLog('[message] Reject message from blocked URI', sender.uri);
     const name = this.lookupContact(sender.uri)?.name || sender.uri;
-    if (this._isOpenChat(sender.uri)) {
+    const isMuted = silencedBy(this.lookupContacts(sender.uri), {}) !== null;
+    if (isMuted) {
+      timestampedLog('[notifications] muted:', sender.uri);
+    } else if (this._isOpenChat(sender.uri)) {
       this.playMessageSound('incoming');
     } else if (phone.device.os === 'ios') {
       this.sendLocalNotification('New message', `From ${name}`, {
@@ -45,4 +50,28 @@ export const localNotifications = operations({
     this.outgoingNotifications.set(peer, now);
     postIosLocalNotification(`msg-${id || `${peer}-${now}`}`, title, body, data);
   },
+
+  /** Shows it also while the app is in front. */
+  async displayAndroidMessageNotification({ body, data, subtitle, title }: AndroidNotice): Promise<void> {
+    try {
+      await phone.notifications.createChannel({ id: MESSAGES, name: 'Messages', importance: 'high' });
+      const timestamp = Date.now();
+      await phone.notifications.display({ title, body, subtitle, data, channelId: MESSAGES, bigText: body, timestamp });
+    } catch (error) {
+      console.log('displayAndroidMessageNotification failed:', error);
+    }
+  },
+
+  /** Asks the user to come back to the app, and into the room. */
+  async displayJoinNotification(): Promise<void> {
+    await phone.permissions.request('notifications');
+    await phone.notifications.display({ title: 'Join conference', body: 'Tap to join', channelId: 'calls' });
+  },
 });
+
+interface AndroidNotice {
+  title: string;
+  body: string;
+  subtitle: string;
+  data: LocalNotificationData;
+}

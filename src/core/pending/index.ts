@@ -1,7 +1,6 @@
 import { pendingAddressBook } from './addressBook';
 import { pendingCallScreens } from './callScreens';
 import { pendingCalls } from './calls';
-import { pendingPush } from './push';
 
 /** What is called already, but whose folder is still to come. The list only shrinks. */
-export const pendingOperations = [pendingAddressBook, pendingCallScreens, pendingCalls, pendingPush] as const;
+export const pendingOperations = [pendingAddressBook, pendingCallScreens, pendingCalls] as const;

@@ -9,7 +9,8 @@ import { operations } from '../operations';
 export const callRoute = operations({
   call(): ReactNode {
     // With nothing to show, the last call still tells how it ended.
-    this._lastActiveCallId = this._idOnScreen() ?? this._lastActiveCallId;
+    const accepted = this._pushAcceptGate && `accepted ${this._pushAcceptGate.callUUID}`;
+    this._lastActiveCallId = this._idOnScreen() ?? accepted ?? this._lastActiveCallId;
     return <Call key={this._lastActiveCallId ?? 'no-call'} {...this._callProperties()} />;
   },
 
@@ -48,6 +49,7 @@ export const callRoute = operations({
       outgoingMediaIsVideo: this.outgoingMedia?.video ?? false,
       videoMuted: call?.direction === 'incoming' && !this._isAutoAnsweredCall(call) && !this._isCaregiverCall(call),
       pushAcceptInProgress: state.pushAcceptInProgress,
+      callerName: state.remoteDisplayName,
       systemMessage: state.navbarSystemMessage,
       hangupCall: this.hangupCall,
       goBackFunc: this.goBackToHomeFromCall,

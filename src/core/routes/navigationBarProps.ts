@@ -88,6 +88,7 @@ const contactProps = (root: Nuvra): ContactProps => ({
   accountInfoError: root.state.accountInfoError,
   accountInfoAvailable: Boolean(root.state.serverSettingsUrl),
   saveContactByUser: root.saveContactByUser,
+  refreshAddressBook: root.refreshAddressBook,
   contactHasStoredMessages: root.contactHasStoredMessages,
   deletePublicKey: root.deletePublicKey,
   toggleReadReceipts: root.toggleReadReceipts,

@@ -3,6 +3,7 @@ import { AutoDialerModal } from '../../calls/AutoDialerModal';
 import { EditConferenceModal } from '../../conference/EditConferenceModal';
 import { PreferencesModal } from '../../diagnostics/PreferencesModal';
 import { userPart } from '../../foundation/addressParts';
+import { DoNotDisturbModal } from '../../push/DoNotDisturbModal';
 import { AddContactModal } from '../contacts/AddContactModal';
 import { EditContactModal } from '../contacts/EditContactModal';
 import { isOwnAddress } from './menuFacts';
@@ -50,6 +51,17 @@ export function ContactDialogs({ bar }: { bar: NavigationBar }): ReactElement {
         last={props.autoDialer}
         startAutoDialer={props.startAutoDialer}
       />
+      {props.selectedContact ? (
+        <DoNotDisturbModal
+          show={state.showDndModal}
+          close={() => turn('showDndModal', false)}
+          uri={props.selectedContact.uri}
+          displayName={props.selectedContact.name}
+          selectedContact={props.selectedContact}
+          saveContactByUser={props.saveContactByUser}
+          refreshAddressBook={props.refreshAddressBook}
+        />
+      ) : null}
       {props.selectedContact ? (
         <EditConferenceModal
           {...props}

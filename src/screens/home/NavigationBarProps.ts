@@ -125,6 +125,7 @@ export interface ContactProps {
   /** The server can be asked about the account. */
   accountInfoAvailable: boolean;
   saveContactByUser(form: ContactForm, edited?: Contact | null): Promise<void>;
+  refreshAddressBook(): Promise<void>;
   contactHasStoredMessages(address: string): Promise<boolean>;
   deletePublicKey(address: string): Promise<void>;
   toggleReadReceipts(): Promise<void>;

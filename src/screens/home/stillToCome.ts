@@ -16,7 +16,5 @@ export type ActionToCome = (typeof actionsToCome)[number];
 /** What the menus leave out until the app can do it. The list only shrinks. */
 export const stillToCome: ReadonlySet<MenuAction | Submenu> = new Set<MenuAction | Submenu>([
   ...actionsToCome,
-  'doNotDisturb',
   'shareConferenceLinkModal',
-  'toggleAutoAnswerMode',
 ]);

@@ -26,6 +26,8 @@ export interface CallProps extends CallSurroundings, KeyAgreement {
   callUUID: string | null;
   /** Whom the user has dialled. */
   targetUri: string;
+  /** Who calls, as long as their call is only announced. */
+  callerName: string | null;
   account: Account | null;
   connection: Connection | null;
   registrationState: RegistrationState | null;

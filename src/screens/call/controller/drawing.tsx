@@ -75,12 +75,12 @@ export const drawing = controllerOperations({
   },
 
   _peer(): ShownPeer {
-    const { ABContacts, callContact } = this.props;
+    const { ABContacts, callContact, callerName } = this.props;
     const { call } = this;
     const { address } = this.state;
     return shownPeer({
       address,
-      identity: call?.remoteIdentity ?? null,
+      identity: call?.remoteIdentity ?? (callerName ? { uri: address, displayName: callerName } : null),
       contactName: callContact?.name ?? null,
       phoneBook: ABContacts,
     });

@@ -1,0 +1,49 @@
+import { hasTag } from '../contacts/contactTags';
+import { tellNative } from '../core/nativeModules';
+import { operations } from '../core/operations';
+import type { Call } from '../nuvrartc/types';
+import { phone } from '../platform/phone';
+
+/** Some people's calls need no hand: the phone answers them, or their camera begins at once. */
+export const autoAnswer = operations({
+  anyContactHasAutoAnswer(): void {
+    const hasAutoAnswerContacts = this.state.allContacts.some(
+      ({ localProperties }) => localProperties?.autoanswer === true,
+    );
+    if (hasAutoAnswerContacts !== this.state.hasAutoAnswerContacts) this.setState({ hasAutoAnswerContacts });
+  },
+
+  /** iOS: the phone answers only while this is on, and keeps its screen on. */
+  toggleAutoAnswerMode(): void {
+    const { IdleTimerModule } = phone.modules;
+    if (phone.device.os !== 'ios') return;
+    const isOn = !this.state.accountSetting['account']?.['autoAnswerMode'];
+    tellNative('setIdleTimerDisabled', () => IdleTimerModule?.setIdleTimerDisabled(isOn));
+    void this.setAccountSetting('account.autoAnswerMode', isOn);
+  },
+
+  /** iOS: the phone has answered by itself. */
+  autoAnsweredEventHandler({ callUUID }: { callUUID: string }): void {
+    if (callUUID) this._noteAutoAnswered(callUUID.toLowerCase());
+  },
+
+  _noteAutoAnswered(callUUID: string): void {
+    this._rememberCall(this._autoAnsweredCalls, callUUID);
+    const { incomingCall } = this.state;
+    if (incomingCall?.id !== callUUID) return;
+    incomingCall._nuvraAutoAnswered = true;
+    incomingCall._nuvraCameraPromptHandled = true;
+  },
+
+  _isAutoAnsweredCall(call: Call | null): boolean {
+    return call !== null && (call._nuvraAutoAnswered === true || this._autoAnsweredCalls.has(call.id));
+  },
+
+  _isCaregiverCall(call: Call | null): boolean {
+    if (!call || call._nuvraCaregiverCall) return call !== null;
+    const contact = call.direction === 'incoming' ? this.lookupContact(call.remoteIdentity.uri) : null;
+    if (!contact || (contact.localProperties?.caregiver !== true && !hasTag(contact, 'caregiver'))) return false;
+    call._nuvraCaregiverCall = true;
+    return true;
+  },
+});

@@ -1,0 +1,80 @@
+import { atDomain, domainOf } from '../foundation/addressParts';
+import type { Nuvra } from '../core/Nuvra';
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import type { Call } from '../nuvrartc/types';
+import { refusalOf } from './callerRules';
+
+/** Why a call is refused, and what the user reads about it. */
+interface Refusal {
+  why: string;
+  notice?: { title: string; body: string };
+}
+
+export const unwantedCalls = operations({
+  /** True for a call, or an invitation, that has been refused: its caller is not welcome, or the user is busy. */
+  autoRejectIncomingCall(callUUID: string, caller: string, _room?: string): boolean {
+    const refusal = findRefusal(this, callUUID, caller);
+    if (!refusal) return false;
+    const { notice, why } = refusal;
+    timestampedLog('Reject [call]', callUUID, 'from', caller, why);
+    this._refuseUnseen(callUUID);
+    if (notice) this.postSystemNotification(notice.title, { body: notice.body });
+    return true;
+  },
+
+  /** The same for a call that is here. Some come twice. */
+  _refusesCall(call: Call): boolean {
+    const { uri } = call.remoteIdentity;
+    const why = isFromBridge(this, uri) ? 'duplicates a conference invitation' : null;
+    if (!why) return this.autoRejectIncomingCall(call.id, uri);
+    timestampedLog('Reject [call]', call.id, why);
+    this._refuseUnseen(call.id);
+    return true;
+  },
+
+  /** For the caller it ends as if the user had pressed the red button; here nothing tells of it. */
+  _refuseUnseen(callUUID: string): void {
+    const { callKeeper } = this;
+    const call = callKeeper?._calls.get(callUUID);
+    callKeeper?.dismissCall(callUUID);
+    this._userRejectedCalls.add(callUUID);
+    if (call) {
+      if (call.state !== 'terminated') call.terminate();
+      this._terminatedCalls.set(callUUID, true);
+      callKeeper?.forgetCall(callUUID);
+    }
+    this.resetStartedByPush('refused');
+  },
+
+  /** It stops ringing here, whatever becomes of it, and nobody has missed it. */
+  _markDeclined(call: Call): void {
+    this.callKeeper?.dismissCall(call.id);
+    this._userRejectedCalls.add(call.id);
+    this._userRejectedCalls.add(call._callId);
+    if (this._pushAcceptGate?.callUUID === call.id) this._closePushAcceptGate('declined');
+  },
+});
+
+function findRefusal(root: Nuvra, callUUID: string, caller: string): Refusal | null {
+  const { accountId, accountSetting, blockedUris, currentCall } = root.state;
+  const contacts = root.lookupContacts(caller);
+  const refusal = refusalOf({ address: caller, contacts, blockedUris }, accountSetting);
+  if (refusal === 'blocked') return { why: refusal, notice: { title: 'Call rejected', body: `from ${caller}` } };
+  if (refusal === 'blocked domain')
+    return { why: refusal, notice: { title: 'Call rejected', body: `from domain ${atDomain(caller)}` } };
+  if (refusal) return { why: refusal };
+  const peer = currentCall?.remoteIdentity.uri;
+  if (accountId && root._isOwnAddress(caller) && peer && root._isOwnAddress(peer))
+    return { why: 'a fork of the own call' };
+  if (root._terminatedCalls.has(callUUID)) return { why: 'which is over' };
+  const isBusy = currentCall !== null && (root.isConference() || (currentCall.state === 'progress' && peer !== caller));
+  return isBusy ? { why: 'while the user is busy', notice: { title: 'Missed call from', body: caller } } : null;
+}
+
+/** A room's telephone bridge calls everybody who is invited as well. */
+function isFromBridge({ state }: Nuvra, caller: string): boolean {
+  const { sipBridge } = state.conferenceSettings;
+  const domain = domainOf(caller).split(';')[0]!;
+  return typeof sipBridge === 'string' && sipBridge !== '' && sipBridge.toLowerCase() === domain.toLowerCase();
+}

@@ -1,0 +1,60 @@
+import type { Contact } from '../contacts/contact';
+import { hasTag } from '../contacts/contactTags';
+import { tellNative } from '../core/nativeModules';
+import { operations } from '../core/operations';
+import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
+
+type Tags = readonly string[] | string;
+type Known = Pick<Contact, 'name' | 'tags' | 'uri'>;
+
+/** Some callers have all tags in one text. */
+export function passesDnd(tags: Tags): boolean {
+  const person = { tags: typeof tags === 'string' ? tags.split(',') : tags };
+  return hasTag(person, 'bypassdnd') && !hasTag(person, 'blocked');
+}
+
+/**
+ * iOS shows pushes by itself, also while the app is closed. So that it can name their senders, and knows whom
+ * do-not-disturb lets through, it has copies of what the app knows.
+ */
+export const nativeCopies = operations({
+  updateDisplayNameInNativeMap(address: string, name: string): void {
+    const { APNSTokenModule } = phone.modules;
+    if (address && APNSTokenModule)
+      tellNative('setContactDisplayName', () =>
+        APNSTokenModule.setContactDisplayName(address.toLowerCase(), name || ''),
+      );
+  },
+
+  syncDisplayNamesToNative(contacts: readonly Known[]): void {
+    const { APNSTokenModule } = phone.modules;
+    if (!APNSTokenModule) return;
+    const named = contacts.filter(({ name, uri }) => uri && name && name !== uri);
+    const names = Object.fromEntries(named.map(({ name, uri }) => [uri.toLowerCase(), name]));
+    tellNative('syncContactDisplayNames', () => APNSTokenModule.syncContactDisplayNames(names));
+    timestampedLog('[push] names known to the phone:', named.length);
+  },
+
+  updateBypassDndInNativeMap(address: string, tags: Tags): void {
+    const { APNSTokenModule } = phone.modules;
+    if (address && APNSTokenModule)
+      tellNative('setContactBypassDnd', () =>
+        APNSTokenModule.setContactBypassDnd(address.toLowerCase(), passesDnd(tags)),
+      );
+  },
+
+  syncBypassDndToNative(contacts: readonly Known[]): void {
+    const { APNSTokenModule } = phone.modules;
+    if (!APNSTokenModule) return;
+    const passing = contacts.filter(({ tags, uri }) => uri && passesDnd(tags)).map(({ uri }) => uri.toLowerCase());
+    tellNative('syncContactBypassDnd', () => APNSTokenModule.syncContactBypassDnd(passing));
+    timestampedLog('[push] contacts that pass do-not-disturb:', passing.length);
+  },
+
+  /** Without a flag, as the account has it set. */
+  syncAppDndToNative(flag?: boolean): void {
+    const isOn = flag ?? Boolean(this.state.accountSetting['privacy']?.['dnd']);
+    tellNative('setAppDnd', () => phone.modules.APNSTokenModule?.setAppDnd(isOn));
+  },
+});
