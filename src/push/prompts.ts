@@ -1,6 +1,6 @@
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
-import { showThemedAlert } from '../core/ui/ThemedAlertHost';
+import { showThemedAlert } from '../core/ui/themedAlert';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 

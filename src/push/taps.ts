@@ -1,6 +1,6 @@
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
-import { showThemedAlert } from '../core/ui/ThemedAlertHost';
+import { showThemedAlert } from '../core/ui/themedAlert';
 import { LOCATION, REQUEST } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import type { TappedMessage, TappedPush } from '../platform/modules';
