@@ -40,7 +40,9 @@ export const silencedCalls = operations({
 });
 
 async function keepMissedCall(root: Nuvra, { _callId, id, remoteIdentity: { uri } }: Call): Promise<void> {
-  root.addHistoryEntry(uri, id, 'incoming');
+  const at = new Date();
+  const text = `${clockTime(at)} - Missed call (Do not disturb)`;
+  await root.addHistoryEntry(uri, id, 'incoming');
   await markMissed(root, uri, _callId || id, 'missedCallDnd');
-  await root.saveSystemMessage(uri, `${clockTime(new Date())} - Missed call (Do not disturb)`, 'incoming');
+  await root._saveCallNote({ peer: uri, text, direction: 'incoming', callId: _callId, at, metadata: null });
 }
