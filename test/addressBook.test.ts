@@ -89,10 +89,6 @@ test('two devices that write in the same moment keep what both have written', as
     edit(tablet, CAROL, { tags: ['work'] }),
     edit(tablet, BOB, { organization: 'Bakery' }),
   ]);
-  for (const device of [phone, tablet]) {
-    await expect.poll(() => device.nuvra._abReconcileRunning || device.nuvra._abIsRunPlanned).toBe(false);
-    await device.nuvra._abFlushPendingPut();
-  }
   for (const device of [phone, tablet, phone]) await follow(device);
   for (const device of [phone, tablet]) {
     expect([tagsOf(device, BOB), tagsOf(device, CAROL)]).toEqual([['work'], ['work']]);

@@ -1,11 +1,11 @@
 import type { Contact } from '../contacts/contact';
 import type { Nuvra } from '../core/Nuvra';
-import type { UriRules } from '../foundation/uriRules';
+import { isIpDomain, type UriRules } from '../foundation/uriRules';
 import type { AddressBook, ServerContact } from '../nuvrartc/types';
 import type { BookIndex } from './BookIndex';
 
 /** The page gets its turn after so long. */
-const HOLD_MS = 8;
+const HOLD_MS = 5;
 const MOST_AT_ONCE = 20;
 
 /** The account has signed out, and perhaps another one is here: the rest of the work would go to the wrong one. */
@@ -16,6 +16,9 @@ export class Pass {
   /** The list of contacts has to be read anew at the end. */
   reload = false;
   private since = Date.now();
+  /** Good for as long as the list of contacts is the same. */
+  private linked: { of: readonly Contact[]; cards: ReadonlyMap<string, readonly Contact[]> } | null = null;
+  private usable: { of: readonly Contact[]; cards: readonly Contact[] } | null = null;
 
   constructor(
     readonly root: Nuvra,
@@ -76,14 +79,21 @@ export class Pass {
   }
 
   /** By the server's id. Several may be linked to one, until the next load makes one of them. */
-  cardsByServerId(): Map<string, Contact[]> {
-    const cards = new Map<string, Contact[]>();
-    for (const card of this.cards) {
-      if (!card.remote_id) continue;
-      const others = cards.get(card.remote_id);
-      if (others) others.push(card);
-      else cards.set(card.remote_id, [card]);
+  cardsByServerId(): ReadonlyMap<string, readonly Contact[]> {
+    if (this.linked?.of !== this.cards) this.linked = { of: this.cards, cards: groupedByServerId(this.cards) };
+    return this.linked.cards;
+  }
+
+  /** Those that a server could reach. */
+  async usableCards(): Promise<readonly Contact[]> {
+    if (this.usable?.of === this.cards) return this.usable.cards;
+    const of = this.cards;
+    const cards: Contact[] = [];
+    for (const card of of) {
+      await this.next();
+      if (card.uri && !isIpDomain(card.uri)) cards.push(card);
     }
+    this.usable = { of, cards };
     return cards;
   }
 
@@ -93,11 +103,22 @@ export class Pass {
   }
 
   /** Cards here that stand for this contact: those linked to it, else those at its addresses that are linked to nobody. */
-  cardsFor(contact: ServerContact, linked: ReadonlyMap<string, Contact[]>): readonly Contact[] {
+  cardsFor(contact: ServerContact, linked: ReadonlyMap<string, readonly Contact[]>): readonly Contact[] {
     const own = linked.get(contact.id);
     if (own) return own;
     const found = this.index.addressesOf(contact).flatMap((address) => this.root._holdersOf(address));
     const isFree = ({ remote_id }: Contact): boolean => !remote_id || !this.book.getContact(remote_id);
     return [...new Set(found)].filter(isFree);
   }
+}
+
+function groupedByServerId(cards: readonly Contact[]): Map<string, Contact[]> {
+  const grouped = new Map<string, Contact[]>();
+  for (const card of cards) {
+    if (!card.remote_id) continue;
+    const others = grouped.get(card.remote_id);
+    if (others) others.push(card);
+    else grouped.set(card.remote_id, [card]);
+  }
+  return grouped;
 }

@@ -136,7 +136,7 @@ export async function moveToReservedIds(pass: Pass): Promise<void> {
       continue;
     }
     timestampedLog(
-      `[ab] [ids] "${name}" kind=${kind} ${group.id} -> ${id}, ${group.contacts.length} member(s) carried; the fold retires the old copy)`,
+      `[ab] [ids] "${name}" kind=${kind} ${group.id} -> ${id} (${group.contacts.length} member(s) carried; the fold retires the old copy)`,
     );
     const copy = { id, name, attributes: { ...group.attributes, kind }, contacts: group.contacts };
     await root._abExecWhy('reserved-id', `addGroup ${name} (reserved id ${id})`, (done) => book.addGroup(copy, done));

@@ -62,6 +62,10 @@ function lacksName(pass: Pass, card: Contact, contact: ServerContact): boolean {
 async function adoptContact(pass: Pass, card: Contact, contact: ServerContact): Promise<void> {
   const { root, rules } = pass;
   const change = adoption(pass, card, contact);
+  if (change.name && change.name !== contact.name)
+    timestampedLog(
+      `[ab] [name] "${card.name}" -> "${change.name}" for ${card.uri} (the name was only an echo of the number; canonical form${contact.name ? `, server has "${contact.name}"` : ''})`,
+    );
   if (Object.keys(change).length > 0) {
     logAdoption(rules.normalizeUri(card.uri), card, { ...card, ...change });
     await root.changeContact(card.id, (present) => adoption(pass, present, contact), 'addressbook-attr-adopt');
@@ -152,8 +156,13 @@ export async function reviveTombstones(pass: Pass): Promise<void> {
   try {
     const query = 'select contact_id, uri, remote_id from contacts where account = ? and deleted = 1';
     const rows = rowsOf(await root.ExecuteQuery(query, [account]));
-    const present = rows.filter(({ remote_id, uri }) =>
-      pass.isOnServer({ remote_id: String(remote_id ?? ''), uri: String(uri), uris: [] }),
+    const linked = pass.cardsByServerId();
+    // Whoever was merged into another contact is on the server only as a further address of that one.
+    const isThere = (contact: ServerContact | undefined): boolean => Boolean(contact && !linked.has(contact.id));
+    const present = rows.filter(
+      ({ remote_id, uri }) =>
+        isThere(pass.book.getContact(String(remote_id))) ||
+        pass.index.find(rules.normServerUri(String(uri))).some(isThere),
     );
     if (present.length === 0) return;
     for (const { uri } of present)

@@ -67,6 +67,8 @@ export const addressBookOfAccount = () => ({
   /** Addresses whose contacts a run has left alone, since their changes were on the way. */
   _abLeftAlone: new Set<string>(),
   _abMigratedMark: null as { acc: string; v: string } | null,
+  /** Something was not written, since another device was faster. */
+  _abHasConflict: false,
   _stopFlushTimer: null as (() => void) | null,
   /** How often in a row the queue was not emptied, up to 3. */
   _abFlushBackoff: 0,

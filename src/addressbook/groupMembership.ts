@@ -20,7 +20,7 @@ import type { ServerGroup } from '../nuvrartc/types';
 import { createGroup } from './createGroup';
 import { workingGroups } from './groupHygiene';
 import { writeGroup } from './groupReplication';
-import { canBeTag, followsRemovals, groupTags, hasGroupTag, isRoom, withoutGroup } from './groupTags';
+import { canBeTag, followsRemovals, groupTags, hasTagOf, isRoom, withoutGroup } from './groupTags';
 import type { Pass } from './Pass';
 
 /** Contacts by group, as this phone has them. Only those that are on the server can be members there. */
@@ -57,9 +57,10 @@ export async function followDepartures(pass: Pass): Promise<void> {
   }
 }
 
-export function localGroups(pass: Pass, cards: readonly Contact[], groups: readonly ServerGroup[]): LocalGroups {
+export async function localGroups(pass: Pass, groups: readonly ServerGroup[]): Promise<LocalGroups> {
   const members = new Map<string, Contact[]>();
-  for (const card of cards) {
+  for (const card of await pass.usableCards()) {
+    await pass.next();
     const keys = new Set(groupTags(pass.rules, card).map((tag) => tagToGroupName(tag).toLowerCase()));
     if (isRoom(pass.rules, card)) keys.add('conference');
     for (const key of keys) {
@@ -160,13 +161,13 @@ export async function adoptGroups(pass: Pass): Promise<void> {
 export async function cardsWithout(
   pass: Pass,
   group: ServerGroup,
-  linked: ReadonlyMap<string, Contact[]>,
+  linked: ReadonlyMap<string, readonly Contact[]>,
 ): Promise<Contact[]> {
   const found = new Set<Contact>();
+  const isIn = hasTagOf(group);
   for (const member of group.contacts) {
     await pass.next('group adopt aborted');
-    for (const card of pass.cardsFor(member, linked))
-      if (!hasGroupTag(card, group) && !pass.isUnderway(card)) found.add(card);
+    for (const card of pass.cardsFor(member, linked)) if (!isIn(card) && !pass.isUnderway(card)) found.add(card);
   }
   return [...found];
 }

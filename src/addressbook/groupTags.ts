@@ -39,10 +39,13 @@ export function wantedGroups(rules: UriRules, contact: Pick<Contact, 'tags' | 'u
 const belongsTo = (key: string, groupTag: string) => (tag: string) =>
   plain(tag) === groupTag.toLowerCase() || tagToGroupName(tag.trim()).toLowerCase() === key;
 
-export const hasGroupTag = (
-  { tags }: Pick<Contact, 'tags'>,
+/** Whether a contact belongs to the group, as far as this phone knows. */
+export function hasTagOf(
   group: Pick<ServerGroup, 'id' | 'name' | 'attributes'>,
-): boolean => tags.some(belongsTo(groupKey(group), tagForGroup(group)));
+): (card: Pick<Contact, 'tags'>) => boolean {
+  const isIn = belongsTo(groupKey(group), tagForGroup(group));
+  return ({ tags }) => tags.some(isIn);
+}
 
 export const withoutGroup = (tags: readonly string[], key: string): string[] => {
   const isIn = belongsTo(key, tagForGroup({ name: capitalizeGroup(key) }));

@@ -2,7 +2,7 @@ import { operations } from '../core/operations';
 import type { Nuvra } from '../core/Nuvra';
 import { groupKey, isForeignGroup } from '../foundation/uriRules';
 import type { ServerGroup } from '../nuvrartc/types';
-import { followsRemovals, hasGroupTag } from './groupTags';
+import { followsRemovals, hasTagOf } from './groupTags';
 import { SeenMembers } from './SeenMembers';
 
 export const memberNotes = operations({
@@ -28,9 +28,10 @@ export async function noteMembers(root: Nuvra, groups: readonly Membership[], ar
   const cards = new Map(root.state.allContacts.map((contact) => [contact.remote_id, contact]));
   let isNews = areAll && seen.keepOnly(new Set(followed.map(groupKey)));
   for (const group of followed) {
+    const isIn = hasTagOf(group);
     const isTagged = (id: string): boolean => {
       const card = cards.get(id);
-      return Boolean(card && hasGroupTag(card, group));
+      return Boolean(card && isIn(card));
     };
     const members = group.contacts.flatMap(({ id }) => (deleted.has(id) ? [] : id));
     isNews = seen.note(groupKey(group), members, isTagged) || isNews;

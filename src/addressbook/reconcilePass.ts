@@ -1,6 +1,6 @@
 import type { Nuvra } from '../core/Nuvra';
 import { timestampedLog } from '../foundation/log';
-import { capitalizeGroup, groupKey, isIpDomain } from '../foundation/uriRules';
+import { capitalizeGroup, groupKey } from '../foundation/uriRules';
 import type { Contact } from '../contacts/contact';
 import type { ServerContact, ServerGroup } from '../nuvrartc/types';
 import { fileRooms, moveToReservedIds, repairAddresses } from './addressRepair';
@@ -86,29 +86,28 @@ async function runSteps(pass: Pass): Promise<void> {
   await guarded('group-kinds', () => stampKinds(pass));
   await guarded('group-fold', () => foldGroups(pass));
 
-  const cards = (): Contact[] => pass.cards.filter(({ uri }) => uri && !isIpDomain(uri));
-  const notPut = cards().filter((card) => isNotPut(pass, card));
+  const notPut = (await pass.usableCards()).filter((card) => isNotPut(pass, card));
   // An earlier copy of the book is no reason to bring anybody back, or to delete them.
   if (isFetched) await reviveTombstones(pass);
   const serverOnly = await findServerOnly(pass);
   root._abServerUriSet = new Set(book.contacts.flatMap((contact) => pass.index.addressesOf(contact)));
   if (isFetched) {
     await finalizePurged(pass);
-    await buryOrphans(pass, cards());
+    await buryOrphans(pass, await pass.usableCards());
   }
-  await nameRooms(pass, cards());
+  await nameRooms(pass, await pass.usableCards());
   await repairAddresses(pass);
   await fileRooms(pass);
   await moveToReservedIds(pass);
   await followDepartures(pass);
 
   const groups = workingGroups(pass);
-  const local = localGroups(pass, cards(), groups);
+  const local = await localGroups(pass, groups);
   logSummary({ book, groups, local, notPut, serverOnly, firstAddress: (one) => pass.index.addressesOf(one)[0] });
   await deleteStaleGroups(pass, local);
   await importContacts(pass, serverOnly);
   await putLocalContacts(pass, notPut);
-  await guarded('put local-only groups', () => putGroups(pass, localGroups(pass, cards(), workingGroups(pass))));
+  await guarded('put local-only groups', async () => putGroups(pass, await localGroups(pass, workingGroups(pass))));
   await adoptGroups(pass);
   await guarded('seen-groups reconcile', () => stripDeletedGroups(pass, groups.map(groupKey), local.localOnly));
 }

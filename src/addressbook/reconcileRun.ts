@@ -178,12 +178,22 @@ async function run(root: Nuvra, edge: string): Promise<void> {
   writes.ofRun = null;
   throttle.resume();
   root._abReconcileRunning = false;
-  if (!isStale()) noteSignature(root, signature);
+  if (!isStale()) {
+    noteSignature(root, signature);
+    writeAfterConflict(root);
+  }
   timestampedLog(`[ab] [lifecycle] applied in ${Date.now() - start}ms, ${count} write(s) issued`);
   if (isComplete && !root._abRerunPending && !isStale()) root._avatarOnAddressbookSettled();
   if (!root._abRerunPending) return;
   root._abRerunPending = false;
   if (!root._abIsRunPlanned) planRun(root, RERUN_MS, () => edge);
+}
+
+/** What the other device has written is here now: there is no reason to wait any longer. */
+function writeAfterConflict(root: Nuvra): void {
+  if (!root._abHasConflict) return;
+  root._abHasConflict = false;
+  void root._abFlushPendingPutBackoff();
 }
 
 function noteSignature(root: Nuvra, signature: string): void {

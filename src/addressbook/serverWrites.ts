@@ -86,6 +86,7 @@ export const serverWrites = operations({
       const done = (error?: WriteError | null): void => {
         stopWaiting();
         timestampedLog(error ? `${prefix} FAILED: ${error.message || error}` : `${prefix} ok`);
+        if (error?.isOutdated) this._abHasConflict = true;
         if (!error) settle('done');
         else settle(error.retryable === false ? 'refused' : 'failed');
       };

@@ -219,11 +219,12 @@ export class AddressBook extends Emitter<AddressBookEvents> implements AddressBo
     const failed = (error: WriteError): void => {
       outcome.failed();
       error.retryable = error instanceof NoAnswer || !isFinal(error);
+      error.isOutdated = error.message.startsWith('409');
       done(error);
       if (error instanceof NoAnswer || shelf !== this.#shelf) return;
       if (kind.startsWith('addressbook-update'))
         this.emit('dataUpdateFailed', { type: write.kind, id, retryable: error.retryable, error: error.message });
-      if (error.message.startsWith('409')) void this.#fetch();
+      if (error.isOutdated) void this.#fetch();
     };
     this.#server._ask(kind, values as never, arrived, failed);
   }

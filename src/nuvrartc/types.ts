@@ -351,6 +351,8 @@ export type WrittenGroup = Omit<ServerGroup, 'contacts'> & { readonly contacts: 
 export interface WriteError extends Error {
   /** False when the server would only refuse it again. */
   retryable?: boolean;
+  /** Another device has changed the object meanwhile, and the book is being fetched. */
+  isOutdated?: boolean;
 }
 
 /**
