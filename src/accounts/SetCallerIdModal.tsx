@@ -32,9 +32,14 @@ function CallerIdForm({ close, serverCallerId, ...operations }: CallerIdFormProp
   const [error, setError] = useState<string | null>(null);
   const [isSaving, setSaving] = useState(false);
 
-  const findOwnNumber = useEffectEvent(async () =>
-    number || phone.device.os !== 'android' ? '' : ((await readDevicePhoneNumber?.()) ?? ''),
-  );
+  const findOwnNumber = useEffectEvent(async () => {
+    const platform = phone.device.os;
+    const willAutoDetectSim = !number && platform === 'android' && readDevicePhoneNumber !== undefined;
+    const placeholderDetected = isPlaceholderCallerId(serverCallerId);
+    const facts = { serverCallerId, placeholderDetected, platform, willAutoDetectSim };
+    console.log('[set-caller-id] modal opening', JSON.stringify(facts));
+    return willAutoDetectSim ? readDevicePhoneNumber() : '';
+  });
   useEffect(() => void findOwnNumber().then((own) => setNumber((typed) => typed || own)), []);
 
   // Closed while it saves, the save goes on unseen, and must not close the next opening.

@@ -38,6 +38,15 @@ export const accountDeletionRequest = operations({
       client_timestamp: new Date().toISOString(),
       requester_entity: describeRequester(),
     };
+    const { client_request_id: requestId, client_timestamp: time, requester_entity: entity } = request;
+    timestampedLog(
+      '[delete-account] requesterEntity =',
+      entity,
+      '| clientRequestId =',
+      requestId,
+      '| clientTimestamp =',
+      time,
+    );
     const answer = await requestDeleteAccount({
       ...login,
       requesterEntity: request.requester_entity,
@@ -45,7 +54,14 @@ export const accountDeletionRequest = operations({
       clientTimestamp: request.client_timestamp,
     });
     const email = textOf(answer['email']);
-    timestampedLog('[delete-account] OK | client_request_id =', request.client_request_id, '| email_sent_to =', email);
+    timestampedLog(
+      '[delete-account] OK | client_request_id =',
+      requestId,
+      '| timestamp =',
+      time,
+      '| email_sent_to =',
+      email,
+    );
 
     const record = { ...request, email_sent_to: email };
     await this._changeSettings(login.account, (settings) => withSetting(settings, requestRecord, record));
@@ -66,6 +82,8 @@ export const accountDeletionRequest = operations({
   _tellOwnDevices(account: string, request: Request, email_sent_to: string | null): void {
     const body = JSON.stringify({ ...request, sip_account: account, email_sent_to });
     const options = { id: request.client_request_id, timestamp: request.client_timestamp };
+    const what = `| id = ${options.id} | contentType = ${ACCOUNT_DELETE_REQUEST} | len = ${body.length}`;
+    timestampedLog('[delete-account] sending self-message', what);
     this.state.account?.sendMessage(account, body, ACCOUNT_DELETE_REQUEST, options, (error) => {
       if (error) console.log('[delete-account] self-message failed:', error.message);
     });
@@ -76,10 +94,13 @@ export const accountDeletionRequest = operations({
     const { accountInfo, accountSetting } = this.state;
     const ownRecord = recordOf(accountSetting[requestRecord.section]?.[requestRecord.key]);
     const id = accountInfo?.delete_request?.client_request_id ?? textOf(ownRecord['client_request_id']);
+    const request = id ?? '(none)';
+    timestampedLog('[delete-account] aborting pending request for', login.account, '| client_request_id =', request);
     const answer = await cancelDeleteAccount({ ...login, clientRequestId: id ?? undefined });
-    timestampedLog('[delete-account] abort OK | client_request_id =', id ?? '(none)', '| changed =', answer['changed']);
+    timestampedLog('[delete-account] abort OK | changed =', answer['changed'], '| full response:', answer);
 
     if (id && this._isSignedIn(login.account)) {
+      timestampedLog('[delete-account] removing self-message | id =', id, '| uri =', login.account);
       this.deleteMessage(id, login.account, true).catch((error: Error) => {
         console.log('[delete-account] the self-message stays:', error.message);
       });

@@ -10,6 +10,7 @@ export const readAccountInfo = (given: Unread<ServerAccountInfo>): ServerAccount
   email: text(given.email),
   owner: read(given.owner, ({ email }) => ({ email: text(email) })),
   allow_delete: given.allow_delete === true,
+  groups: listOf(given.groups),
   pstn: read(given.pstn, readPstnAccount),
   call_history: read(given.call_history, ({ placed, received }) => ({
     placed: listOf(placed).flatMap(readCall),

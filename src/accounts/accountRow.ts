@@ -51,7 +51,9 @@ export const accountRow = operations({
       timestampedLog('[account] [pgp] private keys loaded');
     }
     this._keysLoadedForAccount = account;
-    this._serverCallHistoryCache = storedText(row['server_call_history']) || null;
+    const calls = storedText(row['server_call_history']);
+    if (calls) timestampedLog('[history] hydrated server_call_history cache from SQL,', calls.length, 'bytes');
+    this._serverCallHistoryCache = calls || null;
     const keyStatus = withNews(this.state.keyStatus, { existsLocal });
     this.setState({ keys, keyStatus, lastSyncId, lastSyncTimestamp });
     if (this._isSignedIn(account)) this._followAccountRow(account);

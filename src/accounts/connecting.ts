@@ -38,6 +38,7 @@ export const connecting = operations({
     this.updateLoading(null, 'ready');
     const { accountId, accountVerified, password } = this.state;
     if (accountVerified || this.signIn) {
+      timestampedLog('[wss]', objectSerial(this.state.connection), 'handle registration for', accountId);
       this.processRegistration(accountId, password);
       this.callKeeper?.setAvailable(true);
     }
@@ -77,6 +78,7 @@ export const connecting = operations({
     const { connection } = this.state;
     if (!connection) return;
     this._watchLostRoom();
+    timestampedLog('[wss]', objectSerial(connection), 'will close');
     this.setState({ account: null, connection: null });
     connection.removeAllListeners();
     connection.close();

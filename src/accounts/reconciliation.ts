@@ -14,13 +14,14 @@ const RETRY_MS = 60_000;
 /** Changes that the server has not taken yet. They are tried again until it has. */
 export const reconciliation = operations({
   async _queuePendingServerSetting(account: string, key: ServerSetting, value: string): Promise<void> {
+    logQueued(key, value, '(no error)');
     const pending = { value, queuedAt: Date.now(), lastError: null };
     await this._changeSettings(account, (settings) => withPending(settings, key, pending));
   },
 
   /** Unless a newer value waits by now: that one has a try of its own. */
   async _retryServerSettingLater(account: string, key: ServerSetting, value: string, error: Error): Promise<void> {
-    timestampedLog('[sync] queued pending', key, '— reason:', error.message);
+    logQueued(key, value, error.message);
     const pending = { value, queuedAt: Date.now(), lastError: error.message };
     await this._changeSettings(account, (settings) =>
       findPendingValue(settings, key) === value ? withPending(settings, key, pending) : settings,
@@ -33,6 +34,7 @@ export const reconciliation = operations({
     await this._changeSettings(account, (settings) =>
       findPendingValue(settings, key) === value ? withoutPending(settings, key) : settings,
     );
+    timestampedLog('[sync] cleared pending', key);
     if (this._isSignedIn(account) && this.serverSettingsSynced) this._stopReconciliationTimer();
   },
 
@@ -78,7 +80,14 @@ export const reconciliation = operations({
     if (this._serverSettingTurns.isTaken(key)) return false; // a value that may be newer is on its way
     return this._deliverServerSetting(account, key, value).then(
       () => true,
-      () => false,
+      (error: Error) => {
+        timestampedLog('[sync] retry failed for', key, '—', error.message, '— will retry in 60s');
+        return false;
+      },
     );
   },
 });
+
+function logQueued(key: ServerSetting, value: string, reason: string): void {
+  timestampedLog('[sync] queued pending', key, '=', JSON.stringify(value), '— reason:', reason);
+}

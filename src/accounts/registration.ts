@@ -93,7 +93,10 @@ export const registration = operations({
   _dropAccount(): void {
     const { account, connection } = this.state;
     if (!account) return;
-    connection?.removeAccount(account);
+    connection?.removeAccount(account, (error) => {
+      if (error) timestampedLog('[account] Failed to remove account:', error);
+      else timestampedLog('[account] Account removed');
+    });
     this.setState({ account: null, registrationState: null, registrationKeepalive: false });
   },
 

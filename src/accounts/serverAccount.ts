@@ -62,6 +62,9 @@ export const serverAccount = operations({
   },
 
   async _takeAccountInfo(account: string, info: ServerAccountInfo): Promise<void> {
+    const { allow_delete, email: known, groups, owner, pstn } = info;
+    const summary = { account, email: known, owner, allow_delete, groups, pstn };
+    console.log('[account] [server] snapshot received', JSON.stringify(summary));
     const { accountInfoError, pstnRules, registrationState } = this.state;
     const email = info.email?.trim() || account;
     this.setState({ accountInfo: info, accountInfoError: null, email });

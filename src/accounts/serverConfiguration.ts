@@ -44,6 +44,8 @@ export interface ServerAccountInfo {
   email?: string;
   owner?: { email?: string };
   allow_delete?: boolean;
+  /** Only support wants to know them. */
+  groups?: unknown[];
   pstn?: PstnAccount;
   call_history?: { placed: ServerCall[]; received: ServerCall[] };
   delete_request?: DeleteRequest;

@@ -66,6 +66,7 @@ export class ChatBox extends Component<ChatBoxProps, ChatState> {
   override componentDidUpdate(before: ChatBoxProps, drawn: ChatState): void {
     if (before !== this.props) this._syncStateFromProps(before, drawn);
     void this._followDateIndex();
+    this._reportFilter();
   }
 
   override componentWillUnmount(): void {

@@ -25,6 +25,7 @@ export const chatFields = () => ({
   _indexFor: null as object | null,
   /** A gallery was left for the day of one of its pictures. */
   _dayToShow: null as string | null,
+  _filterReport: null as string | null,
   /** Each stops its own wait. */
   _loadEarlierTimer: null as (() => void) | null,
   _stopTyping: null as (() => void) | null,

@@ -2,6 +2,7 @@ import type { ChatMessage } from '../../foundation/chatMessage';
 import { getMessageDateTags } from '../../foundation/dateTags';
 import { chatOperations } from './chatOperations';
 import { type Period, type Pills, periodAfterTap, periodOf, rangeOf, selectedId } from './datePills';
+import { filterReport } from './filterReport';
 
 /** What comes and goes on the screen is stored or deleted by then. */
 const STORED_MS = 500;
@@ -20,6 +21,8 @@ export const periods = chatOperations({
   },
 
   _selectPeriod(id: string): void {
+    const { days, months, years } = this._datePills;
+    console.log('[dateSel]', id, 'count=', [...years, ...months, ...days].find((pill) => pill.id === id)?.count);
     void this._reloadMessages(periodAfterTap(id, this.state));
   },
 
@@ -32,6 +35,7 @@ export const periods = chatOperations({
     this.exitFocusMode();
     this.setState({ ...period, messagesLoading: true });
     const id = selectedId(period);
+    console.log('[dateFetch] refetch', id ? utcRange(id) : 'no range (full window)', category ?? 'none', { pinned });
     await this.props.getMessages(selectedContact, { category, pinned, ...(id && rangeOf(id)) });
     if (this._reload === reload) this.setState({ messagesLoading: false });
   },
@@ -51,8 +55,30 @@ export const periods = chatOperations({
     if (wanted === this._indexFor) return;
     this._indexFor = wanted;
     if (!wanted) return this.setState({ contactDateIndex: [] });
-    const contactDateIndex = await this.props.getContactDateIndex(wanted.contact, wanted.category, wanted);
-    if (this._indexFor === wanted) this.setState({ contactDateIndex });
+    try {
+      const contactDateIndex = await this.props.getContactDateIndex(wanted.contact, wanted.category, wanted);
+      if (this._indexFor === wanted) this.setState({ contactDateIndex });
+    } catch (error) {
+      console.log('[dateIndex] load failed:', (error as Error).message);
+    }
+  },
+
+  /** Only when it says something new. */
+  _reportFilter(): void {
+    const { messagesCategoryFilter: category, selectedContact } = this.props;
+    const report =
+      category && selectedContact
+        ? filterReport({
+            contact: selectedContact.uri,
+            category,
+            pills: this._datePills,
+            period: this.state,
+            shown: this.filteredMessages,
+            isLoading: this.state.messagesLoading,
+          })
+        : null;
+    if (report && report !== this._filterReport) console.log(report);
+    this._filterReport = report;
   },
 
   _countDaysAgain(): void {
@@ -63,3 +89,8 @@ export const periods = chatOperations({
     });
   },
 });
+
+function utcRange(id: string): string {
+  const { dateFrom, dateTo } = rangeOf(id);
+  return `range=${[dateFrom, dateTo].map((time) => new Date(time * 1000).toISOString().slice(0, 10)).join('..')}`;
+}

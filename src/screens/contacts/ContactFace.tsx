@@ -115,7 +115,13 @@ function useLocked(addresses: readonly string[], isUsed: (address: string) => Pr
   const [locked, setLocked] = useState<ReadonlySet<string>>(new Set());
   const findLocked = useEffectEvent(async () => {
     const used = await Promise.all(addresses.map((address) => isUsed(address).catch(() => false)));
-    return new Set(addresses.filter((_, place) => used[place]).map(addressKey));
+    addresses.forEach((address, place) => {
+      const what = `uri="${address}" normalized="${addressKey(address)}" hasMessages=${used[place]}`;
+      console.log('[edit-contact] [readonly]', what, used[place] ? '→ READ-ONLY (greyed)' : '→ editable');
+    });
+    const found = addresses.filter((_, place) => used[place]).map(addressKey);
+    console.log('[edit-contact] [readonly] summary', found.join(', ') || '(none)');
+    return new Set(found);
   });
   useEffect(() => void findLocked().then(setLocked), []);
   return locked;

@@ -1,4 +1,4 @@
-import { type ReactElement, useState } from 'react';
+import { type ReactElement, useEffect, useEffectEvent, useState } from 'react';
 import type { Contact } from '../../contacts/contact';
 import { DialogWindow } from '../../core/ui/DialogWindow';
 import { useKeyboardVisible } from '../../core/ui/screen';
@@ -23,6 +23,13 @@ export interface EditContactModalProps extends Omit<ContactFaceProps, Shared>, O
 export function EditContactModal({ show, ...props }: EditContactModalProps): ReactElement {
   const [isAdvancedOpen, openAdvanced] = useState(false);
   const isTyping = useKeyboardVisible();
+  const logOpening = useEffectEvent(() => {
+    const { myself, selectedContact, uri } = props;
+    console.log(`[edit-contact] open myself=${myself} propUri=${uri} selectedContact.uri=${selectedContact?.uri}`);
+  });
+  useEffect(() => {
+    if (show) logOpening();
+  }, [show]);
   return (
     <DialogWindow visible={show} onBack={props.close} onBackdropPress={props.close} backdropLabel="Close edit contact">
       <Face key={props.uri} {...props} {...{ isAdvancedOpen, isTyping, openAdvanced }} />

@@ -6,6 +6,7 @@ import { atDomain, userPart } from '../../foundation/addressParts';
 import { lastAnswer } from '../../foundation/lastAnswer';
 import { isDeletedMode } from '../home/homeCategories';
 import type { ContactsListBoxProps } from './ContactsListBoxProps';
+import { reportCalls } from './callsReport';
 
 /** Who can stand in the list: a contact, an entry of the phone book, or a new contact for the address that was typed. */
 export interface Listed extends Partial<Omit<Contact, 'id' | 'uri' | 'name' | 'tags'>> {
@@ -54,7 +55,9 @@ export function listings(): (query: ListQuery) => Listing {
   return (query) => {
     if (!last || decisive.some((name) => query[name] !== last!.query[name])) {
       const candidates = findCandidates(query);
-      last = { query, listing: { candidates, rows: rowsOf(candidates, query) } };
+      const rows = rowsOf(candidates, query);
+      last = { query, listing: { candidates, rows } };
+      if (query.contactsFilter === 'calls') reportCalls(query.allContacts, rows.length, query.targetUri);
     }
     return last.listing;
   };

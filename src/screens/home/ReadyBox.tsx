@@ -45,7 +45,7 @@ export class ReadyBox extends Component<ReadyBoxProps, ReadyBoxState> {
     this._owned.add(phone.app.onState((state) => state === 'active' && void this._refreshMicPermission()));
     void this._refreshMicPermission();
     this._listenToMessageAudio();
-    this._takeDialLink();
+    this._takeDialLink('seeded on mount');
     this.props.onContactsFilterChange(this.state.contactsFilter); // a call may have taken the user out of a folder
     this._reportSessionButtons();
   }

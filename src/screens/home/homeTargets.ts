@@ -16,9 +16,11 @@ export const hasBlank = (text: string): boolean => /\s/.test(text);
 /** A pasted address loses its "sip:" or "tel:", and a number its separators; what is typed key by key stays as it is. */
 export function repairedSearchText(typed: string, before: string, pstnRules: PstnRules): string {
   const unwrapped = readDialLink(typed)?.target || typed;
+  if (unwrapped !== typed) timestampedLog('[pstn] tel: URI unwrapped in search bar:', typed, '->', unwrapped);
   const isByKey = unwrapped === typed && newCharacters(typed, before) <= 1;
   const repaired = isByKey ? typed : dialledNumber(unwrapped, pstnRules);
-  if (repaired !== typed) timestampedLog('[pstn] search bar value repaired:', typed, '->', repaired);
+  if (repaired !== typed)
+    timestampedLog('[pstn] search bar value repaired:', typed, '->', repaired, 'pstnRules=', pstnRules);
   return repaired;
 }
 
@@ -61,5 +63,12 @@ function targetOfLink(text: string, conferenceDomain: string): string {
 }
 
 /** With a domain, as the server wants it. */
-export const getTargetUri = (text: string, pstnRules: PstnRules, defaultDomain: string): string =>
-  normalizeUri(dialledNumber(text, pstnRules), defaultDomain);
+export function getTargetUri(text: string, pstnRules: PstnRules, defaultDomain: string): string {
+  const before = cleanDialHandle(text);
+  const after = stripTrunkZeroAfterCountryCode(before, pstnRules);
+  if (after !== before) {
+    const what = '[pstn] trunk 0 after country code dropped before dialing:';
+    timestampedLog(what, before, '->', after, 'pstnRules=', pstnRules);
+  }
+  return normalizeUri(after, defaultDomain);
+}

@@ -53,6 +53,8 @@ export const searching = homeOperations({
   kickUnifiedSearchAddressBookLoad(): void {
     if (this._unifiedSearchAbLoadKicked || this.props.searchMessages || isPickingReceivers(this.props)) return;
     this._unifiedSearchAbLoadKicked = true;
-    void this.props.loadPhoneAddressBook();
+    this.props.loadPhoneAddressBook().catch((error: Error) => {
+      console.log('unified search loadPhoneAddressBook failed', error.message);
+    });
   },
 });

@@ -33,12 +33,17 @@ export const voiceMemos = homeOperations({
   },
 
   stopAudioPlayer(): void {
+    const hasRef = this.audioRecorderRef.current !== null;
+    timestampedLog('[applog] [audio] [RB.stopAudioPlayer] clear recorder flag', `hasRef=${hasRef}`);
     this.audioRecorderRef.current?.stopAudioPlayer();
   },
 
   /** The chat hears of it too, and stops the bubble that plays. */
   onTopStopAudioPlayer(): void {
-    timestampedLog('[applog] [audio] [top-stop] tap');
+    timestampedLog(
+      '[applog] [audio] [RB.onTopStopAudioPlayer]',
+      'top Stop pressed — emit NuvraStopAudioPlayback + clear recorder flag',
+    );
     phone.events.emit('NuvraStopAudioPlayback');
     this.stopAudioPlayer();
   },
