@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import type { Contact } from '../src/contacts/contact';
-import { openTown, say } from './kit';
+import type { Nuvra } from '../src/core/Nuvra';
+import { befriend, openTown, say } from './kit';
 
 const named = (name: string): HTMLElement | undefined =>
-  [...document.querySelectorAll<HTMLElement>('button, [role="menuitem"]')].findLast(
+  [...document.querySelectorAll<HTMLElement>('button, [role="menuitem"], [role="tab"]')].findLast(
     ({ ariaLabel }) => ariaLabel === name,
   );
 
@@ -23,6 +24,16 @@ async function type(field: string, text: string): Promise<void> {
 const reads = async (text: string): Promise<void> => {
   await expect.poll(() => document.body.textContent).toContain(text);
 };
+
+/** Done when the chat is on the screen. */
+async function open(nuvra: Nuvra, name: string): Promise<Contact> {
+  const address = `${name}@alpha.test`;
+  await nuvra.createChatContact(name);
+  await expect.poll(() => nuvra.state.selectedContact?.uri).toBe(address);
+  await expect.poll(() => named('Back')).toBeDefined();
+  await reads(address);
+  return nuvra.state.selectedContact!;
+}
 
 test('the menu leads to every dialog, and out of the account', async () => {
   const alice = await (await openTown()).signIn('alice');
@@ -59,19 +70,14 @@ test('each export of the private key has a code of its own', async () => {
 test('the menu of a chat is about its contact', async () => {
   const { nuvra } = await (await openTown()).signIn('alice');
   await expect.poll(() => nuvra.state.contactsLoaded).toBe(true);
-  const open = async (name: string): Promise<Contact> => {
-    await nuvra.createChatContact(name);
-    await expect.poll(() => nuvra.state.selectedContact?.uri).toBe(`${name}@alpha.test`);
-    return nuvra.state.selectedContact!;
-  };
-  const bob = await open('bob');
+  const bob = await open(nuvra, 'bob');
   await press('Menu', 'Favorite');
   await expect.poll(() => nuvra.state.favoriteUris).toEqual([bob.uri]);
   await press('Menu');
   await reads('✓ Favorite');
   await press('Close menu');
 
-  const { id } = await open('echo');
+  const { id } = await open(nuvra, 'echo');
   await press('Menu', 'Delete contact...');
   await expect.poll(() => named('Back')).toBeUndefined();
   expect(nuvra.state.allContacts.find((contact) => contact.id === id)?.deletedTimestamp).toBeTruthy();
@@ -152,4 +158,24 @@ test('the bar and the home screen are only drawn anew for what has changed', asy
   const properties = (): Record<string, unknown> => ({ ...nuvra._barProperties(), ...nuvra._homeProperties() });
   const [before, now] = [properties(), properties()];
   expect(Object.keys(now).filter((name) => now[name] !== before[name])).toEqual([]);
+});
+
+test('a menu closes when a notification opens the chat of somebody else', async () => {
+  const { nuvra } = await (await openTown()).signIn('alice');
+  await open(nuvra, 'bob');
+  await press('Menu');
+  await reads('Delete contact...');
+  await open(nuvra, 'echo');
+  await expect.poll(() => document.body.textContent).not.toContain('Delete contact...');
+  expect(nuvra.state.allContacts.filter(({ deletedTimestamp }) => deletedTimestamp)).toEqual([]);
+});
+
+test('what is shared may go to anybody, whatever the list has shown before', async () => {
+  const alice = await (await openTown()).signIn('alice');
+  await befriend(alice, 'bob');
+  await reads('bob@alpha.test');
+  await press('Calls');
+  await reads('No calls yet');
+  await alice.phone.shareIntoApp({ text: 'Look at this' });
+  await reads('bob@alpha.test');
 });

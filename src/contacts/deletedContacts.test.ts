@@ -74,6 +74,13 @@ test('who writes after the deletion comes back, and who wrote before it does not
   expect(nuvra.lookupContact(BOB)?.deletedTimestamp).toBeNull();
 });
 
+test('a blocked contact that was deleted for good comes back by no message', async () => {
+  const { nuvra } = await withBob({ tags: 'blocked' });
+  await nuvra.hardDeleteContacts([BOB]);
+  await nuvra._reviveDeletedContactForActivity(BOB, Date.now() + 60_000, 'message');
+  expect(nuvra.lookupContact(BOB)).toBeNull();
+});
+
 test('a contact deleted for good leaves nothing but its tombstone', async () => {
   const account = await withBob({ uris: `+31201234567,${OWN}` });
   const { nuvra, phone, values } = account;

@@ -117,7 +117,7 @@ test('the user has one name, whatever the form says about tags', async () => {
   }
 });
 
-test('who is no favourite any more is no caregiver either', async () => {
+test('who is no favourite any more is no caregiver either, and is not answered by itself', async () => {
   const account = await withBob();
   const { bob, nuvra } = account;
   vi.spyOn(nuvra, 'sendMessage').mockResolvedValue(true);
@@ -127,11 +127,15 @@ test('who is no favourite any more is no caregiver either', async () => {
     tags: ['favorite', 'caregiver'],
     localProperties: { caregiver: true },
   });
+  nuvra.toggleAutoAnswer(bob());
   await expect.poll(() => nuvra.state.favoriteUris).toEqual([BOB]);
   nuvra.toggleFavorite(bob());
-  await expect.poll(bob).toMatchObject({ tags: [], localProperties: { caregiver: false } });
+  await expect.poll(bob).toMatchObject({ tags: [], localProperties: { autoanswer: false, caregiver: false } });
   await expect.poll(() => nuvra.state.favoriteUris).toEqual([]);
-  expect(announced(account)).toEqual([['caregiver', BOB, true]]);
+  expect(announced(account)).toEqual([
+    ['caregiver', BOB, true],
+    ['autoanswer', BOB, true],
+  ]);
 });
 
 test('blocking closes the chat', async () => {

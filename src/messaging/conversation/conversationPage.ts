@@ -58,7 +58,7 @@ export const readingPages = operations({
       this._readRecords(conversation, shown),
       this._isStrangers(conversation),
     ]);
-    const quoted = isFiltered(filter) ? [] : await this._readQuoted(conversation.account, rows, records);
+    const quoted = isFiltered(filter) ? [] : await this._readQuoted(conversation, rows, records);
     return {
       isStrangers,
       quoted,
@@ -80,15 +80,21 @@ export const readingPages = operations({
     return messages;
   },
 
-  async _readQuoted(account: string, rows: MessageRow[], records: MessageMetadata[]): Promise<ChatMessage[]> {
+  /** Of this conversation alone: who answers names the message, and could name any. */
+  async _readQuoted(
+    { account, addresses }: Conversation,
+    rows: MessageRow[],
+    records: MessageMetadata[],
+  ): Promise<ChatMessage[]> {
     const read = new Set(rows.map(({ msg_id }) => msg_id));
     const answered = records.filter(({ action }) => action === 'reply').map(({ value }) => String(value));
     const ids = [...new Set(answered)].filter((id) => !read.has(id));
     if (ids.length === 0) return [];
     const result = await this.ExecuteQuery(
       `select ${BUBBLE_COLUMNS} from messages
-       where account = ? and msg_id in (select value from json_each(?)) and ${BUBBLES} and ${VISIBLE}`,
-      [account, JSON.stringify(ids)],
+       where account = ?1 and msg_id in (select value from json_each(?2)) and ${BUBBLES} and ${VISIBLE}
+         and (from_uri in (select value from json_each(?3)) or to_uri in (select value from json_each(?3)))`,
+      [account, JSON.stringify(ids), JSON.stringify(addresses.map(canonicalPeerUri))],
     );
     return this._convertRows(rowsOf(result) as unknown as MessageRow[]);
   },

@@ -141,6 +141,24 @@ test('what was said about the messages comes with them: the latest counts, but n
   expect(nuvra.lookupContact(BOB)?.messagesMetadata).toBe(nuvra.state.messagesMetadata);
 });
 
+test('an answer shows its question, also when that is further up, but nothing of another conversation', async () => {
+  const { contact, message, nuvra, text } = await chatWithBob();
+  await text('Shall we?', 1, { ...sent, msg_id: 'asked' });
+  await message('secret', 'carol@alpha.test', { content: 'Only for Carol', unix_timestamp: 2 });
+  const answer = (id: string, value: string): Promise<void> =>
+    text(JSON.stringify({ messageId: id, action: 'reply', value }), 3, { content_type: METADATA, related_msg_id: id });
+  await text('Yes', 4, { msg_id: 'yes' });
+  await answer('yes', 'asked');
+  await text('Really?', 5, { msg_id: 'really' });
+  await answer('really', 'secret');
+  await nuvra._changeState({ messageLimit: 2 });
+  await nuvra.getMessages(contact);
+  expect(shown(nuvra)).toEqual(['Really?', 'Yes']);
+  expect(nuvra.state.quotedMessages.map(({ text }) => text)).toEqual(['Shall we?']);
+  await nuvra.getMessages(contact, { category: 'text', pinned: true });
+  expect(nuvra.state.quotedMessages).toEqual([]);
+});
+
 test('what arrives while a chat is read is not lost, and a late answer does not replace a newer one', async () => {
   const { contact, nuvra, text } = await chatWithBob();
   await text('stored', 10);
