@@ -8,6 +8,8 @@ export const mapServices = {
   consentToken: 'CAESEwgDEgk0ODE3Nzk3MjQaAmVuIAEaBgiA_LyaBg',
   /** Shows the place that the query names as "q". */
   map: 'https://www.google.com/maps',
+  /** Opens the map app of an iPhone. */
+  iosMap: 'https://maps.apple.com',
   /** Finds the place of an address. */
   geocoder: 'https://nominatim.openstreetmap.org',
 } as const;

@@ -92,13 +92,21 @@ export const fileOperations = (root: Nuvra): FileOperations => ({
   requestStoragePermission: root.requestStoragePermission,
 });
 
-export const locationProps = ({ contactStartShare, contactStopShare, state }: Nuvra): LocationProps => ({
-  locationData: state.selectedContact ? state.locationData : nothing,
-  localOwnerCoordsByMid: state.localOwnerCoordsByMid,
-  activeRemoteSharesByUri: state.activeRemoteSharesByUri,
+export const locationProps = (root: Nuvra): LocationProps => ({
+  locationData: root.state.selectedContact ? root.state.locationData : nothing,
+  localOwnerCoordsByMid: root.state.localOwnerCoordsByMid,
+  activeRemoteSharesByUri: root.state.activeRemoteSharesByUri,
   // Where both share with an address, the user's other device is told.
-  activeLocationShares: liveShares(state.activeLocationShares, state.activeRemoteSharesByUri),
-  incomingLocationShareUris: state.incomingLocationShareUris,
-  contactStartShare,
-  contactStopShare,
+  activeLocationShares: liveShares(root.state.activeLocationShares, root.state.activeRemoteSharesByUri),
+  incomingLocationShareUris: root.state.incomingLocationShareUris,
+  shareRows: root.state.shareRows,
+  contactStartShare: root.contactStartShare,
+  contactStopShare: root.contactStopShare,
+  promptMeetingRequest: root._promptMeetingRequest,
+  rejectMeetingRequest: root._rejectMeetingRequest,
+  isMeetingRequestAcceptable: root._locationEngine.isMeetingRequestAcceptable,
+  pauseLocationShare: root.pauseLocationShare,
+  resumeLocationShare: root.resumeLocationShare,
+  getLocationShareState: root.getLocationShareState,
+  meetMeAt: root.meetMeAt,
 });

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { NavigationBar } from '../../screens/home/NavigationBar';
 import { ReadyBox } from '../../screens/home/ReadyBox';
+import { LocationSharingContext } from '../../screens/location/LocationSharingContext';
 import { operations } from '../operations';
 
 export const readyRoute = operations({
@@ -9,7 +10,9 @@ export const readyRoute = operations({
     return (
       <>
         {this.state.fullScreen ? null : <NavigationBar ref={this.navigationBarRef} {...this._barProperties()} />}
-        <ReadyBox {...this._homeProperties()} />
+        <LocationSharingContext value={this._locationEngine}>
+          <ReadyBox {...this._homeProperties()} />
+        </LocationSharingContext>
         {this._drawRequests()}
       </>
     );

@@ -11,6 +11,7 @@ import { type ChatFields, chatFields } from './fields';
 import { fileTransfers } from './fileTransfers';
 import { focusMode } from './focusMode';
 import { lifecycle } from './lifecycle';
+import { locationBubbles } from './locationBubbles';
 import { messageMenu } from './messageMenu';
 import { messageRows } from './messageRows';
 import { messageTaps } from './messageTaps';
@@ -32,6 +33,7 @@ const groups = [
   fileTransfers,
   focusMode,
   lifecycle,
+  locationBubbles,
   messageMenu,
   messageRows,
   messageTaps,

@@ -4,6 +4,8 @@ import type { ChatMessage } from '../../foundation/chatMessage';
 import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata';
 import type { LocationLink } from '../../foundation/mapLinks';
 import type { AccountKeys } from '../../keys/state';
+import type { LocationPayload } from '../../location/payload';
+import type { LocationState } from '../../location/state';
 import type { MessageNotes } from '../../messaging/metadataLookups';
 import type { Account, AnyCall } from '../../nuvrartc/types';
 import type { AppState, Insets } from '../../platform/app';
@@ -154,26 +156,24 @@ export interface CallRecordOperations {
   openQosSummary?(qos: Record<string, unknown>): void;
 }
 
-/** The records are the location engine's. An operation that is absent isn't offered. */
-export interface LocationProps {
+export interface LocationProps
+  extends Pick<LocationState, 'localOwnerCoordsByMid' | 'activeRemoteSharesByUri' | 'incomingLocationShareUris'> {
   /** By bubble id. */
-  locationData: Record<string, unknown>;
-  localOwnerCoordsByMid: Record<string, unknown>;
-  /** By address, like the two that follow: shared by the user's other devices, by any of them, and with the user. */
-  activeRemoteSharesByUri: Record<string, unknown>;
+  locationData: Record<string, LocationPayload[]>;
+  /** By address: shared by any of the user's devices. */
   activeLocationShares: Record<string, unknown>;
-  incomingLocationShareUris: Record<string, unknown>;
+  /** Another list whenever a share of the user starts, pauses or ends. */
+  shareRows: LocationState['shareRows'];
   /** While the user picks something to send, the home screen hides its buttons. */
   contactStartShare(): void;
   contactStopShare(): void;
-  acceptMeetingRequest?(options: Partial<MeetingRequestReference>): Promise<void>;
-  promptMeetingRequest?(request: MeetingRequestReference): Promise<void>;
-  rejectMeetingRequest?(request: Partial<MeetingRequestReference>): Promise<void>;
-  isMeetingRequestAcceptable?(requestId: string, expiresAt: number | null): boolean;
-  pauseLocationShare?(address: string, shareId: string): boolean;
-  resumeLocationShare?(address: string, shareId: string, metadata: ChatMessage['metadata']): boolean;
-  getLocationShareState?(address: string, shareId: string): 'active' | 'paused' | 'stopped';
-  meetMeAt?(address: string, link: LocationLink): Promise<void>;
+  promptMeetingRequest(request: MeetingRequestReference): Promise<void>;
+  rejectMeetingRequest(request: MeetingRequestReference): Promise<void>;
+  isMeetingRequestAcceptable(requestId: string, expiresAt: number | null): boolean;
+  pauseLocationShare(address: string, shareId: string): boolean;
+  resumeLocationShare(address: string, shareId: string, metadata: ChatMessage['metadata']): boolean;
+  getLocationShareState(address: string, shareId: string): 'active' | 'paused' | 'stopped';
+  meetMeAt(address: string, link: LocationLink): Promise<void>;
 }
 
 /** All that the chat screen knows and can do. */

@@ -21,6 +21,7 @@ export const chatLayout = chatOperations({
           {messagesLoading ? <LoadingVeil /> : null}
           {gettingSharedAsset ? <ProcessingVeil /> : null}
           {this.renderFullScreenHtml()}
+          {this.renderFullScreenLocation()}
           {this.renderDialogs()}
         </View>
       </PicturesWait>

@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
+import type { TrailPoint } from '../location/locationTrail';
 import { type DayCount, NO_PERIOD, type Period } from './datePills';
 
 export interface MessageMenu {
@@ -80,6 +81,11 @@ export interface MenuState {
 /** Tables are keyed by message id. */
 export interface BubbleState {
   fullScreenHtml: ChatMessage | null;
+  /** Whose map fills the screen, and the way that it has shown. */
+  fullScreenLocation: ChatMessage | null;
+  fullScreenLocationTrail: readonly TrailPoint[];
+  /** Maps that have been in view: they stay drawn. */
+  renderedMessageIds: ReadonlySet<string>;
   /** Pictures sent in a burst: each one's first, and the first one's whole burst, oldest first. */
   groupOfImage: ReadonlyMap<string, string>;
   imageGroups: ReadonlyMap<string, readonly string[]>;
@@ -128,6 +134,9 @@ export const firstChatState: ChatState = {
   deletion: null,
 
   fullScreenHtml: null,
+  fullScreenLocation: null,
+  fullScreenLocationTrail: nothing,
+  renderedMessageIds: new Set(),
   groupOfImage: noTable,
   imageGroups: noTable,
   selectedImages: nothing,

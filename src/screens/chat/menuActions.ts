@@ -27,25 +27,24 @@ export const menuActions: Record<MenuAction, Act> = {
   cancel: () => undefined,
 
   sharePlace: (chat, message) => chat._sharePlace(message),
+  shareTrack: (chat, message) => chat._exportTrack(message),
+  openTrack: (chat, message) => chat._openTrackInMaps(message),
   acceptMeeting(chat, message) {
-    const { acceptMeetingRequest, promptMeetingRequest } = chat.props;
     const request = meetingRequestIn(message, chat._peerAddress());
-    return request && (promptMeetingRequest ?? acceptMeetingRequest)?.(request);
+    return request && chat.props.promptMeetingRequest(request);
   },
   rejectMeeting(chat, message) {
-    const { deleteMessage, rejectMeetingRequest } = chat.props;
     const request = meetingRequestIn(message, chat._peerAddress());
-    if (request && rejectMeetingRequest) return rejectMeetingRequest(request);
-    return deleteMessage(message._id, chat._peerAddress(), false);
+    return request && chat.props.rejectMeetingRequest(request);
   },
-  pauseShare: (chat, message) => chat.props.pauseLocationShare?.(chat._peerAddress(), shareIdOf(message)),
+  pauseShare: (chat, message) => chat.props.pauseLocationShare(chat._peerAddress(), shareIdOf(message)),
   resumeShare: (chat, message) =>
-    chat.props.resumeLocationShare?.(chat._peerAddress(), shareIdOf(message), message.metadata),
+    chat.props.resumeLocationShare(chat._peerAddress(), shareIdOf(message), message.metadata),
   meetThere(chat, { text }) {
     const link = extractLocationLink(text);
     if (!link) return;
     timestampedLog('[location] kebab: Meet me there →', link.type);
-    return chat.props.meetMeAt?.(chat._peerAddress(), link);
+    return chat.props.meetMeAt(chat._peerAddress(), link);
   },
 };
 

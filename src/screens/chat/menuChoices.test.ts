@@ -17,6 +17,7 @@ const mine: Partial<ChatMessage> = { direction: 'outgoing' };
 const file = { filename: 'plan.pdf' };
 const here = { ...file, local_url: '/documents/plan.pdf' };
 const place = { contentType: LOCATION, metadata: { value: { latitude: 52.37, longitude: 4.9 } } };
+const decoy = { ...place, metadata: { ...place.metadata, privacyDeferred: true } };
 
 const inRoom = { isConference: true, canAnswer: false };
 const bySize = { isSizeView: true, isEditable: false };
@@ -57,6 +58,13 @@ test.each<[string, Partial<ChatMessage>, Partial<MenuFacts>, string]>([
   ],
 
   ['a place', place, {}, 'Reply, Copy, Delete, Share location point, Pin'],
+  ['a place that only stands for another', decoy, {}, 'Reply, Delete, Pin'],
+  [
+    'a way',
+    place,
+    { hasTrack: true },
+    'Reply, Copy, Delete, Share location point, Share location track, Open track in Maps, Pin',
+  ],
   [
     'an own live location',
     { ...place, ...mine },
@@ -83,7 +91,7 @@ test.each<[string, Partial<ChatMessage>, Partial<MenuFacts>, string]>([
   ],
 ])('the menu of %s', (_, message, facts, labels) => {
   const chat = { canAnswer: true, isConference: false, isSizeView: false, isEditable: true, burst: null };
-  const around = { isMeetingRequest: false, canMeetThere: false, liveShare: null };
+  const around = { isMeetingRequest: false, canMeetThere: false, liveShare: null, hasTrack: false };
   const choices = menuChoices({ ...chat, ...around, ...facts, message: { ...text, ...message } });
   expect(choices.map(({ label }) => label).join(', ')).toBe(`${labels}, Cancel`);
 });

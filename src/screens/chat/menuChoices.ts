@@ -15,6 +15,8 @@ export type MenuAction =
   | 'open'
   | 'delete'
   | 'sharePlace'
+  | 'shareTrack'
+  | 'openTrack'
   | 'resend'
   | 'pin'
   | 'unpin'
@@ -42,6 +44,8 @@ export interface MenuFacts {
   canMeetThere: boolean;
   /** The user's own live location, unless it has ended for good. */
   liveShare: 'active' | 'paused' | null;
+  /** Somebody has shared their way, and not only a place. */
+  hasTrack: boolean;
 }
 
 interface MenuRow {
@@ -57,6 +61,7 @@ const isFile: Test = ({ message }) => !!message.metadata.filename;
 const isOnPhone: Test = ({ message }) => !!message.metadata.local_url;
 const isBroken: Test = ({ message }) => !!message.metadata.error;
 const isMedia: Test = ({ message }) => !!(message.image || message.video);
+const saysNoPlace: Test = (facts) => isPlace(facts) && placeOf(facts.message) === null;
 /** What stands there is not what was written. */
 const isUnreadable: Test = ({ message }) => message.encrypted === 3;
 const isMine: Test = ({ message }) => message.direction === 'outgoing';
@@ -90,14 +95,16 @@ const rows: readonly MenuRow[] = [
     isOffered: (facts) => facts.isEditable && !isPlace(facts) && !facts.isConference && !isUnreadable(facts),
   },
   { action: 'showHtml', label: 'Full screen', isOffered: ({ message }) => !!message.html },
-  { action: 'copy', label: 'Copy', isOffered: (facts) => !isBroken(facts) && !isOnPhone(facts) },
+  { action: 'copy', label: 'Copy', isOffered: (facts) => !isBroken(facts) && !isOnPhone(facts) && !saysNoPlace(facts) },
   { action: 'open', label: 'Open', isOffered: (facts) => !isBroken(facts) && isOnPhone(facts) && !facts.burst },
   { action: 'delete', label: forBurst('Delete'), isOffered: () => true },
   {
     action: 'sharePlace',
     label: 'Share location point',
-    isOffered: (facts) => isPlace(facts) && placeOf(facts.message) !== null,
+    isOffered: (facts) => isPlace(facts) && !saysNoPlace(facts),
   },
+  { action: 'shareTrack', label: 'Share location track', isOffered: (facts) => facts.hasTrack },
+  { action: 'openTrack', label: 'Open track in Maps', isOffered: (facts) => facts.hasTrack },
   {
     action: 'resend',
     label: 'Resend',

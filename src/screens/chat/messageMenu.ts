@@ -3,6 +3,7 @@ import type { ChatMessage } from '../../foundation/chatMessage';
 import { LOCATION } from '../../foundation/contentTypes';
 import { extractLocationLink } from '../../foundation/mapLinks';
 import { phone } from '../../platform/phone';
+import { hasTrack } from '../location/locationTrail';
 import { canWrite } from './chatModes';
 import { chatOperations } from './chatOperations';
 import { menuActions } from './menuActions';
@@ -34,7 +35,7 @@ export const messageMenu = chatOperations({
   },
 
   _menuFacts(message: ChatMessage): MenuFacts {
-    const { canSend, isMeetingRequestAcceptable, meetMeAt } = this.props;
+    const { canSend, isMeetingRequestAcceptable, locationData } = this.props;
     const request = meetingRequestIn(message, this._peerAddress());
     const burst = this.state.imageGroups.get(message._id);
     return {
@@ -44,16 +45,16 @@ export const messageMenu = chatOperations({
       isSizeView: this.hideItem,
       isEditable: this.isMessageEditable(message),
       burst: burst ? { count: burst.length, selected: this.state.selectedImages.length } : null,
-      isMeetingRequest: !!request && !!isMeetingRequestAcceptable?.(request.requestId, request.expiresAt),
-      canMeetThere: !!meetMeAt && canSend() && extractLocationLink(message.text) !== null,
+      isMeetingRequest: !!request && isMeetingRequestAcceptable(request.requestId, request.expiresAt),
+      canMeetThere: canSend() && extractLocationLink(message.text) !== null,
       liveShare: this._liveShareOf(message),
+      hasTrack: message.contentType === LOCATION && hasTrack(locationData[message._id]),
     };
   },
 
   _liveShareOf(message: ChatMessage): MenuFacts['liveShare'] {
-    const { getLocationShareState } = this.props;
-    if (!getLocationShareState || !isLiveShare(message, Date.now())) return null;
-    return getLocationShareState(this._peerAddress(), shareIdOf(message)) === 'active' ? 'active' : 'paused';
+    if (!isLiveShare(message, Date.now())) return null;
+    return this.props.getLocationShareState(this._peerAddress(), shareIdOf(message)) === 'active' ? 'active' : 'paused';
   },
 
   /** The message itself; of a burst of pictures the selected ones, else all. */

@@ -15,7 +15,8 @@ const noMessages: ReadonlyMap<string, ChatMessage> = new Map();
 
 export const messageRows = chatOperations({
   _rowSettings(): RowSettings {
-    const { locationData, orderBy, searchString, selectedContact, transferProgress } = this.props;
+    const { localOwnerCoordsByMid, locationData, orderBy, searchString, selectedContact, shareRows, transferProgress } =
+      this.props;
     const { audioDurations, dateYear, focusedMessageId, fullSize, imageGroups, replyingTo } = this.state;
     const canReply = !this._chatIsReadOnly();
     const messagesById = this._byId(this.filteredMessages);
@@ -39,6 +40,11 @@ export const messageRows = chatOperations({
       audioDurations,
       transferProgress,
       locationData,
+      localOwnerCoordsByMid,
+      mirrorRole: this.props.activeRemoteSharesByUri[this._peerAddress()]?.role ?? null,
+      shareRows,
+      names: `${this.props.myDisplayName}, ${this._peerName()}`,
+      hasBeenSeen: this.state.renderedMessageIds,
     };
   },
 

@@ -22,7 +22,7 @@ export const messageText = chatOperations({
     const caption = captionOf(message, mediaLabels);
     switch (bodyKind(message)) {
       case 'place':
-        return <CustomMessageText text="Shared location" colors={colors} />;
+        return this.renderLocationBubble(row, colors);
       case 'file':
         return this._renderFile(row, caption, colors);
       case 'html':

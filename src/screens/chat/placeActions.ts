@@ -1,6 +1,6 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { LOCATION } from '../../foundation/contentTypes';
-import { mapServices } from '../../foundation/mapServices';
+import { pointText } from '../location/pointText';
 import type { MeetingRequestReference } from './ChatBoxProps';
 
 interface Place {
@@ -9,8 +9,9 @@ interface Place {
   timestamp?: unknown;
 }
 
-/** Where a shared place is, if it says so. */
+/** Where a shared place is, if it says so. A place that only stands for another one is none. */
 export function placeOf({ metadata }: ChatMessage): Place | null {
+  if (metadata['privacyDeferred']) return null;
   const place = metadata['value'] as Partial<Place> | undefined;
   return typeof place?.latitude === 'number' && typeof place.longitude === 'number' ? (place as Place) : null;
 }
@@ -37,12 +38,8 @@ export function isLiveShare({ contentType, direction, metadata }: ChatMessage, n
   return (timeOf(expires) ?? Number.POSITIVE_INFINITY) > now;
 }
 
-/** "📍 Position on 5/3/2026, 12:00:00" and a link to a map. */
-export function placeText({ latitude, longitude, timestamp }: Place, sharedAt: unknown): string {
-  const time = timeOf(timestamp ?? sharedAt);
-  const link = `${mapServices.map}?q=${latitude},${longitude}`;
-  return `📍 Position${time === null ? '' : ` on ${new Date(time).toLocaleString()}`}\n${link}`;
-}
+export const placeText = ({ timestamp, ...place }: Place, sharedAt: unknown): string =>
+  pointText({ ...place, timestamp: timeOf(timestamp ?? sharedAt) });
 
 const textOr = (value: unknown, other: string): string => (typeof value === 'string' && value ? value : other);
 

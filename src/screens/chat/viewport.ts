@@ -1,5 +1,6 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { type FileMetadata, hasFile } from '../../foundation/chatMetadata';
+import { LOCATION } from '../../foundation/contentTypes';
 import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata';
 import { chatOperations } from './chatOperations';
 
@@ -7,6 +8,17 @@ import { chatOperations } from './chatOperations';
 export const viewport = chatOperations({
   onViewableItemsChanged(messages: readonly ChatMessage[]): void {
     for (const { _id, metadata } of messages) if (hasFile(metadata)) this._fetchFile(_id, metadata);
+    this._showMaps(messages);
+  },
+
+  /** Maps are loaded when somebody looks at them. */
+  _showMaps(messages: readonly ChatMessage[]): void {
+    const { renderedMessageIds: seen } = this.state;
+    const maps = messages.filter(({ _id, contentType }) => contentType === LOCATION && !seen.has(_id));
+    if (maps.length === 0) return;
+    this.setState(({ renderedMessageIds }) => ({
+      renderedMessageIds: new Set([...renderedMessageIds, ...maps.map(({ _id }) => _id)]),
+    }));
   },
 
   /** Once for each visit: a file that the phone may not fetch now isn't tried again with every scroll. */

@@ -5,7 +5,7 @@ import { type GestureResponderEvent, type StyleProp, StyleSheet, View, type View
 const SNAPS_BELOW = 2;
 /** Percent. A player needs a moment to follow; until it is this near, the knob stays where it was released. */
 const HAS_FOLLOWED_WITHIN = 1.5;
-const KEY_STEP = 5;
+const LEAST_KEY_STEP = 5;
 
 export interface AudioProgressSliderProps {
   /** All positions are in percent. */
@@ -18,6 +18,10 @@ export interface AudioProgressSliderProps {
   unfilledColor?: string;
   knobColor?: string;
   disabled?: boolean;
+  /** Where only a few positions exist: as far as the next one. */
+  keyStep?: number;
+  /** Nobody needs a moment to follow, and the knob goes to the nearest position that exists. */
+  followsAtOnce?: boolean;
   /** For a screen reader. */
   label?: string;
   onSeekStart?(): void;
@@ -61,7 +65,7 @@ export class AudioProgressSlider extends Component<AudioProgressSliderProps, Sli
   }
 
   private settle(): void {
-    this.setState({ dragged: null, committed: this.last });
+    this.setState({ dragged: null, committed: this.props.followsAtOnce ? null : this.last });
     this.props.onSeek?.(this.last);
   }
 
@@ -86,7 +90,8 @@ export class AudioProgressSlider extends Component<AudioProgressSliderProps, Sli
   };
 
   private readonly pressed = ({ key }: { key: string }): void => {
-    const step = { ArrowRight: KEY_STEP, ArrowLeft: -KEY_STEP }[key];
+    const length = Math.max(LEAST_KEY_STEP, this.props.keyStep ?? 0);
+    const step = { ArrowRight: length, ArrowLeft: -length }[key];
     if (!step || this.props.disabled) return;
     this.props.onSeekStart?.();
     this.drag(this.shown() + step);

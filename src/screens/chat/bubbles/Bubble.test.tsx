@@ -35,6 +35,11 @@ const row: ChatRow = {
   audioDurations: new Map(),
   transferProgress: { m2: { stage: 'upload', progress: 40 } },
   locationData: {},
+  localOwnerCoordsByMid: {},
+  mirrorRole: null,
+  shareRows: [],
+  names: 'Alice, bob',
+  hasBeenSeen: new Set(),
 };
 
 const saying = (change: Partial<ChatMessage>): Partial<ChatRow> => ({ currentMessage: { ...message, ...change } });

@@ -5,7 +5,7 @@ import { pressAndHold } from '../../../core/ui/pressAndHold';
 import type { ChatMessage } from '../../../foundation/chatMessage';
 import { FILE } from '../../../foundation/contentTypes';
 import { phone } from '../../../platform/phone';
-import { sharesLastLine } from './bodyKind';
+import { bodyKind, sharesLastLine } from './bodyKind';
 import { type BubbleColors, bubbleColors } from './bubbleColors';
 import { bubbleFacts, bubblePropsAreEqual } from './bubbleFacts';
 import type { ChatRow } from './chatRow';
@@ -37,6 +37,7 @@ export class Bubble extends Component<BubbleProps> {
     const { failed, isDimmed, isFocused, joinsNext, joinsPrevious, quoted } = this.drawn;
     const colors = bubbleColors(message, palette);
     const isMine = message.direction !== 'incoming';
+    if (bodyKind(message) === 'place') return this.drawMap(isMine, colors);
     return (
       <View style={[styles.row, isMine && styles.mine, joinsNext && styles.joined]}>
         <Pressable
@@ -62,6 +63,30 @@ export class Bubble extends Component<BubbleProps> {
           {this.props.renderMessageText(this.props, colors)}
           {this.drawFoot(isMine, colors)}
         </Pressable>
+      </View>
+    );
+  }
+
+  /** All touches are the map's, and it needs the whole width. */
+  private drawMap(isMine: boolean, colors: BubbleColors): ReactNode {
+    const { currentMessage: message, renderMessageText } = this.props;
+    const { failed, isDimmed, isFocused } = this.drawn;
+    return (
+      <View style={[styles.row, isMine && styles.mine]}>
+        <View
+          role="group"
+          aria-label={isMine ? 'Your message' : `Message from ${message.user.name}`}
+          style={[
+            styles.map,
+            { backgroundColor: colors.ground },
+            isFocused && styles.focused,
+            isDimmed && styles.dimmed,
+          ]}
+        >
+          {failed ? <FailureMarks onResend={null} /> : null}
+          {renderMessageText(this.props, colors)}
+          <View style={styles.mapFoot}>{this.drawFoot(isMine, colors)}</View>
+        </View>
       </View>
     );
   }
@@ -109,6 +134,8 @@ const styles = StyleSheet.create({
   mine: { alignItems: 'flex-end' },
   joined: { marginBottom: 2 },
   bubble: { paddingHorizontal: 12, paddingVertical: 6, borderRadius: ROUND, overflow: 'hidden', userSelect: 'none' },
+  map: { borderRadius: ROUND, overflow: 'hidden' },
+  mapFoot: { paddingHorizontal: 12, paddingBottom: 6 },
   theirsBelow: { borderTopLeftRadius: JOINED },
   theirsAbove: { borderBottomLeftRadius: JOINED },
   mineBelow: { borderTopRightRadius: JOINED },

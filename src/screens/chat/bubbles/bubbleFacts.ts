@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../../foundation/chatMessage';
-import { FILE, isText } from '../../../foundation/contentTypes';
+import { FILE, isText, LOCATION } from '../../../foundation/contentTypes';
 import type { ChatRow } from './chatRow';
 import { ticks, timeLine } from './messageTime';
 import { transferView } from './transferView';
@@ -30,6 +30,12 @@ export interface BubbleFacts {
   fullSize: boolean;
   isFocused: boolean;
   isDimmed: boolean;
+  /** What a map is drawn from; of other messages nothing. */
+  places: ChatRow['locationData'][string] | null;
+  ownPlace: ChatRow['localOwnerCoordsByMid'][string] | null;
+  shares: ChatRow['shareRows'] | null;
+  /** Who is on it, and whether it is there yet. */
+  mapState: string;
   /** Messages of one side and one day stand together. */
   joinsPrevious: boolean;
   joinsNext: boolean;
@@ -59,8 +65,22 @@ export function bubbleFacts(row: ChatRow): BubbleFacts {
     fullSize: !!metadata.preview && row.fullSize,
     isFocused: focusedMessageId === id,
     isDimmed: replyTargetId !== null && replyTargetId !== id,
+    ...mapFacts(row),
     joinsPrevious: areTogether(message, row.previousMessage),
     joinsNext: areTogether(message, row.nextMessage),
+  };
+}
+
+type MapFacts = Pick<BubbleFacts, 'places' | 'ownPlace' | 'shares' | 'mapState'>;
+const noMap: MapFacts = { places: null, ownPlace: null, shares: null, mapState: '' };
+
+function mapFacts({ currentMessage: { _id, contentType }, hasBeenSeen, mirrorRole, names, ...row }: ChatRow): MapFacts {
+  if (contentType !== LOCATION) return noMap;
+  return {
+    places: row.locationData[_id] ?? null,
+    ownPlace: row.localOwnerCoordsByMid[_id] ?? null,
+    shares: row.shareRows,
+    mapState: `${mirrorRole} ${hasBeenSeen.has(_id)} ${names}`,
   };
 }
 

@@ -2,7 +2,8 @@ import type { AvatarIdentity } from '../../../addressbook/avatarStore';
 import type { ThemePalette } from '../../../core/ui/darkMode';
 import type { ChatMessage } from '../../../foundation/chatMessage';
 import type { TransferProgress } from '../../../transfer/state';
-import type { OrderBy } from '../ChatBoxProps';
+import type { RemoteShareMirror } from '../../../location/state';
+import type { LocationProps, OrderBy } from '../ChatBoxProps';
 import type { MessageRow } from '../kit/MessageList';
 
 /** What rows are drawn from besides their messages. Tables are keyed by message id. */
@@ -33,7 +34,15 @@ export interface RowSettings {
   imageGroups: ReadonlyMap<string, readonly string[]>;
   audioDurations: ReadonlyMap<string, number>;
   transferProgress: Record<string, TransferProgress>;
-  locationData: Record<string, unknown>;
+  locationData: LocationProps['locationData'];
+  localOwnerCoordsByMid: LocationProps['localOwnerCoordsByMid'];
+  /** What another device of the user shares with the contact, and all that runs. */
+  mirrorRole: RemoteShareMirror['role'] | null;
+  shareRows: LocationProps['shareRows'];
+  /** On the pins of maps. */
+  names: string;
+  /** Of these messages the map is there. */
+  hasBeenSeen: ReadonlySet<string>;
 }
 
 export type ChatRow = MessageRow & RowSettings;

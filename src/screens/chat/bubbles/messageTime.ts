@@ -1,7 +1,7 @@
 import type { ChatMessage } from '../../../foundation/chatMessage';
 import { LOCATION } from '../../../foundation/contentTypes';
 import { formatFileSize } from '../formatFileSize';
-import { positionsIn } from '../sharedPlaces';
+import { positionsIn } from '../../location/locationTrail';
 import type { ChatRow } from './chatRow';
 
 const BETWEEN = '  •  ';
