@@ -83,6 +83,7 @@ export function furnish(given: {
   const invitations = new Invitations({
     accounts,
     switchboard,
+    pushes,
     behaviourOf: (address) => calls.behaviourOf(address),
     seat: (room, uri) =>
       void simulated.seat(room.address, { uri, displayName: accounts.find(uri)?.display_name ?? '' }),

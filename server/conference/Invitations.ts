@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import type { Accounts } from '../accounts/Accounts';
-import type { Switchboard } from '../connections/Switchboard';
+import type { Device, Switchboard } from '../connections/Switchboard';
 import type { CalleeBehaviour } from '../controls/ServerControls';
+import type { Pushes, RingPush } from '../push/Pushes';
 import type { ClientSeat } from './Seat';
 import type { VideoRoom } from './VideoRoom';
 
@@ -28,6 +29,7 @@ const reasons = {
 interface Rooms {
   accounts: Accounts;
   switchboard: Switchboard;
+  pushes: Pushes;
   /** Of people whom the server plays. */
   behaviourOf(address: string): CalleeBehaviour | null;
   /** Lets somebody in who has no phone of ours. */
@@ -41,7 +43,7 @@ export class Invitations {
   constructor(private readonly rooms: Rooms) {}
 
   invite(room: VideoRoom, inviter: ClientSeat, given: string): void {
-    const { accounts, behaviourOf, seat, switchboard } = this.rooms;
+    const { accounts, behaviourOf, pushes, seat, switchboard } = this.rooms;
     const invitee = plainAddress(given);
     const tell = (code: keyof typeof reasons): void => report(inviter, invitee, code);
     if (room.people.some(({ person }) => person.uri === invitee)) return tell(200);
@@ -55,9 +57,9 @@ export class Invitations {
       return tell(200);
     }
     if (!behaviour && !accounts.find(invitee)) return tell(404);
-    if (!behaviour && switchboard.devicesOf(invitee).length === 0) return tell(480);
-
     const id = randomUUID();
+    const pushed = pushes.ring(pushOf(id, room, inviter, invitee), null);
+    if (!behaviour && pushed.length + switchboard.devicesOf(invitee).length === 0) return tell(480);
     switchboard.tell(invitee, 'conference-invite', { id, originator: inviter.person, room: room.address });
     const end = setTimeout(() => {
       this.close((one) => one.id === id);
@@ -67,9 +69,10 @@ export class Invitations {
     tell(180);
   }
 
-  /** Whoever comes has taken the invitation, whatever road led them here. */
-  joined(room: VideoRoom, { person }: ClientSeat): void {
-    const answered = this.close((one) => one.room === room && one.invitee === person.uri);
+  /** Whoever comes has taken the invitation, whatever road led them here. Their other devices stop ringing. */
+  joined(room: VideoRoom, session: string, device: Device): void {
+    this.rooms.pushes.decidedAt(session, device); // accepted there: the conference has the invitation's id
+    const answered = this.close((one) => one.room === room && one.invitee === device.account);
     for (const { inviter, invitee } of answered) report(inviter, invitee, 200);
   }
 
@@ -84,10 +87,24 @@ export class Invitations {
   private close(isMeant: (one: Invitation) => boolean): Invitation[] {
     const closed = this.open.filter(isMeant);
     this.open = this.open.filter((one) => !closed.includes(one));
-    for (const { end } of closed) clearTimeout(end);
+    for (const { end, id } of closed) {
+      clearTimeout(end);
+      this.rooms.pushes.stopRinging(id);
+    }
     return closed;
   }
 }
+
+/** Also for connected devices: a phone rings by itself, whatever its app is doing. */
+const pushOf = (id: string, room: VideoRoom, { person }: ClientSeat, account: string): RingPush => ({
+  event: 'incoming_conference_request',
+  'session-id': id,
+  'media-type': 'video',
+  from_uri: person.uri,
+  from_display_name: person.display_name,
+  to_uri: room.address,
+  account,
+});
 
 function report(inviter: ClientSeat, participant: string, code: number, reason?: string): void {
   const state = code < 200 ? 'progress' : code < 300 ? 'success' : 'failed';

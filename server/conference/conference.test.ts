@@ -1,5 +1,7 @@
 // @vitest-environment node
 import { afterEach, expect, test } from 'vitest';
+import { PushLine } from '../testing/PushLine';
+import type { RawClient } from '../testing/RawClient';
 import { Sitter } from '../testing/Sitter';
 import { ALICE, BOB, town } from '../testing/town';
 
@@ -105,6 +107,43 @@ test('invitations ring, and the inviter hears how they go', async () => {
     ['alice', 'success', 200],
     ['bob', 'success', 200],
   ]);
+});
+
+test('closed phones ring for a room too, until the invitee comes or is no longer wanted', async () => {
+  const setToken = (client: RawClient, token: string): Promise<unknown> =>
+    client.ask('account-set-device-token', {
+      account: client.account,
+      token,
+      platform: 'android',
+      device_id: token,
+      silent: false,
+      app_id: 'app',
+    });
+  const tablet = await place.signIn('bob', 'tablet');
+  await setToken(tablet, 'tablet');
+  tablet.socket.close();
+  await tablet.closed();
+  const line = await PushLine.open(place.server, 'tablet');
+  const alice = await sit('alice');
+  const ask = (name: 'videoroom-invite' | 'videoroom-remove'): Promise<unknown> =>
+    alice.client.ask(name, { ...alice.stay, participants: [BOB] });
+  await ask('videoroom-invite');
+  const [ring] = await line.gets(1);
+  expect(ring).toMatchObject({
+    event: 'incoming_conference_request',
+    'media-type': 'video',
+    from_uri: ALICE,
+    to_uri: TEA,
+  });
+  expect((await alice.hears('invite-status'))[0]).toMatchObject({ code: 180 });
+  await ask('videoroom-remove');
+  const cancel = { event: 'cancel', 'session-id': ring!['session-id'] };
+  expect((await line.gets(2))[1]).toMatchObject(cancel);
+
+  await ask('videoroom-invite');
+  await line.gets(3);
+  sitters.push(await Sitter.join(await place.signIn('bob'), TEA));
+  expect((await line.gets(4))[3]).toMatchObject({ event: 'cancel', 'session-id': line.pushes[2]!.data['session-id'] });
 });
 
 test('people at telephones sit with the others, and one of them speaks by radio', async () => {

@@ -25,7 +25,7 @@ export const roomRequests = (
       afterwards(() => {
         joining.room.join(joining.seat, sdp, { audio, video });
         rooms.addCandidates(session, [], device); // those that were quicker than the offer
-        rooms.invitations.joined(joining.room, joining.seat);
+        rooms.invitations.joined(joining.room, session, device);
       });
     }
     return {};
