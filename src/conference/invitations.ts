@@ -1,3 +1,4 @@
+import { hasTag } from '../contacts/contactTags';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
@@ -26,7 +27,9 @@ export const invitations = operations({
     }
     if (this.autoRejectIncomingCall(callUUID, inviter, room)) return console.log('autoRejectIncomingCall');
     const isWanted = this._lastAcceptPress?.callUUID === callUUID; // accepted on the phone's own card
-    if (!isWanted && (this._isSilenced(inviter) || this._isSilenced(room)))
+    const roomContact = this.lookupContact(room);
+    const isMuted = roomContact !== null && hasTag(roomContact, 'muted');
+    if (!isWanted && (isMuted || this._isSilenced(inviter)))
       return timestampedLog('[call]', callUUID, 'does not ring: the user is not to be disturbed');
     keeper.handleConference(callUUID, room, inviter, name, media, origin);
   },
