@@ -88,7 +88,7 @@ export function furnish(given: {
     seat: (room, uri) =>
       void simulated.seat(room.address, { uri, displayName: accounts.find(uri)?.display_name ?? '' }),
   });
-  const conferences = new VideoRooms(relay, switchboard, invitations);
+  const conferences = new VideoRooms(relay, switchboard, invitations, (stay) => callHistory.add(stay));
   const simulated = new SimulatedSeats(conferences, publishHum);
 
   const callHistory = new CallHistory(store, accounts);

@@ -34,10 +34,13 @@ test('people meet in a room, also while somebody reads at home, and one who goes
   alice.nuvra.goBackToHomeFromConference();
   enter(carol);
   await meets(alice, 'bob', 'carol');
+  const { id } = conferenceOf(bob)!;
   leave(bob);
   await meets(alice, 'carol');
   await isAtRest(bob);
   await expect.poll(() => bob.nuvra.state.myInvitedParties['tea']?.length).toBe(2);
+  await bob.nuvra.refreshAccountInfo({ force: true });
+  await expect.poll(() => bob.nuvra._serverCallHistoryCache).toBe(id);
 });
 
 test('whoever accepts an invitation leaves the call, and later copies of it change nothing', async () => {

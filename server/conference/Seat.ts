@@ -44,6 +44,7 @@ export class ClientSeat implements Seat {
   readonly id = randomUUID();
   readonly person: WirePerson;
   publication: Publication | null = null;
+  readonly since = Date.now();
   private readonly feeds = new Map<string, AttachedFeed>();
   private readonly switchboard: Switchboard;
   private tasks = Promise.resolve();

@@ -1,4 +1,5 @@
 import type { WireCandidate } from '../../src/nuvrartc/wire';
+import type { EndedCall } from '../calls/Call';
 import { Refused } from '../connections/requests';
 import type { Device, Switchboard } from '../connections/Switchboard';
 import type { Invitations } from './Invitations';
@@ -21,6 +22,8 @@ export class VideoRooms {
     private readonly relay: MediaRelay,
     private readonly switchboard: Switchboard,
     readonly invitations: Invitations,
+    /** Each stay in a room comes by here once, unless the server goes down with it. */
+    private readonly ended: (stay: EndedCall) => void,
   ) {
     switchboard.whenGone((device) => this.lost(device));
   }
@@ -70,8 +73,11 @@ export class VideoRooms {
   }
 
   leave(room: VideoRoom, seat: Seat, reason: string): void {
+    if (seat instanceof ClientSeat) {
+      this.release(seat);
+      this.ended(stayOf(seat, room.address));
+    }
     room.leave(seat, reason);
-    if (seat instanceof ClientSeat) this.release(seat);
     if (room.clients.length === 0) this.end(room);
   }
 
@@ -124,4 +130,19 @@ export class VideoRooms {
   private seatsOf(device: Device): { room: VideoRoom; seat: ClientSeat }[] {
     return this.seats().filter(({ seat }) => seat.belongsTo(device));
   }
+}
+
+/** As if the room had been called, and had answered at once. */
+function stayOf({ person, publication, session, since }: ClientSeat, room: string): EndedCall {
+  return {
+    callId: session,
+    caller: person,
+    placedBy: person.uri,
+    callee: room,
+    dialled: room,
+    hasVideo: (publication?.packets.video ?? 0) > 0,
+    startedAt: since,
+    answeredAt: publication ? since : null,
+    endedAt: Date.now(),
+  };
 }

@@ -1,7 +1,6 @@
 import { operations } from '../core/operations';
 import { withTag, without } from '../contacts/contactTags';
 import { userPart } from '../foundation/addressParts';
-import type { ConferenceCall } from '../nuvrartc/types';
 import { inviteesOfRoom, isRoomGuest } from './invitableContacts';
 
 /** Whom a room has seen, or the user wants there, is invited again the next time. */
@@ -44,11 +43,5 @@ export const roomParties = operations({
   saveParticipant(callUUID: string, _room: string, participant: string): void {
     const seen = this._historyConferenceParticipants.get(callUUID) ?? [];
     if (!seen.includes(participant)) this._historyConferenceParticipants.set(callUUID, [...seen, participant]);
-  },
-
-  _keepParticipants({ id, remoteIdentity }: ConferenceCall): void {
-    const seen = this._historyConferenceParticipants.get(id) ?? [];
-    this._historyConferenceParticipants.delete(id);
-    if (seen.length > 0) this.appendInvitedParties(remoteIdentity.uri, seen);
   },
 });

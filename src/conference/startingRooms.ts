@@ -76,9 +76,6 @@ export const startingRooms = operations({
     if (this._lostConference) takeNotesAlong(this._lostConference, conference);
     this._lostConference = null;
     followFeeds(conference);
-    conference.on('stateChanged', (_before, state) => {
-      if (state === 'terminated') this._keepParticipants(conference);
-    });
     this.setState({ currentCall: conference });
     this.callKeeper?.startOutgoingCall(conference);
     this.updateLoading(null, 'outgoing_call');
