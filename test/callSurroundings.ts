@@ -4,6 +4,10 @@ const nothing = (): void => undefined;
 
 /** What the root gives to the screens of a call, on an upright phone in a quiet place. */
 export const callSurroundings: CallSurroundings = {
+  callUUID: 'one',
+  recordsCalls: false,
+  recordingAnswers: new Map(),
+  saveCallRecording: async () => undefined,
   callContact: null,
   callState: null,
   systemMessage: null,

@@ -7,6 +7,7 @@ import { cryptoPrimitives } from './crypto';
 import { uncaughtErrors } from './errors';
 import { httpClient, send } from './http';
 import { MediaEngine } from './media/MediaEngine';
+import { nodeCallRecorder } from './nodeCallRecorder';
 import { nodeImages } from './nodeImages';
 import { nodePgp } from './nodePgp';
 import { nodeSounds } from './nodeSounds';
@@ -37,6 +38,7 @@ export const runFacilitiesInNode = ({
   crypto: cryptoPrimitives,
   images: nodeImages(files),
   audioSpectrum: null,
+  callRecorder: nodeCallRecorder(files),
   sockets: socketsOn({ listen: listenHere, makeIdentity: async () => makeIdentity() }, network, over),
   webrtc: new MediaEngine(memoryMedia(isCameraFrozen), { network, over, ...media }),
 });

@@ -12,6 +12,7 @@ import { httpClient, sendFromPage } from './http';
 import { pgpWith } from './pgp';
 import { socketsOn } from './sockets';
 import { socketsViaHelper } from './socketsViaHelper';
+import { callRecorder } from './sound/callRecorder';
 import { audioSpectrum } from './sound/audioSpectrum';
 import { vibration } from './vibration';
 import { workerPgp } from './workerPgp';
@@ -56,6 +57,7 @@ export function runFacilities({
     crypto: cryptoPrimitives,
     images: browserImages(files),
     audioSpectrum: audioSpectrum(media, events, over),
+    callRecorder: callRecorder(media, files, over),
     sockets: socketsOn(socketsViaHelper(), network, over),
     webrtc: media,
   };

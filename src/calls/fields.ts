@@ -101,6 +101,10 @@ export const callsOfAccount = () => ({
     /** From then on, missed calls that the server tells of count as unread. */
     isFirstImportOver: false,
   },
+  /** By call UUID. */
+  _recordingAnswers: new Map<string, 'agreed' | 'declined'>(),
+  /** With whom recordings from other devices were made, by transfer id. */
+  _callRecordingParties: new Map<string, string>(),
   /** By Call-ID. */
   _callNoteTurns: new Turns(),
   /** Stops the call that waits to be placed again. */

@@ -25,14 +25,17 @@ import { localMedia } from './localMedia';
 import { mediaPermissions } from './mediaPermissions';
 import { nativeCallFlags } from './nativeCallFlags';
 import { ownNumber } from './ownNumber';
+import { placingRecordings } from './placingRecordings';
 import { proximity } from './proximity';
 import { pstnGate } from './pstnGate';
 import { pushAcceptGate } from './pushAcceptGate';
 import { revival } from './revival';
+import { savingRecordings } from './savingRecordings';
 import { serverHistory } from './serverHistory';
 import { screenRequests } from './screenRequests';
 import { silencedCalls } from './silencedCalls';
 import { socketCheck } from './socketCheck';
+import { staleRecordings } from './staleRecordings';
 import { startingCalls } from './startingCalls';
 import { tones } from './tones';
 import { unwantedCalls } from './unwantedCalls';
@@ -65,14 +68,17 @@ export const callOperations = [
   mediaPermissions,
   nativeCallFlags,
   ownNumber,
+  placingRecordings,
   proximity,
   pstnGate,
   pushAcceptGate,
   revival,
+  savingRecordings,
   serverHistory,
   screenRequests,
   silencedCalls,
   socketCheck,
+  staleRecordings,
   startingCalls,
   tones,
   unwantedCalls,

@@ -12,17 +12,21 @@ const onTheWeb = /^(?:http|ws)s?:\/\//i;
 
 /** The record of a file that was received, or sent from another device of the user. Null for what is none. */
 export function parseFileRecord(
-  { id, receiver, sender }: Message | JournalEntry,
+  message: Message | JournalEntry,
   body: string,
   account: string,
 ): FileTransferMetadata | null {
   const record = parseChatMetadata(body);
   if (!record) return null;
+  const { id, receiver, sender } = message;
   const isOwn = isSameAddress(sender.uri, account);
-  for (const field of isOwn ? ownFields : [...ownFields, ...recordingFields]) delete record[field];
+  // A recording from another device of the user counts as sent by the other side of the call.
+  const isRecording = 'call_recording_rerouted' in message;
+  for (const field of isOwn || isRecording ? ownFields : [...ownFields, ...recordingFields]) delete record[field];
   if (typeof record.url !== 'string' || !onTheWeb.test(record.url)) delete record.url;
   return {
     ...record,
+    ...(isRecording && { call_recording: true }),
     transfer_id: id,
     filename: safeFileName(record.filename ?? '', id),
     sender: { uri: sender.uri, displayName: sender.displayName },

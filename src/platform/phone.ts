@@ -1,5 +1,6 @@
 import type { AppHost, AppWindow, Keyboard, SystemAlert } from './app';
 import type { SpectrumAnalysis } from './audioSpectrum';
+import type { NativeCallRecorder } from './callRecorder';
 import type { CallAudio } from './callAudio';
 import type { CallScreen } from './callScreen';
 import type { Crypto } from './crypto';
@@ -65,6 +66,8 @@ export interface RunFacilities {
   readonly sounds: Sounds;
   /** Null where there is none. */
   readonly audioSpectrum: SpectrumAnalysis | null;
+  /** Null where calls can't be recorded. */
+  readonly callRecorder: NativeCallRecorder | null;
   readonly pgp: Pgp;
   readonly crypto: Crypto;
   readonly images: Images;

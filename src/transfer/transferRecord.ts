@@ -62,14 +62,15 @@ export const transferRecords = operations({
   updateFileTransferBubble(transfer: FileTransferMetadata): void {
     const shown = this._shownTransfer(transfer.transfer_id);
     if (!shown || !hasFile(shown.metadata)) return;
-    const record = Object.assign(shown.metadata, transfer);
+    const news = transfer.call_recording_party ? asSeenHere(transfer) : transfer;
+    const record = Object.assign(shown.metadata, news);
     const { consumed, error, failed = shown.failed, local_url, playing, position } = record;
     const bubble = { ...shown, ...fileBubble(record), failed: !!failed || !!error };
     if (consumed !== undefined) bubble.consumed = consumed;
     if (playing !== undefined) bubble.playing = playing;
     if (position !== undefined) bubble.position = position;
     this._patchContactMessage(shown._id, this._overlayMessage(bubble, this.state.messagesMetadata));
-    if (local_url?.endsWith('.asc') && !error) void this.decryptFile(record);
+    if (local_url?.endsWith('.asc') && !error) void this.decryptFile(record as FileTransferMetadata);
   },
 
   /** What the server has made of a file that the user sent, here or from another device. */
@@ -129,6 +130,15 @@ export const transferRecords = operations({
     });
   },
 });
+
+/** The copy of a recording goes to the user's own devices, while its bubble stands with whom it was made. */
+const asSeenHere = ({
+  call_recording_party: _party,
+  direction: _direction,
+  receiver: _receiver,
+  sender: _sender,
+  ...news
+}: FileTransferMetadata): TransferChanges => news;
 
 function mediaChanges(key: string, value: unknown): TransferChanges | null {
   if (key === 'thumbnail' && typeof value === 'string') return { thumbnail: value };

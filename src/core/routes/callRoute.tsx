@@ -67,6 +67,10 @@ export const callRoute = operations({
       disableFullScreen: this.disableFullScreen,
 
       insets: state.insets,
+      recordsCalls: state.accountSetting['rtp']?.['enableAudioRecording'] === true,
+      recordingAnswers: this._recordingAnswers,
+      saveCallRecording: this.saveCallRecording,
+
       isLandscape: this.isLandscape,
       isTablet: state.isTablet,
       isFolded: this._uiIsFolded(),

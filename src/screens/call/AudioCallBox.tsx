@@ -11,6 +11,7 @@ import { CallOverlay } from './CallOverlay';
 import type { CallScreenProps } from './CallScreenProps';
 import { DTMFModal } from './DTMFModal';
 import { useCallStatus } from './overlay/useCallStatus';
+import { useCallRecording } from './recording/useCallRecording';
 import { useStartCountdown } from './useStartCountdown';
 
 const SECONDS_TO_THINK = 4;
@@ -21,13 +22,14 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
   const [routesOpen, setRoutesOpen] = useState(false);
   const [keypadShown, setKeypadShown] = useState(false);
   const { state, status } = useCallStatus(props);
-  const { startNow } = useStartCountdown({
+  const countdown = useStartCountdown({
     seconds: SECONDS_TO_THINK,
     awaits: props.awaitingUserCallStart && !call,
     isPaused: routesOpen,
     screen: 'audiocallbox',
     start: confirmStartCall,
   });
+  const recording = useCallRecording(props, state, countdown);
   useEntryInLog(props, state);
 
   const form = formOf(props);
@@ -39,7 +41,8 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
     routesOpen,
     setRoutesOpen,
     showKeypad: () => setKeypadShown(true),
-    startNow,
+    startNow: countdown.startNow,
+    recording,
   };
   const { height, width } = useWindowSize();
   const Layout = layouts[form];

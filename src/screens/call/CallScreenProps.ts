@@ -1,3 +1,4 @@
+import type { CallRecordingFile } from '../../calls/savingRecordings';
 import type { CallTimes } from '../../calls/state';
 import type { Contact, LocalProperties } from '../../contacts/contact';
 import type { Call } from '../../nuvrartc/types';
@@ -5,6 +6,8 @@ import type { Insets } from '../../platform/app';
 
 /** What the root gives to every screen of a call. The controller hands it on as it is: what a screen misses is added here. */
 export interface CallSurroundings {
+  /** Also of one that is still to be placed. */
+  callUUID: string | null;
   callContact: Contact | null;
   /** How long the call has been going on. */
   callState: CallTimes | null;
@@ -28,6 +31,12 @@ export interface CallSurroundings {
 
   /** What the system's bars and the phone's own camera cover of the window. */
   insets: Insets;
+  /** The user wants all calls recorded. */
+  recordsCalls: boolean;
+  /** By call UUID: whether the user has agreed to a recording. */
+  recordingAnswers: Map<string, 'agreed' | 'declined'>;
+  saveCallRecording(recording: CallRecordingFile): Promise<void>;
+
   isLandscape: boolean;
   isTablet: boolean;
   isFolded: boolean;

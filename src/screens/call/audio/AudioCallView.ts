@@ -1,4 +1,5 @@
 import type { CallState } from '../../../nuvrartc/types';
+import type { RecordingControl } from '../recording/useCallRecording';
 import type { CallScreenProps } from '../CallScreenProps';
 
 /** How the screen lies: each has a layout of its own. */
@@ -24,4 +25,5 @@ export interface AudioCallView extends CallScreenProps {
   setRoutesOpen(open: boolean): void;
   showKeypad(): void;
   startNow(): void;
+  recording: RecordingControl;
 }

@@ -1,4 +1,5 @@
 import type { ReactElement } from 'react';
+import { RecordButton, RecordingConsent, RecordPill } from '../recording/RecordControls';
 import type { AudioCallView } from './AudioCallView';
 
 /** Parts of the screen that have their place in every layout. An empty one takes no room. */
@@ -15,9 +16,9 @@ export const StatisticsPlace: Place = () => null;
 /** Whether nobody can listen in, and how both make sure of it. */
 export const EncryptionPlace: Place = () => null;
 /** Starts a recording, and shows that one is made. */
-export const RecordingPlace: Place = () => null;
+export const RecordingPlace: Place = RecordPill;
 /** The same among the round buttons. */
-export const RecordButtonPlace: Place = () => null;
+export const RecordButtonPlace: Place = RecordButton;
 export const InfoButtonPlace: Place = () => null;
 /** Over everything else: dialogs and notices that belong to the parts above. */
-export const NoticesPlace: Place = () => null;
+export const NoticesPlace: Place = RecordingConsent;

@@ -1,0 +1,64 @@
+import { SAMPLE_RATE } from './bands';
+import { OggOpus } from './oggOpus';
+
+const BITS_A_SECOND = 32_000;
+
+declare class MediaStreamTrackProcessor {
+  constructor(options: { track: MediaStreamTrack });
+  readonly readable: ReadableStream<AudioData>;
+}
+
+/** Answers the whole file once the recording is over. */
+export type Encoding = () => Promise<Uint8Array>;
+
+/** The browser's own recorder writes no such files. */
+export function encodeOgg(track: MediaStreamTrack): Encoding {
+  let file: OggOpus | null = null;
+  const encoder = new AudioEncoder({
+    output(chunk, metadata) {
+      const head = metadata?.decoderConfig?.description;
+      if (!file && head) file = new OggOpus(new Uint8Array(bufferOf(head)), Date.now() >>> 0);
+      const packet = new Uint8Array(chunk.byteLength);
+      chunk.copyTo(packet);
+      file?.add(packet, chunk.duration ?? 20_000);
+    },
+    error: (error) => console.error('The recording cannot be encoded:', error),
+  });
+  encoder.configure({ codec: 'opus', sampleRate: SAMPLE_RATE, numberOfChannels: 1, bitrate: BITS_A_SECOND });
+  const sound = new MediaStreamTrackProcessor({ track }).readable.getReader();
+  const reading = (async () => {
+    for (let next = await sound.read(); !next.done; next = await sound.read()) {
+      encoder.encode(next.value);
+      next.value.close();
+    }
+  })();
+  return async () => {
+    await sound.cancel();
+    await reading;
+    await encoder.flush();
+    encoder.close();
+    if (!file) throw new Error('Nothing was recorded');
+    return file.finish();
+  };
+}
+
+export function encodeMp4(track: MediaStreamTrack): Encoding {
+  const recorder = new MediaRecorder(new MediaStream([track]), {
+    mimeType: 'audio/mp4;codecs=opus',
+    audioBitsPerSecond: BITS_A_SECOND,
+  });
+  const pieces: Blob[] = [];
+  recorder.addEventListener('dataavailable', ({ data }) => pieces.push(data));
+  recorder.start();
+  return async () => {
+    const stopped = new Promise((done) => recorder.addEventListener('stop', done, { once: true }));
+    recorder.stop();
+    await stopped;
+    return new Uint8Array(await new Blob(pieces).arrayBuffer());
+  };
+}
+
+const bufferOf = (source: AllowSharedBufferSource): ArrayBuffer =>
+  (ArrayBuffer.isView(source)
+    ? source.buffer.slice(source.byteOffset, source.byteOffset + source.byteLength)
+    : source) as ArrayBuffer;

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import { rowsOf } from '../src/foundation/database';
+import { befriend, openTown } from './kit';
+import { answer, dial, isAtRest, talk } from './kit/calling';
+import type { Handset } from './kit/Handset';
+
+const WAIT = { timeout: 15_000 };
+
+/** With whom the recordings on a phone were made, as its chats have it. */
+async function recordingsOf({ nuvra }: Handset): Promise<unknown[]> {
+  const rows = await nuvra.ExecuteQuery(
+    `select from_uri, direction, metadata ->> 'call_recording' as recording, metadata ->> 'peaks' as peaks
+     from messages where content_type = 'application/nuvra-file-transfer'`,
+  );
+  return rowsOf(rows).map(({ direction, from_uri, peaks, recording }) => [from_uri, direction, recording, peaks]);
+}
+
+test('a recording lies in the chat with whom it was made, on all own devices and nowhere else', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice', { os: 'ios' });
+  const bob = await town.signIn('bob', { os: 'ios' });
+  const tablet = await town.signIn('bob', { phone: 'tablet' });
+  await befriend(bob, 'alice');
+  await befriend(tablet, 'alice');
+  await bob.nuvra.setAccountSetting('disclaimers.callRecording', true);
+  await bob.nuvra.setAccountSetting('rtp.enableAudioRecording', true);
+  dial(alice, bob.address);
+  await answer(bob);
+  await talk(alice, bob);
+  await bob.shows('Recording');
+  alice.nuvra.hangupCall(alice.nuvra.state.currentCall!.id, 'user_hangup_call');
+  await isAtRest(alice, bob);
+  const recording = [[alice.address, 'incoming', 1, '{"l":[10,20],"r":[30,40]}']];
+  await expect.poll(() => recordingsOf(bob), WAIT).toEqual(recording);
+  await expect.poll(() => recordingsOf(tablet), WAIT).toEqual(recording);
+  expect(await recordingsOf(alice)).toEqual([]);
+  // Somebody else's note moves nothing.
+  const [{ msg_id }] = rowsOf(
+    await tablet.nuvra.ExecuteQuery(`select msg_id from messages where content_type like '%file-transfer'`),
+  ) as [{ msg_id: string }];
+  const note = { action: 'call_recording', fileTransferId: msg_id, value: 'carol@alpha.test' };
+  tablet.nuvra.handleMessageMetadata(alice.address, JSON.stringify(note), alice.address);
+  expect(await recordingsOf(tablet)).toEqual(recording);
+  const left = await bob.platform.files.list(bob.platform.files.documents);
+  expect(left.filter(({ name }) => name.includes('recording'))).toEqual([]);
+});
