@@ -79,10 +79,11 @@ export const savingRecordings = operations({
   },
 
   /** The row of the recording stays the only one: the copy on its way out has the same id. */
-  async _copyToOwnDevices({ local_url: _, ...file }: FileTransferMetadata, createdAt: Date): Promise<void> {
+  async _copyToOwnDevices(file: FileTransferMetadata, createdAt: Date): Promise<void> {
     const { accountId: account } = this.state;
     const copy: FileTransferMetadata = {
       ...file,
+      local_url: null,
       sender: { uri: account },
       receiver: { uri: account },
       direction: 'outgoing',

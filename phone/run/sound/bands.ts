@@ -1,4 +1,4 @@
-const BANDS = 16;
+export const BANDS = 16;
 /** The default is often 44,100, which leaves out what lies near 16 kHz in wide-band calls. */
 export const SAMPLE_RATE = 48_000;
 const POINTS = 2048;

@@ -1,15 +1,13 @@
-import { encodeSpectrum } from '../../../src/foundation/spectrumRecord';
 import type { NativeCallRecorder } from '../../../src/platform/callRecorder';
 import type { Files } from '../../../src/platform/files';
 import type { MediaEngine } from '../media/MediaEngine';
 import { Bands, SAMPLE_RATE } from './bands';
 import { type Encoding, encodeMp4, encodeOgg } from './encodings';
 import { Loudness } from './Loudness';
+import { SpectrumNotes } from './SpectrumNotes';
 
 const PEAKS_EVERY_MS = 50;
 const SPECTRUM_EVERY = 2; // readings of the peaks
-const SPECTRUM_FRAMES = 1800;
-const range = { low: 1000, high: 16_000 };
 
 /** The voices of one call, mixed. What is muted or has gone is silent. */
 class Recording {
@@ -18,7 +16,7 @@ class Recording {
   private readonly own = new Loudness(this.context);
   private readonly others = new Loudness(this.context);
   private readonly bands = new Bands(this.context);
-  private readonly spectrum: number[][] = [];
+  private readonly spectrum = new SpectrumNotes(this.bands);
   private readonly remotes = new Map<string, () => void>();
   private readonly reading: ReturnType<typeof setInterval>;
   private readonly encoding: Encoding;
@@ -68,14 +66,14 @@ class Recording {
     return {
       path: this.path,
       peaks: JSON.stringify({ l: this.own.peaks, r: this.others.peaks }),
-      spectrum: JSON.stringify(encodeSpectrum(this.spectrum)),
+      spectrum: JSON.stringify(this.spectrum),
       durationMs,
     };
   }
 
   async drop(): Promise<void> {
     clearInterval(this.reading);
-    for (const id of [...this.remotes.keys()]) this.removeRemote(id);
+    for (const id of this.remotes.keys()) this.removeRemote(id);
     if (this.context.state !== 'closed') await this.context.close();
   }
 
@@ -83,8 +81,7 @@ class Recording {
     this.own.read();
     this.others.read();
     this.readings += 1;
-    if (this.readings % SPECTRUM_EVERY === 0 && this.spectrum.length < SPECTRUM_FRAMES)
-      this.spectrum.push(this.bands.read(range));
+    if (this.readings % SPECTRUM_EVERY === 0) this.spectrum.read();
   }
 }
 

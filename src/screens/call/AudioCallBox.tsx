@@ -29,7 +29,7 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
     screen: 'audiocallbox',
     start: confirmStartCall,
   });
-  const recording = useCallRecording(props, state, countdown);
+  const recording = useCallRecording(props, state, countdown.cancel);
   useEntryInLog(props, state);
 
   const form = formOf(props);

@@ -41,7 +41,7 @@ export function RecordButton({ recording: { phase, toggle } }: AudioCallView): R
 
 export const RecordingConsent = ({ recording }: AudioCallView): ReactElement => (
   <CallRecordingDisclosureModal
-    show={recording.asksForConsent}
+    show={recording.question !== null}
     onContinue={recording.agree}
     onCancel={recording.decline}
   />

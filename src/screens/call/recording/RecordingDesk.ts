@@ -1,0 +1,156 @@
+import { callRecordingDisclaimer } from '../../../core/ui/disclaimers';
+import { timestampedLog } from '../../../foundation/log';
+import type { CallState } from '../../../nuvrartc/types';
+import type { CallScreenProps } from '../CallScreenProps';
+import { CallRecording } from './callRecording';
+
+const talking = new Set<CallState | null>(['established', 'accepted', 'early-media']);
+const answered = new Set<CallState | null>(['established', 'accepted']);
+
+export interface RecordingView {
+  /** "armed": it begins with the talk. */
+  phase: 'idle' | 'armed' | 'recording';
+  /** The user has never agreed to what recording can mean. */
+  question: 'autostart' | 'manual' | null;
+}
+
+export interface RecordingFacts extends CallScreenProps {
+  state: CallState | null;
+  cancelCountdown(): void;
+}
+
+/** Decides what of a call is recorded: by itself when the user wants that for all calls or this contact, and by hand. */
+export class RecordingDesk {
+  view: RecordingView = { phase: 'idle', question: null };
+  private facts: RecordingFacts | null = null;
+  private recording: CallRecording | null = null;
+  private readonly listeners = new Set<() => void>();
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  };
+  readonly read = (): RecordingView => this.view;
+
+  follow(facts: RecordingFacts): void {
+    const before = this.facts;
+    this.facts = facts;
+    if (before?.callUUID !== facts.callUUID || isWanted(before) !== isWanted(facts)) this.begin(facts);
+    const { state } = facts;
+    if (this.view.phase === 'armed' && answered.has(state)) {
+      timestampedLog(`[call] call ${state} with armed recorder — starting recording now`);
+      void this.start();
+    } else if (state === 'terminated' && before?.state !== 'terminated') {
+      if (this.recording) timestampedLog('[call] auto-stopping recording — call terminated');
+      this.stop();
+    }
+  }
+
+  leave(): void {
+    void this.recording?.stop();
+    this.recording = null;
+  }
+
+  readonly toggle = (): void => {
+    if (this.view.phase === 'recording') {
+      timestampedLog('[call] user tapped record pill — stop');
+      this.stop();
+    } else if (callRecordingDisclaimer.readAcknowledged()) this.byHand();
+    else {
+      timestampedLog('[call] manual record requested but disclosure not acknowledged —', 'showing disclosure modal');
+      this.show({ question: 'manual' });
+    }
+  };
+
+  readonly agree = (): void => {
+    void callRecordingDisclaimer.setAcknowledged().catch(() => undefined);
+    const asked = this.answer('agreed');
+    if (this.facts?.state === 'terminated') return;
+    if (asked === 'manual') return this.byHand();
+    this.armOrStart();
+    this.placeCall();
+  };
+
+  readonly decline = (): void => {
+    if (this.answer('declined') !== 'autostart' || this.facts?.state === 'terminated') return;
+    timestampedLog('[call] disclosure declined for autostart —', 'proceeding with call WITHOUT recording');
+    this.placeCall();
+  };
+
+  private begin(facts: RecordingFacts): void {
+    const { callUUID, recordingAnswers, state } = facts;
+    if (!isWanted(facts) || this.view.phase !== 'idle' || state === 'terminated' || !callUUID) return;
+    if (recordingAnswers.get(callUUID) === 'declined') return;
+    if (callRecordingDisclaimer.readAcknowledged()) return this.armOrStart();
+    timestampedLog(
+      '[call] auto-record requested but disclosure not acknowledged —',
+      'pausing auto-start countdown and showing disclosure modal',
+    );
+    facts.cancelCountdown();
+    this.show({ question: 'autostart' });
+  }
+
+  private armOrStart(): void {
+    if (this.view.phase !== 'idle' || !this.facts) return;
+    const source = this.facts.callContact?.localProperties?.enableAudioRecording === undefined ? 'device' : 'contact';
+    if (talking.has(this.facts.state)) {
+      timestampedLog(`[call] auto-record on, call already active — starting recording now (source=${source})`);
+      void this.start();
+    } else {
+      timestampedLog(`[call] auto-record on — arming recorder for auto-start on connect (source=${source})`);
+      this.show({ phase: 'armed' });
+    }
+  }
+
+  private byHand(): void {
+    const state = this.facts?.state ?? null;
+    const isArmed = this.view.phase === 'armed';
+    if (talking.has(state)) {
+      timestampedLog(`[call] user tapped record pill — start (call state=${state})`);
+      return void this.start();
+    }
+    const next = isArmed ? 'cancelling armed state' : 'arming for auto-start';
+    timestampedLog('[call] user tapped record pill — pre-call,', next);
+    this.show({ phase: isArmed ? 'idle' : 'armed' });
+  }
+
+  private async start(): Promise<void> {
+    if (this.recording || !this.facts) return;
+    const { call, remoteDisplayName, remoteUri, saveCallRecording } = this.facts;
+    const mine = new CallRecording(call, { remoteUri, remoteDisplayName }, saveCallRecording);
+    this.recording = mine;
+    this.show({ phase: 'recording' });
+    const isRunning = await mine.start().catch((error: Error) => {
+      console.log('Failed to start call recording:', error.message);
+      return false;
+    });
+    if (!isRunning && this.recording === mine) this.stop();
+  }
+
+  private stop(): void {
+    this.leave();
+    this.show({ phase: 'idle', ...(this.view.question === 'manual' && { question: null }) });
+  }
+
+  /** It counts for the call, whichever screen that has next. */
+  private answer(given: 'agreed' | 'declined'): RecordingView['question'] {
+    const { question } = this.view;
+    const { callUUID, recordingAnswers } = this.facts ?? {};
+    if (callUUID && question === 'autostart') recordingAnswers?.set(callUUID, given);
+    this.show({ question: null });
+    return question;
+  }
+
+  private placeCall(): void {
+    this.facts?.cancelCountdown();
+    if (this.facts?.awaitingUserCallStart) this.facts.confirmStartCall();
+  }
+
+  private show(change: Partial<RecordingView>): void {
+    this.view = { ...this.view, ...change };
+    for (const listener of this.listeners) listener();
+  }
+}
+
+const isWanted = (facts: RecordingFacts | null): boolean =>
+  facts !== null && (facts.callContact?.localProperties?.enableAudioRecording ?? facts.recordsCalls);
