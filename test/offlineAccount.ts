@@ -24,6 +24,7 @@ export interface OfflineAccount {
 export async function offlineAccount(options: Partial<PhoneOptions> = {}): Promise<OfflineAccount> {
   const { close, nuvra, run } = await openApp(memoryPhone('alice', options));
   onTestFinished(close);
+  nuvra._beginSignIn(OWN);
   await new Promise<void>((known) => nuvra.setState({ accountId: OWN }, known));
 
   const insert: OfflineAccount['insert'] = async (table, row) => {

@@ -1,4 +1,4 @@
-import { Belongings } from '../foundation/belongings';
+import { Belongings, endedBelongings } from '../foundation/belongings';
 import { Turns } from '../foundation/turns';
 import type { ConfigurationFile } from './configurationFile';
 
@@ -32,9 +32,9 @@ export const accountsFields = () => ({
 export const accountsOfAccount = () => ({
   /**
    * Owns all that runs for the account, and ends it when the account leaves. Whoever has waited for something asks this
-   * one whether it still lasts.
+   * one whether it still lasts. While nobody is signed in there is none that does.
    */
-  _session: new Belongings(),
+  _session: endedBelongings(),
   /** The latest try to get in. A wrong password needs another one. */
   _signInTry: new Belongings(),
   /** Whose row has been asked for. */

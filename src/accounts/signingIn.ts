@@ -110,6 +110,7 @@ export const signingIn = operations({
     if (![account, ''].includes(this.state.accountId)) this._leaveAccount();
     this._signInTry.release();
     this._signInTry = new Belongings();
+    if (!this._session.lasts) this._session = new Belongings();
     this._lookElsewhereAgain = null;
     this.signOut = false;
     return this._signInTry;

@@ -51,6 +51,7 @@ export const storedAccounts = operations({
   },
 
   async _signInByItself({ account, password, server }: StoredAccount): Promise<void> {
+    this._beginSignIn(account);
     setLogAccount(account);
     const domains = serversOf(account, server);
     if (domains[0] && !this._isServedHere(domains[0])) {

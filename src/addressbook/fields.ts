@@ -73,9 +73,9 @@ export const addressBookOfAccount = () => ({
   /** How often in a row the queue was not emptied, up to 3. */
   _abFlushBackoff: 0,
   _abNotifyThrottle: new SendThrottle(),
-  _stopNotifyTimer: (): void => undefined,
+  _stopNotifyTimer: null as (() => void) | null,
   _abFetchScheduler: new FetchScheduler(),
-  _stopFetchTimer: (): void => undefined,
+  _stopFetchTimer: null as (() => void) | null,
   /** What other devices have named since the last fetch, for the log. */
   _abFetchWanted: { contacts: new Set<string>(), groups: new Set<string>(), truncated: false },
 });

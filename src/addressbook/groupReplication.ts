@@ -63,11 +63,15 @@ export async function replicateMemberships(
   const { remote_id: id } = contact;
   if (!root._serverBook() || !id || contact.deletedTimestamp) return 'done';
   const address = root._abRules.normalizeUri(contact.uri);
-  if (!(await root._abEnsureFreshGroups(`the group update of ${address}`))) {
+  const session = root._session;
+  const isFresh = await root._abEnsureFreshGroups(`the group update of ${address}`);
+  if (!session.lasts) return 'failed'; // the book is another account's by now
+  if (!isFresh) {
     timestampedLog(`[ab] [group] groups of ${address} not written: the addressbook could not be fetched first`);
     return 'failed';
   }
   await root._abSeen.open();
+  if (!session.lasts) return 'failed';
   const limits = only && new Set(only.map((key) => key.toLowerCase()));
   const isMeant = (key: string): boolean => !limits || limits.has(key);
   const wanted = wantedGroups(root._abRules, contact);

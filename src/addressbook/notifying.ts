@@ -16,7 +16,7 @@ export const changeNotices = operations({
   },
 
   _abArmNotify(atLeast: number): void {
-    this._stopNotifyTimer();
+    this._stopNotifyTimer?.();
     const delay = this._abNotifyThrottle.delay();
     if (delay !== null) this._stopNotifyTimer = this._session.after(Math.max(delay, atLeast), this._abFlushNotify);
   },
@@ -66,7 +66,7 @@ export const changeNotices = operations({
   /** To be called with what the scheduler answers; null leaves the fetch that is coming. */
   _abArmFetch(delay: number | null): void {
     if (delay === null) return;
-    this._stopFetchTimer();
+    this._stopFetchTimer?.();
     this._stopFetchTimer = this._session.after(delay, this._abFireNotifyFetch);
   },
 

@@ -48,6 +48,7 @@ export const reconcileRuns = operations({
 
   /** Something has happened that may make a run possible. */
   _abMaybeRun(edge: string): void {
+    if (!this.state.accountId) return;
     const blockers = readyBlockers(this).join(', ');
     if (blockers) {
       if (blockers !== this._abLastBlockers) timestampedLog(`[ab] not ready (edge=${edge}) — waiting on: ${blockers}`);

@@ -6,7 +6,7 @@ export const storeIsStable = operations({
   /** Also for a server without an address book: then contacts stay on the phone, and are settled from the start. */
   _abMarkImportFinished(account?: string): void {
     const settled = account || this.state.accountId;
-    if (!settled || this._abImportDoneForAccount === settled) return;
+    if (!this._isSignedIn(settled) || this._abImportDoneForAccount === settled) return;
     this._abImportDoneForAccount = settled;
     const age = Date.now() - this._abBootAt;
     timestampedLog(

@@ -54,3 +54,10 @@ export class Belongings {
     for (const end of ends) end();
   }
 }
+
+/** Keeps nothing: whoever adds something is given it back at once. */
+export function endedBelongings(): Belongings {
+  const ended = new Belongings();
+  ended.release();
+  return ended;
+}

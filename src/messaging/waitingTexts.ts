@@ -28,15 +28,19 @@ const isSilentReport = ({ metadata }: Row): boolean =>
 export const waitingTexts = operations({
   /** One run at a time. A call meanwhile makes it look once more. */
   async _sendWaitingTexts(): Promise<void> {
+    if (this.signOut) return;
     this._textsWait = true;
     if (this._sendingTexts) return;
     this._sendingTexts = true;
     const session = this._session;
     try {
-      while (session.lasts && this._textsWait && (await this._canSendSealed())) {
+      while (this._textsWait) {
+        const canSend = await this._canSendSealed();
+        if (!canSend || !session.lasts) return;
         this._textsWait = false;
         for (const row of await this._loadWaitingTexts()) {
-          if (session.lasts && (await this._sendWaitingText(row))) continue;
+          if (await this._sendWaitingText(row)) continue;
+          if (!session.lasts) return;
           this._textsWait = true; // nobody may overtake the one that has to wait
           break;
         }
