@@ -3,7 +3,7 @@ import type { Contact } from '../src/contacts/contact';
 import type { ChatMessage } from '../src/foundation/chatMessage';
 import type { ChatBox } from '../src/screens/chat/ChatBox';
 import type { ChatBoxProps } from '../src/screens/chat/ChatBoxProps';
-import { OpenChat } from '../src/screens/chat/OpenChat';
+import { ChatOfContact } from '../src/screens/chat/ChatOfContact';
 import { type Drawn, drawOnPhone } from './drawOnPhone';
 
 export interface DrawnChat extends Drawn {
@@ -141,7 +141,7 @@ const quiet = {
 export async function drawChat(given: Partial<ChatBoxProps> = {}): Promise<DrawnChat> {
   const ref = createRef<ChatBox>();
   let props: ChatBoxProps = { ...quiet, ...given };
-  const drawn = await drawOnPhone(<OpenChat {...props} ref={ref} />);
+  const drawn = await drawOnPhone(<ChatOfContact {...props} ref={ref} />);
   return {
     ...drawn,
     get screen() {
@@ -149,7 +149,7 @@ export async function drawChat(given: Partial<ChatBoxProps> = {}): Promise<Drawn
     },
     change(changed) {
       props = { ...props, ...changed };
-      return drawn.draw(<OpenChat {...props} ref={ref} />);
+      return drawn.draw(<ChatOfContact {...props} ref={ref} />);
     },
   };
 }

@@ -6,7 +6,7 @@ import { foreground } from './foreground';
 import { launch } from './launch';
 import { listening } from './listening';
 import { navigation } from './navigation';
-import { openedChat } from './openedChat';
+import { chatOpened } from './chatOpened';
 import { stateReactions } from './reactions';
 import { routeChanges } from './routeChanges';
 import { callRoute } from './routes/callRoute';
@@ -40,7 +40,7 @@ export const coreOperations = [
   loadingTexts,
   loginRoute,
   navigation,
-  openedChat,
+  chatOpened,
   readyRoute,
   requestDialogs,
   rootDrawing,

@@ -5,6 +5,7 @@ import { readingPages } from './conversation/conversationPage';
 import { dayCounts, pins } from './conversation/dayCountsAndPins';
 import { storedTexts } from './conversation/decryptStored';
 import { loadingConversation } from './conversation/loadConversation';
+import { shownList } from './conversation/shownList';
 import { shownMessages } from './conversation/shownMessages';
 import { storedPieces } from './conversation/storedPieces';
 import { deletingHistory } from './deletingHistory';
@@ -16,7 +17,6 @@ import { messageMetadata } from './messageMetadata';
 import { messageRows } from './messageRows';
 import { messageStates } from './messageStates';
 import { openingBodies } from './openBodies';
-import { openChat } from './openChat';
 import { outgoingRows } from './outgoingRows';
 import { ownDeviceMessages } from './ownDeviceMessages';
 import { peerAddresses } from './peerAddresses';
@@ -49,7 +49,6 @@ export const messagingOperations = [
   messageMetadata,
   messageRows,
   messageStates,
-  openChat,
   openingBodies,
   outgoingRows,
   ownDeviceMessages,
@@ -64,6 +63,7 @@ export const messagingOperations = [
   seenReceipts,
   sendingMessages,
   serverRemovals,
+  shownList,
   shownMessages,
   stagedFiles,
   storedPieces,

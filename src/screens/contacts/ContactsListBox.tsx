@@ -2,7 +2,7 @@ import { Component, type ReactNode } from 'react';
 import type { Contact } from '../../contacts/contact';
 import { ConfirmActionModal } from '../../core/ui/ConfirmActionModal';
 import { isConferenceUri } from '../../foundation/addresses';
-import { OpenChat } from '../chat/OpenChat';
+import { ChatOfContact } from '../chat/ChatOfContact';
 import { isDeletedMode } from '../home/homeCategories';
 import { isPicking } from '../home/homeRules';
 import { CARD_GAP, cardHeight, ContactCard } from './ContactCard';
@@ -121,7 +121,7 @@ export class ContactsListBox extends Component<ContactsListBoxProps, { dialog: O
 
   override render(): ReactNode {
     const { props } = this;
-    if (props.selectedContact) return <OpenChat {...props} />;
+    if (props.selectedContact) return <ChatOfContact {...props} />;
     const { rows } = this.listing(props);
     return (
       <>

@@ -1,8 +1,8 @@
-import { operations } from '../core/operations';
-import type { ChatMessage } from '../foundation/chatMessage';
+import { operations } from '../../core/operations';
+import type { ChatMessage } from '../../foundation/chatMessage';
 
 /** The messages of the chat that is open. */
-export const openChat = operations({
+export const shownList = operations({
   /** Runs whenever the list is replaced. */
   _indexShownMessages(): void {
     this.contactMessageIndex = Object.fromEntries(this.state.contactMessages.map((message) => [message._id, message]));

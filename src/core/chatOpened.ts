@@ -15,7 +15,7 @@ const isSaved = (contact: Contact, contacts: readonly Contact[]): boolean => {
   );
 };
 
-export const openedChat = operations({
+export const chatOpened = operations({
   /** Another object for the same address is the same chat: it is only drawn anew. */
   _chatOpened(before: AppState): void {
     const contact = this.state.selectedContact;

@@ -7,7 +7,7 @@ import type { ChatBoxProps } from './ChatBoxProps';
 const nothing: ChatMessage[] = [];
 
 /** Each person's chat is a screen of its own: what was written, picked or opened for one is not there for the next. */
-export function OpenChat(props: ChatBoxProps & { ref?: Ref<ChatBox> }): ReactElement {
+export function ChatOfContact(props: ChatBoxProps & { ref?: Ref<ChatBox> }): ReactElement {
   const { contactMessages, selectedContact: contact } = props;
   const [shown, setShown] = useState({ contact, visit: 0, former: nothing });
   if (contact !== shown.contact) {

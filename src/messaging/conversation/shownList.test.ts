@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { OWN, type OfflineAccount, offlineAccount } from '../../test/offlineAccount';
-import type { ChatMessage } from '../foundation/chatMessage';
-import type { Account } from '../nuvrartc/types';
+import { OWN, type OfflineAccount, offlineAccount } from '../../../test/offlineAccount';
+import type { ChatMessage } from '../../foundation/chatMessage';
+import type { Account } from '../../nuvrartc/types';
 
 const BOB = 'bob@alpha.test';
 const NUMBER = '+31201234567';
