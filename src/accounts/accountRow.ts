@@ -12,6 +12,7 @@ const PENDING_ACTIONS_AFTER_MS = 10;
 export const accountRow = operations({
   async loadAccount(): Promise<void> {
     const { accountId } = this.state;
+    const session = this._session;
     if (!accountId || this.signOut) return;
     void this._countStoredMessages(accountId);
     try {
@@ -26,7 +27,7 @@ export const accountRow = operations({
     } catch (error) {
       console.log('SQL loadAccount error:', (error as Error).message);
     }
-    if (this._isSignedIn(accountId)) this._syncCursorRead(accountId);
+    if (session.lasts) this._syncCursorRead(accountId);
   },
 
   /** Whoever has waited for something asks this before going on. */

@@ -58,13 +58,14 @@ export const reconciliation = operations({
 
   async _reconcilePendingServerSettings(): Promise<void> {
     const { accountId, accountSetting } = this.state;
+    const session = this._session;
     const keys = pendingKeys(accountSetting);
     if (keys.length === 0) return this._stopReconciliationTimer();
     if (!this._canAskServer()) return;
     timestampedLog('[sync] reconciling', keys.length, 'pending entries:', keys);
     let isAnyTaken = false;
     for (const key of keys) {
-      if (!this._isSignedIn(accountId)) return;
+      if (!session.lasts) return;
       if (await this._retryServerSetting(accountId, key)) isAnyTaken = true;
     }
     if (isAnyTaken) await this.refreshAccountInfo({ force: true }).catch(() => undefined);

@@ -42,6 +42,7 @@ export async function writeSelfMigrationMarker(root: Nuvra, account: string): Pr
 /** What another device has switched is switched here too. */
 export async function applySelfContactFromServer(root: Nuvra): Promise<void> {
   const { accountId, accountSetting } = root.state;
+  const session = root._session;
   if (!root._serverBook() || !accountId) return;
   try {
     await healOwnContact(root, accountId);
@@ -54,7 +55,7 @@ export async function applySelfContactFromServer(root: Nuvra): Promise<void> {
       if (flag === 'dnd' && privacy['dndSetupOwned']) continue;
       const isOn = flag === 'readReceipts' ? privacy[flag] !== false : Boolean(privacy[flag]);
       const value = valueOf(server.attributes);
-      if (value !== isOn && root._isSignedIn(accountId)) await root.setAccountSetting(path, value);
+      if (value !== isOn && session.lasts) await root.setAccountSetting(path, value);
     }
   } catch (error) {
     console.log('[ab] [self] applySelfContactFromServer error', (error as Error).message);

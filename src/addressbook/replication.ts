@@ -12,6 +12,7 @@ export const replication = operations({
   /** Until all of it has arrived, the contact's address stands in the queue. Never fails. */
   async _abReplicateToServer(contact: Contact): Promise<void> {
     const { accountId, addressBookServer } = this.state;
+    const session = this._session;
     if (!addressBookServer || !accountId || !isServerAddress(contact.uri)) return;
     const queue = this._abQueue;
     const queued = queue.add(this._abRules.normalizeUri(contact.uri));
@@ -23,7 +24,7 @@ export const replication = operations({
       if (!this._abGivingUp.has(contact.id)) await this._abAddressMoves;
       await queued;
       // The next one writes all that has changed.
-      if (!this._isSignedIn(accountId) || !isLatest()) return;
+      if (!session.lasts || !isLatest()) return;
       const present = latest(this, contact);
       const isOver = await replicate(this, present);
       const addresses = [contact, present].map(({ uri }) => this._abRules.normalizeUri(uri));

@@ -40,22 +40,22 @@ export const retrying = operations({
 
   async _abFlushPendingPutBackoff(): Promise<void> {
     if (this._abReconcileRunning) return this._abScheduleFlushPendingPut();
-    const { accountId } = this.state;
+    const session = this._session;
     const queue = this._abQueue;
     await queue.open();
     const before = queue.size;
     if (before > 0) await this._abFlushPendingPut();
-    if (!this._isSignedIn(accountId)) return;
+    if (!session.lasts) return;
     this._abFlushBackoff = queue.size > 0 ? Math.min(this._abFlushBackoff + 1, MOST_STEPS) : 0;
     if (queue.size > 0) this._abScheduleFlushPendingPut();
   },
 
   async _abFlushPendingPut(): Promise<void> {
-    const { accountId } = this.state;
+    const session = this._session;
     const queue = this._abQueue;
     timestampedLog(`[ab] [put] flushing ${queue.size} queued contact put(s)`);
     for (const address of queue.all()) {
-      if (!this._isSignedIn(accountId)) return;
+      if (!session.lasts) return;
       const contact = this.state.allContacts.find(({ uri }) => this._abRules.normalizeUri(uri) === address);
       if (!contact || isIpDomain(contact.uri)) {
         await queue.remove(address);

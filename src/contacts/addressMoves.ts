@@ -29,12 +29,13 @@ export const addressMoves = operations({
   /** What fails is not marked as done, and is tried again. */
   async _onceForAccount(marker: string, work: (account: string) => Promise<void>): Promise<void> {
     const { accountId } = this.state;
+    const session = this._session;
     if (!accountId) return;
     const key = marker + accountId;
     try {
       if (await phone.keyValue.get(key).catch(() => null)) return;
       await work(accountId);
-      if (!this._isSignedIn(accountId)) return; // perhaps deleted, with all its marks
+      if (!session.lasts) return; // perhaps deleted, with all its marks
       await phone.keyValue.set(key, String(Date.now()));
       timestampedLog('[ab] [migrate] done:', marker);
     } catch (error) {

@@ -21,10 +21,11 @@ export const changingContacts = operations({
     reason: SaveReason,
   ): Promise<boolean> {
     const account = this.state.accountId;
+    const session = this._session;
     await this.waitForContactsLoaded();
     try {
       return await this._contactTurns.take(id, async () => {
-        const isHere = this._isSignedIn(account) && !this._isBeingDeleted;
+        const isHere = session.lasts && !this._isBeingDeleted;
         const contact = isHere ? this.contactIndex.get(id) : undefined;
         if (!contact) return notChanged('there is no such contact:', id, reason);
         const changed = this._settleChange(contact, change(contact) ?? {}, reason);

@@ -20,6 +20,7 @@ export const contactHealing = operations({
   /** When the server's address book is settled, so that both don't change the same contacts. */
   async healContactStore(edge = 'startup'): Promise<void> {
     const { accountId, addressBookServer } = this.state;
+    const session = this._session;
     if (!accountId) return;
     if (this._abHealedAccounts.has(accountId))
       return timestampedLog('[ab] [lifecycle] healed already in this run:', edge);
@@ -35,7 +36,7 @@ export const contactHealing = operations({
       this._abAdoptPhonebookNames,
     ];
     for (const step of steps) {
-      if (!this._isSignedIn(accountId)) return;
+      if (!session.lasts) return;
       await step().catch((error) => timestampedLog('[ab] [lifecycle] a step of the heal failed:', error));
     }
     timestampedLog('[ab] [lifecycle] heal finished in', Date.now() - start, 'ms', edge);

@@ -25,6 +25,7 @@ export const loadingContacts = operations({
   /** Reads all contacts of the account. Completes when they are shown, or when they could not be read. */
   async loadNuvraContacts(origin: string, force = false): Promise<void> {
     const account = this.state.accountId;
+    const session = this._session;
     if (this.state.contactsLoaded && !force) return;
     if (!account) return timestampedLog('[contacts] nobody is signed in to load contacts for:', origin);
     timestampedLog('[contacts] load', origin);
@@ -34,7 +35,7 @@ export const loadingContacts = operations({
       const rows = rowsOf(
         await this.ExecuteQuery('select * from contacts where account = ? order by timestamp desc', [account]),
       );
-      if (!this._isSignedIn(account)) return;
+      if (!session.lasts) return;
       if (rows.length > 0) this._showContacts(rows);
       this._contactsAccountId = account;
       this.setState({ contactsLoaded: true });

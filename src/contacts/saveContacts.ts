@@ -100,10 +100,11 @@ export const savingContacts = operations({
   /** Changes the row of a contact that is stored already. False when there is none, or the database refuses. */
   async updateNuvraContact(contact: Contact, origin: SaveReason): Promise<boolean> {
     const { accountId } = this.state;
+    const session = this._session;
     try {
       const { rowsAffected } = await this.ExecuteQuery(UPDATE_CONTACT, this._contactValues(contact, accountId));
       // Another account may have signed in meanwhile, and has contacts of its own.
-      if (rowsAffected > 0 && this._isSignedIn(accountId)) this._contactStored(contact, origin, false);
+      if (rowsAffected > 0 && session.lasts) this._contactStored(contact, origin, false);
       return rowsAffected > 0;
     } catch (error) {
       timestampedLog('[contacts] update failed:', contact.uri, origin, (error as Error).message);

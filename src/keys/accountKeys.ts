@@ -140,10 +140,10 @@ export const accountKeys = operations({
 
   /** The common end of making, importing and restoring a pair. Answers whether it is the account's now. */
   _adoptKeys(keys: AccountKeys, source: KeySource, sealed?: SealedKeys): Promise<boolean> {
-    const { accountId } = this.state;
+    const session = this._session;
     return this._whileKeysWait(async () => {
       const isStored = await this.savePrivateKey(keys, source);
-      if (isStored && this._isSignedIn(accountId)) await this._announceKeys(sealed);
+      if (isStored && session.lasts) await this._announceKeys(sealed);
       return isStored;
     });
   },
@@ -151,22 +151,23 @@ export const accountKeys = operations({
   /** Published first: until then, other phones take the new escrow for an outdated one. */
   async _announceKeys(sealed?: SealedKeys): Promise<void> {
     const { accountId } = this.state;
+    const session = this._session;
     await this.sendPublicKey(accountId, true);
-    if (this._isSignedIn(accountId))
-      void this._keyEscrowEnsure(accountId, { replaceEscrow: true, sealed }).catch(logEscrowFailure);
+    if (session.lasts) void this._keyEscrowEnsure(accountId, { replaceEscrow: true, sealed }).catch(logEscrowFailure);
   },
 
   /** The user keeps this phone's pair, though another one is published. */
   async useExistingKeys(): Promise<void> {
     const { accountId } = this.state;
+    const session = this._session;
     const announce = (): Promise<void> => this._whileKeysWait(() => this._announceKeys());
     this.hideImportPrivateKeyModal();
     const isKept = await this._whileKeysWait(() => this._keepEscrowedKeys(accountId));
-    if (!this._isSignedIn(accountId)) return;
+    if (!session.lasts) return;
     if (isKept) return announce();
     showThemedAlert('Replace the other key?', LAST_COPY, [
       { text: 'Cancel', style: 'cancel' },
-      { text: 'Replace it', style: 'destructive', onPress: () => void (this._isSignedIn(accountId) && announce()) },
+      { text: 'Replace it', style: 'destructive', onPress: () => void (session.lasts && announce()) },
     ]);
   },
 });

@@ -13,10 +13,11 @@ export const keyTransfer = operations({
   /** Answers whether it went out. The code never travels with it. */
   async exportPrivateKey(code: string, byEmail = false): Promise<boolean> {
     const { accountId, keys } = this.state;
+    const session = this._session;
     if (!keys?.private) return false;
     try {
       const text = writeSealedKeys(await sealKeys(keys, code));
-      if (!this._isSignedIn(accountId)) return false;
+      if (!session.lasts) return false;
       if (byEmail) await this._shareKeyFile(accountId, text);
       // Whoever reads the journal could try all codes: both phones are at hand, so it need not stay there.
       else await this._sendToOwnPhones(PRIVATE_KEY, text, { skipJournal: true });
@@ -68,14 +69,15 @@ export const keyTransfer = operations({
 
   /** Imports the offered pair. Without a code it is taken to be sealed with the account password. */
   async decryptPrivateKey(code: string): Promise<void> {
-    const { accountId, password, privateKey } = this.state;
+    const { password, privateKey } = this.state;
+    const session = this._session;
     const offered = readSealedKeys(privateKey ?? '');
     const keys = offered && (await openSealedKeys(offered, code || password));
     // Closed while the key is being opened, nothing is imported.
-    if (!this._isSignedIn(accountId) || this.state.privateKey !== privateKey) return;
+    if (!session.lasts || this.state.privateKey !== privateKey) return;
     if (!keys) return this._tellImport('Incorrect code');
     const isStored = await this._adoptKeys(keys, 'imported');
-    if (!this._isSignedIn(accountId)) return;
+    if (!session.lasts) return;
     if (!isStored) return this._tellImport('The private key could not be stored');
     this._tellImport('Private key imported', true);
     try {

@@ -78,8 +78,9 @@ export const publicKeys = operations({
   /** From the journal, maybe long outdated: what the server answers is newer, so here it only fills a gap. */
   async savePublicKeySync(address: string, key: string): Promise<void> {
     const { accountId } = this.state;
+    const session = this._session;
     if (isSameAddress(address, accountId)) return;
-    if (!(await this.waitForContactsLoaded()) || !this._isSignedIn(accountId)) return;
+    if (!(await this.waitForContactsLoaded()) || !session.lasts) return;
     const contact = this.lookupContact(address);
     if (!contact?.publicKey || this._isAtOtherServer(address)) {
       await this._takePublicKey(address, key, 'savePublicKeySync', { unsolicited: true });
@@ -92,11 +93,12 @@ export const publicKeys = operations({
   /** Answers whether it is in use now. */
   async _takePublicKey(from: string, text: string, origin: SaveReason, arrival: Arrival): Promise<boolean> {
     const { accountId } = this.state;
+    const session = this._session;
     const address = from.trim().toLowerCase();
     const key = await readPublicKey(text);
     if (!key) timestampedLog('[keys] not a usable public key, from', address);
     // One contact stands for all guests: the key of one is none for the others.
-    if (!key || normalizeAnonymousUri(address) === ANONYMOUS_URI || !this._isSignedIn(accountId)) return false;
+    if (!key || normalizeAnonymousUri(address) === ANONYMOUS_URI || !session.lasts) return false;
     // Contacts keep numbers without a domain. At another one than their texts go to, the same number is somebody else.
     if (isPhoneNumber(address) && this._wireUri(address) !== this._wireUri(userPart(address))) return false;
     if (isSameAddress(address, accountId)) {
@@ -104,7 +106,7 @@ export const publicKeys = operations({
       return false;
     }
     // Earlier, nobody is found, and a new contact would take the stored one's place.
-    if (!(await this.waitForContactsLoaded()) || !this._isSignedIn(accountId)) return false;
+    if (!(await this.waitForContactsLoaded()) || !session.lasts) return false;
     const known = this.lookupContacts(address);
     if (known.length === 0) return this._takeStrangersKey(address, key, origin, arrival);
     // Each address may have another one, and a contact keeps that of the main one.

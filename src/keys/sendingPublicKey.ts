@@ -23,6 +23,7 @@ export const sendingPublicKey = operations({
   /** The server publishes what the account sends to itself. */
   async _publishKey(force: boolean): Promise<void> {
     const { account, accountId, keys } = this.state;
+    const session = this._session;
     if (force && keys?.public) this._keyChosenFor = accountId;
     this.mustSendPublicKey = !this.canSend();
     if (this.mustSendPublicKey || !account || !keys?.public) return;
@@ -32,10 +33,10 @@ export const sendingPublicKey = operations({
       await this._handOverKey(accountId);
     } catch (error) {
       timestampedLog('[keys] public key not published:', (error as Error).message);
-      if (this._isSignedIn(accountId)) this.mustSendPublicKey = true;
+      if (session.lasts) this.mustSendPublicKey = true;
       return;
     }
-    if (!this._isSignedIn(accountId)) return;
+    if (!session.lasts) return;
     this._keyChosenFor = null;
     this._publishedKeyFound(account, keys.public);
     // The decision that waits for this must see it.

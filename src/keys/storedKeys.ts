@@ -17,6 +17,7 @@ export const storedKeys = operations({
   /** Answers whether the pair is stored. */
   async savePrivateKey(keys: AccountKeys, source: KeySource): Promise<boolean> {
     const { accountId } = this.state;
+    const session = this._session;
     try {
       await this._archiveReplacedKeys(accountId, keys);
       const hidden = await phone.secrets.protect(keys.private);
@@ -31,7 +32,7 @@ export const storedKeys = operations({
     }
     timestampedLog('[keys] stored:', source, pgpKeyIds(keys.public)[0]?.keyId);
     await this._noteNewKeys(accountId, keys, source);
-    if (!this._isSignedIn(accountId)) return true;
+    if (!session.lasts) return true;
     this._useKeys(keys);
     // What arrived before a key that others write to is still in the journal.
     if (source !== 'generated' && this.canSend()) this._requestRegisteredJournalSync();

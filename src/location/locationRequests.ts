@@ -40,12 +40,12 @@ export const locationRequests = operations({
 
   /** Only who has the user's key may ask: a stranger's question is not even shown. */
   async _noteIncomingLocationRequest(uri: string, payload: LocationPayload, imdn: Notice = null): Promise<void> {
-    const { accountId } = this.state;
+    const session = this._session;
     const { handshakes, pendingLocationRequests } = this._locationEngine;
     const { handledLocationRequestIds } = handshakes;
     const id = payload.messageId;
     const expiresAt = new Date(payload.expires ?? Number.NaN).getTime();
-    if (!id || !(await this.waitForContactsLoaded()) || !this._isSignedIn(accountId)) return;
+    if (!id || !(await this.waitForContactsLoaded()) || !session.lasts) return;
     if (handledLocationRequestIds.has(id)) return;
     if (!(expiresAt > Date.now()) || !this._locationRequestSenderIsKnown(uri)) {
       timestampedLog('[location] request ignored ←', uri, shortId(id));

@@ -31,9 +31,9 @@ export const requestMessages = operations({
     type: 'location' | 'meeting',
     payload: LocationPayload,
   ): Promise<void> {
-    const { accountId } = this.state;
+    const session = this._session;
     // Earlier, everybody is a stranger.
-    if (!(await this.waitForContactsLoaded()) || !this._isSignedIn(accountId)) return;
+    if (!(await this.waitForContactsLoaded()) || !session.lasts) return;
     if (type === 'meeting') {
       this._noteIncomingMeetingRequest(sender, { ...payload, action: 'meeting_request', meeting_request: true });
       this._presentMeetingRequestForUri(sender);

@@ -15,9 +15,9 @@ const beginnings = new Set<LocationAction>(['location_start', 'location_once', '
 export const sendingPositions = operations({
   /** What is for the same contact leaves in the order in which it was said. */
   async _sendLocationSharing(uri: string, message: ChatMessage): Promise<void> {
-    const { accountId } = this.state;
+    const session = this._session;
     await this._locationTurns.take(uri, async () => {
-      if (!this._isSignedIn(accountId)) return;
+      if (!session.lasts) return;
       const payload = message.metadata as unknown as LocationPayload;
       if (payload.action === 'location') await this._sendPosition(uri, message, payload);
       else await this._sendLocationSignal(uri, message, payload);

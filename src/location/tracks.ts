@@ -77,6 +77,7 @@ export const tracks = operations({
   /** Whole, and once the chat is drawn: a long track takes its time. */
   async _loadTracks(messages: readonly ChatMessage[]): Promise<void> {
     const { accountId: account, selectedContact } = this.state;
+    const session = this._session;
     const ids = messages.filter(({ contentType, metadata }) => contentType === LOCATION && !metadata['one_shot']);
     if (ids.length === 0) return;
     await this._yieldToEventLoop();
@@ -92,7 +93,7 @@ export const tracks = operations({
         for (const row of some) addRow(loaded, row, account);
         await this._yieldToEventLoop();
       }
-      if (this.state.selectedContact?.uri !== selectedContact?.uri || !this._isSignedIn(account)) return;
+      if (this.state.selectedContact?.uri !== selectedContact?.uri || !session.lasts) return;
       this._showTracks(loaded, ends);
       for (const [session, track] of loaded) if (!ends.has(session)) this._mirrorStampFromTrack(track);
     } catch (error) {

@@ -46,11 +46,12 @@ export const deletingMessages = operations({
    */
   async _deleteForGood(ids: string[], address: string, remote: boolean, reason: string | null): Promise<boolean> {
     const { accountId: account } = this.state;
+    const session = this._session;
     const unique = [...new Set(ids)];
     for (const id of unique) this._takenBack.add(id);
     try {
       const peers = await this._noteDeleted(account, unique);
-      if (!this._isSignedIn(account)) return false;
+      if (!session.lasts) return false;
       if (remote) {
         const subjects = [...peers].map(([id, peer]) => ({ id, data: { uri: peer || address } }));
         this._addToJournal('removeMessage', subjects);

@@ -28,11 +28,11 @@ export const receivingMessages = operations({
 
   /** One conversation's messages are handled one after the other, once everybody in them is known. */
   async _inTurn(peer: string, handle: () => Promise<unknown>): Promise<void> {
-    const { accountId } = this.state;
+    const session = this._session;
     try {
       await this._conversationTurns.take(peer.toLowerCase(), async () => {
         await this.waitForContactsLoaded();
-        if (this._isSignedIn(accountId)) await handle();
+        if (session.lasts) await handle();
       });
     } catch (error) {
       timestampedLog('[message] from or to', peer, 'was not handled:', error);

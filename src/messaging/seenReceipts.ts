@@ -51,13 +51,14 @@ export const seenReceipts = operations({
   /** Answers for the newest messages. Older ones follow by themselves, each batch once the one before it was told. */
   async _confirmFrom(sender: string, before = Number.MAX_SAFE_INTEGER): Promise<boolean> {
     const { accountId } = this.state;
+    const session = this._session;
     try {
       const result = await this.ExecuteQuery(UNCONFIRMED, [accountId, sender, canonicalPeerUri(accountId), before]);
       const rows = rowsOf(result);
       const tellings = rows.map(this._confirmMessage).filter((telling) => telling !== null);
       const followed = Promise.all(tellings).then(async (outcomes) => {
         const isInVain = outcomes.length > 0 && !outcomes.some((one) => one === 'told' || one === 'withheld');
-        if (rows.length === TOLD_AT_ONCE && !isInVain && this._isSignedIn(accountId))
+        if (rows.length === TOLD_AT_ONCE && !isInVain && session.lasts)
           await this._confirmFrom(sender, Number(rows.at(-1)!['rowid']));
         this._tellings.delete(followed);
         return !outcomes.includes('owed');

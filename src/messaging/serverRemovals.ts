@@ -104,12 +104,13 @@ export const serverRemovals = operations({
   /** Removals from before the account's first day on this phone must not be repeated here. */
   async _initConversationRemoveFloor(): Promise<void> {
     const { accountId } = this.state;
+    const session = this._session;
     if (!accountId) return;
     const key = `conversationRemoveFloor.${accountId}`;
     const now = Date.now();
     try {
       const stored = Number.parseInt((await phone.keyValue.get(key)) ?? '', 10);
-      if (this._isSignedIn(accountId)) this._conversationRemoveFloor = Number.isNaN(stored) ? now : stored;
+      if (session.lasts) this._conversationRemoveFloor = Number.isNaN(stored) ? now : stored;
       if (!Number.isNaN(stored)) return;
       await phone.keyValue.set(key, String(now));
       timestampedLog('[trash] conversation-remove floor initialised to', new Date(now).toISOString());

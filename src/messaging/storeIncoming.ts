@@ -17,12 +17,13 @@ export const storingIncoming = operations({
   async saveIncomingMessage(message: IncomingMessage): Promise<Outcome> {
     const { id, peer, record, timestamp } = message;
     const { accountId, showCallMeMaybeModal } = this.state;
+    const session = this._session;
     if (showCallMeMaybeModal && !isSameAddress(peer, accountId)) this.setState({ showCallMeMaybeModal: false });
     this._forgetPushedMessage(peer);
     const row = this._incomingRow(message);
     if (await this._isStored(id)) return this._storeIncomingRow(message, row, true);
     await this._reviveDeletedContactForActivity(peer, timestamp.getTime(), 'message');
-    if (!this._isSignedIn(accountId) || this.isBlockedUri(peer)) return 'refused';
+    if (!session.lasts || this.isBlockedUri(peer)) return 'refused';
     // Contacts first: if the app ends between the two, the journal brings the message again, and it counts once.
     const contacts = this._contactsOf(message);
     const isUnread = this._isUnread(message);

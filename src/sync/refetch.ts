@@ -8,18 +8,18 @@ const LONGEST_DAYS = 365;
 export const refetching = operations({
   /** Takes the messages of the last days anew from the server. Each stays here until it has come and can be read. */
   async refetchMessages(days = 30, address: string | null = null): Promise<void> {
-    const { accountId } = this.state;
+    const session = this._session;
     try {
       do {
-        await this._waitUntil(() => !this.syncRequested || !this._isSignedIn(accountId));
-        if (!this._isSignedIn(accountId) || !this.canSend())
+        await this._waitUntil(() => !this.syncRequested || !session.lasts);
+        if (!session.lasts || !this.canSend())
           return timestampedLog('[journal] messages are fetched again only while the server can be reached');
         await this.resetStorage(days);
       } while (this.syncRequested); // another sync has begun meanwhile, from where the last one had ended
     } catch (error) {
       return timestampedLog('[journal] messages are not fetched again:', (error as Error).message);
     }
-    if (!this._isSignedIn(accountId)) return;
+    if (!session.lasts) return;
     this._renewingMessages = true;
     this.setState({ refetchMessagesForUri: address });
     this.requestSyncConversations(null, { since: this.state.lastSyncTimestamp }, address);
@@ -31,12 +31,13 @@ export const refetching = operations({
    */
   async resetStorage(days: number): Promise<void> {
     const { accountId } = this.state;
+    const session = this._session;
     const since = new Date(days > LONGEST_DAYS ? 0 : Date.now() - days * DAY_MS);
     await this.ExecuteQuery('update accounts set last_sync_id = null, last_sync_timestamp = ? where account = ?', [
       JSON.stringify(since),
       accountId,
     ]);
-    if (this._isSignedIn(accountId)) this.setState({ lastSyncId: null, lastSyncTimestamp: since });
+    if (session.lasts) this.setState({ lastSyncId: null, lastSyncTimestamp: since });
   },
 
   /** The chat for whose sake it was done. */

@@ -16,13 +16,14 @@ export const autoDownloading = operations({
 
   async _loadByItself(transfer: FileTransferMetadata, options: AutoDownloadOptions): Promise<void> {
     const { accountId: account } = this.state;
+    const session = this._session;
     const copy = await loadLocalCopy(account, transfer);
     if (copy) return this._useLocalCopy(account, transfer, copy);
     const peer = peerOf(account, transfer);
-    if (!this._isSignedIn(account) || !this._mayLoadNow(transfer, peer, options)) return;
+    if (!session.lasts || !this._mayLoadNow(transfer, peer, options)) return;
     // At the start nobody knows yet whether there is a key to open it with.
     const isOpenable = !isEncryptedTransfer(transfer) || !!(await this._keysOnceKnown())?.private;
-    if (!isOpenable || !this._isSignedIn(account)) return;
+    if (!isOpenable || !session.lasts) return;
     const mayLoad = this._mayLoadNow(transfer, peer, options);
     if (mayLoad === 'expired') await this._changeTransfer(account, transfer, EXPIRED);
     else if (mayLoad) await this.downloadFile(transfer);

@@ -38,6 +38,7 @@ export const freeingSpace = operations({
   /** The messages stay, and offer to fetch their files again. Null for an empty selection. */
   async freeUpSpace(rows: StoredTransfer[], filter: FreeSpaceFilter, announce = true): Promise<FreedSpace | null> {
     const { accountId: account } = this.state;
+    const session = this._session;
     const chosen = selectTransfers(rows, filter, Date.now());
     if (chosen.length === 0) return null;
     const result: FreedSpace = { freed: 0, ids: [], errors: 0, announced: false };
@@ -47,7 +48,7 @@ export const freeingSpace = operations({
       else result.ids.push(id);
       result.freed += freed ?? 0;
     }
-    result.announced = announce && this._isSignedIn(account) && this._announcePurge(result.ids);
+    result.announced = announce && session.lasts && this._announcePurge(result.ids);
     return result;
   },
 

@@ -19,10 +19,11 @@ export const storageUsage = operations({
   /** What each contact's files take, or those of one. */
   async getStorageUsage(address?: string): Promise<void> {
     const { accountId: account } = this.state;
+    const session = this._session;
     if (!account) return;
     await this._markExpiredTransfers(account);
     const usage = await getRemotePartySizes(account);
-    if (!this._isSignedIn(account)) return;
+    if (!session.lasts) return;
     const bytes = this._bytesByContact(usage);
     const asked = address && new Set(this.lookupContacts(address).map(({ id }) => id));
     const measured = (contact: Contact): Contact =>
@@ -88,11 +89,12 @@ export const storageUsage = operations({
   /** What a dialog offers to delete. */
   async getTransferedFiles(address: string, filter: TransferFilter): Promise<void> {
     const { accountId: account } = this.state;
+    const session = this._session;
     const exchanged = exchangedWith(account, [canonicalPeerUri(address)]);
     const rows = (await this._loadTransferRows(account, exchanged.text, exchanged.values)).filter(({ row }) =>
       within(row, filter),
     );
-    if (!this._isSignedIn(account)) return;
+    if (!session.lasts) return;
     this.setState({
       transferedFiles: { [address]: rows.map(({ row }) => idOf(row)) },
       transferedFilesSizes: { [address]: rows.reduce((sum, { transfer }) => sum + sizeOf(transfer), 0) },

@@ -83,6 +83,7 @@ export const transferRecords = operations({
     state: MessageState | null,
   ): Promise<void> {
     const { accountId: account } = this.state;
+    const session = this._session;
     const copy = parseChatMetadata(metadata);
     if (!copy) return;
     const { filesize, filetype, hash, until, url } = copy;
@@ -95,7 +96,7 @@ export const transferRecords = operations({
       const news = { filesize: size, filetype, hash, until, url };
       const known = Object.entries(news).filter(([, value]) => value !== undefined);
       await this._changeTransfer(account, transfer, Object.fromEntries(known));
-      if (!this._isSignedIn(account)) return;
+      if (!session.lasts) return;
       if (state) {
         await this._changeMessageRow(id, Object.fromEntries(columns), messageStateLaterStates(state));
         await this.updateRenderMessageState(id, state);

@@ -89,11 +89,12 @@ export const loadingConversation = operations({
     before: Shown,
   ): Promise<ChatMessage[]> {
     const { accountId, messageLimit, messageZoomFactor } = this.state;
+    const session = this._session;
     if (!accountId || !address) return [];
     const conversation = { account: accountId, addresses: this._addressesOf(contact ?? address) };
     if (filter.category === 'links') await this._findLinks(conversation);
     const page = await this._readPage(conversation, filter, messageLimit * messageZoomFactor);
-    if (this._isSignedIn(accountId) && this._isOpenChat(address) && this._isLatestLoad(address, filter)) {
+    if (session.lasts && this._isOpenChat(address) && this._isLatestLoad(address, filter)) {
       this._showPage(address, filter, page, before);
       void this._openShownTexts(address, page.sealed);
       void this._openSealedNotes();
