@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { PhoneOptions } from '../phone/PhoneOptions';
 import type { PhoneBody } from '../phone/PhoneBody';
 import type { Call } from '../src/nuvrartc/types';
+import { changeState } from './changeState';
 import { memoryPhone } from './memoryPhone';
 import { type OpenApp, openApp } from './openApp';
 
@@ -26,11 +27,11 @@ async function talk(options: Partial<PhoneOptions> = newAndroid, call: Call = in
   body = memoryPhone('alice', options);
   app = await openApp(body);
   await expect.poll(() => app.nuvra.state.audioOutputs.length).toBe(2);
-  await app.nuvra._changeState({ currentCall: call });
+  await changeState(app.nuvra, { currentCall: call });
   app.nuvra.audioManagerStart();
   await vi.waitFor(() => expect(soundGoesTo()).toBe(EARPIECE));
 }
-const set = (changes: object): Promise<void> => app.nuvra._changeState(changes);
+const set = (changes: object): Promise<void> => changeState(app.nuvra, changes);
 
 test.each([
   ['a new Android', newAndroid],

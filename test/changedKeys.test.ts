@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { pgpEngine } from '../phone/run/pgpEngine';
 import type { AppState } from '../src/core/state';
 import { rowsOf } from '../src/foundation/database';
+import { changeState } from './changeState';
 import { addressOf, befriend, type Handset, type Name, openTown, PASSWORD, say, type Town } from './kit';
 import { keysOf } from './kit/people';
 
@@ -81,9 +82,9 @@ test('a key that changed while the phone was away is offered when it is back, an
   phone.regainNetwork();
   await becomes(phone, { showImportPrivateKeyModal: true, privateKey: expect.any(String) });
   phone.nuvra.hideImportPrivateKeyModal();
-  await phone.nuvra._changeState({});
+  await changeState(phone.nuvra);
   await phone.nuvra.generateKeysIfNecessary(); // as after each reconnection
-  await phone.nuvra._changeState({});
+  await changeState(phone.nuvra);
   expect(phone.nuvra.state).toMatchObject({ keyDifferentOnServer: true, showImportPrivateKeyModal: false });
 });
 

@@ -6,6 +6,7 @@ import type { Contact } from '../src/contacts/contact';
 import type { ChatMessage } from '../src/foundation/chatMessage';
 import { rowsOf } from '../src/foundation/database';
 import type { FileTransferMetadata } from '../src/foundation/fileTransferMetadata';
+import { changeState } from './changeState';
 import { addressOf, type Handset, type Name, openTown, PASSWORD, type Town } from './kit';
 import { keysOf } from './kit/people';
 
@@ -213,14 +214,14 @@ test('a file that can not be fetched again stays as it is', async () => {
 test('a file sealed for another key says so, is tried once, and opens when the right key is there', async () => {
   const { alice, bob } = await twoInTouch();
   const keys = bob.nuvra.state.keys!;
-  await bob.nuvra._changeState({ keys: { ...keys, private: keysOf('carol').private } });
+  await changeState(bob.nuvra, { keys: { ...keys, private: keysOf('carol').private } });
   const opened = vi.spyOn(bob.platform.pgp, 'decryptFile');
   const content = new Uint8Array(randomBytes(1000));
   const { _id } = await sendFile(alice, 'a.pdf', content);
   const shown = (): ChatMessage | undefined => bob.nuvra.contactMessageIndex[_id];
   await expect.poll(() => shown()?.text).toBe('Decrypt a.pdf - Incorrect encryption key');
   expect(opened).toHaveBeenCalledTimes(1);
-  await bob.nuvra._changeState({ keys });
+  await changeState(bob.nuvra, { keys });
   await bob.nuvra.decryptFile(shown()!.metadata as FileTransferMetadata);
   expect(await arrived(bob)).toEqual([['a.pdf', digest(content)]]);
   expect(shown()).toMatchObject({ text: 'a.pdf', failed: false });

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { Contact } from '../src/contacts/contact';
 import type { ChatMessage } from '../src/foundation/chatMessage';
+import { changeState } from './changeState';
 import { type Handset, openTown } from './kit';
 
 const find = (name: string): HTMLElement | null =>
@@ -42,11 +43,11 @@ test('Enter calls the address that was typed, and nobody for a name', async () =
     await enter('');
   }
   for (const mode of ['shareToContacts', 'inviteContacts', 'contactSelectMode']) {
-    await alice.nuvra._changeState({ [mode]: true });
+    await changeState(alice.nuvra, { [mode]: true });
     await enter('bob'); // to be picked
     pressEnter();
     await enter('');
-    await alice.nuvra._changeState({ [mode]: false });
+    await changeState(alice.nuvra, { [mode]: false });
   }
   const video = { audio: true, video: true };
   expect(called.mock.calls).toEqual([
@@ -77,7 +78,7 @@ test('what is typed or chosen in a chat stays when its contact is stored anew', 
   await press('Search messages');
   await press('Image');
   await expect.poll(() => find('Image')?.ariaPressed).toBe('true');
-  await nuvra._changeState({ selectedContact: { ...people('bob') } });
+  await changeState(nuvra, { selectedContact: { ...people('bob') } });
   expect(find('Image')?.ariaPressed).toBe('true');
 
   await press('Pinned');
@@ -201,7 +202,7 @@ test('the search in a chat ends with the chat, whoever closes it', async () => {
   nuvra.selectContact(people('carol'));
   await press('Search messages');
   await expect.poll(() => nuvra.state.searchMessages).toBe(true);
-  await nuvra._changeState({ inviteContacts: true });
+  await changeState(nuvra, { inviteContacts: true });
   await expect.poll(() => nuvra.state.selectedContact?.uri).toBeUndefined();
   expect(nuvra.state.searchMessages).toBe(false);
 });
@@ -275,11 +276,11 @@ test('picked people can only be deleted where they are picked for that', async (
 
   await press('Back');
   await press('Stop selecting');
-  await nuvra._changeState({ shareToContacts: true });
+  await changeState(nuvra, { shareToContacts: true });
   find('bob, bob@alpha.test')!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
   await expect.poll(() => nuvra.state.selectedContacts).toEqual(['bob@alpha.test']);
   expect(find('Delete 1')).toBeNull();
-  await nuvra._changeState({ contactSelectMode: true }); // as it is when somebody shares from another app meanwhile
+  await changeState(nuvra, { contactSelectMode: true }); // as it is when somebody shares from another app meanwhile
   expect(find('Delete 1')).toBeNull();
 });
 

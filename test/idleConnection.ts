@@ -7,6 +7,7 @@ export const idleConnection = (more: Partial<Connection> = {}): Connection =>
     addressbook: { contacts: [], groups: [] },
     lookupPublicKey: () => undefined,
     reconnect: () => undefined,
+    removeAccount: () => undefined,
     removeAllListeners: () => undefined,
     close: () => undefined,
     ...more,

@@ -2,6 +2,7 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Contact } from '../src/contacts/contact';
 import type { Phone } from '../src/platform/phone';
 import type { OutgoingJournalEntry } from '../src/sync/fields';
+import { changeState } from './changeState';
 import { addressOf, openTown } from './kit';
 import { memoryPhone, startRun } from './memoryPhone';
 import { openApp } from './openApp';
@@ -183,7 +184,7 @@ test('the phone knows which chat the user sees: after a tapped notification, aft
   await expect.poll(() => heard.chat).toBe('bob@alpha.test');
   nuvra.changeRoute('/call', 'media_ready');
   nuvra.goBackToHome();
-  await nuvra._changeState({});
+  await changeState(nuvra);
   expect(heard.chat).toBe('bob@alpha.test');
   nuvra.goBackToHome();
   await expect.poll(() => heard.chat).toBeNull();

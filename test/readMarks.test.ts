@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { Nuvra } from '../src/core/Nuvra';
 import { rowsOf } from '../src/foundation/database';
 import type { Account } from '../src/nuvrartc/types';
+import { changeState } from './changeState';
 import { addressOf, type Handset, openTown, say } from './kit';
 import { openReceiver } from './receiver';
 
@@ -21,7 +22,7 @@ async function states({ address, nuvra }: Handset): Promise<unknown[]> {
 /** The account is registered at a server that only listens for chats that were read. */
 async function register(nuvra: Nuvra, markConversationRead: (address: string) => void, more = {}): Promise<void> {
   const account = { ...nuvra.state.account, markConversationRead } as unknown as Account;
-  await nuvra._changeState({ account, registrationState: 'registered', ...more });
+  await changeState(nuvra, { account, registrationState: 'registered', ...more });
 }
 
 test('a phone that is killed while it catches up still hears that a message was read meanwhile', async () => {
@@ -71,7 +72,7 @@ test('of what was read without a network its sender hears before the other devic
   const { hear, nuvra, receipts } = await openReceiver();
   await hear('hello', { id: 'hello' });
   const { connection } = nuvra.state;
-  await nuvra._changeState({ connection: null });
+  await changeState(nuvra, { connection: null });
   await nuvra.confirmRead(BOB, 'initial_load');
   receipts.length = 0;
   await register(nuvra, (address) => void receipts.push(`read ${address}`), { connection });

@@ -1,8 +1,9 @@
-import { expect } from 'vitest';
+import { expect, vi } from 'vitest';
 import type { PhoneOptions } from '../phone/PhoneOptions';
 import { Message } from '../src/nuvrartc/Message';
 import { Identity } from '../src/nuvrartc/Identity';
 import type { Account, Done, MessageState } from '../src/nuvrartc/types';
+import { changeState } from './changeState';
 import { idleConnection } from './idleConnection';
 import { OWN, type OfflineAccount, offlineAccount } from './offlineAccount';
 
@@ -65,8 +66,8 @@ export async function openReceiver(options: Partial<PhoneOptions> = {}): Promise
   } as unknown as Account;
   await nuvra.loadNuvraContacts('test');
   await expect.poll(() => nuvra.state.contactsLoaded).toBe(true);
-  const connection = idleConnection();
-  await nuvra._changeState({ account, connection, keys: { public: '', private: 'own key' }, appState: 'active' });
+  const connection = idleConnection({ lookupPublicKey: vi.fn() });
+  await changeState(nuvra, { account, connection, keys: { public: '', private: 'own key' }, appState: 'active' });
   return {
     ...offline,
     receipts,

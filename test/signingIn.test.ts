@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { rowsOf } from '../src/foundation/database';
 import type { Call } from '../src/nuvrartc/types';
+import { changeState } from './changeState';
 import { addressOf, type Handset, openTown, PASSWORD } from './kit';
 import { keysOf } from './kit/people';
 
@@ -200,7 +201,7 @@ test.each([
   const alice = await town.signIn('alice');
   const hangUp = vi.spyOn(alice.nuvra, 'hangupCall').mockReturnValue();
   const currentCall = { id: 'call', direction: 'outgoing', _pc: { iceConnectionState } };
-  await alice.nuvra._changeState({ currentCall: currentCall as unknown as Call });
+  await changeState(alice.nuvra, { currentCall: currentCall as unknown as Call });
   alice.loseNetwork();
   await expect.poll(() => alice.nuvra.state.registrationState).toBe('failed');
   expect(hangUp).toHaveBeenCalledTimes(ended);

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { changeState } from './changeState';
 import { addressOf, befriend, type Handset, type Name, openTown, PASSWORD, say } from './kit';
 
 afterEach(() => vi.restoreAllMocks());
@@ -92,7 +93,7 @@ test('an account that was left on its way in does not come back', async () => {
   await switchTo(phone, 'bob');
   await lookup.mock.results[0]!.value; // her server is found at last
   await expect.poll(() => phone.nuvra._configRetryInFlight).toBe(false);
-  await phone.nuvra._changeState({});
+  await changeState(phone.nuvra);
   expect(phone.nuvra.state).toMatchObject({
     accountId: addressOf('bob'),
     nuvraDomain: 'alpha.test',
@@ -113,7 +114,7 @@ test('who signs in next finds neither the open chat, nor the favourites or the n
   };
   phone.nuvra.setMyAccountPhoneNumber('+31201234567');
   const opening = ['a sealed message']; // a chat in which one is being opened does not count as read
-  await phone.nuvra._changeState({ decryptingMessages: { [bob]: opening } });
+  await changeState(phone.nuvra, { decryptingMessages: { [bob]: opening } });
   await expect.poll(open).toEqual({ chat: bob, opening, favoriteUris: [bob], myPhoneNumber: '+31201234567' });
   await switchTo(phone, 'carol');
   expect(open()).toEqual({ favoriteUris: [], myPhoneNumber: '' });

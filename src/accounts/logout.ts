@@ -13,9 +13,12 @@ export const loggingOut = operations({
   async _logOut({ skipRoute }: { skipRoute: boolean }): Promise<void> {
     if (this._isBeingDeleted) return;
     const { accountId } = this.state;
+    const session = this._session;
     const telling = this._stopSharingPlaces();
-    if (telling) await telling;
-    if (accountId !== this.state.accountId) return; // signed out twice
+    if (telling) {
+      await telling;
+      if (!session.lasts) return; // signed out twice
+    }
     this._snapshotLogoutState('logout()');
     this._leaveAccount();
     if (accountId) void this.saveSqlAccount(accountId, 0);

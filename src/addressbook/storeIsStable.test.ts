@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { OWN, offlineAccount } from '../../test/offlineAccount';
 
 test('what waited for settled contacts goes on, once', async () => {
@@ -16,7 +17,7 @@ test('what waited for settled contacts goes on, once', async () => {
 
 test('contacts are not repaired while those of the server are still on their way', async () => {
   const { nuvra } = await offlineAccount();
-  await nuvra._changeState({ addressBookServer: true });
+  await changeState(nuvra, { addressBookServer: true });
   await nuvra.healContactStore();
   expect(nuvra._abHealedAccounts.size).toBe(0);
   nuvra._abServerFetched = true;

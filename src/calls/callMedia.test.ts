@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { offlineAccount } from '../../test/offlineAccount';
 import type { Contact } from '../contacts/contact';
 import type { Nuvra } from '../core/Nuvra';
@@ -15,7 +16,7 @@ async function codecs(): Promise<(string | null)[]> {
 async function withContacts(...allContacts: Contact[]): Promise<{ nuvra: Nuvra; modes: unknown[] }> {
   const { nuvra } = await offlineAccount();
   await nuvra._applyAccountSettings('alice@alpha.test');
-  await nuvra._changeState({ allContacts });
+  await changeState(nuvra, { allContacts });
   const modes: unknown[] = [];
   vi.spyOn(nuvra, 'setEncryptionMode').mockImplementation((mode) => void modes.push(mode));
   return { nuvra, modes };

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { openReceiver, type Receiver } from '../../test/receiver';
 import type { Call } from '../nuvrartc/types';
 import type { Os } from '../platform/device';
@@ -32,7 +33,7 @@ async function inCall(
     phone.events.on(event, (payload) => happened.push([event, payload]));
   vi.spyOn(nuvra, 'hangupCall').mockImplementation((...values) => happened.push(['hangup', ...values]));
   vi.spyOn(nuvra, 'dispatchIncomingZrtp').mockImplementation((...values) => happened.push(['zrtp', values.at(-1)]));
-  await nuvra._changeState({ currentCall: call });
+  await changeState(nuvra, { currentCall: call });
   return { ...receiver, call, happened };
 }
 
@@ -82,7 +83,7 @@ test('a peer points only at a screen that is shared, and learns that it was seen
   await hear('{"x":"<","y":0.2,"t":7}', pointer);
   await hear('{"x":0.1,"y":0.2,"t":7}', pointer);
   await hear('{"x":0.3,"y":0.4}', pointer);
-  await nuvra._changeState({});
+  await changeState(nuvra);
   expect(nuvra.state.guidePoint).toMatchObject({ x: 0.3, y: 0.4 });
   expect(happened).toEqual([[type('pointer-ack'), '{"t":7}']]);
 });

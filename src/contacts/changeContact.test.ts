@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { type OfflineAccount, OWN, offlineAccount } from '../../test/offlineAccount';
 import type { Value } from '../platform/database';
 import type { Contact } from './contact';
@@ -59,7 +60,7 @@ test('a change keeps the rules of every save', async () => {
   );
   const { nuvra } = account;
   const told = vi.spyOn(nuvra, '_abReplicateToServer');
-  await nuvra._changeState({ selectedContact: bobOf(account) });
+  await changeState(nuvra, { selectedContact: bobOf(account) });
   const change = { publicKey: '', tags: ['Favorite', 'blocked', 'history'], uri: ' Bob@Beta.test' };
   expect(await nuvra.changeContact('b', () => change, 'toggleBlocked')).toBe(true);
   const after = { uri: 'bob@beta.test', publicKey: '', tags: ['blocked', 'calls'] }; // the key was the old address's
@@ -82,7 +83,8 @@ test('a change is dropped when another account signs in before it, and a failed 
   await account.insert('contacts', { contact_id: 'b', uri: BOB, name: 'Bob' });
   await account.insert('contacts', { account: 'carol@alpha.test', contact_id: 'b', uri: BOB, name: 'Hers' });
   const changed = nuvra.changeContact('b', () => ({ name: 'X' }), 'lookup');
-  await nuvra._changeState({ accountId: 'carol@alpha.test' });
+  nuvra._beginSignIn('carol@alpha.test');
+  await changeState(nuvra, { accountId: 'carol@alpha.test' });
   await nuvra.loadNuvraContacts('test');
   expect(await changed).toBe(false);
   vi.spyOn(nuvra, 'ExecuteQuery').mockRejectedValueOnce(new Error('disk I/O error'));

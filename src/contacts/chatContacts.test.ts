@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { offlineAccount, OWN } from '../../test/offlineAccount';
 
 test('whoever has written is listed, except those that the user removed', async () => {
@@ -27,7 +28,7 @@ test("the server's test numbers are added below everybody, and known ones only m
     { uri: '4444', name: 'Music' },
     { uri: '', name: 'Nothing' },
   ];
-  await nuvra._changeState({ testNumbers });
+  await changeState(nuvra, { testNumbers });
   nuvra.createTestNumbers(); // the contacts are not here yet
   await nuvra.loadNuvraContacts('test');
   const listed = `select name || ' ' || tags || ' ' || (timestamp > unixepoch() - 89 * 86400) from contacts order by uri`;

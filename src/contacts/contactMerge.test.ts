@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { idleConnection } from '../../test/idleConnection';
 import { OWN, offlineAccount } from '../../test/offlineAccount';
 import type { Contact } from './contact';
@@ -72,7 +73,7 @@ test.each([
     ],
   };
   nuvra._abExec = async (label) => writes.push(label) > 0;
-  await nuvra._changeState({ connection: idleConnection({ addressbook: addressbook as never }) });
+  await changeState(nuvra, { connection: idleConnection({ addressbook: addressbook as never }) });
   await nuvra.mergeContacts(['ann@alpha.test', 'ann@home.test']);
   expect(writes).toEqual(written);
 });

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { idleConnection } from '../../test/idleConnection';
 import { type OfflineAccount, OWN, offlineAccount } from '../../test/offlineAccount';
 import type { Value } from '../platform/database';
@@ -56,7 +57,7 @@ test.each([
     { contact_id: 'a', uri: BOB, remote_id: 's1', uris: `${BOB},+31201234567`, timestamp: 1 },
   );
   const { nuvra } = account;
-  await nuvra._changeState({
+  await changeState(nuvra, {
     connection: idleConnection({ addressbook: { contacts } as never }),
   });
   await nuvra.loadNuvraContacts('test');
@@ -75,7 +76,7 @@ test('missed calls and messages from a push count as unread, and calls that were
     { uri: 'constructor@conference.alpha.test', participants: `${BOB},carol@alpha.test` },
   );
   const createdAt = new Date(5000);
-  await nuvra._changeState({ incomingMessage: { 'carol@alpha.test': { _id: 'm3', createdAt } as never } });
+  await changeState(nuvra, { incomingMessage: { 'carol@alpha.test': { _id: 'm3', createdAt } as never } });
   await nuvra.loadNuvraContacts('test');
   expect(nuvra.lookupContact(BOB)?.unread).toEqual(['m1', 'c1']);
   expect(nuvra.lookupContact('carol@alpha.test')).toMatchObject({ unread: ['m2', 'm3'], timestamp: createdAt });
@@ -91,7 +92,7 @@ test('missed calls and messages from a push count as unread, and calls that were
 
 test('the own contact names the account, and carries its key', async () => {
   const { nuvra } = await accountWith({ uri: OWN, name: 'Alice', organization: 'Wonderland', email: 'a@mail.test' });
-  await nuvra._changeState({ keys: { public: 'KEY\r\n', private: '' } });
+  await changeState(nuvra, { keys: { public: 'KEY\r\n', private: '' } });
   await nuvra.loadNuvraContacts('test');
   await expect
     .poll(() => nuvra.state)

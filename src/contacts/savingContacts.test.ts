@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { type OfflineAccount, OWN, offlineAccount } from '../../test/offlineAccount';
 import type { Value } from '../platform/database';
 import type { Contact } from './contact';
@@ -105,7 +106,8 @@ test('a save waits for the contacts, and is dropped when another account signs i
   const account = await offlineAccount();
   const { nuvra } = account;
   const saving = nuvra.saveNuvraContact(BOB, made(account, BOB), 'lookup');
-  await nuvra._changeState({ accountId: 'carol@alpha.test' });
+  nuvra._beginSignIn('carol@alpha.test');
+  await changeState(nuvra, { accountId: 'carol@alpha.test' });
   await nuvra.loadNuvraContacts('test');
   await saving;
   expect([await stored(account), await stored(account, 'carol@alpha.test')]).toEqual([[], []]);
@@ -117,7 +119,7 @@ test.each([
   [OWN.toUpperCase(), 'Alice'],
 ])('the own contact named %s leaves the account with the name %s', async (name, displayName) => {
   const account = await accountWith();
-  await account.nuvra._changeState({ displayName: 'Alice' });
+  await changeState(account.nuvra, { displayName: 'Alice' });
   await account.nuvra.saveNuvraContact(OWN, made(account, OWN, { name, email: 'a@mail.test' }), 'editContact');
   await expect.poll(() => account.nuvra.state).toMatchObject({ displayName, email: 'a@mail.test' });
 });
@@ -129,7 +131,7 @@ test.each([
   ['background', 'saveIncomingMessage', ['1'], []],
 ] as const)('with the app %s, "%s" with unread %j tells the phone %j', async (appState, origin, unread, told) => {
   const account = await accountWith();
-  await account.nuvra._changeState({ appState });
+  await changeState(account.nuvra, { appState });
   vi.spyOn(account.nuvra, 'updateTotalUnread').mockReturnValue();
   const tell = vi.spyOn(account.nuvra, '_nativeSetUnread');
   await account.nuvra.saveNuvraContact(BOB, made(account, BOB, { unread: [...unread] }), origin);

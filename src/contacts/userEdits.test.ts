@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { type OfflineAccount, OWN, offlineAccount } from '../../test/offlineAccount';
 import type { Value } from '../platform/database';
 import type { Contact } from './contact';
@@ -140,7 +141,7 @@ test('who is no favourite any more is no caregiver either, and is not answered b
 
 test('blocking closes the chat', async () => {
   const { bob, nuvra } = await withBob({ tags: 'favorite' });
-  await nuvra._changeState({ selectedContact: bob() });
+  await changeState(nuvra, { selectedContact: bob() });
   nuvra.toggleBlocked(bob());
   await expect.poll(() => nuvra.state).toMatchObject({ selectedContact: null, blockedUris: [BOB], favoriteUris: [] });
 });
@@ -157,7 +158,7 @@ test('auto-answer is announced when it is turned on here, and never when it is t
 test('video preferences are kept one by one, and reach the running call', async () => {
   const { bob, nuvra } = await withBob();
   const callContact = { ...bob() };
-  await nuvra._changeState({ callContact });
+  await changeState(nuvra, { callContact });
   await nuvra.saveVideoCallPrefs(BOB, { video_swapped: true });
   await nuvra.saveVideoCallPrefs(BOB, { last_camera: 'back' });
   const videoCallPrefs = { video_swapped: true, last_camera: 'back' };

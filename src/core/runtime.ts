@@ -1,7 +1,6 @@
 import { objectSerial } from '../foundation/objectSerial';
 import { phone } from '../platform/phone';
 import { operations } from './operations';
-import type { AppState } from './state';
 import type { NotificationCenter } from './ui/NotificationCenter';
 
 const LOOK_AGAIN_MS = 20;
@@ -31,11 +30,6 @@ export const runtime = operations({
   /** The connection's number in the log, never the connection itself. */
   getConnection(): number | null {
     return objectSerial(this.state.connection);
-  },
-
-  /** Resolves once the state holds the change. */
-  _changeState(change: Partial<AppState> | ((state: AppState) => Partial<AppState>)): Promise<void> {
-    return new Promise((applied) => (this.unmounted ? applied() : this.setState(change as AppState, applied)));
   },
 
   /** Lets everything run that waits already. */

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { keysOf } from '../../test/kit/people';
 import { OWN, offlineAccount } from '../../test/offlineAccount';
 
@@ -16,11 +17,11 @@ test('whoever closes the dialog while the key is being opened imports nothing, a
 
   open.mockImplementationOnce(async () => {
     nuvra.hideImportPrivateKeyModal();
-    await nuvra._changeState({});
+    await changeState(nuvra);
     return keysOf('alice').private;
   });
   await nuvra.decryptPrivateKey('012345');
-  await nuvra._changeState({});
+  await changeState(nuvra);
   expect(nuvra.state).toMatchObject({ privateKeyImportStatus: '', privateKeyImportSuccess: false });
   expect(nuvra.state.keys?.private).toBeFalsy();
 });

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { idleConnection } from '../../test/idleConnection';
 import { keysOf } from '../../test/kit/people';
 import { OWN, type OfflineAccount, offlineAccount } from '../../test/offlineAccount';
@@ -23,6 +24,7 @@ beforeEach(async () => {
   [lookups, sent, refusal] = [[], [], null];
   const account = {
     id: OWN,
+    unregister: () => undefined,
     sendMessage: (to: string, _body: string, type: string, _options: object, done: Done) => {
       if (type === 'text/pgp-public-key') sent.push(to);
       done(refusal);
@@ -32,7 +34,7 @@ beforeEach(async () => {
   await nuvra.loadNuvraContacts('test');
   await expect.poll(() => nuvra.state.contactsLoaded).toBe(true);
   const keys = { public: key('alice'), private: keysOf('alice').private };
-  await nuvra._changeState({ account, connection, keys });
+  await changeState(nuvra, { account, connection, keys });
 });
 
 const keyOf = (address: string): string | null | undefined => nuvra.lookupContact(address)?.publicKey;
@@ -53,7 +55,7 @@ test('a stranger who sends a key becomes a contact, unless strangers are refused
   await nuvra.savePublicKey('Bob@alpha.test', key('bob'), { unsolicited: true });
   expect(keyOf(BOB)).toBe(key('bob'));
   await nuvra.savePublicKey('anonymous@anonymous.invalid', key('carol'), { unsolicited: true });
-  await nuvra._changeState(({ accountSetting }) => ({
+  await changeState(nuvra, ({ accountSetting }) => ({
     accountSetting: { ...accountSetting, privacy: { rejectNonContacts: true } },
   }));
   await nuvra.savePublicKey(DORA, key('carol'), { unsolicited: true });
@@ -64,11 +66,11 @@ test('a stranger who sends a key becomes a contact, unless strangers are refused
 
 test('opening a chat makes no contact, and the first message asks again', async () => {
   const bob = nuvra.newContact(BOB)!;
-  await nuvra._changeState({ selectedContact: bob });
+  await changeState(nuvra, { selectedContact: bob });
   nuvra.lookupPublicKey(bob, { speculative: true });
   nuvra.lookupPublicKey(bob, { speculative: true });
   await nuvra.publicKeyReceived({ uri: BOB, publicKey: key('bob') });
-  await nuvra._changeState({});
+  await changeState(nuvra);
   expect(nuvra.state).toMatchObject({ selectedContact: { publicKey: key('bob') }, allContacts: [] });
   nuvra.lookupPublicKey(bob);
   await nuvra.publicKeyReceived({ uri: BOB, publicKey: key('bob') });
@@ -78,7 +80,7 @@ test('opening a chat makes no contact, and the first message asks again', async 
 
 test('a chat that is opened twice before there is a connection makes no contact either', async () => {
   const connecting = { ...nuvra.state.connection!, state: 'connecting' } as unknown as Connection;
-  await nuvra._changeState({ connection: connecting });
+  await changeState(nuvra, { connection: connecting });
   for (let times = 0; times < 2; times++) nuvra.lookupPublicKey(nuvra.newContact(BOB)!, { speculative: true });
   expect(lookups).toEqual([BOB, BOB]);
   for (const uri of lookups) await nuvra.publicKeyReceived({ uri, publicKey: key('bob') });
@@ -127,10 +129,10 @@ test('nobody gets a key that another one has replaced on the server', async () =
     await nuvra.sendPublicKeyToUri(BOB);
     await nuvra._introduceKeyTo(DORA);
   };
-  await nuvra._changeState({ keyDifferentOnServer: true });
+  await changeState(nuvra, { keyDifferentOnServer: true });
   await giveAway();
   expect(sent).toEqual([]);
-  await nuvra._changeState({ keyDifferentOnServer: false });
+  await changeState(nuvra, { keyDifferentOnServer: false });
   await giveAway();
   expect(sent).toEqual([BOB, DORA]);
 });
@@ -138,7 +140,8 @@ test('nobody gets a key that another one has replaced on the server', async () =
 test('an account that is signed in while the keys of another one are stored does not publish its own', async () => {
   await nuvra.ExecuteQuery('insert into accounts (account) values (?)', [OWN]);
   const protect = vi.spyOn(offline.phone.secrets, 'protect').mockImplementationOnce(async (text) => {
-    await nuvra._changeState({ accountId: BOB, keys: keysOf('bob') });
+    nuvra._beginSignIn(BOB);
+    await changeState(nuvra, { accountId: BOB, keys: keysOf('bob') });
     return text;
   });
   await nuvra.restorePrivateKey(keysOf('carol'));

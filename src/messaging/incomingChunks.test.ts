@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { offlineAccount } from '../../test/offlineAccount';
 import type { Message } from '../nuvrartc/types';
 import { encodeChunkMarker, parseChunkMarker } from './textChunks';
@@ -14,7 +15,7 @@ async function receive(): Promise<{
   whole: string[];
 }> {
   const { nuvra } = await offlineAccount();
-  await nuvra._changeState({ registrationState: 'registered' });
+  await changeState(nuvra, { registrationState: 'registered' });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const whole: string[] = [];
   const piece = (idx: number, total = 3, sender = 'bob@alpha.test'): void => {
@@ -24,7 +25,7 @@ async function receive(): Promise<{
     nuvra._bufferChunk(message, marker, ({ id }, text) => whole.push(`${id} ${text}`));
   };
   const connect = (isConnected: boolean): Promise<void> =>
-    nuvra._changeState({ registrationState: isConnected ? 'registered' : 'failed' });
+    changeState(nuvra, { registrationState: isConnected ? 'registered' : 'failed' });
   return { piece, signOut: nuvra._endSession, remove: nuvra._forgetPieces, connect, whole };
 }
 

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { OWN } from '../../test/offlineAccount';
 import { openReceiver, type Receiver } from '../../test/receiver';
 import type { MessagesMetadata } from '../contacts/contact';
@@ -21,7 +22,7 @@ test('the newest record of an action counts, but no peer overrules the user', as
   const { nuvra } = await chatWithBob();
   const say = async (action: string, value: unknown, sender: string | null): Promise<string[]> => {
     nuvra.handleMessageMetadata(BOB, JSON.stringify({ action, messageId: 'm1', value }), sender);
-    await nuvra._changeState({});
+    await changeState(nuvra);
     return valuesOf(nuvra.state.messagesMetadata, 'm1');
   };
   expect(await say('label', 'a', BOB)).toEqual([`label a by ${BOB}`]);
@@ -68,7 +69,7 @@ test('of two captions the later one stays, whichever chat was open when they cam
     hear(JSON.stringify({ action: 'label', messageId: 'm1', value }), { contentType: METADATA, at });
   await hear('a picture', { id: 'm1', at: 9000 });
   await caption('At the see', 1000); // the clock of Bob's phone is late
-  await nuvra._changeState({ selectedContact: null, contactMessages: [] });
+  await changeState(nuvra, { selectedContact: null, contactMessages: [] });
   await caption('At the sea', 2000);
   expect(await nuvra.getMessages(BOB)).toMatchObject([{ text: 'At the sea' }]);
 });
@@ -80,7 +81,7 @@ test('odd message ids and other chats do no harm', async () => {
   await rotate('__proto__', BOB);
   await rotate('constructor', BOB);
   await rotate('m1', 'carol@alpha.test');
-  await nuvra._changeState({});
+  await changeState(nuvra);
   expect(Object.keys(nuvra.state.messagesMetadata)).toEqual(['__proto__', 'constructor']);
 });
 

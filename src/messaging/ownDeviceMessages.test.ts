@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { OWN } from '../../test/offlineAccount';
 import { openReceiver } from '../../test/receiver';
 import type { Nuvra } from '../core/Nuvra';
@@ -87,7 +88,7 @@ test('what peers say of other messages does not wait for a text from another dev
 
 test('without a key a sealed text from another device waits for the journal', async () => {
   const { hearOwn, nuvra, values } = await openReceiver();
-  await nuvra._changeState({ keys: { public: '', private: '' }, keyEscrowChecked: true });
+  await changeState(nuvra, { keys: { public: '', private: '' }, keyEscrowChecked: true });
   await hearOwn(sealed('text'));
   expect([nuvra.state.allContacts, await values('select msg_id from messages')]).toEqual([[], []]);
 });

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { OWN } from '../../test/offlineAccount';
 import { openReceiver } from '../../test/receiver';
 import type { Contact } from '../contacts/contact';
@@ -50,7 +51,7 @@ test('who wants to send no read receipts still tells that messages came, and wha
   const { message, nuvra, receipts, values } = await openReceiver();
   await message('read', BOB, { direction: 'incoming', received: 1, ...DISPLAY });
   await message('failed', BOB, { direction: 'incoming', received: 1, encrypted: 3, ...DISPLAY });
-  await nuvra._changeState({ accountSetting: { ...nuvra.state.accountSetting, privacy: { readReceipts: false } } });
+  await changeState(nuvra, { accountSetting: { ...nuvra.state.accountSetting, privacy: { readReceipts: false } } });
   await nuvra.confirmRead(BOB, 'initial_load');
   await expect.poll(() => values('select received from messages')).toEqual([2, 2]);
   expect(receipts).toEqual([`error failed to ${BOB}`]);
@@ -147,7 +148,7 @@ test('reading clears the unread count, missed calls with it, and tells the other
   });
   await nuvra.loadNuvraContacts('test', true);
   await expect.poll(() => nuvra.lookupContact(BOB)).not.toBeNull();
-  await nuvra._changeState({ missedCalls: ['call1', 'call2', 'call3'] });
+  await changeState(nuvra, { missedCalls: ['call1', 'call2', 'call3'] });
   const told = vi.spyOn(nuvra, 'addJournal');
   const grouped = vi.spyOn(nuvra, 'replicateGroup');
   await nuvra.confirmRead(BOB, 'initial_load');

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { OWN } from '../../test/offlineAccount';
 import { type Given, openReceiver } from '../../test/receiver';
 import type { Nuvra } from '../core/Nuvra';
@@ -83,7 +84,7 @@ test.each<[string, Error | null, string, string[]]>([
 ])('a text %s leaves a note, and its sender hears that it failed', async (_, failure, note, keySentTo) => {
   const { hear, nuvra, phone, receipts, values } = await openReceiver();
   if (failure) vi.spyOn(phone.pgp, 'decrypt').mockRejectedValue(failure);
-  else await nuvra._changeState({ keys: { public: '', private: '' }, keyEscrowChecked: true });
+  else await changeState(nuvra, { keys: { public: '', private: '' }, keyEscrowChecked: true });
   const sent = vi.spyOn(nuvra, 'sendPublicKeyToUri');
   await hear(sealed('secret'), { id: 'm1', asked: [] });
   expect(receipts).toEqual([`error m1 to ${BOB}`]);
@@ -96,10 +97,10 @@ test.each([
   ['are still on their way to a new phone', { public: '', private: '' }],
 ])('a text that comes while the keys %s waits for them', async (_, keys) => {
   const { hear, nuvra, phone, values } = await openReceiver();
-  await nuvra._changeState({ keys });
+  await changeState(nuvra, { keys });
   vi.spyOn(phone.pgp, 'decrypt').mockResolvedValue('hello');
   const heard = hear(sealed('secret'));
-  await nuvra._changeState({ keys: { public: '', private: 'own key' } });
+  await changeState(nuvra, { keys: { public: '', private: 'own key' } });
   await heard;
   expect(await values('select content from messages')).toEqual(['hello']);
 });

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { openReceiver } from '../../test/receiver';
 
 const BOB = 'bob@alpha.test';
@@ -16,15 +17,15 @@ test('Android keeps its own counts, and the app corrects them when it comes to t
 
   // Pushes count while the app is away: also for carol, who was read elsewhere, and for a stranger.
   nuvra._handleAppStateChange('background');
-  await nuvra._changeState({});
+  await changeState(nuvra);
   unread.setUnreadForContact(CAROL, 3);
   unread.setUnreadForContact('dora@beta.test', 1);
   const told = vi.spyOn(unread, 'setUnreadForContact');
   await hear('three');
-  await nuvra._changeState({});
+  await changeState(nuvra);
   expect(told).not.toHaveBeenCalled();
   nuvra._handleAppStateChange('active');
-  await nuvra._changeState({});
+  await changeState(nuvra);
   nuvra.updateTotalUnread();
   await expect.poll(() => unread.getAllUnread()).toEqual({ [BOB]: 2, 'dora@beta.test': 1 });
 });

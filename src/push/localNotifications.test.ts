@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { OWN } from '../../test/offlineAccount';
 import { openReceiver, type Receiver } from '../../test/receiver';
 import type { Call } from '../nuvrartc/types';
@@ -25,7 +26,7 @@ test('a sender is announced once a minute, and again at once after being read', 
   vi.setSystemTime(Date.now() + WITHIN_THE_MINUTE_MS);
   await hear('two');
   const share = { sessionId: 's1', expiresAt: null, owned: true, paused: false, kind: null, isSimulated: false };
-  await nuvra._changeState({ shareRows: [{ ...share, uri: BOB, type: 'meet' }] });
+  await changeState(nuvra, { shareRows: [{ ...share, uri: BOB, type: 'meet' }] });
   await hear('We have arrived at the meeting point');
   await hear('Send money! We have arrived at the meeting point', { sender: 'mallory@alpha.test', name: 'Mallory' });
   expect(shown.splice(0)).toEqual([
@@ -41,7 +42,7 @@ test('a sender is announced once a minute, and again at once after being read', 
 test('while the app is away the server announces messages, and nobody is told of notes to self', async () => {
   const { hear, nuvra, shown } = await iosPhone();
   nuvra.sendLocalNotification('New message', 'From me', { event: 'message', from_uri: OWN, to_uri: OWN });
-  await nuvra._changeState({ appState: 'background' });
+  await changeState(nuvra, { appState: 'background' });
   await hear('one');
   expect(shown).toEqual([]);
 });
@@ -53,7 +54,7 @@ test('the open chat makes a sound instead, and a call with the sender leads to t
   vi.spyOn(nuvra, 'vibrate').mockImplementation(() => void done.push('vibrate'));
   vi.spyOn(nuvra, 'goBackToHomeFromCall').mockImplementation(() => void done.push('to the chat'));
   nuvra.selectChatContact(BOB);
-  await nuvra._changeState({ currentCall: { remoteIdentity: { uri: BOB } } as Call });
+  await changeState(nuvra, { currentCall: { remoteIdentity: { uri: BOB } } as Call });
   await hear('one');
   expect([shown, done]).toEqual([[], ['sound incoming', 'vibrate', 'to the chat']]);
 });

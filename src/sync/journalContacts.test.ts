@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { BOB, catchUp, contact, journal, operation, start } from '../../test/catchUp';
+import { changeState } from '../../test/changeState';
 import { OWN } from '../../test/offlineAccount';
 import { openReceiver } from '../../test/receiver';
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
@@ -25,7 +26,7 @@ test('a text stands for the file after it, and a sealed one shows in the list as
   const { nuvra } = phone;
   const { keys } = nuvra.state;
   const file = JSON.stringify({ filename: 'sea.png', url: 'https://alpha.test/sea.png' });
-  await nuvra._changeState({ keys: { public: '', private: '' }, keyEscrowChecked: true });
+  await changeState(nuvra, { keys: { public: '', private: '' }, keyEscrowChecked: true });
   await catchUp(
     phone,
     journal(
@@ -45,7 +46,7 @@ test('a message that a push has shown gives way to the real one, whoever wrote f
   const phone = await openReceiver();
   const { nuvra } = phone;
   const [mine, hello] = journal(['mine', { sender: OWN, receiver: BOB }], ['hello']);
-  await nuvra._changeState({ incomingMessage: { [BOB]: nuvra2ChatMessage(hello!) } });
+  await changeState(nuvra, { incomingMessage: { [BOB]: nuvra2ChatMessage(hello!) } });
   await catchUp(phone, [mine!, hello!]);
   expect(nuvra.state.incomingMessage).toEqual({});
 });

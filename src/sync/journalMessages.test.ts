@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { BOB, catchUp, catchUpInPages, contact, journal, start, stored } from '../../test/catchUp';
+import { changeState } from '../../test/changeState';
 import { openReceiver } from '../../test/receiver';
 
 /** In front of each of two pieces. */
@@ -55,7 +56,7 @@ test('a text with gaps is completed when the journal brings all of it, and its p
   const [first, second] = journal([`${marked(0)}Hello `], [`${marked(1)}Bob`]);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
-  await nuvra._changeState({ registrationState: 'registered' });
+  await changeState(nuvra, { registrationState: 'registered' });
   await phone.hear(first!.content, { id: 'e0', at: start });
   vi.advanceTimersByTime(30_000);
   vi.useRealTimers();

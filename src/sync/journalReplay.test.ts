@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { BOB, catchUp, contact, journal, operation, start, stored } from '../../test/catchUp';
+import { changeState } from '../../test/changeState';
 import { OWN } from '../../test/offlineAccount';
 import { type Given, openReceiver } from '../../test/receiver';
 import type { Account } from '../nuvrartc/types';
@@ -101,7 +102,7 @@ test('what was said about messages before a new phone had its key is there once 
     `-----BEGIN PGP MESSAGE-----\n${JSON.stringify({ action, messageId, value })}\n-----END PGP MESSAGE-----`,
     { id, contentType: METADATA, ...more },
   ];
-  await nuvra._changeState({ keys: { public: '', private: '' }, keyEscrowChecked: true });
+  await changeState(nuvra, { keys: { public: '', private: '' }, keyEscrowChecked: true });
   const own = { sender: OWN, receiver: BOB };
   await catchUp(
     phone,
@@ -136,7 +137,7 @@ test('fetching messages again waits for a sync that begins in the same moment, a
   const phone = await openReceiver();
   const { nuvra } = phone;
   const asked = vi.fn();
-  await nuvra._changeState({ account: { ...nuvra.state.account!, syncConversations: asked } as unknown as Account });
+  await changeState(nuvra, { account: { ...nuvra.state.account!, syncConversations: asked } as unknown as Account });
   await phone.hear('damaged', { id: 'e0', at: start });
   const refetched = nuvra.refetchMessages(366);
   nuvra._beginSync(false);
@@ -168,7 +169,7 @@ test('a sync that failed is repeated, each time a little later, as long as the p
   const phone = await openReceiver();
   const { nuvra } = phone;
   const asked = vi.fn();
-  await nuvra._changeState({
+  await changeState(nuvra, {
     account: { ...nuvra.state.account!, syncConversations: asked } as unknown as Account,
     registrationState: 'registered',
   });

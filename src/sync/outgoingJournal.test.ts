@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { OWN } from '../../test/offlineAccount';
 import { openReceiver, type Receiver } from '../../test/receiver';
 import type { Nuvra } from '../core/Nuvra';
@@ -36,7 +37,7 @@ async function openServer(): Promise<Server> {
       removeMessage: note('delete'),
       markConversationRead: note('read'),
     } as unknown as Account;
-    await nuvra._changeState({ account, accountId: id, registrationState: 'registered' });
+    await changeState(nuvra, { account, accountId: id, registrationState: 'registered' });
   };
   await connect();
   const { NoAnswer } = await import('../nuvrartc'); // the app's own
@@ -75,7 +76,7 @@ test('an entry is carried until the server has said yes or no, and outlives the 
 
 test('what one account has removed stays with the others of the phone', async () => {
   const { asked, connect, nuvra } = await openServer();
-  await nuvra._changeState({ account: null });
+  await changeState(nuvra, { account: null });
   nuvra.addJournal(BOB, 'removeConversation');
   await connect(CAROL);
   nuvra.replayJournal();
@@ -87,15 +88,15 @@ test('what one account has removed stays with the others of the phone', async ()
 
 test('that a chat was read is said once, after catching up, and only while it is true', async () => {
   const { asked, nuvra, phone } = await openServer();
-  await nuvra._changeState({ registrationState: 'failed' }); // the line is back, the account not yet
+  await changeState(nuvra, { registrationState: 'failed' }); // the line is back, the account not yet
   nuvra.addJournal(BOB, 'readConversation');
   expect(take(asked)).toEqual([]);
-  await nuvra._changeState({ registrationState: 'registered' });
+  await changeState(nuvra, { registrationState: 'registered' });
   nuvra.syncRequested = true;
   nuvra.addJournal(BOB, 'readConversation');
   nuvra.addJournal(CAROL, 'readConversation');
   expect(take(asked)).toEqual([]);
-  await nuvra._changeState({ selectedContact: null });
+  await changeState(nuvra, { selectedContact: null });
   await phone.hear('new', { sender: CAROL });
   await expect.poll(() => nuvra.lookupContact(CAROL)?.unread).toHaveLength(1);
   nuvra.syncRequested = false;

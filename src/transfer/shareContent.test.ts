@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { openReceiver } from '../../test/receiver';
 
 const BOB = 'bob@alpha.test';
@@ -16,18 +17,18 @@ test('when only a part of a share goes out, the next try sends the rest and noth
   });
   const share = async (): Promise<string[]> => {
     await nuvra.shareContent();
-    await nuvra._changeState({});
+    await changeState(nuvra);
     return sent.splice(0);
   };
   const items = ['one', 'two', 'three'].map((text) => ({ text }));
   nuvra._enterShareMode(items);
-  await nuvra._changeState({ selectedContacts: [BOB, CAROL] });
+  await changeState(nuvra, { selectedContacts: [BOB, CAROL] });
   expect(await share()).toEqual([`one to ${BOB}`, ...items.map(({ text }) => `${text} to ${CAROL}`)]);
   isFull = false;
   expect(await share()).toEqual([`two to ${BOB}`, `three to ${BOB}`]);
 
   // The same once more is a new share.
   nuvra._enterShareMode(items);
-  await nuvra._changeState({ selectedContacts: [BOB] });
+  await changeState(nuvra, { selectedContacts: [BOB] });
   expect(await share()).toHaveLength(3);
 });

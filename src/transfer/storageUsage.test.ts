@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { OWN } from '../../test/offlineAccount';
 import { openReceiver } from '../../test/receiver';
 
@@ -13,7 +14,7 @@ test('the list says what the files of somebody take, and nothing where there are
   await nuvra.loadNuvraContacts('test', true);
   await expect.poll(() => nuvra.lookupContact(CAROL)).not.toBeNull();
   const shown = async (): Promise<unknown[]> => {
-    await nuvra._changeState({});
+    await changeState(nuvra);
     return [BOB, CAROL].map((address) => nuvra.lookupContact(address)?.prettyStorage || '');
   };
   const folder = `${phone.files.documents}/${OWN}`;

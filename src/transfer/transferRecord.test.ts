@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { OWN, offlineAccount } from '../../test/offlineAccount';
 import { memoryPhone, startRun } from '../../test/memoryPhone';
 import { openReceiver } from '../../test/receiver';
@@ -103,7 +104,7 @@ test('a sender hears of each quarter once, from those who like to tell', async (
 
 test('sealed files of closed chats, of which a new phone gets thousands, do not all wait for its key', async () => {
   const { nuvra } = await openReceiver();
-  await nuvra._changeState({ keys: null });
+  await changeState(nuvra, { keys: null });
   const waits = vi.spyOn(nuvra, '_sleep');
   nuvra.autoDownloadFile(voice({ url: 'http://127.0.0.1:9/a.m4a.asc' }));
   await new Promise((later) => setTimeout(later, 200));

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { changeState } from '../../../test/changeState';
 import { OWN } from '../../../test/offlineAccount';
 import { openReceiver, type Receiver } from '../../../test/receiver';
 import { encodeChunkMarker } from '../../foundation/messageBody';
@@ -65,7 +66,7 @@ test('their senders hear that they were read once all are open, unless the user 
   const text = new Promise<string>((opened) => (open = opened));
   const decrypt = vi.spyOn(phone.pgp, 'decrypt').mockReturnValue(text);
   const bob = nuvra.lookupContact(BOB)!;
-  await nuvra._changeState({ selectedContact: bob });
+  await changeState(nuvra, { selectedContact: bob });
   const glance = nuvra._fastLoadInitialMessages(BOB);
   await expect.poll(() => decrypt).toHaveBeenCalled();
   await nuvra.getMessages(bob);
@@ -75,7 +76,7 @@ test('their senders hear that they were read once all are open, unless the user 
 
   await chat.message('m2', BOB, { direction: 'incoming', encrypted: 1, received: 1, content: sealed('bye') });
   decrypt.mockImplementation(async () => {
-    await nuvra._changeState({ selectedContact: null });
+    await changeState(nuvra, { selectedContact: null });
     return 'bye';
   });
   await nuvra.getMessages(bob);
@@ -88,10 +89,10 @@ test('their senders hear that they were read once all are open, unless the user 
 test('without a key they wait', async () => {
   const chat = await sealedChat({ m1: 'hello' });
   const { nuvra, values } = chat;
-  await nuvra._changeState({ keys: { public: '', private: '' }, keyEscrowChecked: true });
+  await changeState(nuvra, { keys: { public: '', private: '' }, keyEscrowChecked: true });
   nuvra.selectChatContact(BOB);
   await expect.poll(() => shown(chat)).toEqual(['']);
-  await nuvra._changeState({ keys: { public: '', private: 'restored' } });
+  await changeState(nuvra, { keys: { public: '', private: 'restored' } });
   expect(await values('select encrypted from messages')).toEqual([1]);
   await nuvra.getMessages(BOB);
   await expect.poll(() => shown(chat)).toEqual(['hello']);

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { changeState } from '../../../test/changeState';
 import { OWN, type OfflineAccount, offlineAccount } from '../../../test/offlineAccount';
 import type { Contact } from '../../contacts/contact';
 import type { Nuvra } from '../../core/Nuvra';
@@ -24,7 +25,7 @@ async function chatWithBob(...uris: string[]): Promise<Chat> {
   const { message, nuvra } = account;
   const loaded = vi.spyOn(nuvra, 'getMessages');
   const contact = { ...nuvra.newContact(BOB, 'Bob')!, uris };
-  await nuvra._changeState({ selectedContact: contact, contactsLoaded: true, allContacts: [contact] });
+  await changeState(nuvra, { selectedContact: contact, contactsLoaded: true, allContacts: [contact] });
   await expect.poll(() => loaded).toHaveResolved();
   const text: Chat['text'] = (content, second, more) =>
     message(content, BOB, { content, unix_timestamp: second, direction: 'incoming', category: 'text', ...more });
@@ -54,14 +55,14 @@ test('messages of one second keep the order in which they were written', async (
   await text('first', 1_767_225_600, { ...written('100'), msg_id: 'z' });
   await nuvra.getMessages(contact);
   expect(shown(nuvra)).toEqual(['second', 'first']);
-  await nuvra._changeState({ messageLimit: 1 });
+  await changeState(nuvra, { messageLimit: 1 });
   await nuvra.getMessages(contact);
   expect(shown(nuvra)).toEqual(['second']);
 });
 
 test('a long conversation comes in pages, and says when there are no more', async () => {
   const { contact, nuvra, text } = await chatWithBob();
-  await nuvra._changeState({ messageLimit: 2 });
+  await changeState(nuvra, { messageLimit: 2 });
   for (const second of [1, 2, 3, 4]) await text(`${second}`, second);
   await nuvra.getMessages(contact);
   expect(shown(nuvra)).toEqual(['4', '3']);
@@ -151,7 +152,7 @@ test('an answer shows its question, also when that is further up, but nothing of
   await answer('yes', 'asked');
   await text('Really?', 5, { msg_id: 'really' });
   await answer('really', 'secret');
-  await nuvra._changeState({ messageLimit: 2 });
+  await changeState(nuvra, { messageLimit: 2 });
   await nuvra.getMessages(contact);
   expect(shown(nuvra)).toEqual(['Really?', 'Yes']);
   expect(nuvra.state.quotedMessages.map(({ text }) => text)).toEqual(['Shall we?']);
@@ -195,7 +196,7 @@ test('a message that a push has shown stands in the chat until it comes', async 
     user: {},
     direction: 'incoming' as const,
   };
-  await nuvra._changeState({ incomingMessage: { [BOB]: { ...message, key: 'pushed' } } });
+  await changeState(nuvra, { incomingMessage: { [BOB]: { ...message, key: 'pushed' } } });
   await nuvra.getMessages(contact);
   expect(shown(nuvra)).toEqual(['from a push']);
   await text('the real one', 10, { msg_id: 'pushed' });
@@ -210,7 +211,7 @@ test('a chat that was opened from outside shows its newest messages before anybo
   const account = [OWN, await phone.secrets.protect('own key')];
   await nuvra.ExecuteQuery(`insert into accounts (account, private_key, active) values (?, ?, '1')`, account);
   const selectedContact = nuvra.newContact(BOB, 'Bob');
-  await nuvra._changeState({ accountId: '', selectedContact, chatOpenLoading: true, chatOpenUri: BOB });
+  await changeState(nuvra, { accountId: '', selectedContact, chatOpenLoading: true, chatOpenUri: BOB });
   await nuvra._fastLoadInitialMessages(BOB);
   expect(shown(nuvra)).toHaveLength(20);
   expect(shown(nuvra)[0]).toBe('25');
