@@ -14,7 +14,7 @@ export const accountRow = operations({
     const { accountId } = this.state;
     const session = this._session;
     if (!accountId || this.signOut) return;
-    void this._countStoredMessages(accountId);
+    void this._logStoredMessages(accountId);
     try {
       const [row] = rowsOf(
         await this.ExecuteQuery(
@@ -57,12 +57,11 @@ export const accountRow = operations({
     this._serverCallHistoryCache = calls || null;
     const keyStatus = withNews(this.state.keyStatus, { existsLocal });
     this.setState({ keys, keyStatus, lastSyncId, lastSyncTimestamp });
-    if (this._isSignedIn(account)) this._followAccountRow(account);
+    if (this._isSignedIn(account)) this._followAccountRow();
   },
 
-  _followAccountRow(account: string): void {
+  _followAccountRow(): void {
     this._maybeTriggerPushPermissionAfterKeys('sqlLoad');
-    void this.healEmptyTextMessages(account);
     void this._initConversationRemoveFloor();
     this._session.after(PENDING_ACTIONS_AFTER_MS, () => void this.checkPendingActions());
     const { password, serverSettingsUrl } = this.state;
@@ -96,12 +95,16 @@ export const accountRow = operations({
     return date;
   },
 
-  async _countStoredMessages(account: string): Promise<void> {
+  /** For that the whole history is read: the user sees the contacts first. */
+  async _logStoredMessages(account: string): Promise<void> {
+    await this.waitForContactsLoaded();
+    if (!this._isSignedIn(account)) return;
     const count = await this.ExecuteQuery('select count(*) as count from messages where account = ?', [account]).then(
       ({ rows }) => rows.item(0)['count'],
       () => '?',
     );
     timestampedLog('[storage] messages in SQL at start:', count, 'for', account);
+    await this.healEmptyTextMessages(account);
   },
 });
 

@@ -178,6 +178,13 @@ test('old messages are shown to their account, and their table has the same colu
 
 const ofOneChat = `from messages where account = 'a' and from_uri = 'a' and to_uri = 'b'`;
 
+test('the days of a chat are counted without a look at its messages', async () => {
+  const db = (await startApp())!;
+  const query = `select unix_timestamp ${ofOneChat} and ifnull(deleted, 0) = 0 and category is not null`;
+  const [plan] = await rows(db, `explain query plan ${query}`);
+  expect(plan!['detail']).toContain('USING COVERING INDEX');
+});
+
 test.each([
   ['the newest page of a chat', `* ${ofOneChat} and ifnull(deleted, 0) = 0 order by unix_timestamp desc limit 101`],
   ['a page by category', `* ${ofOneChat} and category = 'image' order by unix_timestamp desc limit 100`],

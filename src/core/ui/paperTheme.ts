@@ -20,7 +20,7 @@ function buildTheme(palette: ThemePalette): MD3Theme {
     ...stock,
     dark: palette.isDark,
     roundness: 2,
-    fonts: withBoldText(stock.fonts),
+    fonts: withBoldText(withEmojis(stock.fonts)),
     colors: {
       ...stock.colors,
       primary: '#337ab7',
@@ -46,6 +46,15 @@ function buildTheme(palette: ThemePalette): MD3Theme {
     },
   };
 }
+
+/** In the browser, the toolkit's list names a font for which some computers draw emojis as boxes. */
+const withEmojis = (fonts: MD3Theme['fonts']): MD3Theme['fonts'] =>
+  Object.fromEntries(
+    Object.entries(fonts).map(([name, font]) => [
+      name,
+      { ...font, fontFamily: font.fontFamily.replace('"Helvetica Neue", Helvetica, ', '') },
+    ]),
+  ) as MD3Theme['fonts'];
 
 const dialogSurface = (palette: ThemePalette): string => (palette.isDark ? palette.surface : '#FFFFFF');
 

@@ -57,7 +57,8 @@ export const messages: Table = {
     idx_messages_account_time: '(account, unix_timestamp desc)',
     // The newest page of a chat, and its pages by category.
     idx_messages_contact_ts: '(account, from_uri, to_uri, unix_timestamp)',
-    idx_messages_contact_category_ts: '(account, from_uri, to_uri, category, unix_timestamp)',
+    // Also counts the days of a chat by itself, without a look at its messages.
+    idx_messages_contact_category_days: '(account, from_uri, to_uri, category, unix_timestamp, deleted)',
     idx_messages_contact_category_link_ts: '(account, from_uri, to_uri, category, has_link, unix_timestamp)',
     idx_messages_bubbles_ts: `(account, from_uri, to_uri, unix_timestamp) where ${IS_NO_TRACK_STEP}`,
     // Few rows among many: without these, looking for them would read every message.
