@@ -1,5 +1,5 @@
 import type { WindowSize } from '../../src/platform/app';
-import type {} from '../run/media/browser/trackFrames';
+import { stampFrame } from '../run/media/browser/trackFrames';
 import type { ScreenPicture } from '../system/ScreenCapture';
 
 declare global {
@@ -31,6 +31,18 @@ async function captureElement(selector: string): Promise<MediaStreamTrack> {
   }
 }
 
+const canvas = new OffscreenCanvas(1, 1);
+const brush = canvas.getContext('2d', { willReadFrequently: true })!;
+
+/** Frames of a cropped track remember that, and no other track takes them. */
+function repaint(frame: VideoFrame): VideoFrame {
+  const { displayHeight: height, displayWidth: width, timestamp } = frame;
+  if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
+  brush.drawImage(frame, 0, 0);
+  frame.close();
+  return new VideoFrame(canvas, { timestamp });
+}
+
 export function captureScreen(sizeOfPhone: () => WindowSize, stopped: () => void): ScreenPicture {
   const picture = new MediaStreamTrackGenerator({ kind: 'video' });
   const writer = picture.writable.getWriter();
@@ -51,20 +63,19 @@ export function captureScreen(sizeOfPhone: () => WindowSize, stopped: () => void
     last?.close();
     last = frame.clone();
     lastAt = performance.now();
-    await writer.write(frame);
+    await writer.write(stampFrame(frame));
   }
   function repeat(): void {
     const stillFor = performance.now() - lastAt;
     if (!last || stillFor < REPEAT_AFTER_MS) return;
-    const timestamp = last.timestamp + Math.round(stillFor * 1000);
-    void write(new VideoFrame(last, { timestamp })).catch(() => undefined);
+    void write(last.clone()).catch(() => undefined);
   }
   async function run(track: MediaStreamTrack): Promise<void> {
     const frames = new MediaStreamTrackProcessor({ track }).readable.getReader();
     for (;;) {
       const { done, value: frame } = await frames.read();
       if (done) return;
-      if (picture.readyState === 'live') await write(frame);
+      if (picture.readyState === 'live') await write(repaint(frame));
       else frame.close();
     }
   }

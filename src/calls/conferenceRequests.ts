@@ -1,7 +1,7 @@
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
-import type { ChatMessage } from '../foundation/chatMessage';
 import { METADATA } from '../foundation/contentTypes';
+import { metadataMessage } from '../foundation/metadataMessage';
 import { timestampedLog } from '../foundation/log';
 import type { MetadataRecord } from '../messaging/metadataRecords';
 import type { Call } from '../nuvrartc/types';
@@ -169,15 +169,3 @@ function isElsewhere(root: Nuvra, call: Call): boolean {
 
 const reply = (root: Nuvra, address: string, id: string, metadata: object): void =>
   void root.sendMessage(address, metadataMessage(id, metadata), METADATA);
-
-/** What two phones tell each other beside what people write. */
-export const metadataMessage = (_id: string, metadata: object): ChatMessage => ({
-  _id,
-  key: _id,
-  createdAt: new Date(),
-  metadata: { ...metadata },
-  text: JSON.stringify(metadata),
-  contentType: METADATA,
-  direction: 'outgoing',
-  user: {},
-});

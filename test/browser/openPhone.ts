@@ -40,7 +40,7 @@ export interface OpenOptions {
 const NOWHERE = { url: 'http://127.0.0.1:9', wsServer: 'ws://127.0.0.1:9/ws' };
 
 const switches = [
-  '--use-fake-device-for-media-stream=device-count=3',
+  '--use-fake-device-for-media-stream=device-count=3,display-media-type=browser',
   '--use-fake-ui-for-media-stream',
   '--autoplay-policy=no-user-gesture-required',
   '--disable-features=WebRtcHideLocalIpsWithMdns',

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { isTwoPersonCall } from '../../calls/callKinds';
 import { USER_AGENT } from '../../foundation/deviceTexts';
+import { phone } from '../../platform/phone';
 import { Call } from '../../screens/call/controller/Call';
 import type { CallProps } from '../../screens/call/controller/CallProps';
 import { operations } from '../operations';
@@ -11,7 +12,12 @@ export const callRoute = operations({
     // With nothing to show, the last call still tells how it ended.
     const accepted = this._pushAcceptGate && `accepted ${this._pushAcceptGate.callUUID}`;
     this._lastActiveCallId = this._idOnScreen() ?? accepted ?? this._lastActiveCallId;
-    return <Call key={this._lastActiveCallId ?? 'no-call'} {...this._callProperties()} />;
+    return (
+      <>
+        <Call key={this._lastActiveCallId ?? 'no-call'} {...this._callProperties()} />
+        {this._drawCallRequests()}
+      </>
+    );
   },
 
   /** The call's own contact, whichever chat was open when it began. */
@@ -65,6 +71,13 @@ export const callRoute = operations({
       saveVideoCallPrefs: (address, preferences) => void this.saveVideoCallPrefs(address, preferences),
       enableFullScreen: this.enableFullScreen,
       disableFullScreen: this.disableFullScreen,
+
+      accountId: state.accountId,
+      defaultConferenceDomain: state.defaultConferenceDomain || phone.deployment.conferenceDomain,
+      selectedContacts: state.selectedContacts,
+      sendMessage: this.sendMessage,
+      escalateToConference: this.escalateToConference,
+      finishInvite: this.finishInviteToConference,
 
       insets: state.insets,
       recordsCalls: state.accountSetting['rtp']?.['enableAudioRecording'] === true,

@@ -9,6 +9,7 @@ import { ShowLogsModal } from '../../diagnostics/ShowLogsModal';
 import { routerHistory } from '../../foundation/routerHistory';
 import { LocationPrivacyDisclosureModal } from '../../location/LocationPrivacyDisclosureModal';
 import { phone } from '../../platform/phone';
+import { PointerGuideOverlay } from '../../screens/call/PointerGuideOverlay';
 import { operations } from '../operations';
 import { darkMode } from '../ui/darkMode';
 import { InfoModal } from '../ui/InfoModal';
@@ -109,6 +110,9 @@ export const rootDrawing = operations({
           onContinue={() => locationDisclosurePending?.onContinue()}
           onCancel={() => locationDisclosurePending?.onCancel()}
         />
+        {this.state.guidePoint ? (
+          <PointerGuideOverlay point={this.state.guidePoint} onDone={() => this.setState({ guidePoint: null })} />
+        ) : null}
         <ThemedAlertHost />
       </>
     );

@@ -1,4 +1,6 @@
 import type { ReactNode } from 'react';
+import { ConferenceRequestModal } from '../../calls/ConferenceRequestModal';
+import { ScreenShareRequestModal } from '../../calls/ScreenShareRequestModal';
 import { ImportContactsModal } from '../../export/ImportContactsModal';
 import { ImportDataModal } from '../../export/ImportDataModal';
 import { RestoreMessagesModal } from '../../export/RestoreMessagesModal';
@@ -8,10 +10,37 @@ import { operations } from '../operations';
 
 /** Dialogs over the home screen that open by themselves, or from more than one place. */
 export const requestDialogs = operations({
+  /** What the other side of a call asks, wherever the user is meanwhile. */
+  _drawCallRequests(): ReactNode {
+    const { conferenceRequestModal, screenShareRequestModal } = this.state;
+    const { fromUri } = screenShareRequestModal;
+    const name = fromUri ? this.lookupContact(fromUri)?.name : null;
+    return (
+      <>
+        <ConferenceRequestModal
+          show={conferenceRequestModal.show}
+          fromUri={conferenceRequestModal.fromUri}
+          onAccept={this._acceptConferenceRequest}
+          onDecline={this._declineConferenceRequest}
+          close={this._closeConferenceRequestModal}
+        />
+        <ScreenShareRequestModal
+          show={screenShareRequestModal.show}
+          fromUri={fromUri}
+          fromName={name ?? null}
+          onAccept={this._acceptScreenShareRequest}
+          onDecline={this._declineScreenShareRequest}
+          close={this._closeScreenShareRequestModal}
+        />
+      </>
+    );
+  },
+
   _drawRequests(): ReactNode {
     const { state } = this;
     return (
       <>
+        {this._drawCallRequests()}
         <ImportPrivateKeyModal
           show={state.showImportPrivateKeyModal}
           close={this.hideImportPrivateKeyModal}

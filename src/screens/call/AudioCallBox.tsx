@@ -9,7 +9,9 @@ import { layouts } from './audio/layouts';
 import { NoticesPlace } from './audio/places';
 import { CallOverlay } from './CallOverlay';
 import type { CallScreenProps } from './CallScreenProps';
+import { RoomInvitationDialog, useRoomInvitation } from './conferenceRequest';
 import { DTMFModal } from './DTMFModal';
+import { EscalateConferenceModal } from './EscalateConferenceModal';
 import { useCallStatus } from './overlay/useCallStatus';
 import { useCallRecording } from './recording/useCallRecording';
 import { useStartCountdown } from './useStartCountdown';
@@ -31,6 +33,7 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
   });
   const recording = useCallRecording(props, state, countdown.cancel);
   useEntryInLog(props, state);
+  const invitation = useRoomInvitation(props, 'audio');
 
   const form = formOf(props);
   const view: AudioCallView = {
@@ -40,6 +43,7 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
     status,
     routesOpen,
     setRoutesOpen,
+    invitation,
     showKeypad: () => setKeypadShown(true),
     startNow: countdown.startNow,
     recording,
@@ -59,6 +63,8 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
       <Layout {...view} />
       <ButtonBar view={view} />
       <NoticesPlace {...view} />
+      <RoomInvitationDialog invitation={invitation} peer={props} />
+      <EscalateConferenceModal {...props} />
       <DTMFModal
         show={keypadShown}
         hide={() => setKeypadShown(false)}

@@ -16,22 +16,33 @@ export interface CallButtonProps {
   size?: number;
   /** For a button that switches something on and off. */
   isOn?: boolean;
+  isDisabled?: boolean;
   onPress(): void;
 }
 
 /** A round button of a call: the same everywhere, so that the hand finds it without the eye. */
-export function CallButton({ icon, label, tone = 'plain', size = 48, isOn, onPress }: CallButtonProps): ReactElement {
+export function CallButton({
+  icon,
+  label,
+  tone = 'plain',
+  size = 48,
+  isOn,
+  isDisabled = false,
+  onPress,
+}: CallButtonProps): ReactElement {
   const { ground, ink } = tones[tone];
   return (
     <Pressable
       role="button"
       aria-label={label}
       aria-pressed={isOn}
+      disabled={isDisabled}
       onPress={onPress}
       style={({ pressed }) => [
         styles.button,
         { width: size, height: size, borderRadius: size / 2, backgroundColor: ground },
         pressed && styles.pressed,
+        isDisabled && styles.disabled,
       ]}
     >
       <Icon name={icon} size={Math.round(0.55 * size)} color={ink} />
@@ -42,4 +53,5 @@ export function CallButton({ icon, label, tone = 'plain', size = 48, isOn, onPre
 const styles = StyleSheet.create({
   button: { alignItems: 'center', justifyContent: 'center', boxShadow: '0 1px 4px rgba(0,0,0,0.3)' },
   pressed: { opacity: 0.7 },
+  disabled: { opacity: 0.5 },
 });

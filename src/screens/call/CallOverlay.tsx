@@ -45,6 +45,17 @@ function QuickAction(props: CallOverlayProps): ReactElement {
     swapVideo,
     togglePointerMode,
   } = props;
+  // First of all, nobody shows more of the phone than they want.
+  if (screenSharing)
+    return (
+      <BarButton
+        icon="monitor-off"
+        label="Stop screen share"
+        size={24}
+        color="#E53935"
+        onPress={() => stopScreenShare?.()}
+      />
+    );
   if (remotePeerSharing && togglePointerMode)
     return (
       <BarButton
@@ -54,16 +65,6 @@ function QuickAction(props: CallOverlayProps): ReactElement {
         color={pointerMode ? '#4CAF50' : 'white'}
         isOn={pointerMode}
         onPress={togglePointerMode}
-      />
-    );
-  if (screenSharing)
-    return (
-      <BarButton
-        icon="monitor-off"
-        label="Stop screen share"
-        size={24}
-        color="#E53935"
-        onPress={() => stopScreenShare?.()}
       />
     );
   return <BarButton icon="camera-switch" label="Swap video" size={24} onPress={() => swapVideo?.()} />;

@@ -1,6 +1,7 @@
 import type { CallRecordingFile } from '../../calls/savingRecordings';
 import type { CallTimes } from '../../calls/state';
 import type { Contact, LocalProperties } from '../../contacts/contact';
+import type { ChatMessage } from '../../foundation/chatMessage';
 import type { Call } from '../../nuvrartc/types';
 import type { Insets } from '../../platform/app';
 
@@ -40,6 +41,17 @@ export interface CallSurroundings {
   isLandscape: boolean;
   isTablet: boolean;
   isFolded: boolean;
+  /** The user's own address. */
+  accountId: string;
+  defaultConferenceDomain: string;
+  /** Whom the user has chosen for a conference. */
+  selectedContacts: readonly string[];
+  sendMessage(address: string, message: ChatMessage, contentType: string): Promise<boolean>;
+  /** Ends the call, and meets its people and these others in a room. */
+  escalateToConference(addresses: string[]): void;
+  /** Nobody is chosen any more. */
+  finishInvite(): void;
+
   /** To the chat with the other side. */
   goBackFunc(): void;
   showLogs(): void;

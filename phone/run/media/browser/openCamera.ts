@@ -1,4 +1,4 @@
-import type {} from './trackFrames';
+import { stampFrame } from './trackFrames';
 
 type Facing = 'user' | 'environment';
 
@@ -24,7 +24,8 @@ export async function openCamera(
     for (;;) {
       const { done, value: frame } = await frames.read();
       if (done) return;
-      if (isEnabled && !isFrozen() && track === source && camera.readyState === 'live') await writer.write(frame);
+      if (isEnabled && !isFrozen() && track === source && camera.readyState === 'live')
+        await writer.write(stampFrame(frame));
       else frame.close();
     }
   }

@@ -1,6 +1,7 @@
 import type { CallState } from '../../../nuvrartc/types';
 import type { RecordingControl } from '../recording/useCallRecording';
 import type { CallScreenProps } from '../CallScreenProps';
+import type { RoomInvitation } from '../conferenceRequest';
 
 /** How the screen lies: each has a layout of its own. */
 export type Form = 'folded' | 'flat' | 'tablet' | 'upright';
@@ -23,6 +24,7 @@ export interface AudioCallView extends CallScreenProps {
   /** The other audio routes lie over the middle of the screen. */
   routesOpen: boolean;
   setRoutesOpen(open: boolean): void;
+  invitation: RoomInvitation;
   showKeypad(): void;
   startNow(): void;
   recording: RecordingControl;

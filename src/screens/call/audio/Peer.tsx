@@ -3,8 +3,8 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { Text, useTheme } from 'react-native-paper';
 import { UserIcon } from '../../contacts/UserIcon';
 import type { AudioCallView, Form } from './AudioCallView';
+import { InviteBadge } from './InviteBadge';
 import { peerTexts } from './peerTexts';
-import { InvitePlace } from './places';
 
 // The name and how the call is are read at arm's length, so they are larger than anything else.
 const avatarSizes: Record<Form, number> = { folded: 82, flat: 68, tablet: 102, upright: 102 };
@@ -23,7 +23,7 @@ export function Peer({ view }: { view: AudioCallView }): ReactElement {
     <View style={styles.peer}>
       <View>
         <UserIcon size={size} identity={{ uri: remoteUri, name: remoteDisplayName ?? '', photo }} />
-        <InvitePlace {...view} />
+        <InviteBadge {...view} />
       </View>
       <Text
         role="heading"

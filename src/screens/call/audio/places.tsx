@@ -5,8 +5,6 @@ import type { AudioCallView } from './AudioCallView';
 /** Parts of the screen that have their place in every layout. An empty one takes no room. */
 type Place = (view: AudioCallView) => ReactElement | null;
 
-/** On the avatar: takes the call into a room with others. */
-export const InvitePlace: Place = () => null;
 /** How good the connection is, and what the other side talks with. */
 export const GaugePlace: Place = () => null;
 /** How loud the other side is. */

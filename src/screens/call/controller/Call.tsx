@@ -1,5 +1,6 @@
 import { Component, type ReactNode } from 'react';
 import { addOperations, bindMethods, type None, type Together, type Twice } from '../../../foundation/assemble';
+import { phone } from '../../../platform/phone';
 import { answering } from './answering';
 import type { CallProps } from './CallProps';
 import { callEvents } from './callEvents';
@@ -35,6 +36,12 @@ export class Call extends Component<CallProps, ControllerState> {
     else this._placeWhenReady();
     this._muteCameraForIncomingPrompt();
     this.mediaPlaying();
+    this.owned.add(
+      phone.events.on<{ callId: string }>('nuvraScreenShareRequested', ({ callId }) => {
+        if (callId === this.call?.id) this._showVideoForShare();
+      }),
+    );
+    if (call?._nuvraPendingScreenShareStart) this._showVideoForShare();
   }
 
   override componentDidUpdate(before: CallProps): void {

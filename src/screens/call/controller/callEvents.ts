@@ -1,3 +1,4 @@
+import { sendCallCapabilities } from '../../../calls/callCapabilities';
 import { timestampedLog } from '../../../foundation/log';
 import type { Call as RtcCall, CallState, CallStateData, Header } from '../../../nuvrartc/types';
 import type { CallProps } from './CallProps';
@@ -68,6 +69,7 @@ export const callEvents = controllerOperations({
 
   _established(call: RtcCall): void {
     this._startMediaLossPoller(call);
+    sendCallCapabilities(call, this.props.defaultConferenceDomain);
     this._recordNegotiatedCodecs(call);
     this._extractRemoteUserAgent(call);
     const { account, callContact, myKeys, startZrtpForCall } = this.props;
@@ -78,6 +80,12 @@ export const callEvents = controllerOperations({
         timestampedLog('[call] [zrtp] the call goes on without keys of its own:', error);
       }
     this._dropUnansweredVideo(call);
+  },
+
+  /** The user shows the screen: that begins with the picture, whatever else was on the screen or asked. */
+  _showVideoForShare(): void {
+    if (this.state.incomingCameraPrompt) this.onIncomingCameraAudioOnly();
+    this.setState({ forceAudioView: false });
   },
 
   /** A camera that opens from now on closes at once. */

@@ -5,12 +5,15 @@ import { EdgeToEdge } from '../../../core/ui/windowEdges';
 import { phone } from '../../../platform/phone';
 import { BAR_HEIGHT, CallOverlay } from '../CallOverlay';
 import type { CallScreenProps } from '../CallScreenProps';
+import { RoomInvitationDialog, useRoomInvitation } from '../conferenceRequest';
+import { EscalateConferenceModal } from '../EscalateConferenceModal';
 import { PickerMenu } from '../PickerMenu';
 import { CameraPrompt } from './CameraPrompt';
 import { Apart, ButtonRow, buttonSize, ShareBar, shareBarRoom, talkButtons } from './controlBars';
+import { canInvite, InviteButton } from './InviteButton';
 import { FiguresPanel } from './FiguresPanel';
 import { EncryptionPlace, FiguresPlace, NoticesPlace } from './places';
-import { PeerCover, PoorConnection, ScreenFrame } from './pictureLayers';
+import { Notice, PeerCover, PoorConnection, ScreenTag } from './pictureLayers';
 import { RemoteView } from './RemoteView';
 import { SelfView } from './SelfView';
 import { useCallNews } from './useCallNews';
@@ -19,6 +22,9 @@ import { useCameraPrompt } from './useCameraPrompt';
 import { useControls } from './useControls';
 import type { Area } from './useDragged';
 import { useLikes } from './useLikes';
+import { useRemotePointer } from './useRemotePointer';
+import { useScreenRequest } from './useScreenRequest';
+import { useScreenShare } from './useScreenShare';
 import { remoteStreamOf, usePicture } from './usePicture';
 import { videoMenu } from './videoMenu';
 import type { VideoCallView } from './VideoCallView';
@@ -44,6 +50,10 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
   });
   const picture = usePicture(call, isPeerSharing);
   const likes = useLikes(props, camera.facing);
+  const ownScreen = useScreenShare(call, props.goBackFunc);
+  const screenRequest = useScreenRequest(props);
+  const invitation = useRoomInvitation(props, 'video');
+  const pointer = useRemotePointer(call, isPeerSharing);
   const [picker, setPicker] = useState<'video' | 'route' | null>(null);
   const [figuresOpen, setFiguresOpen] = useState(false);
   const [selfPlace, setSelfPlace] = useState<Point | null>(null);
@@ -56,7 +66,10 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
   const isOwnMirrored = camera.facing === 'front';
 
   const isUpright = !isLandscape;
-  const hangUp = (): void => hangupCall('user_hangup_call');
+  const hangUp = (): void => {
+    call?._nuvraScreenShare?.signalStop(); // while the call can still carry it
+    hangupCall('user_hangup_call');
+  };
   const talk = talkButtons({
     screen: props,
     size: isPeerSharing && !isUpright ? 40 : buttonSize(props),
@@ -70,7 +83,7 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
     controlsShown,
     pickerShown: picker !== null,
     isPeerSharing,
-    isSharing: false,
+    isSharing: ownScreen.isSharing,
     isAsking: question.isOpen,
   };
   const free = useFreeArea(props, controlsShown);
@@ -82,17 +95,17 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
       {reconnectingCall ? (
         <ActivityIndicator size="large" color="#D32F2F" style={StyleSheet.absoluteFill} />
       ) : (
-        <View style={[styles.picture, sides, { top, bottom }]}>
+        <View style={[styles.picture, sides, { top, bottom }, isPeerSharing && styles.shared]}>
           <RemoteView
             stream={showsOwn ? camera.stream : remoteStream}
             fit={isPeerSharing ? 'contain' : likes.aspectRatio}
             mirror={showsOwn && isOwnMirrored}
             isScreen={isPeerSharing}
-            ring={null}
-            onPoint={null}
+            ring={pointer.ring}
+            onPoint={isPeerSharing && pointer.isOn ? pointer.point : null}
             onTap={toggleFullScreen}
           >
-            {isPeerSharing ? <ScreenFrame isStale={picture === 'stale'} /> : null}
+            {isPeerSharing ? <ScreenTag isStale={picture === 'stale'} /> : null}
             {!showsOwn && picture === 'poor' ? <PoorConnection /> : null}
             {!showsOwn && picture === 'gone' ? <PeerCover {...props} /> : null}
           </RemoteView>
@@ -130,25 +143,34 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
         swapVideo={likes.swapVideo}
         toggleAspectRatio={likes.toggleAspectRatio}
         {...(FiguresPlace && { showUsage: figuresOpen, toggleUsage: () => setFiguresOpen(!figuresOpen) })}
+        screenSharing={ownScreen.isSharing}
+        stopScreenShare={ownScreen.stopScreenShare}
+        screenRequestPending={screenRequest.isPending}
+        {...(screenRequest.send && { requestScreenShare: screenRequest.send })}
+        pointerMode={pointer.isOn}
+        {...(pointer.togglePointerMode && { togglePointerMode: pointer.togglePointerMode })}
         inlineButtons={isPeerSharing && !isUpright ? [talk.mute, talk.route, talk.end] : []}
       />
       {controlsShown && !isPeerSharing ? (
         <ButtonRow bottom={insets.bottom + (isUpright ? 28 : 16)}>
+          {canInvite(props) ? <InviteButton invitation={invitation} size={buttonSize(props)} /> : null}
           {talk.mute}
-          <PickerMenu
-            icon="video"
-            label="Camera"
-            size={buttonSize(props)}
-            isCrossed={camera.isMuted}
-            entries={videoMenu({
-              ...camera,
-              ...likes,
-              selectCamera: (facing) => likes.selectCamera(camera, facing),
-              selectScreenShare: () => undefined,
-            })}
-            isOpen={picker === 'video'}
-            setOpen={(open) => setPicker(open ? 'video' : null)}
-          />
+          {ownScreen.isSharing ? null : (
+            <PickerMenu
+              icon="video"
+              label="Camera"
+              size={buttonSize(props)}
+              isCrossed={camera.isMuted}
+              entries={videoMenu({
+                ...camera,
+                ...likes,
+                selectCamera: (facing) => likes.selectCamera(camera, facing),
+                selectScreenShare: ownScreen.selectScreenShare,
+              })}
+              isOpen={picker === 'video'}
+              setOpen={(open) => setPicker(open ? 'video' : null)}
+            />
+          )}
           {talk.route}
           <Apart>{talk.end}</Apart>
         </ButtonRow>
@@ -160,6 +182,7 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
           <Apart>{talk.end}</Apart>
         </ShareBar>
       ) : null}
+      {screenRequest.notice ? <Notice text={screenRequest.notice} /> : null}
       <EncryptionPlace {...view} />
       {question.isOpen ? (
         <CameraPrompt
@@ -175,6 +198,8 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
         </FiguresPanel>
       ) : null}
       <NoticesPlace {...view} />
+      <RoomInvitationDialog invitation={invitation} peer={props} />
+      <EscalateConferenceModal {...props} />
     </EdgeToEdge>
   );
 }
@@ -200,5 +225,7 @@ function useScreenOn(): void {
 const styles = StyleSheet.create({
   screen: { backgroundColor: 'black' },
   picture: { position: 'absolute' },
+  /** Nobody takes the other phone's screen for the own one. */
+  shared: { borderWidth: 5, borderColor: '#E53935' },
   whole: StyleSheet.absoluteFill,
 });

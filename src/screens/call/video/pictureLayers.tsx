@@ -33,8 +33,15 @@ export const PoorConnection = (): ReactElement => (
   </View>
 );
 
-/** Nobody takes the other phone's screen for the own one. */
-export const ScreenFrame = ({ isStale }: { isStale: boolean }): ReactElement => (
+/** What has become of something that the user asked for. */
+export const Notice = ({ text }: { text: string }): ReactElement => (
+  <View role="status" style={styles.notice}>
+    <Text style={styles.noticeText}>{text}</Text>
+  </View>
+);
+
+/** Whose screen it is, and whether it is still up to date. */
+export const ScreenTag = ({ isStale }: { isStale: boolean }): ReactElement => (
   <View style={styles.frame}>
     {isStale ? (
       <View style={styles.stale}>
@@ -55,10 +62,31 @@ const styles = StyleSheet.create({
     backgroundColor: 'black',
   },
   name: { maxWidth: '80%', color: 'white', fontSize: 18, lineHeight: 24 },
+  notice: {
+    position: 'absolute',
+    zIndex: 11,
+    top: 90,
+    left: 20,
+    right: 20,
+    alignItems: 'center',
+    pointerEvents: 'none',
+  },
+  noticeText: {
+    paddingVertical: 8,
+    paddingHorizontal: 14,
+    borderRadius: 10,
+    overflow: 'hidden',
+    color: 'white',
+    fontSize: 13,
+    lineHeight: 18,
+    textAlign: 'center',
+    backgroundColor: 'rgba(0, 0, 0, 0.75)',
+  },
   chip: {
     position: 'absolute',
-    top: 16,
-    alignSelf: 'center',
+    // Between the figures on the left and the small picture on the right.
+    top: 12,
+    left: 52,
     flexDirection: 'row',
     alignItems: 'center',
     gap: 8,
@@ -72,8 +100,6 @@ const styles = StyleSheet.create({
     ...StyleSheet.absoluteFill,
     alignItems: 'center',
     justifyContent: 'center',
-    borderWidth: 5,
-    borderColor: '#E53935',
   },
   tag: {
     position: 'absolute',

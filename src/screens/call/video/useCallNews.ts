@@ -5,6 +5,9 @@ import { phone } from '../../../platform/phone';
 /** Told when the screen, or something in the background, has changed what a call sends: {callId}. */
 const MEDIA_CHANGED = 'nuvraCallMediaChanged';
 
+/** What is noted on the call by then. */
+const news = [MEDIA_CHANGED, 'nuvraScreenSharingChanged', 'nuvraPeerCapabilities'];
+
 export const tellMediaChanged = ({ id }: Pick<Call, 'id'>): void =>
   void phone.events.emit(MEDIA_CHANGED, { callId: id });
 
@@ -17,14 +20,16 @@ export function useCallNews(call: Call | null): void {
     call.on('stateChanged', heard);
     call.on('mediaUpdated', heard);
     call.on('streamAdded', heard);
-    const following = phone.events.on<{ callId: string }>(MEDIA_CHANGED, ({ callId }) => {
-      if (callId === call.id) drawAgain();
-    });
+    const following = news.map((event) =>
+      phone.events.on<{ callId: string }>(event, ({ callId }) => {
+        if (callId === call.id) drawAgain();
+      }),
+    );
     return () => {
       call.off('stateChanged', heard);
       call.off('mediaUpdated', heard);
       call.off('streamAdded', heard);
-      following.remove();
+      for (const one of following) one.remove();
     };
   }, [call]);
 }
