@@ -29,8 +29,10 @@ export const invitations = operations({
     const isWanted = this._lastAcceptPress?.callUUID === callUUID; // accepted on the phone's own card
     const roomContact = this.lookupContact(room);
     const isMuted = roomContact !== null && hasTag(roomContact, 'muted');
-    if (!isWanted && (isMuted || this._isSilenced(inviter)))
+    if (!isWanted && (isMuted || this._isSilenced(inviter))) {
+      this._silencedCalls.add(callUUID); // nothing tells of its end either
       return timestampedLog('[call]', callUUID, 'does not ring: the user is not to be disturbed');
+    }
     keeper.handleConference(callUUID, room, inviter, name, media, origin);
   },
 
