@@ -19,6 +19,7 @@ import type {
 } from './types';
 import { utils } from './utils';
 import type { Arguments, EventData, Results } from './wire';
+import { Statistics } from './Statistics';
 
 /** Of a server that is there and says nothing; a lost socket is noticed sooner. */
 const ASK_AGAIN_MS = 2000;
@@ -38,7 +39,7 @@ export class Call extends Emitter<CallEvents> implements CallType {
   readonly direction: CallType['direction'];
   readonly remoteIdentity: IdentityLike;
   readonly headers: Header[];
-  readonly statistics = null;
+  readonly statistics = new Statistics();
   readonly _incomingSdp: string | null;
   state: CallState | null;
   _callId: string;
@@ -297,6 +298,7 @@ export class Call extends Emitter<CallEvents> implements CallType {
   #connect(configuration: RTCConfiguration | undefined): RTCPeerConnection {
     const connection = phone.webrtc!.createPeerConnection(configuration);
     this._pc = connection;
+    void this.statistics.addConnection({ pc: connection, peerId: this.id });
     connection.addEventListener('icecandidate', ({ candidate }) => {
       if (candidate?.candidate) this.#send('call-candidates', { candidates: [plainCandidate(candidate)] });
     });

@@ -8,6 +8,7 @@ import type { ConferenceCall as ConferenceCallType, ConferenceOptions } from './
 import type { Account, CallState, Done } from './types';
 import { utils } from './utils';
 import type { EventData, RoomEvent, RoomRequest } from './wire';
+import { Statistics } from './Statistics';
 
 /** Joining takes the server longer than the first invitations should wait. */
 const INVITE_AFTER_MS = 50;
@@ -24,7 +25,7 @@ export class ConferenceCall extends Room implements ConferenceCallType {
   readonly account: JoiningAccount;
   readonly direction = 'outgoing';
   readonly localIdentity: Identity;
-  readonly statistics = null;
+  readonly statistics = new Statistics();
   remoteIdentity = new Identity('');
   state: CallState | null = null;
   supportsAudio = true;
@@ -122,6 +123,7 @@ export class ConferenceCall extends Room implements ConferenceCallType {
 
     const pc = phone.webrtc!.createPeerConnection(this._pcConfig);
     this._pc = pc;
+    void this.statistics.addConnection({ pc, peerId: this.#id });
     pc.addEventListener('icecandidate', ({ candidate }) => this.#trickle(candidate));
     for (const track of options.localStream.getTracks()) pc.addTrack(track, options.localStream);
     this.emit('localStreamAdded', options.localStream);

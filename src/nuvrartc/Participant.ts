@@ -119,6 +119,7 @@ export class Participant extends Emitter<ParticipantEvents> implements Participa
     log('Handling SDP for participant offer: %s', offer);
     const pc = phone.webrtc!.createPeerConnection(this.conference._pcConfig);
     this._pc = pc;
+    void this.conference.statistics.addConnection({ pc, peerId: this.id });
     pc.addEventListener('track', ({ streams: [stream] }) => {
       if (stream) this.emit('streamAdded', stream);
       else log('Track added without stream');

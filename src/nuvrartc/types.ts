@@ -1,5 +1,6 @@
 /** What the app sees of the signalling library. The objects behind these types live in this folder. */
 
+import type { StatsRecord } from './Statistics';
 import type { ConferenceCall, ConferenceOptions } from './roomTypes';
 
 export type * from './roomTypes';
@@ -171,6 +172,8 @@ export interface CallAnnotations {
 
 /** What calls between two people and calls in a room have in common. */
 export interface AnyCall extends CallAnnotations {
+  /** Tells the figures of its media every second, for as long as they flow. */
+  readonly statistics: Emitter<{ stats: [StatsRecord] }>;
   readonly id: string;
   /** Null until the first change is told. */
   readonly state: string | null;
@@ -221,7 +224,6 @@ export interface Call extends AnyCall, Emitter<CallEvents> {
   /** The other side's first description when it called, and when it answered. */
   readonly _incomingSdp: string | null;
   readonly _answerSdp: string | null;
-  readonly statistics: null;
   /** Set by the app. */
   enableInlineMessaging?: boolean;
 

@@ -29,6 +29,7 @@ class MemorySender {
 }
 
 interface Counted {
+  packetsSent: number;
   packetsReceived: number;
   framesDecoded: number;
   framesSent: number;
@@ -42,7 +43,13 @@ class MemoryTransceiver {
   readonly receiver: { track: MemoryTrack; transform: unknown; getStats(): Promise<Map<string, object>> };
   /** What the other side last said of this section. */
   remote: Section | null = null;
-  readonly counted: Counted = { packetsReceived: 0, framesDecoded: 0, framesSent: 0, totalAudioEnergy: 0 };
+  readonly counted: Counted = {
+    packetsSent: 0,
+    packetsReceived: 0,
+    framesDecoded: 0,
+    framesSent: 0,
+    totalAudioEnergy: 0,
+  };
 
   constructor(
     readonly kind: 'audio' | 'video',
@@ -215,12 +222,16 @@ export class MemoryPeerConnection extends EventTarget {
 
   async getStats(): Promise<Map<string, Record<string, unknown>>> {
     this.count();
-    const report = new Map<string, Record<string, unknown>>();
+    const report = new Map<string, Record<string, unknown>>(this.reportsOfWay().map((entry) => [entry.id, entry]));
     for (const { mid, kind, counted, receiver, currentDirection } of this.transceivers) {
-      if (kind === 'video' && currentDirection && sends(currentDirection)) {
+      if (currentDirection && sends(currentDirection)) {
         const id = `outbound-${mid}`;
-        const framesSent = Math.floor(counted.framesSent);
-        report.set(id, { id, type: 'outbound-rtp', kind, mid, timestamp: Date.now(), framesSent });
+        const packetsSent = Math.floor(counted.packetsSent);
+        const sent = { packetsSent, bytesSent: packetsSent * 100 };
+        report.set(id, {
+          ...{ id, type: 'outbound-rtp', kind, mid, timestamp: Date.now(), ...sent },
+          ...(kind === 'video' && { framesSent: Math.floor(counted.framesSent) }),
+        });
       }
       if (!currentDirection || !receives(currentDirection)) continue;
       const id = `inbound-${mid}`;
@@ -236,6 +247,31 @@ export class MemoryPeerConnection extends EventTarget {
       });
     }
     return report;
+  }
+
+  /** One way, between two addresses that nobody has. */
+  private reportsOfWay(): (Record<string, unknown> & { id: string })[] {
+    if (this.connectionState !== 'connected') return [];
+    const ends = { local: '192.0.2.10', remote: '192.0.2.20' };
+    return [
+      {
+        id: 'way',
+        type: 'transport',
+        selectedCandidatePairId: 'pair',
+        dtlsState: 'connected',
+        srtpCipher: 'AEAD_AES_128_GCM',
+      },
+      {
+        id: 'pair',
+        type: 'candidate-pair',
+        state: 'succeeded',
+        nominated: true,
+        currentRoundTripTime: 0.02,
+        localCandidateId: 'local',
+        remoteCandidateId: 'remote',
+      },
+      ...Object.entries(ends).map(([id, address]) => ({ id, type: `${id}-candidate`, address, port: 40_000 })),
+    ];
   }
 
   close(): void {
@@ -362,9 +398,12 @@ export class MemoryPeerConnection extends EventTarget {
     this.countedAt = Date.now();
     const sender = connections.get(this.other);
     if (this.connectionState !== 'connected') return;
-    for (const { sender: own, counted, currentDirection } of this.transceivers)
-      if (currentDirection && sends(currentDirection) && showsPictures(own.track))
-        counted.framesSent += seconds * FRAMES_A_SECOND;
+    for (const { kind, sender: own, counted, currentDirection } of this.transceivers) {
+      const isSending = kind === 'video' ? showsPictures(own.track) : own.track?.readyState === 'live';
+      if (!currentDirection || !sends(currentDirection) || !isSending) continue;
+      counted.packetsSent += seconds * PACKETS_A_SECOND;
+      if (kind === 'video') counted.framesSent += seconds * FRAMES_A_SECOND;
+    }
     if (this.isSilent || sender?.isSilent) return;
     for (const { mid, kind, counted, currentDirection, remote } of this.transceivers) {
       if (!currentDirection || !receives(currentDirection)) continue;

@@ -87,8 +87,14 @@ export class MediaEngine implements WebRtc {
     // The first to hear of it, so that whoever listens finds the track complete.
     connection.addEventListener('track', ({ track }) => this.receive(track, pcId));
     if (!this.isOnline) this.ground.silence(connection, true);
+    const read = connection.getStats.bind(connection);
     const close = connection.close.bind(connection);
+    /** A closed connection has no figures left: what was begun before still comes whole. */
+    let last: Promise<RTCStatsReport> | null = null;
+    connection.getStats = (selector) => last ?? read(selector);
     connection.close = () => {
+      last ??= read();
+      last.catch(() => undefined);
       close();
       this.connections.delete(pcId);
       for (const [name, track] of this.received) {
