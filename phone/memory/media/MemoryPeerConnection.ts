@@ -229,7 +229,12 @@ export class MemoryPeerConnection extends EventTarget {
         const packetsSent = Math.floor(counted.packetsSent);
         const sent = { packetsSent, bytesSent: packetsSent * 100 };
         report.set(id, {
-          ...{ id, type: 'outbound-rtp', kind, mid, timestamp: Date.now(), ...sent },
+          id,
+          type: 'outbound-rtp',
+          kind,
+          mid,
+          timestamp: Date.now(),
+          ...sent,
           ...(kind === 'video' && { framesSent: Math.floor(counted.framesSent) }),
         });
       }
