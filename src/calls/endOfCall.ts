@@ -68,7 +68,7 @@ export const endOfCall = operations({
     const options = redialOptions(this.outgoingMedia, call.getLocalStreams());
     const conference = isConferenceCall(call) ? call : null;
     const asBefore = { muted: this.state.muted, cameraOff: conference !== null && !showsCamera(conference) };
-    this._lostConference = conference;
+    this._lostVisit = conference && this._visit;
     this.setState({
       outgoingCallUUID: null,
       currentCall: null,

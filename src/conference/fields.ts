@@ -1,4 +1,4 @@
-import type { ConferenceCall } from '../nuvrartc/types';
+import type { RoomVisit } from './visit/RoomVisit';
 
 export const conferenceOfAccount = () => ({
   /** Whose screen was drawn last. */
@@ -6,6 +6,8 @@ export const conferenceOfAccount = () => ({
   _cancelConnectingConference: undefined as (() => void) | undefined,
   /** The next room opens without a countdown: the user has agreed to it in a call just now. */
   pendingConferenceSkipCountdown: false,
-  /** What its screens have noted goes on in the room's next conference. */
-  _lostConference: null as ConferenceCall | null,
+  /** Of the room where the user is, or was last. */
+  _visit: null as RoomVisit | null,
+  /** Goes on in the room's next conference. */
+  _lostVisit: null as RoomVisit | null,
 });

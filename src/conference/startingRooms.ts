@@ -5,8 +5,8 @@ import type { ConferenceCall } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
 import { isConferenceCall } from '../calls/callKinds';
 import type { OutgoingConferenceOptions } from '../calls/outgoingMedia';
-import { takeNotesAlong } from './conferenceNotes';
 import { followFeeds } from './roomFeeds';
+import { RoomVisit } from './visit/RoomVisit';
 
 const WAKE_WITHIN_MS = 1500;
 
@@ -73,9 +73,8 @@ export const startingRooms = operations({
     this.setNativeInConferenceFlag(true);
     conference.on('stateChanged', this.callStateChanged);
     timestampedLog('[message] [zrtp] outgoingConference: ZRTP skipped (conference)', `call_id=${conference.id}`);
-    if (this._lostConference) takeNotesAlong(this._lostConference, conference);
-    this._lostConference = null;
     followFeeds(conference);
+    visitRoom(this, conference);
     this.setState({ currentCall: conference });
     this.callKeeper?.startOutgoingCall(conference);
     this.updateLoading(null, 'outgoing_call');
@@ -90,6 +89,18 @@ export const startingRooms = operations({
     return callOnScreen?.kind === 'starting' && outgoingMedia !== null && isThere(this.state.targetUri);
   },
 });
+
+/** A room that was lost and entered again goes on as it was. */
+function visitRoom(root: Nuvra, conference: ConferenceCall): void {
+  const lost = root._lostVisit;
+  root._lostVisit = null;
+  if (lost?.room === conference.remoteIdentity.uri.toLowerCase()) {
+    root._visit = lost;
+    return lost.moveTo(conference);
+  }
+  const { cameraOff = false, promptCamera = false, video = true } = root.outgoingMedia ?? {};
+  root._visit = new RoomVisit(conference, root, { video, camera: video && !cameraOff, asksForCamera: promptCamera });
+}
 
 function comeBack(root: Nuvra, callUUID: string | undefined): void {
   if (callUUID && callUUID !== root._idOnScreen()) root.callKeeper?.endCall(callUUID); // it would ring on beside the room

@@ -111,27 +111,8 @@ export interface ConferenceOptions {
   initialParticipants?: string[];
 }
 
-/** What the app keeps on a conference, since that outlives its screens. */
-export interface ConferenceNotes {
-  /** How many seconds the conference had lasted when the user came in. */
-  _conferenceDurationAtJoin?: number;
-  _lastViewState?: {
-    viewMode: 'audio' | 'video';
-    audioChatView: boolean;
-    chatView: boolean;
-    videoMuted: boolean;
-    videoMutedbyUser: boolean;
-    enableMyVideo: boolean;
-  };
-  /** By address: those whom the user has invited, and how that goes. */
-  _invitedParticipants?: Map<string, { timestamp: number; status: string; remaining?: number }>;
-  _autoEscalatedToVideo?: boolean;
-  _cameraStartPromptShown?: boolean;
-  _userExplicitlyStoppedVideo?: boolean;
-}
-
 /** The user's stay in one room. Unlike a call between two it has `_participants`, and no `_callId`. */
-export interface ConferenceCall extends AnyCall, ConferenceNotes, Emitter<ConferenceEvents> {
+export interface ConferenceCall extends AnyCall, Emitter<ConferenceEvents> {
   readonly account: Account;
   /** Null until the server says something; later mostly "progress", "accepted", "established" and "terminated". */
   readonly state: CallState | null;

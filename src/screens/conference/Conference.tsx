@@ -4,9 +4,9 @@ import { Belongings } from '../../foundation/belongings';
 import { timestampedLog } from '../../foundation/log';
 import type { ConferenceCall } from '../../nuvrartc/types';
 import { LocalMedia } from '../call/LocalMedia';
+import { ConferenceBox } from './ConferenceBox';
 import type { ConferenceProps } from './ConferenceProps';
 import { JoinWait } from './JoinWait';
-import { PlainRoom } from './PlainRoom';
 import { StartingPanel } from './StartingPanel';
 
 /** Media are mostly there by then. */
@@ -186,11 +186,8 @@ export class Conference extends Component<ConferenceProps, ConferenceState> {
       this.setState({ callState });
       if (callState === 'accepted' || callState === 'established') this.limitVideo(conference);
     };
-    const tellDuration = (seconds: number): void => {
-      if (seconds > 0 && !conference._conferenceDurationAtJoin) conference._conferenceDurationAtJoin = seconds;
-    };
-    conference.on('stateChanged', changed).on('conferenceDuration', tellDuration);
-    this.owned.add(() => conference.off('stateChanged', changed).off('conferenceDuration', tellDuration));
+    conference.on('stateChanged', changed);
+    this.owned.add(() => conference.off('stateChanged', changed));
   }
 
   /** On the next turn: the connection still works on the change. */
@@ -202,11 +199,6 @@ export class Conference extends Component<ConferenceProps, ConferenceState> {
     this.userHangup = true;
     this.wait.stop();
     this.props.hangupCall(this.props.callUUID, 'user_hangup_conference_confirmed');
-  };
-
-  private saveParticipant = (callUUID: string, room: string, participant: string): void => {
-    if (!this.participants.includes(participant)) this.participants.push(participant);
-    this.props.saveParticipant(callUUID, room, participant);
   };
 
   /** Under it, the home screen may be in use. */
@@ -221,8 +213,8 @@ export class Conference extends Component<ConferenceProps, ConferenceState> {
   private draw(): ReactNode {
     const { props, localMedia } = this;
     const { callState, conference, showFallback } = this.state;
-    if (conference && callState === 'established')
-      return <PlainRoom {...props} call={conference} hangup={this.hangup} saveParticipant={this.saveParticipant} />;
+    if (conference && props.visit && callState === 'established')
+      return <ConferenceBox {...props} call={conference} visit={props.visit} hangup={this.hangup} />;
     if (this.isConnectingAudio) return null;
     if (!localMedia)
       return showFallback || props.reconnectingCall ? (

@@ -1,4 +1,6 @@
 import type { OutgoingConferenceOptions } from '../../calls/outgoingMedia';
+import type { CallTimes } from '../../calls/state';
+import type { RoomVisit } from '../../conference/visit/RoomVisit';
 import type { Contact } from '../../contacts/contact';
 import type { Account, ConferenceCall, Connection, RegistrationState } from '../../nuvrartc/types';
 import type { Insets } from '../../platform/app';
@@ -8,14 +10,26 @@ export interface RoomSurroundings {
   muted: boolean;
   lookupContact(address: string): Contact | null;
   toggleMute(callUUID: string, muted: boolean): void;
-  saveParticipant(callUUID: string, room: string, participant: string): void;
   inviteToConferenceFunc(): void;
   goBackFunc(): void;
   isLandscape: boolean;
   insets: Insets;
 }
 
+/** What the screen of a running conference draws, and what it has the app do. */
+export interface ConferenceBoxProps extends Omit<ConferenceProps, 'visit'> {
+  call: ConferenceCall;
+  visit: RoomVisit;
+  hangup(): void;
+}
+
 export interface ConferenceProps extends RoomSurroundings {
+  /** Null until the room is being joined. */
+  visit: RoomVisit | null;
+  /** How long the user has been there. */
+  callState: CallTimes | null;
+  enableFullScreen(): void;
+  disableFullScreen(): void;
   /** The room being entered. */
   targetUri: string;
   /** The id of its conference. */

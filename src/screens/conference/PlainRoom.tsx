@@ -1,8 +1,7 @@
-import { type ReactElement, useEffect, useState } from 'react';
+import { type ReactElement, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { IconButton, Text } from 'react-native-paper';
 import { userPart } from '../../foundation/addressParts';
-import { isAnonymous } from '../../foundation/addresses';
 import type { ConferenceCall } from '../../nuvrartc/types';
 import { phone } from '../../platform/phone';
 import { CallButton } from '../call/CallButton';
@@ -26,7 +25,6 @@ export function PlainRoom(props: PlainRoomProps): ReactElement {
   // The app keeps clear of an iPhone's edges, but a dark room fills the screen.
   const { bottom, left, right, top } = phone.device.os === 'ios' ? insets : noInsets;
   const edges = { top: -top, right: -right, bottom: -bottom, paddingTop: top, paddingRight: right, paddingLeft: left };
-  useParticipantsSaved(props, people.map(({ identity }) => identity.uri).join(' '));
 
   const size = tileSize(people.length + 1, area);
   return (
@@ -97,16 +95,6 @@ function useCamera(call: ConferenceCall): [MediaStreamTrack | null, (on: boolean
     setOn(on);
   };
   return [camera, turn];
-}
-
-/** Guests come and go under addresses that nobody could invite again. */
-function useParticipantsSaved({ call, saveParticipant }: PlainRoomProps, addresses: string): void {
-  useEffect(() => {
-    for (const address of addresses.split(' ')) {
-      const isSomebody = address && !isAnonymous(address) && address !== call.localIdentity.uri;
-      if (isSomebody) saveParticipant(call.id, call.remoteIdentity.uri, address);
-    }
-  }, [call, saveParticipant, addresses]);
 }
 
 const noInsets = { top: 0, right: 0, bottom: 0, left: 0 };

@@ -1,0 +1,85 @@
+import type { ChatMessage } from '../../foundation/chatMessage';
+import { nuvra2ChatMessage } from '../../foundation/messageConverters';
+import type { Message } from '../../nuvrartc/types';
+import { phone } from '../../platform/phone';
+import { clockTime } from './clockTime';
+import type { VisitHost } from './VisitHost';
+
+/** What is said in a room while the user is there, whatever they look at: each message once, by its id. */
+export class RoomChat {
+  /** Newest first. */
+  messages: readonly ChatMessage[] = [];
+  unread = 0;
+  private isRead = false;
+
+  constructor(
+    private readonly room: string,
+    private readonly host: VisitHost,
+    private readonly changed: () => void,
+  ) {}
+
+  /** What was said there before, also in earlier conferences. */
+  async load(): Promise<void> {
+    this.put(await this.host.getMessages(this.room));
+  }
+
+  /** While the user reads, nothing is unread. */
+  setRead(isRead: boolean): void {
+    this.isRead = isRead;
+    if (!isRead || this.unread === 0) return;
+    this.unread = 0;
+    this.changed();
+  }
+
+  hear(message: Message<string | null>): void {
+    if (message.type === 'status' || isGreeting(message)) return;
+    if (this.messages.some(({ _id }) => _id === message.id)) return; // a room that is entered again says it all again
+    const isOwn = message.sender.uri === this.host.state.accountId; // from another device of the user
+    const heard = nuvra2ChatMessage(message, null, isOwn ? 'outgoing' : 'incoming');
+    void this.host.saveConferenceMessage(this.room, heard);
+    if (!isOwn) this.countUnread();
+    this.put([heard]);
+  }
+
+  /** A line about what happens in the room. Kept with its messages, unless it is only for now. */
+  note(text: string, isKept = true): void {
+    const createdAt = new Date();
+    const note: ChatMessage = {
+      _id: phone.crypto.uuid(),
+      key: phone.crypto.uuid(),
+      createdAt,
+      system: true,
+      text: `${text} at ${clockTime(createdAt)}`,
+      contentType: 'text/plain',
+      direction: 'incoming',
+      metadata: {},
+      user: {},
+    };
+    if (isKept) void this.host.saveConferenceMessage(this.room, note);
+    this.put([note]);
+  }
+
+  countUnread(): void {
+    if (!this.isRead) this.unread += 1;
+  }
+
+  /** Adds those that are new, and puts the others in place of what was there. */
+  put(messages: readonly ChatMessage[]): void {
+    const known = new Map(this.messages.map((message) => [message._id, message]));
+    for (const message of messages) known.set(message._id, message);
+    this.messages = [...known.values()].sort(newestFirst);
+    this.changed();
+  }
+
+  remove(id: string): void {
+    this.messages = this.messages.filter(({ _id }) => _id !== id);
+    this.changed();
+  }
+}
+
+const newestFirst = (one: ChatMessage, other: ChatMessage): number =>
+  other.createdAt.getTime() - one.createdAt.getTime() || (other._id > one._id ? 1 : -1);
+
+/** The room itself welcomes whoever comes: nobody needs to read that. */
+const isGreeting = ({ content, sender }: Message<string | null>): boolean =>
+  sender.uri.includes('@conference.') && content.includes('Welcome!');

@@ -1,0 +1,144 @@
+import { Belongings } from '../../foundation/belongings';
+import type { ConferenceCall } from '../../nuvrartc/types';
+import { phone } from '../../platform/phone';
+import { followArrivals } from './arrivals';
+import { Invitees } from './Invitees';
+import { obeyMuteRequests } from './microphoneRequests';
+import { ReceivedPictures } from './ReceivedPictures';
+import { RoomChat } from './RoomChat';
+import type { VisitHost } from './VisitHost';
+
+export type RoomView = 'chat' | 'audio' | 'video';
+
+/** "atStart": an invitation with video was accepted. "forOthers": somebody else shows themselves, or the user wants to see them. */
+export type CameraQuestion = 'atStart' | 'forOthers';
+
+export interface VisitStart {
+  /** Joined to see and be seen. */
+  video: boolean;
+  /** Whether others see the user from the start. */
+  camera: boolean;
+  asksForCamera: boolean;
+}
+
+/**
+ * The user's stay in a room, also while they look at something else or the room is entered again: what is said, who comes,
+ * and how the user wants to be seen and heard. Screens draw it.
+ */
+export class RoomVisit {
+  readonly chat: RoomChat;
+  readonly invitees: Invitees;
+  /** By participant id, milliseconds since 1970. */
+  readonly joinedAt = new Map<string, number>();
+  view: RoomView;
+  /** Only the user decides. The camera follows, while the app is in front. */
+  wantsCamera: boolean;
+  showsMyself = true;
+  /** How many seconds the conference had lasted when the user came. */
+  ageAtJoin = 0;
+  question: CameraQuestion | null = null;
+  /** "later": not now, but asking once more is welcome. */
+  cameraAnswer: 'none' | 'later' | 'given';
+
+  /** Behind the home screen, none. */
+  readonly pictures = new ReceivedPictures();
+
+  private readonly listeners = new Set<() => void>();
+  private owned = new Belongings();
+
+  constructor(
+    public conference: ConferenceCall,
+    readonly host: VisitHost,
+    { asksForCamera, camera, video }: VisitStart,
+  ) {
+    const changed = (): void => this.tellChanged();
+    this.chat = new RoomChat(this.room, host, changed);
+    this.invitees = new Invitees(changed);
+    this.view = video ? 'video' : 'audio';
+    this.wantsCamera = camera;
+    this.cameraAnswer = video ? 'given' : 'none';
+    if (asksForCamera && !video) this.ask('atStart');
+    this.follow(conference);
+    void this.chat.load();
+  }
+
+  get room(): string {
+    return this.conference.remoteIdentity.uri.toLowerCase();
+  }
+
+  /** Null where the phone has none, or the user forbids it. */
+  get camera(): MediaStreamTrack | null {
+    const tracks = this.conference.getLocalStreams()[0]?.getVideoTracks() ?? [];
+    return tracks.find(({ readyState }) => readyState === 'live') ?? null;
+  }
+
+  /** Answers a way to stop. */
+  watch(changed: () => void): () => void {
+    this.listeners.add(changed);
+    return () => this.listeners.delete(changed);
+  }
+
+  tellChanged(): void {
+    for (const listener of this.listeners) listener();
+  }
+
+  /** The room was lost, and entered again: all goes on there. */
+  moveTo(conference: ConferenceCall): void {
+    this.owned.release();
+    this.owned = new Belongings();
+    this.conference = conference;
+    this.joinedAt.clear();
+    this.follow(conference);
+    this.tellChanged();
+  }
+
+  setView(view: RoomView): void {
+    this.view = view;
+    this.tellChanged();
+  }
+
+  setShowsMyself(shows: boolean): void {
+    this.showsMyself = shows;
+    this.tellChanged();
+  }
+
+  wantCamera(wants: boolean): void {
+    this.wantsCamera = wants;
+    this.cameraAnswer = 'given';
+    this.question = null;
+    this.followCamera();
+    this.tellChanged();
+  }
+
+  /** Nobody is asked who has no camera. */
+  ask(question: CameraQuestion): void {
+    this.question = question;
+    this.tellChanged();
+  }
+
+  /** After the camera was opened anew, too. */
+  followCamera(): void {
+    const { camera } = this;
+    if (camera) camera.enabled = this.wantsCamera && phone.app.state() !== 'background';
+  }
+
+  private follow(conference: ConferenceCall): void {
+    const { chat, owned } = this;
+    const message = chat.hear.bind(chat);
+    const aged = (seconds: number): void => {
+      if (seconds > 0) this.ageAtJoin ||= seconds;
+      this.tellChanged();
+    };
+    const changed = (): void => {
+      if (conference.state === 'terminated') return this.owned.release();
+      this.followCamera();
+      this.tellChanged();
+    };
+    conference.on('message', message).on('conferenceDuration', aged).on('stateChanged', changed);
+    owned.add(() => conference.off('message', message).off('conferenceDuration', aged).off('stateChanged', changed));
+    owned.add(phone.app.onState(() => this.followCamera()));
+    this.pictures.follow(conference, owned);
+    followArrivals(this, conference, owned);
+    obeyMuteRequests(this, conference, owned);
+  }
+}
