@@ -5,6 +5,7 @@ import { settings } from './accounts/settings';
 import { AddressBooks } from './addressbook/AddressBooks';
 import { bookRequests, noBook } from './addressbook/bookRequests';
 import { CallHistory } from './calls/CallHistory';
+import { CallReports } from './calls/CallReports';
 import { Calls } from './calls/Calls';
 import { Invitations } from './conference/Invitations';
 import { RoomFiles } from './conference/RoomFiles';
@@ -92,6 +93,7 @@ export function furnish(given: {
   const simulated = new SimulatedSeats(conferences, publishHum);
 
   const callHistory = new CallHistory(store, accounts);
+  const callReports = new CallReports(store);
   const links = new CallLinks(store);
   const guests = new Guests({ accounts, switchboard, later: (ms, run) => disturbances.later(ms, run) });
   const calls = new Calls({
@@ -101,7 +103,10 @@ export function furnish(given: {
     switchboard,
     disturbances,
     pushes,
-    ended: (call) => callHistory.add(call),
+    ended(call) {
+      callHistory.add(call);
+      callReports.add(call);
+    },
   });
   const reception = new Reception(store, disturbances, guests, {
     ...registering({
@@ -137,6 +142,8 @@ export function furnish(given: {
     ['enrollment', enrolling(accounts, store)],
     ['settings', settings(accounts, callHistory)],
     ['guest', guests.endpoint],
+    ['qos', callReports.summaries],
+    ['trace', callReports.traces],
     ...plainPages,
     ['filesharing', new RoomFiles(conferences, join(given.folder, 'conferences')).endpoint],
     ['filetransfer', transferring({ store, accounts, messages, post, tokens, files, url: () => place().url })],
@@ -146,6 +153,7 @@ export function furnish(given: {
   const controls = controlsOf({
     books,
     callHistory,
+    callReports,
     store,
     accounts,
     escrow,

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import type { WirePerson } from '../../src/nuvrartc/wire';
-import type { Candidates, End, Headers } from './End';
+import type { Candidates, End, Headers, MediaCounts } from './End';
 
 const RING_MS = 60_000;
 
-export interface EndedCall {
+/** What the history keeps of it. */
+export interface PastCall {
   callId: string;
   caller: WirePerson;
   callee: string;
@@ -16,6 +17,20 @@ export interface EndedCall {
   /** Null when nobody answered. */
   answeredAt: number | null;
   endedAt: number;
+}
+
+export interface EndedCall extends PastCall {
+  steps: CallStep[];
+  /** What the server itself heard and said, where it was the other side. */
+  media: MediaCounts | null;
+}
+
+/** In the words of SIP. */
+export interface CallStep {
+  at: number;
+  by: 'caller' | 'callee' | 'server';
+  what: string;
+  reason?: string;
 }
 
 export interface Offer {
@@ -44,6 +59,7 @@ export class Call {
   private readonly candidates = new Map<End, Candidates>();
   private readonly startedAt = Date.now();
   private answeredAt: number | null = null;
+  private readonly steps: CallStep[] = [{ at: Date.now(), by: 'caller', what: 'INVITE' }];
   /** Set at once by whoever makes the call. */
   caller!: End;
 
@@ -82,6 +98,7 @@ export class Call {
     if (this.hasRung) return;
     this.hasRung = true;
     this.waitForAnswer();
+    this.step('callee', '180 Ringing');
     this.caller.change({ state: 'proceeding', code: 180 });
     this.caller.change({ state: 'ringing' });
   }
@@ -89,6 +106,7 @@ export class Call {
   /** Nobody is there yet, but somebody may come. */
   pushSent(): void {
     this.waitForAnswer();
+    this.step('server', '110 Push Sent');
     this.caller.change({ state: 'proceeding', code: 110 });
   }
 
@@ -103,6 +121,7 @@ export class Call {
     if (!this.isRinging || !this.ringing.delete(end)) return false;
     this.answeredBy = end;
     this.answeredAt = Date.now();
+    this.step('callee', '200 OK');
     for (const other of this.ringing) other.change({ state: 'terminated', reason: '200 Answered elsewhere' });
     this.ringing.clear();
     this.caller.change({ state: 'accepted', sdp, headers });
@@ -130,15 +149,20 @@ export class Call {
     if (this.isOver) return;
     const other = this.otherSideOf(end);
     if (other) {
+      this.step(end === this.caller ? 'caller' : 'callee', 'BYE');
       this.finish();
       other.change({ state: 'terminated', reason: '200 OK' });
-    } else if (end === this.caller) this.cancel();
-    else if (this.ringing.delete(end) && this.ringing.size + this.waking.size === 0) this.giveUp(reason);
+    } else if (end === this.caller) {
+      this.step('caller', 'CANCEL');
+      this.cancel();
+    } else if (this.ringing.delete(end) && this.ringing.size + this.waking.size === 0) this.giveUp(reason);
   }
 
   /** Nobody answers any more. The caller hears why; where it rang, it counts as missed. */
   giveUp(reason: string): void {
     if (!this.isRinging) return;
+    const [, code = reason, words] = /^(\d{3}) (.+)$/.exec(reason) ?? [];
+    this.step(code === '486' ? 'callee' : 'server', code, words);
     this.cancel();
     this.caller.change({ state: 'terminated', reason });
   }
@@ -149,6 +173,10 @@ export class Call {
     const other = this.otherSideOf(end);
     if (other || end === this.caller) end.change({ state: 'terminated', reason: '408 Request Timeout' });
     this.leave(end, '480 Temporarily Unavailable');
+  }
+
+  private step(by: CallStep['by'], what: string, reason?: string): void {
+    this.steps.push({ at: Date.now(), by, what, ...(reason && { reason }) });
   }
 
   private waitForAnswer(): void {
@@ -178,6 +206,8 @@ export class Call {
       startedAt,
       answeredAt,
       endedAt: Date.now(),
+      steps: this.steps,
+      media: this.answeredBy?.counts?.() ?? null,
     });
   }
 

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import type { Accounts } from '../accounts/Accounts';
 import type { SeededCalls } from '../controls/ServerControls';
 import type { Store } from '../store/Store';
-import type { EndedCall } from './Call';
+import type { PastCall } from './Call';
 
 const TOLD = 100;
 const lists = ['placed', 'received'] as const;
@@ -40,7 +40,7 @@ export class CallHistory {
   ) {}
 
   /** A call is written down once it is over for all devices. */
-  add({ answeredAt, callId, callee, caller, dialled, endedAt, hasVideo, placedBy, startedAt }: EndedCall): void {
+  add({ answeredAt, callId, callee, caller, dialled, endedAt, hasVideo, placedBy, startedAt }: PastCall): void {
     const seconds = answeredAt === null ? 0 : Math.round((endedAt - answeredAt) / 1000);
     const row = { call_id: callId, started: startedAt, seconds, has_video: Number(hasVideo) };
     if (this.accounts.find(placedBy)) {

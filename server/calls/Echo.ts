@@ -1,6 +1,6 @@
 import type { RTCPeerConnection } from 'werift';
 import type { Call } from './Call';
-import type { Candidates, End } from './End';
+import type { Candidates, End, MediaCounts } from './End';
 
 /** Answers every call, and sends back all that it hears and sees. */
 export class Echo implements End {
@@ -8,12 +8,13 @@ export class Echo implements End {
   /** One thing at a time: candidates come while the offer is still worked on. */
   private work: Promise<void> = Promise.resolve();
   private isOver = false;
+  private readonly counted: MediaCounts = { received: 0, sent: 0 };
 
   constructor(private readonly call: Call) {}
 
   offer({ sdp }: Parameters<End['offer']>[0]): void {
     this.next(async () => {
-      this.connection = await createEchoingConnection();
+      this.connection = await createEchoingConnection(this.counted);
       this.call.answer(this, await this.answerTo(sdp), []);
     });
   }
@@ -38,6 +39,10 @@ export class Echo implements End {
 
   say(): void {}
 
+  counts(): MediaCounts {
+    return this.counted;
+  }
+
   private async answerTo(sdp: string): Promise<string> {
     const connection = this.connection!;
     await connection.setRemoteDescription({ type: 'offer', sdp });
@@ -59,7 +64,7 @@ export class Echo implements End {
 }
 
 /** Loads its library only when somebody calls: that takes a moment, and most servers in tests never need it. */
-async function createEchoingConnection(): Promise<RTCPeerConnection> {
+async function createEchoingConnection(counted: MediaCounts): Promise<RTCPeerConnection> {
   const werift = await import('werift');
   const { MediaStreamTrack, RtpPacket, useNACK, useOPUS, usePLI, useREMB, useVP8 } = werift;
   const connection = new werift.RTCPeerConnection({
@@ -80,6 +85,8 @@ async function createEchoingConnection(): Promise<RTCPeerConnection> {
         const copy = RtpPacket.deSerialize(packet.serialize()); // sending rewrites the header
         copy.header.extensions = []; // their numbers are the caller's
         back.writeRtp(copy);
+        counted.received += 1;
+        counted.sent += 1;
       });
       transceiver.sender.onPictureLossIndication.subscribe(() => {
         if (track.ssrc) void transceiver.receiver.sendRtcpPLI(track.ssrc);

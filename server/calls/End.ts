@@ -10,6 +10,14 @@ export interface End {
   answerUpdate(sdp: string): void;
   addCandidates(candidates: Candidates): void;
   say(message: Told<'call-message'>): void;
+  /** Of a callee whom the server plays. */
+  counts?(): MediaCounts;
+}
+
+/** Packets of sound and pictures. */
+export interface MediaCounts {
+  received: number;
+  sent: number;
 }
 
 export type Candidates = EventData['call-candidates']['candidates'];

@@ -1,5 +1,5 @@
 import type { WireCandidate } from '../../src/nuvrartc/wire';
-import type { EndedCall } from '../calls/Call';
+import type { PastCall } from '../calls/Call';
 import { Refused } from '../connections/requests';
 import type { Device, Switchboard } from '../connections/Switchboard';
 import type { Invitations } from './Invitations';
@@ -23,7 +23,7 @@ export class VideoRooms {
     private readonly switchboard: Switchboard,
     readonly invitations: Invitations,
     /** Each stay in a room comes by here once, unless the server goes down with it. */
-    private readonly ended: (stay: EndedCall) => void,
+    private readonly ended: (stay: PastCall) => void,
   ) {
     switchboard.whenGone((device) => this.lost(device));
   }
@@ -133,7 +133,7 @@ export class VideoRooms {
 }
 
 /** As if the room had been called, and had answered at once. */
-function stayOf({ person, publication, session, since }: ClientSeat, room: string): EndedCall {
+function stayOf({ person, publication, session, since }: ClientSeat, room: string): PastCall {
   return {
     callId: session,
     caller: person,

@@ -43,6 +43,8 @@ export const configuring =
       addressBookServer: addressBook,
       publicUrl: publicUrl ?? url,
       temporaryCallLinks: true,
+      qosServerUrl: `${url}/qos`,
+      traceURL: `${url}/trace`,
       pstn: { rules: { replacePlus: '00' }, webUrl: `${url}/rates` },
     });
   };

@@ -36,6 +36,8 @@ export interface ServerControls {
 
   /** From now on the server plays this callee, whoever else has the address. */
   setCallee(address: string, behaviour: CalleeBehaviour): Promise<void>;
+  /** Lays fields over what the server tells of a call that is over. */
+  setCallSummary(callId: string, fields: Record<string, unknown>): Promise<void>;
   /** All keys that were pressed for somebody during calls. */
   digitsOf(address: string): Promise<string>;
 
@@ -77,6 +79,7 @@ export const controlNames = [
   'stripHeaders',
   'calmDown',
   'setCallee',
+  'setCallSummary',
   'digitsOf',
   'injectMessage',
   'relayLog',

@@ -4,6 +4,7 @@ import type { AddressBooks } from '../addressbook/AddressBooks';
 import type { SimulatedSeats } from '../conference/SimulatedSeats';
 import type { VideoRooms } from '../conference/VideoRooms';
 import type { CallHistory } from '../calls/CallHistory';
+import type { CallReports } from '../calls/CallReports';
 import type { Calls } from '../calls/Calls';
 import type { Entrance } from '../connections/Entrance';
 import type { Escrow } from '../keys/Escrow';
@@ -17,6 +18,7 @@ import type { InjectedMessage, SeededAccount, ServerControls } from './ServerCon
 interface Rooms {
   books: AddressBooks;
   callHistory: CallHistory;
+  callReports: CallReports;
   store: Store;
   accounts: Accounts;
   escrow: Escrow;
@@ -83,6 +85,10 @@ export const controlsOf = (rooms: Rooms): ServerControls => ({
 
   async setCallee(address, behaviour) {
     rooms.calls.setCallee(address, behaviour);
+  },
+  async setCallSummary(callId, fields) {
+    rooms.callReports.change(callId, fields);
+    await rooms.store.safe();
   },
   async digitsOf(address) {
     return rooms.calls.digitsOf(address);

@@ -103,6 +103,12 @@ create table if not exists calls (
 ) without rowid;
 create index if not exists calls_started on calls (account, list, started);
 
+create table if not exists call_reports (
+  call_id text primary key,
+  steps text not null, -- JSON
+  summary text -- JSON; null when nobody answered
+) without rowid;
+
 create table if not exists call_links (
   id text primary key,
   account text not null,

@@ -1,10 +1,11 @@
+import { qosStats } from '../quality/qosStats';
 import type { Nuvra } from '../core/Nuvra';
 import { isCallRoute } from '../core/routes/routes';
 import { timestampedLog } from '../foundation/log';
 import type { AnyCall, CallStateData } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
 import { keepRecordOfCall } from './callBookkeeping';
-import { isConferenceCall } from './callKinds';
+import { isConferenceCall, isTwoPersonCall } from './callKinds';
 import { type CallRecord, recordOfCall } from './callRecord';
 import { callsAfter } from './callsAfter';
 import { endNotice } from './callTexts';
@@ -21,6 +22,7 @@ const REFRESH_HISTORY_AFTER_MS = 5000;
 /** Frees the screen and the sound at once. What is written down about the call follows when the app is at rest. */
 export function callEnded(root: Nuvra, call: AnyCall, before: string | null, { reason }: CallStateData): void {
   const took = stopwatch(call.id);
+  if (isTwoPersonCall(call)) qosStats.stopQosLogging(call._callId);
   const { callsState, currentCall, incomingCall } = root.state;
   const onlyRang = call === incomingCall && !currentCall;
   const end = callEnd(reason, before);

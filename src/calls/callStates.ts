@@ -1,9 +1,10 @@
+import { qosStats } from '../quality/qosStats';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { AnyCall, Call, CallStateData } from '../nuvrartc/types';
 import { callEnded } from './callEnding';
-import { isConferenceCall, sendsVideo } from './callKinds';
+import { isConferenceCall, isTwoPersonCall, sendsVideo } from './callKinds';
 import { callsAfter } from './callsAfter';
 
 type Work = (root: Nuvra, call: AnyCall, data: CallStateData) => void;
@@ -99,6 +100,7 @@ function callAnswered(root: Nuvra, call: AnyCall): void {
 }
 
 function callEstablished(root: Nuvra, call: AnyCall): void {
+  if (isTwoPersonCall(call)) qosStats.startQosLogging(call._pc, call._callId);
   openMicrophone(root);
   startClock(root, call);
   // Starting the sound forgets both.

@@ -101,6 +101,8 @@ export const callsOfAccount = () => ({
     /** From then on, missed calls that the server tells of count as unread. */
     isFirstImportOver: false,
   },
+  /** The call whose report was asked for last. */
+  _reportWanted: null as string | null,
   /** By call UUID. */
   _recordingAnswers: new Map<string, 'agreed' | 'declined'>(),
   /** With whom recordings from other devices were made, by transfer id. */

@@ -55,11 +55,6 @@ interface CallsStateOfAccount {
   showCallMeMaybeModal: boolean;
   showPaymentInfoModal: boolean;
   paymentInfoReason: string;
-  showQosSummaryModal: boolean;
-  qosSummaryReport: string;
-  qosSummaryHtml: string;
-  qosSummaryCallid: string;
-  qosSummaryTraceUrl: string;
   hasAutoAnswerContacts: boolean;
 
   /** Whom the autodialer calls; null while it rests. The others are offered again the next time. */
@@ -115,11 +110,6 @@ export const callsStateOfAccount = (): CallsStateOfAccount => ({
   showCallMeMaybeModal: false,
   showPaymentInfoModal: false,
   paymentInfoReason: 'donate',
-  showQosSummaryModal: false,
-  qosSummaryReport: '',
-  qosSummaryHtml: '',
-  qosSummaryCallid: '',
-  qosSummaryTraceUrl: '',
   hasAutoAnswerContacts: false,
 
   autoDialerUri: null,

@@ -12,6 +12,7 @@ import { keyOperations } from '../keys';
 import { locationOperations } from '../location';
 import { messagingOperations } from '../messaging';
 import { pushOperations } from '../push';
+import { qualityOperations } from '../quality';
 import { syncOperations } from '../sync';
 import { transferOperations } from '../transfer';
 import { coreOperations } from '.';
@@ -34,6 +35,7 @@ const groups = [
   ...locationOperations,
   ...messagingOperations,
   ...pushOperations,
+  ...qualityOperations,
   ...syncOperations,
   ...transferOperations,
   ...pendingOperations,

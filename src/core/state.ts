@@ -9,6 +9,7 @@ import type { AccountSettings } from '../foundation/accountSettings';
 import { type KeysState, keysStateOfAccount } from '../keys/state';
 import { type LocationState, locationStateOfAccount } from '../location/state';
 import { type MessagingState, messagingStateOfAccount } from '../messaging/state';
+import { type QualityState, qualityStateOfAccount } from '../quality/state';
 import { type SyncState, syncStateOfAccount } from '../sync/state';
 import { firstTransferState, type TransferState, transferStateOfAccount } from '../transfer/state';
 import { type LaterState, laterStateOfAccount } from './laterState';
@@ -26,6 +27,7 @@ export interface AppState
     DiagnosticsState,
     ExportState,
     MessagingState,
+    QualityState,
     SyncState,
     TransferState,
     LocationState,
@@ -43,6 +45,7 @@ export const stateOfAccount = () => ({
   ...diagnosticsStateOfAccount(),
   ...exportStateOfAccount(),
   ...messagingStateOfAccount(),
+  ...qualityStateOfAccount(),
   ...syncStateOfAccount(),
   ...transferStateOfAccount(),
   ...locationStateOfAccount(),

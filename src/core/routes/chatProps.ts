@@ -2,6 +2,7 @@ import { effectivePstnRules } from '../../accounts/settingRules';
 import { lastAnswer } from '../../foundation/lastAnswer';
 import { metadataLookups } from '../../messaging/metadataLookups';
 import type {
+  CallRecordOperations,
   ConversationOperations,
   ConversationProps,
   FileOperations,
@@ -78,6 +79,11 @@ export const conversationOperations = (root: Nuvra): ConversationOperations => (
   forwardMessagesFunc: root.forwardMessages,
   postSystemNotification: root.postSystemNotification,
   setChatReactionMode: root.setChatReactionMode,
+});
+
+export const callRecordOperations = (root: Nuvra): CallRecordOperations => ({
+  openCallTrace: root.openCallTrace,
+  openQosSummary: root.openQosSummary,
 });
 
 export const fileOperations = (root: Nuvra): FileOperations => ({

@@ -8,7 +8,14 @@ import { isDeletedMode } from '../../screens/home/homeCategories';
 import type { HomeOperations, HomeState, ReadyBoxProps, SessionButtons } from '../../screens/home/ReadyBoxProps';
 import type { Nuvra } from '../Nuvra';
 import { operations } from '../operations';
-import { conversationOperations, conversationProps, fileOperations, locationProps, screenProps } from './chatProps';
+import {
+  callRecordOperations,
+  conversationOperations,
+  conversationProps,
+  fileOperations,
+  locationProps,
+  screenProps,
+} from './chatProps';
 import { openMessages, shownDnd } from './shownValues';
 
 const contactListProps = ({ state }: Nuvra): ContactListProps => ({
@@ -120,6 +127,7 @@ export const homeProperties = operations({
       ...conversationProps(this),
       ...conversationOperations(this),
       ...fileOperations(this),
+      ...callRecordOperations(this),
       ...locationProps(this),
       ...contactListProps(this),
       ...contactPickingProps(this),

@@ -5,6 +5,7 @@ import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { SetCallerIdModal } from '../../accounts/SetCallerIdModal';
 import darkLinen from '../../app/assets/images/dark_linen.png';
 import lightLinen from '../../app/assets/images/light_linen.png';
+import { QosSummaryModal } from '../../quality/QosSummaryModal';
 import { ShowLogsModal } from '../../diagnostics/ShowLogsModal';
 import { routerHistory } from '../../foundation/routerHistory';
 import { LocationPrivacyDisclosureModal } from '../../location/LocationPrivacyDisclosureModal';
@@ -104,6 +105,17 @@ export const rootDrawing = operations({
           refresh={this.refreshLogs}
           purgeLogs={this.purgeLogs}
           requestSupportFromLogs={this.requestSupportFromLogs}
+        />
+        <QosSummaryModal
+          show={this.state.showQosSummaryModal}
+          callid={this.state.qosSummaryCallid}
+          report={this.state.qosSummaryReport}
+          html={this.state.qosSummaryHtml}
+          traceUrl={this.state.qosSummaryTraceUrl}
+          account={this.state.accountId}
+          insets={this.state.insets}
+          requestSupportFromLogs={this.requestSupportFromLogs}
+          close={() => this.setState({ showQosSummaryModal: false })}
         />
         <LocationPrivacyDisclosureModal
           show={locationDisclosurePending !== null}

@@ -80,10 +80,10 @@ export const messageRows = chatOperations({
   },
 
   /** Opens what is known of the call that a line is about. */
-  _callRecordOf({ metadata }: ChatMessage): (() => void) | null {
+  _callRecordOf({ direction, metadata }: ChatMessage): (() => void) | null {
     const { openCallTrace, openQosSummary } = this.props;
     const [qos, trace] = [metadata['qos'], metadata['trace']];
-    if (openQosSummary && isOfCall(qos)) return () => openQosSummary(qos);
+    if (openQosSummary && isOfCall(qos)) return () => openQosSummary({ ...qos, direction });
     return openCallTrace && isOfCall(trace) ? () => openCallTrace(trace) : null;
   },
 

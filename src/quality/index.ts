@@ -1,0 +1,3 @@
+import { openingReports } from './openingReports';
+
+export const qualityOperations = [openingReports] as const;
