@@ -1,4 +1,5 @@
 import { sanitizeHtml } from '../foundation/safeHtml';
+import { entriesOf, map2obj, parseStats, selectedPair } from './parseStats';
 import { preferCodec } from './sdp';
 
 let preferredVideoCodec: string | null = null;
@@ -35,4 +36,8 @@ export const utils = {
   },
 
   sanatizeHtml: sanitizeHtml,
+  parseStats,
+  map2obj,
+  entriesOf,
+  selectedPair,
 };

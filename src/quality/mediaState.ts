@@ -1,4 +1,6 @@
-import { entriesOf, selectedPair } from '../nuvrartc/parseStats';
+import { utils } from '../nuvrartc';
+
+const { entriesOf, selectedPair } = utils;
 
 /** How a call's connection stands, and what has gone over it. */
 export interface MediaState {

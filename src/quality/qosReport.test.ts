@@ -22,7 +22,10 @@ const good: MediaState = {
   audioReceived: 1000,
 };
 const audio = (sent: number, received: number): Partial<MediaState> => ({
-  ...{ packetsSent: sent, audioSent: sent, packetsReceived: received, audioReceived: received },
+  packetsSent: sent,
+  audioSent: sent,
+  packetsReceived: received,
+  audioReceived: received,
 });
 
 test.each<[string, Partial<MediaState>]>([

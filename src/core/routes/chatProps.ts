@@ -82,8 +82,8 @@ export const conversationOperations = (root: Nuvra): ConversationOperations => (
 });
 
 export const callRecordOperations = (root: Nuvra): CallRecordOperations => ({
-  openCallTrace: root.openCallTrace,
-  openQosSummary: root.openQosSummary,
+  openCallTrace: (trace) => void root.openCallTrace(trace),
+  openQosSummary: (qos) => void root.openQosSummary(qos),
 });
 
 export const fileOperations = (root: Nuvra): FileOperations => ({
