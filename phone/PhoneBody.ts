@@ -39,9 +39,6 @@ import { thumbnailsFrom } from './system/thumbnails';
 import { unreadCounts } from './system/unreadCounts';
 import { Whereabouts } from './system/Whereabouts';
 
-/** For what the phone does itself, whether the app runs or not. */
-const ALWAYS_ON = { over: new AbortController().signal, reportError: console.error };
-
 /** With what a run needs to build the rest of the phone. */
 export interface LentFacilities extends PhoneBodyFacilities {
   screenCapture: CaptureFacility;
@@ -50,8 +47,10 @@ export interface LentFacilities extends PhoneBodyFacilities {
 /** Puts a phone together: each part gets those that it needs. */
 function assemble(ground: Ground, options: PhoneOptions) {
   const { apiLevel, deployment, launch = () => undefined } = options;
+  /** For what the phone does itself, whether the app runs or not. */
+  const always = { over: new AbortController().signal, reportError: console.error };
   const databases = new PhoneDatabases(ground.runSql);
-  const pairsIn = (name: string): KeyValue => keyValueIn(databases.facility(ALWAYS_ON).open(name));
+  const pairsIn = (name: string): KeyValue => keyValueIn(databases.facility(always).open(name));
   const keyValue = pairsIn('pairs.db');
   const memory = pairsIn('phone.db'); // the phone's own: it stays when the app wipes its data
   const files = new PhoneFiles(ground.folder);
@@ -68,7 +67,7 @@ function assemble(ground: Ground, options: PhoneOptions) {
   const doNotDisturb = new DoNotDisturb({ screen, place, cards, memory, apiLevel });
   const notices = new Notices(screen, place);
   const copies = new SharedCopies(memory);
-  const people = new KnownPeople(databases.facility(ALWAYS_ON), screen.view.os, deployment.defaultDomain);
+  const people = new KnownPeople(databases.facility(always), screen.view.os, deployment.defaultDomain);
   const unread = unreadCounts(memory);
   const callEvents = new CallEvents(screen, place, keyValue);
   const { timers } = ground;
@@ -107,7 +106,7 @@ function assemble(ground: Ground, options: PhoneOptions) {
     callEvents,
     calls,
     pushes,
-    pushLine: new PushLine({ url, network, timers, memory, run: ALWAYS_ON, taken: (push) => pushes.take(push) }),
+    pushLine: new PushLine({ url, network, timers, memory, run: always, taken: (push) => pushes.take(push) }),
     window: new PhoneWindow(screen),
     permissions: new PhonePermissions(screen, person, memory, ground.refuses),
     whereabouts: new Whereabouts(screen, memory, options),

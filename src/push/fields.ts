@@ -1,3 +1,5 @@
+import type { Connection } from '../nuvrartc/types';
+
 export const pushFields = () => ({
   /** For messages, and on Android for calls too. */
   pushtoken: null as string | null,
@@ -13,7 +15,7 @@ export const pushFields = () => ({
 
 export const pushOfAccount = () => ({
   /** By which the server reaches the account while the app is closed. */
-  pushTokenSent: null as string | null,
+  pushTokenSent: null as { token: string; connection: Connection | null } | null,
   /** Per sender, when the last notification was shown. */
   outgoingNotifications: new Map<string, number>(),
   /** Takes the cover away from a chat that never finishes opening. */

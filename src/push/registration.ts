@@ -17,17 +17,19 @@ export const pushRegistration = operations({
     sendLateToken(this, phone.device.os === 'ios' ? 'apns' : 'fcm');
   },
 
-  /** Once for each text, between signing in and signing out. */
+  /** Once for each text and connection, between signing in and signing out. */
   _sendPushToken(): void {
     const { pushkittoken, pushtoken } = this;
-    const { account } = this.state;
+    const { account, connection } = this.state;
     if (!account) return;
     if (!pushtoken) return timestampedLog('[account] Error: no push token available');
     const { os } = phone.device;
     const token = os === 'ios' ? `${pushkittoken ?? ''}-${pushtoken}` : pushtoken;
-    if (token === this.pushTokenSent) return;
+    const sent = this.pushTokenSent;
+    // A connection that is replaced before it has registered takes the token with it.
+    if (token === sent?.token && connection === sent.connection) return;
     account.setDeviceToken(token, os, this.deviceId, false, PUSH_APP_ID);
-    this.pushTokenSent = token;
+    this.pushTokenSent = { token, connection };
   },
 
   async requestPushNotificationPermission(): Promise<void> {

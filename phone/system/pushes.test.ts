@@ -1,0 +1,279 @@
+import { beforeEach, expect, test } from 'vitest';
+import { leaveSignedIn } from '../../test/kit/leaveSignedIn';
+import { memoryPhone, type RunOfApp, startRun } from '../../test/memoryPhone';
+import type { IncomingCallAction } from '../../src/platform/modules';
+import type { PushPayload } from '../../src/platform/push';
+import { memoryGround } from '../memory/memoryGround';
+import type { PhoneBody } from '../PhoneBody';
+import type { PhoneOptions } from '../PhoneOptions';
+import type { PhoneView } from '../PhoneView';
+
+const BOB = 'bob@alpha.test';
+const ALICE = 'alice@alpha.test';
+
+/** Bob's phone. What the server would push comes from the test. */
+class Pushed {
+  run: RunOfApp | null = null;
+  readonly events: [string, unknown][] = [];
+  private constructor(
+    readonly body: PhoneBody,
+    private readonly socket: Partial<WebSocket>,
+    private readonly sent: string[],
+  ) {}
+
+  static async phone(options: Partial<PhoneOptions> = {}): Promise<Pushed> {
+    const sent: string[] = [];
+    const socket = { send: (frame: string) => void sent.push(frame), close: () => undefined } as Partial<WebSocket>;
+    const ground = { ...memoryGround(), openWebSocket: () => socket as WebSocket };
+    const launch = (): void => void pushed.start();
+    const pushed: Pushed = new Pushed(memoryPhone('bob', { launch, ...options }, ground), socket, sent);
+    await leaveSignedIn(pushed.body, 'bob');
+    const { end, phone } = startRun(pushed.body);
+    await phone.push.getToken();
+    end();
+    pushed.body.controls.home();
+    return pushed;
+  }
+
+  get view(): PhoneView {
+    return this.body.controls.view();
+  }
+
+  start(): void {
+    this.run = startRun(this.body);
+    const names = [
+      'IncomingCallPrep',
+      'IncomingCallAction',
+      'notificationTapped',
+      'NuvraPushTapped',
+      'nuvraAutoAnswered',
+    ];
+    for (const name of names) this.run.phone.events.on(name, (event) => this.events.push([name, event]));
+  }
+
+  async know(name: string, address: string, tags: string, more = ''): Promise<void> {
+    const { end, phone } = startRun(this.body);
+    const database = await phone.databases.open('nuvra.db');
+    await database.executeSql(
+      `insert into contacts (account, contact_id, uri, uris, name, tags, local_properties) values (?, ?, ?, ?, ?, ?, ?)`,
+      [BOB, name, address, [address, more].filter(Boolean).join(','), name, tags, '{"autoanswer":false}'],
+    );
+    end();
+    this.body.controls.home();
+  }
+
+  async set(settings: object): Promise<void> {
+    const { end, phone } = startRun(this.body);
+    const database = await phone.databases.open('nuvra.db');
+    await database.executeSql('update accounts set settings = ?', [JSON.stringify(settings)]);
+    end();
+    this.body.controls.home();
+  }
+
+  /** Completes once the phone has taken it. */
+  async push(data: PushPayload): Promise<void> {
+    const id = crypto.randomUUID();
+    this.socket.onmessage!.call(this.socket as WebSocket, { data: JSON.stringify({ id, data }) } as MessageEvent);
+    await expect.poll(() => this.sent.includes(JSON.stringify({ got: id })), { interval: 2 }).toBe(true);
+  }
+
+  call(from = ALICE, more: PushPayload = {}): Promise<void> {
+    return this.push({
+      event: 'incoming_session',
+      'session-id': 'u1',
+      'media-type': 'audio',
+      from_uri: from,
+      from_display_name: 'Somebody',
+      to_uri: BOB,
+      account: BOB,
+      ...more,
+    });
+  }
+
+  write(from = ALICE, message_id = 'm1'): Promise<void> {
+    const content = { content: 'hello', content_type: 'text/plain' };
+    return this.push({ event: 'message', from_uri: from, message_id, account: BOB, to_uri: BOB, ...content });
+  }
+
+  /** What somebody who looks at the phone sees and hears of a call. */
+  get outcome(): string {
+    const [card] = this.view.calls;
+    const [notice] = this.view.notifications;
+    if (card) return `${card.name} rings${this.view.callTone ? '' : ' silently'}`;
+    return notice ? `${notice.title}, ${notice.body}` : 'nothing';
+  }
+}
+
+let bob: Pushed;
+beforeEach(async () => {
+  bob = await Pushed.phone();
+});
+
+test.each<[why: string, tags: string | null, privacy: object, outcome: string]>([
+  ['a friend', 'calls', {}, 'Ally rings'],
+  ['somebody blocked', 'blocked', {}, 'nothing'],
+  ['a stranger', null, {}, 'Somebody rings'],
+  ['a stranger, where only contacts may call', null, { rejectNonContacts: true }, 'nothing'],
+  ['a friend while the bell is off', '', { dnd: true }, 'Missed call, From Ally (Do Not Disturb)'],
+  ['a friend who may always call', 'bypassdnd', { dnd: true }, 'Ally rings'],
+  ['a muted friend', 'muted', {}, 'Missed call, From Ally (Do Not Disturb)'],
+])('while the app is closed, %s calls', async (_why, tags, privacy, outcome) => {
+  if (tags !== null) await bob.know('Ally', 'alice@beta.test', tags, ALICE); // known by another address too
+  await bob.set({ privacy });
+  await bob.call();
+  expect(bob.outcome).toBe(outcome);
+  expect(bob.run).toBeNull();
+});
+
+test('a domain can be blocked, and a call for another account does not ring', async () => {
+  await bob.know('All of beta', '@beta.test', 'blocked');
+  await bob.call('dora@beta.test');
+  await bob.call(ALICE, { account: 'carol@alpha.test', to_uri: 'carol@alpha.test' });
+  expect(bob.outcome).toBe('nothing');
+});
+
+test("the phone's own do-not-disturb lets through whom its settings name", async () => {
+  await bob.know('Ally', ALICE, 'calls');
+  const { setDoNotDisturb, starContact } = bob.body.controls;
+  setDoNotDisturb({ isOn: true, calls: 'starred', isAppTrusted: true });
+  await bob.call();
+  expect(bob.outcome).toBe('Missed call, From Ally (system Do Not Disturb)');
+
+  await bob.know('Caro', 'carol@alpha.test', 'bypassdnd');
+  await bob.call('carol@alpha.test', { 'session-id': 'u2' });
+  expect(bob.outcome).toBe('Caro rings silently');
+  await bob.push({ event: 'cancel', 'session-id': 'u2' });
+
+  starContact(bob.view.phoneBook.find(({ givenName }) => givenName === 'Carol')!.recordID, true);
+  await bob.call('carol@alpha.test', { 'session-id': 'u3' });
+  expect(bob.outcome).toBe('Caro rings');
+});
+
+test('an accept starts the app above the lock screen, and tells it once; leaving it shows the lock', async () => {
+  bob.body.controls.lock();
+  await bob.call(ALICE, { 'media-type': 'video' });
+  bob.body.controls.answerCall('u1', 'audio');
+  const { keyValue, modules } = bob.run!.phone;
+  expect(bob.view).toMatchObject({ isLocked: true, isAboveLock: true, appState: 'active', callTone: null });
+  const accepted: Partial<IncomingCallAction> = {
+    action: 'ACTION_ACCEPT_AUDIO',
+    callUUID: 'u1',
+    fromUri: ALICE,
+    phoneLocked: true,
+  };
+  expect(await modules.CallEventModule!.getLastCallEvent()).toMatchObject(accepted);
+  expect(await modules.CallEventModule!.getLastCallEvent()).toBeNull();
+  expect(JSON.parse((await keyValue.get('pendingAction:u1'))!)).toMatchObject({ choice: 'accept_audio' });
+  modules.NuvraBridge!.minimizeApp();
+  expect(bob.view).toMatchObject({ isAboveLock: false, appState: 'background' });
+});
+
+test('a decline starts the app unseen', async () => {
+  bob.body.controls.lock();
+  await bob.call();
+  bob.body.controls.endCall('u1');
+  expect(bob.view).toMatchObject({ isAboveLock: false, appState: 'background', place: 'background', calls: [] });
+  const event = await bob.run!.phone.modules.CallEventModule!.getLastCallEvent();
+  expect(event).toMatchObject({ action: 'ACTION_REJECT_CALL' });
+  bob.body.controls.unlock();
+  bob.body.controls.openApp();
+  expect(bob.view.appState).toBe('active');
+});
+
+test('a running app hears of a call at once, and of what is pressed on its card', async () => {
+  bob.start();
+  const messages: unknown[] = [];
+  bob.run!.phone.push.onMessage(({ data }) => messages.push(data.event));
+  await bob.call();
+  expect(bob.events).toEqual([]); // it is not ready yet
+  bob.run!.phone.modules.CallEventModule!.markRNready();
+  bob.body.controls.answerCall('u1');
+  expect(bob.events).toMatchObject([
+    ['IncomingCallPrep', { callUUID: 'u1', event: 'incoming_session' }],
+    ['IncomingCallAction', { action: 'ACTION_ACCEPT_AUDIO' }],
+  ]);
+  expect(messages).toEqual(['incoming_session']);
+});
+
+test('a call that is over never rings, whatever comes first', async () => {
+  await bob.push({ event: 'cancel', 'session-id': 'u1' });
+  await bob.call();
+  expect(bob.outcome).toBe('nothing');
+  bob.start();
+  bob.run!.phone.callScreen.rejectCall('u2'); // the app has refused it before the push was here
+  await bob.call(ALICE, { 'session-id': 'u2' });
+  await bob.call(ALICE, { 'session-id': 'u3' });
+  bob.body.controls.endCall('u3');
+  await bob.call(ALICE, { 'session-id': 'u3' });
+  expect(bob.outcome).toBe('nothing');
+});
+
+test('messages leave one notice for each sender; a tap opens the app with the last one', async () => {
+  await bob.know('Ally', ALICE, '');
+  await bob.know('Mallory', 'mallory@alpha.test', 'blocked');
+  await bob.write(ALICE, 'm1');
+  await bob.write(ALICE, 'm2');
+  await bob.write(ALICE, 'm2');
+  await bob.write('mallory@alpha.test', 'm3');
+  expect(bob.view.notifications).toMatchObject([{ title: 'New message', body: 'From Ally' }]);
+  expect(bob.view.badge).toBe(2);
+  bob.body.controls.tapNotification(bob.view.notifications[0]!.id);
+  const { app, keyValue, modules, push } = bob.run!.phone;
+  expect(await app.launchUrl()).toBe(`nuvra://message/incoming/${ALICE}`);
+  expect(modules.NuvraBridge!.consumeLaunchMessageUri()).toBe(`nuvra://message/incoming/${ALICE}`);
+  expect(modules.NuvraBridge!.consumeLaunchMessageUri()).toBeNull();
+  expect((await push.launchMessage())?.data.message_id).toBe('m2');
+  expect(JSON.parse((await keyValue.get('incomingMessage'))!)).toMatchObject({ message_id: 'm2' });
+  expect(await modules.UnreadModule!.getAllUnread()).toEqual({ [ALICE]: 2 });
+});
+
+test('the chat before the eyes of the user needs no notice; another one comes as an event when it is tapped', async () => {
+  bob.start();
+  const { NuvraBridge } = bob.run!.phone.modules;
+  NuvraBridge!.setAppActive(true);
+  NuvraBridge!.setActiveChat(ALICE);
+  await bob.write();
+  expect(bob.outcome).toBe('nothing');
+  NuvraBridge!.setActiveChat('carol@alpha.test');
+  await bob.write(ALICE, 'm2');
+  bob.body.controls.tapNotification(bob.view.notifications[0]!.id);
+  expect(bob.events).toMatchObject([['notificationTapped', { fromUri: ALICE, id: 'm2', content: 'hello' }]]);
+});
+
+test('nothing is told without permission, but it rings', async () => {
+  bob.body.controls.setPermission('notifications', 'blocked');
+  await bob.write();
+  await bob.call();
+  expect(bob.view.notifications).toEqual([]);
+  expect(bob.outcome).toBe('Somebody rings');
+});
+
+test('an iPhone starts the app unseen for a call, which finds the push there', async () => {
+  bob = await Pushed.phone({ os: 'ios' });
+  bob.body.controls.lock();
+  await bob.call();
+  const { callScreen, push } = bob.run!.phone;
+  expect([push.wokenByPush(), bob.view.appState, bob.view.calls]).toEqual([true, 'background', []]);
+  const heard: unknown[] = [];
+  push.onMessage(({ data }) => heard.push(data['session-id']));
+  await expect.poll(() => heard).toEqual(['u1']);
+  push.handled('u1');
+  expect(push.wokenByPush()).toBe(false);
+  callScreen.displayIncoming('u1', ALICE, 'Ally', 'email', false);
+  expect(bob.outcome).toBe('Ally rings');
+});
+
+test('an iPhone names and silences senders as the app has told it', async () => {
+  bob = await Pushed.phone({ os: 'ios' });
+  bob.start();
+  const { APNSTokenModule } = bob.run!.phone.modules;
+  APNSTokenModule!.syncContactDisplayNames({ [ALICE]: 'Alice de Vries' });
+  APNSTokenModule!.setAppDnd(true);
+  bob.run!.end();
+  await bob.write();
+  expect(bob.view.notifications).toMatchObject([{ body: 'From Alice de Vries', isSilent: true }]);
+  bob.body.controls.tapNotification(bob.view.notifications[0]!.id);
+  const { APNSTokenModule: next } = bob.run!.phone.modules;
+  expect(await next!.getInitialNotification()).toMatchObject({ data: { event: 'message', from_uri: ALICE } });
+  expect(await next!.getInitialNotification()).toBeNull();
+});
