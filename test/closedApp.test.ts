@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { ShownNotification } from '../phone/PhoneView';
 import { befriend, type Handset, openTown, say, type Town } from './kit';
 import { dial, ringsAt } from './kit/calling';
 
@@ -29,7 +30,7 @@ test('a message shows while the app is closed; a tap opens its chat', async () =
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice'), await closedPhone(town)];
   await say(alice, bob.address, 'hello');
-  const notices = () => bob.phone.view().notifications;
+  const notices = (): readonly ShownNotification[] => bob.phone.view().notifications;
   await expect.poll(notices).toMatchObject([{ title: 'New message', body: 'From Alice Jones' }]);
   expect(bob.phone.view().badge).toBe(1);
   bob.phone.tapNotification(notices()[0]!.id);
