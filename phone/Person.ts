@@ -10,7 +10,6 @@ const closed = new Map<QuestionKind, null | false>([
   ['documents', null],
   ['viewer', null],
   ['qr', null],
-  ['card', null],
   ['share', false],
   ['capture', false],
   ['broadcast', false],

@@ -63,7 +63,14 @@ function assemble(ground: Ground, options: PhoneOptions) {
   const network = new NetworkSwitch(screen, ground.openWebSocket, ground.lanAddress);
   const sound = new CallSound(screen, place, ground.playTone);
 
-  const cards = new PhoneBookCards(screen, person, memory);
+  const cards = new PhoneBookCards({
+    screen,
+    place,
+    memory,
+    files,
+    drawPhotos: options.drawPhotos,
+    fitMedia: ground.fitMedia,
+  });
   const doNotDisturb = new DoNotDisturb({ screen, place, cards, memory, apiLevel });
   const notices = new Notices(screen, place);
   const copies = new SharedCopies(memory);

@@ -13,6 +13,8 @@ export interface PhoneOptions {
   /** What a new phone answers when an app asks; "denied" makes it ask the person. */
   permissions?: PermissionAnswer;
   phoneBook?: PhoneBookCard[];
+  /** Of its people, by card: asked for once, when the phone is new. */
+  drawPhotos?: () => Promise<ReadonlyMap<string, Uint8Array>>;
   /** Starts the app when something on the phone wants it while it is closed. */
   launch?: () => void;
 }

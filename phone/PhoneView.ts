@@ -5,14 +5,15 @@ import type { LocalNotification } from '../src/platform/notifications';
 import type { Permission, PermissionAnswer } from '../src/platform/permissions';
 import type { PhoneBookCard } from '../src/platform/phoneBook';
 import type { PhoneOptions } from './PhoneOptions';
+import type { CardForm } from './system/PhoneBookCards';
 import type { Question } from './questions';
 import { seededPhoneBook } from './system/seededPhoneBook';
 import { firstPosition } from './system/Whereabouts';
 
 export type Connection = 'wifi' | 'cellular' | 'none';
 
-/** Where the app is on the phone while it runs: its page in the phone's settings takes its place too. */
-export type Place = 'front' | 'switcher' | 'settings' | 'background';
+/** Where the app is on the phone while it runs: its page in the phone's settings takes its place too, and the phone book. */
+export type Place = 'front' | 'switcher' | 'settings' | 'cards' | 'background';
 
 export interface StatusBar {
   hidden: boolean;
@@ -28,6 +29,19 @@ export interface ShownNotification extends LocalNotification {
 
 export interface OwnCard extends PhoneBookCard {
   isStarred: boolean;
+}
+
+/** A page of the phone's own app for contacts. */
+export type CardsPage = { kind: 'list' } | { kind: 'card'; recordID: string } | { kind: 'form'; card: CardForm };
+
+export interface OpenCards {
+  page: CardsPage;
+  /** With which it was opened. */
+  first: CardsPage;
+  /** The app has sent its user there. */
+  isForApp: boolean;
+  /** iOS: the app stays in front, below it. */
+  isOverApp: boolean;
 }
 
 /** The phone's own, whatever the app thinks of it. */
@@ -47,7 +61,7 @@ export interface Conversation {
   isPriority: boolean;
 }
 
-export type SettingsPage = 'app' | 'do-not-disturb' | 'contacts';
+export type SettingsPage = 'app' | 'do-not-disturb';
 
 /** A call on the phone's own call screen. */
 export interface CallCard {
@@ -80,6 +94,7 @@ export interface PhoneView {
   readonly doNotDisturb: DoNotDisturbSettings;
   readonly conversations: readonly Conversation[];
   readonly phoneBook: readonly OwnCard[];
+  readonly cards: OpenCards | null;
   readonly size: WindowSize;
   readonly insets: Insets;
   readonly isFolded: boolean;
@@ -130,6 +145,12 @@ const NO_INSETS = { top: 0, right: 0, bottom: 0, left: 0 };
 /** The lock screen covers all but the cards of calls. */
 export const showsLock = ({ isAboveLock, isLocked }: PhoneView): boolean => isLocked && !isAboveLock;
 
+export function showsCards(view: PhoneView): boolean {
+  const { appState, cards, place } = view;
+  if (!cards || showsLock(view)) return false;
+  return cards.isOverApp ? place === 'front' && appState !== null : place === 'cards';
+}
+
 export function firstView({
   name,
   os = 'android',
@@ -147,6 +168,7 @@ export function firstView({
     doNotDisturb: { isOn: false, calls: 'starred', messages: 'priority', isAppTrusted: false },
     conversations: [],
     phoneBook: phoneBook.map((card) => ({ ...card, isStarred: false })),
+    cards: null,
     size: { width: 390, height: 844 },
     insets: NO_INSETS,
     isFolded: false,

@@ -4,11 +4,14 @@ import type { NetworkSwitch } from './network/NetworkSwitch';
 import type { Person } from './Person';
 import {
   type CallMedia,
+  type CardsPage,
   type Connection,
   type DoNotDisturbSettings,
   type Headset,
+  type OwnCard,
   type PhoneView,
   type SettingsPage,
+  showsCards,
   showsLock,
 } from './PhoneView';
 import type { AnswerTo, QuestionKind, QuestionOf } from './questions';
@@ -18,7 +21,7 @@ import type { CallCards } from './system/CallCards';
 import type { CallSound } from './system/CallSound';
 import type { DoNotDisturb } from './system/DoNotDisturb';
 import type { Notices } from './system/Notices';
-import type { PhoneBookCards } from './system/PhoneBookCards';
+import type { CardForm, PhoneBookCards } from './system/PhoneBookCards';
 import type { PhoneWindow } from './system/PhoneWindow';
 import type { PhonePermissions } from './system/PhonePermissions';
 import type { PushLine } from './system/PushLine';
@@ -55,8 +58,12 @@ export interface PhoneControls {
   /** The phone's own switch, and whom it lets through. */
   setDoNotDisturb(change: Partial<DoNotDisturbSettings>): void;
   preferConversation(address: string, isPriority: boolean): void;
-  /** In the phone book. */
-  starContact(recordID: string, isStarred: boolean): void;
+  /** The phone's own app for contacts, at its list or at another page. */
+  openCards(page?: CardsPage): void;
+  /** Adds a card, or changes the one that has the id. */
+  saveCard(card: CardForm): Promise<void>;
+  leaveCards(): void;
+  photoOnCard(card: OwnCard): Promise<Blob | null>;
   showSettings(page: SettingsPage): void;
 
   resize(size: WindowSize): void;
@@ -128,6 +135,7 @@ export function phoneControls(parts: PhoneParts): PhoneControls {
     failApp: (how) => place.end(how),
     pressBack() {
       if (screen.view.isTrayOpen) return screen.change({ isTrayOpen: false });
+      if (showsCards(screen.view)) return cards.back();
       const isAppInFront = screen.view.place === 'front' && !showsLock(screen.view);
       if (isAppInFront && person.closeNewest()) return;
       if (isAppInFront && screen.view.keyboard) window.hideKeyboard();
@@ -148,7 +156,10 @@ export function phoneControls(parts: PhoneParts): PhoneControls {
     loseSatellites: (isLost) => whereabouts.loseSatellites(isLost),
     setDoNotDisturb: (change) => doNotDisturb.change(change),
     preferConversation: (address, isPriority) => doNotDisturb.prefer(address, isPriority),
-    starContact: (recordID, isStarred) => cards.change(recordID, { isStarred }),
+    openCards: (page = { kind: 'list' }) => cards.open(page),
+    saveCard: (card) => cards.save(card),
+    leaveCards: () => cards.leave(),
+    photoOnCard: (card) => cards.photoOf(card),
     showSettings: (page) => place.showSettings(page),
 
     resize: (size) => window.resize(size),

@@ -13,12 +13,6 @@ export interface GivenFile {
   duration?: number;
 }
 
-export interface NewCard {
-  givenName: string;
-  familyName: string;
-  email: string;
-}
-
 /** What the phone can ask the person who holds it, and what that person can answer. */
 export interface Questions {
   alert: {
@@ -38,8 +32,6 @@ export interface Questions {
   /** A file shown by the phone's own viewer, until it is closed. */
   viewer: { asked: { url: string; name: string; type: string; withChooser: boolean }; answer: null };
   qr: { asked: null; answer: string | null };
-  /** The form for a new card in the phone book. */
-  card: { asked: NewCard; answer: NewCard | null };
   /** Android: may the app see the whole screen? */
   capture: { asked: null; answer: boolean };
   /** iOS: a sheet with one button, which starts the broadcast of the screen or stops it. True when it was pressed. */

@@ -36,7 +36,7 @@ async function withVideo<Answer>(video: Blob, use: (video: HTMLVideoElement) => 
 }
 
 /** Photos get the measures the app asks for. A GIF drawn anew would stand still, and what can't be drawn stays as it is. */
-export const fitMedia: Ground['fitMedia'] = async (file, { maxWidth, maxHeight, quality }) => {
+export const fitMedia: Ground['fitMedia'] = async (file, { includeBase64, maxWidth, maxHeight, quality }) => {
   const blob = asBlob(file.content, file.type);
   if (file.type.startsWith('video/')) {
     const measures = withVideo(blob, async ({ videoWidth: width, videoHeight: height, duration }) => ({
@@ -51,7 +51,10 @@ export const fitMedia: Ground['fitMedia'] = async (file, { maxWidth, maxHeight, 
   const size = within(picture, maxWidth, maxHeight);
   const isKept = file.type === 'image/gif' || (size.width === picture.width && quality === undefined);
   if (isKept) return { ...file, width: picture.width, height: picture.height };
-  return { ...file, ...size, content: await draw(picture, size, file.type, quality) };
+  // Whoever takes a picture's bytes into the hand reads the two formats that everybody reads.
+  const type = includeBase64 && file.type !== 'image/jpeg' ? 'image/png' : file.type;
+  const name = type === file.type ? file.name : `${file.name.replace(/\.[^.]*$/, '')}.png`;
+  return { ...file, ...size, name, type, content: await draw(picture, size, type, quality) };
 };
 
 export const takeStill: Ground['takeStill'] = (video, { timeMs, maxWidth, maxHeight, type }) =>

@@ -1,6 +1,7 @@
 import type { Files } from '../../src/platform/files';
 import type { Images, ImageSize } from '../../src/platform/images';
 import type { ShrinkAnswer, ShrinkJob } from './images.worker';
+import { pictureCodecs } from './pictureCodecs';
 import { WorkerPool } from './WorkerPool';
 
 const isGif = (bytes: Uint8Array): boolean => String.fromCharCode(...bytes.subarray(0, 4)) === 'GIF8';
@@ -37,5 +38,6 @@ export function browserImages(files: Files): Images {
       return { width: answer.width, height: answer.height };
     },
     compressVideo: async (from) => from,
+    ...pictureCodecs,
   };
 }

@@ -1,6 +1,7 @@
 import { imageSize } from 'image-size';
 import type { Files } from '../../src/platform/files';
 import type { Images, ImageSize } from '../../src/platform/images';
+import { pictureCodecs } from './pictureCodecs';
 
 /** From this EXIF orientation on, the picture lies on its side. */
 const FIRST_ON_ITS_SIDE = 5;
@@ -20,4 +21,5 @@ export const nodeImages = (files: Files): Images => ({
     return size;
   },
   compressVideo: async (from) => from,
+  ...pictureCodecs,
 });

@@ -1,6 +1,5 @@
 import type { ReactElement } from 'react';
 import type { DoNotDisturbSettings as Settings } from '../PhoneView';
-import { nameOnCard } from '../system/PhoneBookCards';
 import { useControls, usePhoneView } from './usePhoneView';
 
 const callers: Record<Settings['calls'], string> = {
@@ -78,24 +77,6 @@ export function DoNotDisturbSettings(): ReactElement {
           label={`Priority: ${name}`}
           isOn={isPriority}
           turn={(isOn) => preferConversation(address, isOn)}
-        />
-      ))}
-    </div>
-  );
-}
-
-/** The phone book, with its stars. */
-export function PhoneBookPage(): ReactElement {
-  const { starContact } = useControls();
-  const { phoneBook } = usePhoneView();
-  return (
-    <div className="permissions">
-      {phoneBook.map((card) => (
-        <Check
-          key={card.recordID}
-          label={`★ ${nameOnCard(card) || card.emailAddresses[0]?.email}`}
-          isOn={card.isStarred}
-          turn={(isStarred) => starContact(card.recordID, isStarred)}
         />
       ))}
     </div>

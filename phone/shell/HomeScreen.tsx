@@ -11,16 +11,24 @@ export function HomeScreen(): ReactElement {
     <div className="home">
       <Clock />
       <NotificationList />
-      <button
-        type="button"
-        className="launcher"
-        onClick={controls.openApp}
-        aria-label={badge ? `Open Nuvra, ${badge} unread` : 'Open Nuvra'}
-      >
-        <AppIcon size={60} />
-        {badge > 0 && <span className="badge">{badge > 99 ? '99+' : badge}</span>}
-        <span>Nuvra</span>
-      </button>
+      <div className="launchers">
+        <button type="button" className="launcher" onClick={() => controls.openCards()}>
+          <span className="cardsIcon" aria-hidden="true">
+            ☎
+          </span>
+          <span>Contacts</span>
+        </button>
+        <button
+          type="button"
+          className="launcher"
+          onClick={controls.openApp}
+          aria-label={badge ? `Open Nuvra, ${badge} unread` : 'Open Nuvra'}
+        >
+          <AppIcon size={60} />
+          {badge > 0 && <span className="badge">{badge > 99 ? '99+' : badge}</span>}
+          <span>Nuvra</span>
+        </button>
+      </div>
     </div>
   );
 }

@@ -1,8 +1,9 @@
 import { type CSSProperties, type ReactElement, type RefObject, useLayoutEffect, useRef, useState } from 'react';
-import { type PhoneView, showsLock } from '../PhoneView';
+import { type PhoneView, showsCards, showsLock } from '../PhoneView';
 import type { AppFrame } from './AppFrame';
 import { AppSwitcher } from './AppSwitcher';
 import { CaptureMark, Pointer } from './Captured';
+import { CardsScreen } from './cards/CardsScreen';
 import { CallCards, Lights } from './CallCards';
 import { HomeScreen } from './HomeScreen';
 import { LockScreen } from './LockScreen';
@@ -26,10 +27,11 @@ export function PhonePicture({ frame }: { frame: AppFrame }): ReactElement {
   return (
     <div ref={phone} className="phone" data-appearance={view.appearance} style={measures as CSSProperties}>
       <div className="screen" role="region" aria-label={`Screen of ${view.name}'s phone`}>
-        {!isAppInFront && !isLocked && view.place !== 'settings' && <HomeScreen />}
+        {!isAppInFront && !isLocked && view.place !== 'settings' && view.place !== 'cards' && <HomeScreen />}
         <AppWindow frame={frame} view={view} />
         {view.appState && view.place === 'switcher' && <AppSwitcher />}
         {view.place === 'settings' && <SettingsScreen />}
+        {showsCards(view) && <CardsScreen />}
         {view.keyboard && isAppInFront && <SoftKeyboard height={view.keyboard.height} />}
         {isAppInFront && !isLocked && <OpenQuestion />}
         {!view.isTrayOpen && isAppInFront && !isLocked && <Banner />}

@@ -1,14 +1,13 @@
 import type { ReactElement } from 'react';
 import type { SettingsPage } from '../PhoneView';
 import { AppIcon } from './AppIcon';
-import { DoNotDisturbSettings, PhoneBookPage } from './DoNotDisturbSettings';
+import { DoNotDisturbSettings } from './DoNotDisturbSettings';
 import { PermissionList } from './PermissionList';
 import { useControls, usePhoneView } from './usePhoneView';
 
 const pages: Record<SettingsPage, { title: string; draw(): ReactElement }> = {
   app: { title: 'Nuvra', draw: () => <PermissionList /> },
   'do-not-disturb': { title: 'Do Not Disturb', draw: () => <DoNotDisturbSettings /> },
-  contacts: { title: 'Contacts', draw: () => <PhoneBookPage /> },
 };
 
 /** Pages outside the app to which it sends its user. */

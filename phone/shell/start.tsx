@@ -6,6 +6,7 @@ import type { PhoneControls } from '../controls';
 import type { Realm } from '../lend';
 import { type LentFacilities, PhoneBody } from '../PhoneBody';
 import { AppFrame } from './AppFrame';
+import { drawnFaces } from './drawnFaces';
 import { followBrowser } from './followBrowser';
 import { loadDeployment } from './loadDeployment';
 import { Notice } from './Notice';
@@ -41,6 +42,7 @@ async function switchOn(): Promise<void> {
     os,
     ...(apiLevel ? { apiLevel } : {}),
     deployment,
+    drawPhotos: drawnFaces,
     launch: () => frame.open(),
   });
   window.phone = { controls: body.controls, startRun: (app, emit) => frame.startRun(body, app, emit) };

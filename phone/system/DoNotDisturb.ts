@@ -1,11 +1,10 @@
 import type { KeyValue } from '../../src/platform/keyValue';
-import type { AndroidSettings, DndBypassStatus, SystemContact } from '../../src/platform/modules';
+import type { AndroidSettings, DndBypassStatus } from '../../src/platform/modules';
 import type { Permissions } from '../../src/platform/permissions';
 import type { Conversation, DoNotDisturbSettings, OwnCard } from '../PhoneView';
-import type { Run } from '../Run';
 import type { Screen } from '../Screen';
 import type { AppPlace } from './AppPlace';
-import { nameOnCard, type PhoneBookCards } from './PhoneBookCards';
+import { asSystemContact, type PhoneBookCards } from './PhoneBookCards';
 
 const KEY = 'doNotDisturb';
 /** Android 11: from there on, conversations have settings of their own. */
@@ -62,7 +61,7 @@ export class DoNotDisturb {
     this.put({ name, ...this.find(address), address, isPriority });
   }
 
-  module(run: Run, permissions: Permissions): AndroidSettings {
+  module(permissions: Permissions): AndroidSettings {
     const mayRead = async (): Promise<boolean> => (await permissions.check('contacts')) === 'granted';
     const { cards, place } = this.parts;
     const isTrusted = (): boolean => this.screen.view.doNotDisturb.isAppTrusted;
@@ -74,30 +73,31 @@ export class DoNotDisturb {
       applyContactDndBypass: async (address, name, bypass) => {
         if (!isTrusted()) return { starred: false, priority: false };
         const found = (await mayRead()) ? cards.find(address) : [];
-        for (const { recordID } of found) cards.change(recordID, { isStarred: bypass });
+        for (const { recordID } of found) cards.star(recordID, bypass);
         this.prefer(address, bypass, name);
         return { starred: bypass && found.length > 0, priority: bypass };
       },
       openDndAccessSettings: async () => place.showSettings('do-not-disturb'),
       openDndPeopleSettings: async () => place.showSettings('do-not-disturb'),
       openConversationSettings: async () => place.showSettings('do-not-disturb'),
-      openContactCard: async () => place.showSettings('contacts'),
-      openContacts: async () => place.showSettings('contacts'),
+      openContactCard: async (address) => {
+        const [card] = cards.find(address);
+        cards.openForApp(card ? { kind: 'card', recordID: card.recordID } : { kind: 'list' });
+      },
+      openContacts: async () => cards.openForApp({ kind: 'list' }),
 
       getSystemContacts: async (address) => ((await mayRead()) ? cards.find(address).map(asSystemContact) : []),
-      getSystemContactsByName: async (name) => {
-        const searched = name.trim().toLowerCase();
-        const all = (await mayRead()) ? this.screen.view.phoneBook : [];
-        return all.filter((card) => nameOnCard(card).toLowerCase() === searched).map(asSystemContact);
-      },
-      openContactCardByUri: async () => place.showSettings('contacts'),
+      getSystemContactsByName: async (name) => ((await mayRead()) ? cards.findNamed(name).map(asSystemContact) : []),
+      openContactCardByUri: async (lookupUri) =>
+        cards.openForApp({ kind: 'card', recordID: lookupUri.replace('contacts/', '') }),
       addEmailToContactCard: async (lookupUri, address, name) => {
         const card = this.screen.view.phoneBook.find((one) => asSystemContact(one).lookupUri === lookupUri);
         const [givenName = '', ...rest] = name.trim().split(/\s+/);
-        if (!card) return cards.add(run, { givenName, familyName: rest.join(' '), email: address });
-        const emailAddresses = [...card.emailAddresses, { label: 'other', email: address }];
-        if (!cards.find(address).includes(card)) cards.change(card.recordID, { emailAddresses });
-        place.showSettings('contacts');
+        const added = { label: 'other', email: address };
+        const filledIn = card
+          ? { ...card, emailAddresses: [...card.emailAddresses, added] }
+          : { givenName, familyName: rest.join(' '), emailAddresses: [added] };
+        cards.openForApp({ kind: 'form', card: filledIn });
       },
     };
   }
@@ -143,10 +143,3 @@ interface Kept {
 }
 
 const isStarred = (card: OwnCard): boolean => card.isStarred;
-
-const asSystemContact = (card: OwnCard): SystemContact => ({
-  id: card.recordID,
-  lookupUri: `contacts/${card.recordID}`,
-  name: nameOnCard(card),
-  starred: card.isStarred,
-});

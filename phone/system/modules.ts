@@ -15,7 +15,7 @@ import type { DoNotDisturb } from './DoNotDisturb';
 import type { KnownPeople } from './KnownPeople';
 import type { NativeLog } from './NativeLog';
 import type { Notices } from './Notices';
-import type { PhoneBookCards } from './PhoneBookCards';
+import { asSystemContact, type PhoneBookCards } from './PhoneBookCards';
 import type { Pushes } from './Pushes';
 import type { PushLine } from './PushLine';
 import type { SharedCopies } from './SharedCopies';
@@ -74,9 +74,9 @@ const apnsTokenModule = (parts: PhoneParts, run: Run): APNSTokenModule => {
     }),
     openNotificationSettings: () => void permissions.openSettings(),
     hasSystemContactForUri: async (address) => {
-      if ((await permissions.check('contacts')) !== 'granted') return { status: 'denied', matches: 0 };
-      const matches = cards.find(address).length;
-      return { status: matches > 0 ? 'found' : 'missing', matches };
+      if ((await permissions.check('contacts')) !== 'granted') return { status: 'denied', matches: [] };
+      const matches = cards.find(address).map(asSystemContact);
+      return { status: matches.length > 0 ? 'found' : 'missing', matches };
     },
   };
 };
@@ -110,7 +110,7 @@ export function modulesFor(parts: PhoneParts, run: Run): NativeModules {
   return {
     NuvraBridge: isAndroid ? nuvraBridge(parts) : null,
     UnreadModule: isAndroid ? unread : null,
-    AndroidSettings: isAndroid ? doNotDisturb.module(run, permissions) : null,
+    AndroidSettings: isAndroid ? doNotDisturb.module(permissions) : null,
     CallEventModule: isAndroid ? callEvents.module(run) : null,
     LocationForegroundServiceModule: isAndroid ? whereabouts.service(run) : null,
     ThumbnailServiceModule: thumbnails,

@@ -134,7 +134,7 @@ test('a domain can be blocked, and a call for another account does not ring', as
 
 test("the phone's own do-not-disturb lets through whom its settings name", async () => {
   await bob.know('Ally', ALICE, 'calls');
-  const { setDoNotDisturb, starContact } = bob.body.controls;
+  const { saveCard, setDoNotDisturb } = bob.body.controls;
   setDoNotDisturb({ isOn: true, calls: 'starred', isAppTrusted: true });
   await bob.call();
   expect(bob.outcome).toBe('Missed call, From Ally (system Do Not Disturb)');
@@ -144,7 +144,8 @@ test("the phone's own do-not-disturb lets through whom its settings name", async
   expect(bob.outcome).toBe('Caro rings silently');
   await bob.push({ event: 'cancel', 'session-id': 'u2' });
 
-  starContact(bob.view.phoneBook.find(({ givenName }) => givenName === 'Carol')!.recordID, true);
+  const { recordID } = bob.view.phoneBook.find(({ givenName }) => givenName === 'Carol')!;
+  await saveCard({ recordID, isStarred: true });
   await bob.call('carol@alpha.test', { 'session-id': 'u3' });
   expect(bob.outcome).toBe('Caro rings');
 });

@@ -2,6 +2,9 @@ import { isPhoneNumber } from '../foundation/addresses';
 import type { Contact, LocalProperties } from './contact';
 import { withTag } from './contactTags';
 
+/** What the editor makes of a contact's picture. */
+export type AvatarChange = { action: 'set' /** Small and square. */; jpegBase64: string } | { action: 'clear' };
+
 /** What a form hands over: only the fields that it shows. */
 export interface ContactForm {
   uri: string;
@@ -20,8 +23,7 @@ export interface ContactForm {
   ab_id?: string;
   /** A key without a value goes. */
   localProperties?: Record<string, unknown>;
-  /** For the store of pictures. */
-  avatarChange?: unknown;
+  avatarChange?: AvatarChange;
 }
 
 export interface FormContext {

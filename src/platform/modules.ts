@@ -74,8 +74,10 @@ export interface APNSTokenModule {
   setAppDnd(flag: boolean): void;
   getNotificationSettings(): Promise<{ timeSensitive: 'enabled' | 'disabled'; permission: PermissionAnswer }>;
   openNotificationSettings(): void;
-  /** Whether a card of the phone book has the address; "denied" when the app may not look. */
-  hasSystemContactForUri(address: string): Promise<{ status: 'found' | 'missing' | 'denied'; matches: number }>;
+  /** The cards of the phone book that have the address; "denied" when the app may not look. */
+  hasSystemContactForUri(
+    address: string,
+  ): Promise<{ status: 'found' | 'missing' | 'denied'; matches: Omit<SystemContact, 'lookupUri'>[] }>;
 }
 
 export interface SystemContact {

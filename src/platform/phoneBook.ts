@@ -15,4 +15,6 @@ export interface PhoneBook {
   all(): Promise<PhoneBookCard[]>;
   /** The phone's own form for a new card, filled in as far as this goes. Ends when the user leaves it. */
   newContact(card: Partial<Pick<PhoneBookCard, 'givenName' | 'familyName' | 'emailAddresses'>>): Promise<void>;
+  /** iOS: shows a card over the app. Ends when the user leaves it. */
+  openContact(card: Pick<PhoneBookCard, 'recordID'>): Promise<void>;
 }

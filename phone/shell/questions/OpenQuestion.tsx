@@ -5,7 +5,6 @@ import { AlertDialog } from './AlertDialog';
 import { BroadcastSheet, CapturePrompt } from './CaptureSheets';
 import { CameraSheet } from './CameraSheet';
 import { DocumentsSheet, LibrarySheet } from './FileSheets';
-import { NewCardSheet } from './NewCardSheet';
 import { PermissionPrompt } from './PermissionPrompt';
 import { QrSheet } from './QrSheet';
 import type { QuestionProps } from './QuestionProps';
@@ -21,7 +20,6 @@ const drawings: { [Kind in QuestionKind]: (props: QuestionProps<Kind>) => ReactE
   share: ShareSheet,
   viewer: Viewer,
   qr: QrSheet,
-  card: NewCardSheet,
   capture: CapturePrompt,
   broadcast: BroadcastSheet,
 };

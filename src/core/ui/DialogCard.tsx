@@ -9,6 +9,8 @@ export interface DialogCardProps {
   /** Above the title: the way back to an earlier step. */
   header?: ReactNode;
   title?: string;
+  /** At the upper left, beside the title: whom the dialog is about. */
+  corner?: ReactNode;
   /** For another width: by default as wide as the window allows, and never so wide that lines get hard to read. */
   style?: StyleProp<ViewStyle>;
   /** Stay in view below the content, however long that is. */
@@ -17,7 +19,7 @@ export interface DialogCardProps {
 }
 
 /** The look of every dialog: a title, content that scrolls when it must, and buttons at the lower right. */
-export function DialogCard({ header, title, style, buttons, children }: DialogCardProps): ReactElement {
+export function DialogCard({ header, title, corner, style, buttons, children }: DialogCardProps): ReactElement {
   useFieldInSight();
   const size = useWindowSize();
   const isLandscape = size.width > size.height;
@@ -28,12 +30,18 @@ export function DialogCard({ header, title, style, buttons, children }: DialogCa
       elevation={3}
       style={[modalStyles.modalSurface, styles.card, { width: Math.min(560, widest) }, style]}
     >
-      {header}
-      {title ? (
-        <Text role="heading" style={[modalStyles.title, styles.title]}>
-          {title}
-        </Text>
-      ) : null}
+      <View style={corner ? styles.head : null}>
+        {corner}
+        <View style={corner ? styles.beside : null}>
+          {header}
+          {title ? (
+            <Text role="heading" style={[modalStyles.title, styles.title, corner ? styles.titleBeside : null]}>
+              {title}
+            </Text>
+          ) : null}
+        </View>
+        {corner ? <View style={styles.balance} /> : null}
+      </View>
       {children ? (
         <ScrollView
           style={[styles.scroll, { maxHeight: isLandscape ? Math.max(160, highest) : Math.min(560, highest) }]}
@@ -63,6 +71,11 @@ interface FocusedField {
 
 const styles = StyleSheet.create({
   card: { alignSelf: 'center', maxWidth: '100%', flexShrink: 1, paddingVertical: 8 },
+  head: { flexDirection: 'row', alignItems: 'center', paddingTop: 8, paddingHorizontal: 20 },
+  beside: { flexGrow: 1, flexShrink: 1 },
+  titleBeside: { paddingHorizontal: 8, paddingTop: 6 },
+  /** Keeps the title in the middle for as long as there is room. */
+  balance: { flexBasis: 50, flexGrow: 0, flexShrink: 1000 },
   title: { paddingHorizontal: 20, paddingTop: 14, paddingBottom: 6 },
   scroll: { flexGrow: 0, flexShrink: 1 },
   content: { paddingHorizontal: 20, paddingVertical: 10, gap: 12 },

@@ -12,7 +12,9 @@ import { type CallDefaults, CallPreferences, storedChoices } from './CallPrefere
 import { ContactSwitches } from './ContactSwitches';
 import { ContactTags } from './ContactTags';
 import { addressKey, firstRows, isRowInvalid, savedAddresses } from './contactFormRules';
+import { CornerPicture, PictureButtons, usePictureEdit } from './ContactPicture';
 import { EmailField, isEmailAcceptable } from './EmailField';
+import { PhoneBookLinks } from './PhoneBookLinks';
 import { plainTags } from './tagRules';
 
 export interface ContactFaceProps extends CallDefaults {
@@ -29,6 +31,7 @@ export interface ContactFaceProps extends CallDefaults {
   readReceipts: boolean;
   saveContactByUser(form: ContactForm, edited: Contact | null): unknown;
   contactHasStoredMessages(address: string): Promise<boolean>;
+  refreshAddressBook(): Promise<void>;
   /** The keyboard is up: only what is being written stays. */
   isTyping: boolean;
   isAdvancedOpen: boolean;
@@ -48,6 +51,7 @@ export function ContactFace(props: ContactFaceProps): ReactElement {
   const [typedGroup, typeGroup] = useState('');
   const [isEditingTags, editTags] = useState(false);
   const [choices, setChoices] = useState(() => storedChoices(selectedContact.localProperties));
+  const picture = usePictureEdit();
   const locked = useLocked(initial, props.contactHasStoredMessages);
 
   const isWrong = (row: string): boolean => !locked.has(addressKey(row)) && isRowInvalid(row, defaultDomain);
@@ -65,6 +69,7 @@ export function ContactFace(props: ContactFaceProps): ReactElement {
       tags: groups,
       tagsBefore,
       localProperties: { ...choices, caregiver: tags.includes('caregiver'), autoanswer: tags.includes('autoanswer') },
+      ...(picture.change ? { avatarChange: picture.change } : {}),
     };
     props.saveContactByUser(form, selectedContact);
     close();
@@ -72,6 +77,7 @@ export function ContactFace(props: ContactFaceProps): ReactElement {
   return (
     <DialogCard
       title="Edit contact"
+      corner={<CornerPicture contact={selectedContact} edit={picture} />}
       buttons={
         <>
           <DialogButton mode="outlined" label="Cancel" onPress={close} />
@@ -80,10 +86,18 @@ export function ContactFace(props: ContactFaceProps): ReactElement {
         </>
       }
     >
+      {isTyping ? null : <PictureButtons contact={selectedContact} edit={picture} />}
       <Field label="Display name" value={displayName} onChangeText={setDisplayName} autoCapitalize="words" />
       <AddressRows rows={rows} initial={initial} locked={locked} defaultDomain={defaultDomain} change={setRows} />
       <Field label="Organization" value={organization} onChangeText={setOrganization} autoCapitalize="words" />
       <EmailField value={email} change={setEmail} />
+      {isTyping ? null : (
+        <PhoneBookLinks
+          address={rows[0]!}
+          name={selectedContact.name || props.displayName}
+          refreshAddressBook={props.refreshAddressBook}
+        />
+      )}
       {isTyping ? null : <ContactSwitches tags={tags} uri={uri} readReceipts={props.readReceipts} change={setTags} />}
       {selectedContact.deletedTimestamp || (isTyping && !isEditingTags) ? null : (
         <ContactTags

@@ -46,6 +46,7 @@ function Face(props: FaceProps): ReactElement | null {
       <PublicKeyFace
         close={close}
         publicKey={publicKey}
+        contact={selectedContact}
         uri={firstRows([uri], defaultDomain)[0]!}
         deletePublicKey={myself ? undefined : deletePublicKey}
       />

@@ -14,9 +14,11 @@ import { AccountFooter } from './AccountFooter';
 import { AddressField } from './AddressRows';
 import { StorageUsage } from './ContactFace';
 import { firstRows } from './contactFormRules';
+import { CornerPicture } from './ContactPicture';
 import { EmailField, isEmailAcceptable } from './EmailField';
 import { NumberField } from './NumberField';
 import { PasswordField } from './PasswordField';
+import { PhoneBookLinks } from './PhoneBookLinks';
 import { PrivacySwitches, type PrivacySwitchesProps } from './PrivacySwitches';
 
 export interface OwnAccountFaceProps extends AccountFactsProps, PrivacySwitchesProps {
@@ -28,6 +30,7 @@ export interface OwnAccountFaceProps extends AccountFactsProps, PrivacySwitchesP
   /** The user's own, when the form was opened from there. */
   selectedContact: Contact | null;
   defaultDomain: string;
+  refreshAddressBook(): Promise<void>;
   saveContactByUser(form: ContactForm, edited: Contact | null): unknown;
   myPhoneNumber: string;
   setMyPhoneNumber(number: string): unknown;
@@ -92,6 +95,7 @@ export function OwnAccountFace(props: OwnAccountFaceProps): ReactElement {
   return (
     <DialogCard
       header={<Title />}
+      corner={selectedContact ? <CornerPicture contact={selectedContact} /> : null}
       buttons={
         <>
           <DialogButton mode="outlined" label="Cancel" onPress={close} />
@@ -113,6 +117,13 @@ export function OwnAccountFace(props: OwnAccountFaceProps): ReactElement {
       ))}
       <NumberField value={number} change={setNumber} readDevicePhoneNumber={props.readDevicePhoneNumber} />
       <EmailField value={email} change={setEmail} />
+      {isTyping ? null : (
+        <PhoneBookLinks
+          address={addresses[0]!}
+          name={selectedContact?.name || props.displayName}
+          refreshAddressBook={props.refreshAddressBook}
+        />
+      )}
       <PasswordField
         current={currentPassword}
         changed={password}

@@ -8,6 +8,8 @@ import { modalContentStyles } from '../../core/ui/modalStyles';
 import { useModalColors } from '../../core/ui/paperTheme';
 import { copyToClipboard } from '../../foundation/texts';
 import { pgpKeyIds } from '../../keys/armour';
+import type { Contact } from '../../contacts/contact';
+import { CornerPicture } from './ContactPicture';
 
 export function publicKeyId(armour: string): string | undefined {
   const keys = pgpKeyIds(armour);
@@ -19,12 +21,13 @@ export interface PublicKeyFaceProps {
   publicKey: string;
   /** Whose key it is. */
   uri: string;
+  contact: Contact | null;
   /** Absent for the user's own key, which nobody removes here. */
   deletePublicKey?: ((address: string) => unknown) | undefined;
 }
 
 /** Shows a public key as it is handed on. */
-export function PublicKeyFace({ close, deletePublicKey, publicKey, uri }: PublicKeyFaceProps): ReactElement {
+export function PublicKeyFace({ close, contact, deletePublicKey, publicKey, uri }: PublicKeyFaceProps): ReactElement {
   const [isArmed, setArmed] = useState(false);
   const { divider, isDark, textSecondary } = useModalColors();
 
@@ -41,6 +44,7 @@ export function PublicKeyFace({ close, deletePublicKey, publicKey, uri }: Public
   return (
     <DialogCard
       title="Public key"
+      corner={contact ? <CornerPicture contact={contact} /> : null}
       buttons={
         <>
           <DialogButton icon="content-copy" label="Copy" disabled={isArmed} onPress={copy} />
