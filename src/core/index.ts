@@ -16,6 +16,7 @@ import { homeSwitches } from './routes/homeSwitches';
 import { homeProperties } from './routes/readyBoxProps';
 import { barProperties } from './routes/navigationBarProps';
 import { readyRoute } from './routes/readyRoute';
+import { locationDialogs } from './routes/locationDialogs';
 import { requestDialogs } from './routes/requestDialogs';
 import { rootDrawing } from './routes/renderRoot';
 import { loadingTexts } from './routes/loadingText';
@@ -42,6 +43,7 @@ export const coreOperations = [
   navigation,
   chatOpened,
   readyRoute,
+  locationDialogs,
   requestDialogs,
   rootDrawing,
   routeChanges,

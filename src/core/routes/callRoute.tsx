@@ -60,6 +60,8 @@ export const callRoute = operations({
       hangupCall: this.hangupCall,
       goBackFunc: this.goBackToHomeFromCall,
       showLogs: () => void this.showLogs(),
+      shareLocationFromCall: this.shareLocationFromCall,
+      requestLocationFromCall: this.requestLocationFromCall,
 
       muted: state.muted,
       toggleMute: this.toggleMute,

@@ -4,6 +4,7 @@ import { lastAnswer } from '../../foundation/lastAnswer';
 import type {
   AccountProps,
   AutoDialerProps,
+  BarLocation,
   BarOperations,
   BarProps,
   ContactProps,
@@ -172,6 +173,12 @@ const accountProps = (root: Nuvra): AccountProps => ({
   deleteAccount: root.deleteAccount,
 });
 
+const locationBarProps = ({ _locationEngine, _simulator, state }: Nuvra): BarLocation => ({
+  shareRows: state.shareRows,
+  locationEngine: _locationEngine,
+  simulator: _simulator,
+});
+
 const reachingProps = (root: Nuvra): ReachingProps => ({
   currentVersion: APP_VERSION,
   showCallMeMaybeModal: root.state.showCallMeMaybeModal,
@@ -191,6 +198,7 @@ export const barProperties = operations({
       ...autoDialerProps(this),
       ...contactProps(this),
       ...keyProps(this),
+      ...locationBarProps(this),
       ...preferencesProps(this),
       ...reachingProps(this),
       ...storageProps(this),

@@ -118,6 +118,7 @@ const homeOperations = (root: Nuvra): HomeOperations => ({
   shareContent: root.shareContent,
   cancelShareContent: root.endShareContent,
   vibrate: root.vibrate,
+  startLocationShare: root._startLocationShare,
 });
 
 export const homeProperties = operations({
@@ -135,6 +136,11 @@ export const homeProperties = operations({
       ...homeState(this),
       ...homeOperations(this),
     };
+  },
+
+  /** From the button beside a chat. */
+  _startLocationShare(): void {
+    this.navigationBarRef.current?.handleMenu('pinLocation');
   },
 
   _refreshAccountInfoNow(): Promise<ServerAccountInfo | null> {

@@ -86,6 +86,7 @@ export const requestDialogs = operations({
           onLoad={this.loadMessageBackup}
           onRestore={this.restoreMessagesFromBackup}
         />
+        {this._drawLocationDialogs()}
       </>
     );
   },

@@ -1,9 +1,14 @@
 import { type ReactElement, type ReactNode, useEffect } from 'react';
 import { ScrollView, type StyleProp, StyleSheet, TextInput, View, type ViewStyle } from 'react-native';
 import { Text } from 'react-native-paper';
+import type { WindowSize } from '../../platform/app';
 import { modalStyles } from './modalStyles';
 import { useKeyboardVisible, useWindowSize } from './screen';
 import { ThemedModalSurface } from './ThemedModalSurface';
+
+const SIDE = 20;
+/** At night the card has a line around it. */
+const EDGE = 1;
 
 export interface DialogCardProps {
   /** Above the title: the way back to an earlier step. */
@@ -18,17 +23,24 @@ export interface DialogCardProps {
   children?: ReactNode;
 }
 
+const widestCard = ({ height, width }: WindowSize): number => Math.min(560, width > height ? 0.85 * width : width - 32);
+
+/** For maps and the like, which must know their width. */
+export function useDialogContentWidth(): number {
+  const size = useWindowSize();
+  return Math.floor(Math.min(widestCard(size), size.width - 32)) - 2 * (SIDE + EDGE);
+}
+
 /** The look of every dialog: a title, content that scrolls when it must, and buttons at the lower right. */
 export function DialogCard({ header, title, corner, style, buttons, children }: DialogCardProps): ReactElement {
   useFieldInSight();
   const size = useWindowSize();
   const isLandscape = size.width > size.height;
-  const widest = isLandscape ? 0.85 * size.width : size.width - 32;
   const highest = Math.floor(0.8 * size.height);
   return (
     <ThemedModalSurface
       elevation={3}
-      style={[modalStyles.modalSurface, styles.card, { width: Math.min(560, widest) }, style]}
+      style={[modalStyles.modalSurface, styles.card, { width: widestCard(size) }, style]}
     >
       <View style={corner ? styles.head : null}>
         {corner}
@@ -78,7 +90,7 @@ const styles = StyleSheet.create({
   balance: { flexBasis: 50, flexGrow: 0, flexShrink: 1000 },
   title: { paddingHorizontal: 20, paddingTop: 14, paddingBottom: 6 },
   scroll: { flexGrow: 0, flexShrink: 1 },
-  content: { paddingHorizontal: 20, paddingVertical: 10, gap: 12 },
+  content: { paddingHorizontal: SIDE, paddingVertical: 10, gap: 12 },
   buttons: {
     flexDirection: 'row',
     flexWrap: 'wrap',

@@ -33,7 +33,10 @@ export function BarContents({ bar }: { bar: NavigationBar }): ReactElement {
       ) : null}
       <Title {...props} />
       {isTablet && props.syncPercentage !== 100 ? <ReplayProgress percentage={props.syncPercentage} /> : null}
-      {!selectedContact && !(props.searchContacts && canHideSearch(props)) && !callActive ? (
+      {!selectedContact &&
+      !(props.searchContacts && canHideSearch(props)) &&
+      !callActive &&
+      props.shareRows.length === 0 ? (
         <ConnectionBell
           size={icon}
           connection={props.connection}
@@ -56,8 +59,35 @@ export function BarContents({ bar }: { bar: NavigationBar }): ReactElement {
           />
         </Pulsing>
       ) : null}
+      <ShareMarker bar={bar} size={icon} />
       {hasMenu(props) ? <BarMenu bar={bar} size={icon} /> : null}
     </>
+  );
+}
+
+/** Reminds the user of everybody who sees them. In the only such chat, its own button does. */
+function ShareMarker({ bar, size }: { bar: NavigationBar; size: number }): ReactElement | null {
+  const { locationEngine, selectedContact, shareRows } = bar.props;
+  const peers = new Set(shareRows.map(({ uri }) => uri));
+  if (peers.size === 0 || (peers.size === 1 && selectedContact && peers.has(selectedContact.uri))) return null;
+  const show = (): void => {
+    locationEngine._dumpActiveShareSessions();
+    bar.showActiveShares(null);
+  };
+  return (
+    <Pulsing>
+      <BarButton
+        icon="map-marker-radius"
+        label={
+          peers.size === 1
+            ? 'Location sharing active — tap to stop'
+            : `Location sharing active to ${peers.size} contacts — tap to manage`
+        }
+        size={size}
+        background="rgba(220, 53, 69, 0.95)"
+        onPress={show}
+      />
+    </Pulsing>
   );
 }
 

@@ -10,6 +10,9 @@ import { type MenuAction, menuActions } from './menuActions';
 import { NavigationBarModals } from './NavigationBarModals';
 import type { NavigationBarProps } from './NavigationBarProps';
 
+/** Something pulses in the bar. */
+const isLive = ({ callActive, shareRows }: NavigationBarProps): boolean => callActive || shareRows.length > 0;
+
 /** The bar above the home screen: whom the screen is about, and all menus with the dialogs that they open. */
 export class NavigationBar extends PureComponent<NavigationBarProps, BarState> {
   override state = firstBarState();
@@ -21,6 +24,7 @@ export class NavigationBar extends PureComponent<NavigationBarProps, BarState> {
 
   override componentDidUpdate(before: NavigationBarProps, { menuVisible }: BarState): void {
     if (this.state.menuVisible && !menuVisible) phone.keyboard.dismiss();
+    if (isLive(before) && !isLive(this.props) && this.state.showActiveSharesModal) this.closeActiveShares();
     const { editContactRequest } = this.props;
     if (editContactRequest && editContactRequest !== before.editContactRequest)
       this.openContactEditor({ editTarget: editContactRequest.contact });
@@ -28,7 +32,7 @@ export class NavigationBar extends PureComponent<NavigationBarProps, BarState> {
 
   handleMenu = (action: MenuAction): void => {
     console.log('[menu] handleMenu', action);
-    menuActions[action]?.(this);
+    menuActions[action](this);
     this.setState(closedMenus);
   };
 
@@ -43,6 +47,12 @@ export class NavigationBar extends PureComponent<NavigationBarProps, BarState> {
     editTarget?: Contact | null;
     showPublicKey?: boolean;
   } = {}): void => this.setState({ showEditContactModal: true, editTarget, showPublicKey });
+
+  /** Without an address, everybody's. */
+  showActiveShares = (activeSharesFilterUri: string | null): void =>
+    this.setState({ showActiveSharesModal: true, activeSharesFilterUri });
+
+  closeActiveShares = (): void => this.setState({ showActiveSharesModal: false, activeSharesFilterUri: null });
 
   closeContactEditor = (): void =>
     this.setState({ showEditContactModal: false, editTarget: null, showPublicKey: false });

@@ -13,6 +13,7 @@ import { FreeUpSpaceModal } from '../../transfer/FreeUpSpaceModal';
 import { RefetchMessagesModal } from '../../messaging/RefetchMessagesModal';
 import { AboutModal } from './AboutModal';
 import { ContactDialogs } from './ContactDialogs';
+import { LocationDialogs } from './LocationDialogs';
 import { hasMessages, isOwnAddress } from './menuFacts';
 import type { NavigationBar } from './NavigationBar';
 
@@ -22,6 +23,7 @@ export const NavigationBarModals = ({ bar }: { bar: NavigationBar }): ReactEleme
     <AccountDialogs bar={bar} />
     <ContactDialogs bar={bar} />
     <KeyDialogs bar={bar} />
+    <LocationDialogs bar={bar} />
     <ReachingDialogs bar={bar} />
     <StorageDialogs bar={bar} />
   </>

@@ -9,6 +9,9 @@ import type { DataSource } from '../../export/exportDataProvider';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { AnyCall, Connection, RegistrationState } from '../../nuvrartc/types';
 import type { PreferencesProps } from '../../diagnostics/PreferencesProps';
+import type { LocationSharingManager } from '../../location/LocationSharingManager';
+import type { LocationSimulator } from '../../location/LocationSimulator';
+import type { ActiveShareRow } from '../../location/state';
 import type { HistoryFilter } from '../../messaging/historyRules';
 import type { FreeSpaceFilter, FreeSpaceInventory, FreedSpace, StoredTransfer } from '../../transfer/freeSpaceRules';
 import type { TransferFilter } from '../../transfer/transferFilter';
@@ -168,6 +171,23 @@ export interface StorageProps {
   endDnd(): Promise<void>;
 }
 
+/** What the user shares of their place, and who looks after it. */
+export interface BarLocation {
+  shareRows: readonly ActiveShareRow[];
+  locationEngine: Pick<
+    LocationSharingManager,
+    | 'getActiveSharesRowsForModal'
+    | 'getStartableLiveTypes'
+    | 'pauseLocationSharing'
+    | 'requestPeerLocation'
+    | 'resumeLocationSharing'
+    | 'showShareLocationModal'
+    | 'stopLocationSharing'
+    | '_dumpActiveShareSessions'
+  >;
+  simulator: Pick<LocationSimulator, 'start' | 'startRandomWalk' | 'startUntilReturn' | 'stopAll'>;
+}
+
 /** What the dialogs on the app itself, and on reaching the user, show and do. */
 export interface ReachingProps {
   currentVersion: string;
@@ -182,6 +202,7 @@ export interface ReachingProps {
 export interface NavigationBarProps
   extends BarProps,
     AutoDialerProps,
+    BarLocation,
     BarOperations,
     AccountProps,
     ContactProps,

@@ -4,6 +4,7 @@ import type { Submenu } from './menuEntries';
 
 const dialogs = [
   'showAboutModal',
+  'showActiveSharesModal',
   'showAddContactModal',
   'showAutoDialerModal',
   'showConferenceLinkModal',
@@ -18,6 +19,7 @@ const dialogs = [
   'showGenerateKeysModal',
   'showPreferencesModal',
   'showRefetchMessagesModal',
+  'showRequestLocationModal',
   'showSwitchAccountModal',
 ] as const;
 const menus = ['menuVisible', 'keyMenuVisible', 'storageMenuVisible', 'settingsMenuVisible'] as const;
@@ -26,6 +28,8 @@ export type DialogFlag = (typeof dialogs)[number];
 export type MenuFlag = 'menuVisible' | Submenu;
 
 export interface BarState extends Record<DialogFlag | MenuFlag, boolean> {
+  /** Whose location sessions are listed; null for everybody's. */
+  activeSharesFilterUri: string | null;
   /** Whose chat was open when the dialogs opened. */
   openContact: Contact | null;
   /** Whom the contact editor edits: the open contact or the user himself where nobody is named. */
@@ -54,6 +58,7 @@ export function closedWithChat(selectedContact: Contact | null, { openContact }:
 export const firstBarState = (): BarState => ({
   ...closedDialogs,
   ...closedMenus,
+  activeSharesFilterUri: null,
   openContact: null,
   editTarget: null,
   showPublicKey: false,

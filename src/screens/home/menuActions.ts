@@ -3,9 +3,9 @@ import { showThemedAlert } from '../../core/ui/themedAlert';
 import { phone } from '../../platform/phone';
 import type { DialogFlag } from './barState';
 import { roomOfTwo } from './conferenceRoom';
+import { locationActions } from './locationActions';
 import type { NavigationBar } from './NavigationBar';
 import { oneTimeCode } from './oneTimeCode';
-import type { ActionToCome } from './stillToCome';
 
 type Act = (bar: NavigationBar) => void;
 
@@ -77,6 +77,8 @@ const actions = {
   toggleAutoAnswerMode: ({ props }) => props.toggleAutoAnswerMode(),
   callMeMaybe: ({ props }) => props.toggleCallMeMaybeModal(),
 
+  ...locationActions,
+
   backupContacts: ({ props }) => void props.backupContacts(),
   importContacts: ({ props }) => void props.openImportContacts(),
   backupMessages: ({ props }) => void props.backupMessages(),
@@ -87,5 +89,5 @@ const actions = {
   appSettings: () => void phone.permissions.openSettings(),
 } satisfies Record<string, Act>;
 
-export type MenuAction = keyof typeof actions | ActionToCome;
-export const menuActions: Partial<Record<MenuAction, Act>> = actions;
+export type MenuAction = keyof typeof actions;
+export const menuActions: Record<MenuAction, Act> = actions;

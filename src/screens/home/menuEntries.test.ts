@@ -116,7 +116,7 @@ test.each<[string, Partial<ContactMenuFacts>, { has?: string[]; lacks?: string[]
   ],
   [
     'the user',
-    { isMyself: true, location: { ...friend.location!, isTwoWay: false } },
+    { isMyself: true, location: { ...friend.location, isTwoWay: false } },
     { has: ['Share location...'], lacks: ['Send my public key', 'Favorite', 'Block', 'Delete contact...'] },
   ],
   [
@@ -139,12 +139,17 @@ test.each<[string, Partial<ContactMenuFacts>, { has?: string[]; lacks?: string[]
   ],
   [
     'somebody who knows where the user is',
-    { location: { ...friend.location!, isLive: true, ownShare: { isPaused: true, canBeSimulated: false } } },
+    { location: { ...friend.location, isLive: true, ownShare: { isPaused: true, canBeSimulated: false } } },
     { has: ['Resume sharing', 'Stop sharing location'], lacks: ['Share location...', 'Pause sharing'] },
   ],
   [
+    'somebody whom another device tells where the user is',
+    { location: { ...friend.location, isLive: true, hasSessions: true } },
+    { has: ['Stop sharing location', 'Location sessions...'], lacks: ['Pause sharing', 'Resume sharing'] },
+  ],
+  [
     'somebody who has never answered',
-    { location: { ...friend.location!, isTwoWay: false } },
+    { location: { ...friend.location, isTwoWay: false } },
     { lacks: ['Share location...', 'Request location...'] },
   ],
   [
@@ -165,7 +170,13 @@ test('whoever is only tagged as a conference is edited like any other contact', 
 });
 
 test('lines stand between entries only', () => {
-  const nothing = { ...friend, hasPublicKey: false, hasMessages: false, isMyself: true, location: null };
+  const nothing = {
+    ...friend,
+    hasPublicKey: false,
+    hasMessages: false,
+    isMyself: true,
+    location: { ...friend.location, isTwoWay: false },
+  };
   const menu = labels(contactMenu({ ...nothing, isInCall: true }));
   expect(menu).toEqual(['Edit contact...', 'Do Not Disturb...']);
 });

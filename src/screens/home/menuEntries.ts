@@ -45,15 +45,14 @@ export interface ContactMenuFacts extends MenuFacts {
   /** The home screen offers them already. */
   hasCallButtons: boolean;
   hasLocationButton: boolean;
-  /** Null as long as places can't be shared. */
-  location: LocationFacts | null;
+  location: LocationFacts;
 }
 
 /** How things stand between the user and the contact. */
 export interface LocationFacts {
   /** A share runs, on any of the user's devices. */
   isLive: boolean;
-  /** The one that this phone runs. */
+  /** What this phone runs: only that can be paused here. */
   ownShare: { isPaused: boolean; canBeSimulated: boolean } | null;
   hasSessions: boolean;
   /** Both have written. */
@@ -185,7 +184,6 @@ export function contactMenu(facts: ContactMenuFacts): MenuEntry[] {
 function locationRows(facts: ContactMenuFacts): Row[] {
   const { hasLocationButton, hasPublicKey, isAnonymous, isBlocked, isConference, isConnected, isMyself, location } =
     facts;
-  if (!location) return [];
   const { hasSessions, isLive, isSimulating, isTwoWay, ownShare } = location;
   const isReachable = !isBlocked && !isConference && !isAnonymous && isConnected;
   const canStart = hasPublicKey && (isTwoWay || (isMyself && !hasLocationButton));
@@ -193,8 +191,8 @@ function locationRows(facts: ContactMenuFacts): Row[] {
   return [
     [shown, 'divider'],
     [shown && !isLive && !hasLocationButton, 'Share location...', 'shareLocation', 'map-marker'],
-    [shown && isLive && !ownShare?.isPaused, 'Pause sharing', 'pauseLocation', 'pause'],
-    [shown && isLive && Boolean(ownShare?.isPaused), 'Resume sharing', 'resumeLocation', 'play'],
+    [shown && ownShare !== null && !ownShare.isPaused, 'Pause sharing', 'pauseLocation', 'pause'],
+    [shown && ownShare !== null && ownShare.isPaused, 'Resume sharing', 'resumeLocation', 'play'],
     [shown && isLive && !hasLocationButton, 'Stop sharing location', 'shareLocation', 'map-marker-off'],
     [shown && !isLive && isTwoWay, 'Request location...', 'requestLocation', 'map-marker-question'],
     [

@@ -3,6 +3,7 @@ import { isAnonymous, isConferenceUri } from '../../foundation/addresses';
 import { FILE } from '../../foundation/contentTypes';
 import { phone } from '../../platform/phone';
 import { isConference } from './barTitle';
+import { locationFacts } from './locationFacts';
 import type { ContactMenuFacts, MainMenuFacts, MenuFacts } from './menuEntries';
 import type { NavigationBarProps } from './NavigationBarProps';
 
@@ -40,7 +41,7 @@ export function contactMenuFacts(contact: Contact, props: NavigationBarProps): C
     rejectsAnonymous: props.rejectAnonymous,
     hasCallButtons: sessionButtons?.callButtons ?? false,
     hasLocationButton: sessionButtons?.locationShare ?? false,
-    location: null,
+    location: locationFacts(contact, props),
   };
 }
 
