@@ -31,7 +31,9 @@ export function DialogWindow({
   const opening = useOpenings(visible);
   useBackButton(visible, onBack);
   return (
+    // Another one for each opening: what opens last lies above the windows that are open already.
     <Modal
+      key={opening}
       transparent
       animationType="fade"
       supportedOrientations={[...orientations]}
@@ -40,9 +42,7 @@ export function DialogWindow({
     >
       <Portal.Host>
         <Backdrop label={backdropLabel} onPress={onBackdropPress}>
-          <Content key={opening} visible={visible}>
-            {children}
-          </Content>
+          <Content visible={visible}>{children}</Content>
         </Backdrop>
       </Portal.Host>
     </Modal>

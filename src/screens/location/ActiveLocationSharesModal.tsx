@@ -59,7 +59,7 @@ export function ActiveLocationSharesModal(props: ActiveLocationSharesProps): Rea
             label="Stop all"
             accessibilityLabel="Stop all location sessions"
             icon="map-marker-off"
-            onPress={props.stopAll}
+            onPress={() => props.stopAll()}
           />
         ) : (
           <>

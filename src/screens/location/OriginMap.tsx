@@ -63,9 +63,8 @@ export function OriginMap({ change, initials, pin }: OriginMapProps): ReactEleme
           panX={pan.x}
           panY={pan.y}
         />
-        <View style={styles.mark}>
-          <View style={styles.dot} />
-        </View>
+        {/* Where it stands on the user's own pin, the letter can be read. */}
+        <View style={[styles.mark, chosen && styles.moved]}>{chosen ? <View style={styles.dot} /> : null}</View>
       </Draggable>
     </PreviewFrame>
   );
@@ -125,9 +124,9 @@ const styles = StyleSheet.create({
     borderWidth: 2,
     borderRadius: 14,
     borderColor: 'white',
-    backgroundColor: 'rgba(21,101,192,0.35)',
     boxShadow: '0 0 2px rgba(0,0,0,0.5)',
     pointerEvents: 'none',
   },
+  moved: { backgroundColor: 'rgba(21,101,192,0.35)' },
   dot: { width: 6, height: 6, borderRadius: 3, backgroundColor: 'white' },
 });

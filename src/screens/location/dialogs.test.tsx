@@ -43,7 +43,7 @@ const form = (more: Partial<ShareLocationForm> = {}): ShareLocationForm & { show
 const isDisabled = (name: string): boolean => screen.find(name)!.getAttribute('aria-disabled') === 'true';
 
 test('one position waits until there is one; the dialog looks for it again', async () => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
   const given = form({ onLocate: vi.fn() });
   screen = await drawOnPhone(<ShareLocationModal {...given} />);
   expect([screen.text().includes('Acquiring your location…'), isDisabled('Share location')]).toEqual([true, true]);
