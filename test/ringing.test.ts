@@ -1,0 +1,162 @@
+import { expect, test } from 'vitest';
+import { befriend, type Handset, type Name, openTown, type Town } from './kit';
+import { answer, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
+
+const WAIT = { interval: 5, timeout: 8000 };
+const allowed = { permissions: 'granted' } as const;
+
+/** Who knows whom: the first has the others among the contacts. */
+async function people(town: Town, owner: Name, friends: Name[], choice: { os?: 'ios' } = {}): Promise<Handset> {
+  const handset = await town.signIn(owner, { ...allowed, ...choice });
+  for (const friend of friends) await befriend(handset, friend);
+  return handset;
+}
+const isRefused = (caller: Handset): Promise<void> =>
+  expect.poll(() => caller.nuvra.state.terminatedReason, WAIT).toBe('Busy');
+const mark = async ({ nuvra }: Handset, who: Handset, ...tags: string[]): Promise<void> =>
+  nuvra.saveContactByUser({ uri: who.address, tags }, nuvra.lookupContact(who.address));
+const hangUp = ({ nuvra }: Handset): void => nuvra.hangupCall(nuvra._idOnScreen(), 'user_hangup_call');
+
+test('with the bell off nobody rings but those who may, and the chat tells of the others', async () => {
+  const town = await openTown();
+  const bob = await people(town, 'bob', ['alice']);
+  const alice = await town.signIn('alice', allowed);
+  await bob.nuvra.setAccountSetting('privacy.dnd', true);
+  dial(alice, bob.address);
+  await isRefused(alice);
+  await expect.poll(() => notesOf(bob), WAIT).toEqual(['Missed call (Do not disturb)']);
+  expect(bob.phone.view()).toMatchObject({ calls: [], callTone: null });
+  await expect
+    .poll(() => bob.phone.view().notifications.map(({ body }) => body), WAIT)
+    .toEqual(['From alice (Do Not Disturb)']);
+
+  await mark(bob, alice, 'bypassdnd');
+  dial(alice, bob.address);
+  await answer(bob, 'alice');
+  await talk(alice, bob);
+});
+
+test('a call to a closed app is declined on the lock screen, which stays', async () => {
+  const town = await openTown();
+  const bob = await people(town, 'bob', ['alice']);
+  const alice = await town.signIn('alice', allowed);
+  bob.close();
+  bob.phone.lock();
+  dial(alice, bob.address);
+  await refuse(bob, 'alice');
+  await isRefused(alice);
+  expect(bob.phone.view()).toMatchObject({ isLocked: true, isAboveLock: false, calls: [] });
+  await bob.opens();
+  expect(bob.nuvra.phoneWasLocked).toBe(false); // the next call that ends must not send the app away
+});
+
+test('a closed app takes calls from contacts only, and gives the lock screen back afterwards', async () => {
+  const town = await openTown();
+  const carol = await people(town, 'carol', ['bob'], { os: 'ios' });
+  const [bob, mallory] = [await town.signIn('bob', allowed), await town.signIn('mallory', allowed)];
+  await carol.nuvra.setAccountSetting('privacy.rejectNonContacts', true);
+  carol.close();
+  carol.phone.lock();
+  dial(mallory, carol.address);
+  await isRefused(mallory);
+  expect(carol.phone.view().calls).toEqual([]);
+  dial(bob, carol.address);
+  await answer(carol, 'bob');
+  await talk(bob, carol);
+  hangUp(bob);
+  await isAtRest(bob, carol);
+  expect(carol.phone.view()).toMatchObject({ isLocked: true, isAboveLock: false });
+});
+
+test('calls of others close neither a chat nor a call', async () => {
+  const town = await openTown();
+  const bob = await people(town, 'bob', ['alice', 'carol', 'mallory']);
+  const [alice, carol, mallory] = [
+    await town.signIn('alice', allowed),
+    await town.signIn('carol', allowed),
+    await town.signIn('mallory', allowed),
+  ];
+  await mark(bob, mallory, 'blocked');
+  bob.nuvra.selectChatContact(carol.address);
+  const callInVain = async (): Promise<void> => {
+    dial(alice, bob.address);
+    await ringsAt(bob, 'alice');
+    hangUp(alice);
+    await expect.poll(() => bob.phone.view().calls.filter(({ state }) => state === 'ringing'), WAIT).toEqual([]);
+    await isAtRest(alice);
+  };
+  await callInVain();
+  dial(mallory, bob.address);
+  await isRefused(mallory);
+  expect(bob.nuvra.state.selectedContact?.uri).toBe(carol.address);
+  expect(await notesOf(bob)).toHaveLength(1); // nothing tells of somebody who is blocked
+
+  dial(bob, carol.address);
+  await answer(carol);
+  await talk(bob, carol);
+  await callInVain();
+  await talk(bob, carol);
+  expect(bob.nuvra.currentRoute).toBe('/call');
+});
+
+test('in do-not-disturb of the phone, a starred contact gets through', async () => {
+  const town = await openTown();
+  const bob = await people(town, 'bob', ['alice', 'carol']);
+  const [alice, carol] = [await town.signIn('alice', allowed), await town.signIn('carol', allowed)];
+  bob.phone.setDoNotDisturb({ isOn: true, calls: 'starred', isAppTrusted: true });
+  await mark(bob, alice, 'bypassdnd');
+  await bob.platform.modules.AndroidSettings!.applyContactDndBypass(alice.address, 'alice', true);
+  dial(carol, bob.address);
+  await isRefused(carol);
+  dial(alice, bob.address);
+  await answer(bob, 'alice');
+  await talk(alice, bob);
+});
+
+test('in auto-answer mode the chosen contact is answered untouched, and others ring', async () => {
+  const town = await openTown();
+  const carol = await people(town, 'carol', ['alice', 'bob'], { os: 'ios' });
+  const [alice, bob] = [await town.signIn('alice', allowed), await town.signIn('bob', allowed)];
+  const contact = carol.nuvra.lookupContact(alice.address)!;
+  await carol.nuvra.saveContactByUser({ uri: alice.address, localProperties: { autoanswer: true } }, contact);
+  await expect.poll(() => carol.nuvra.state.hasAutoAnswerContacts).toBe(true);
+  carol.nuvra.toggleAutoAnswerMode();
+  await expect.poll(() => carol.phone.view().staysOn).toBe(true);
+  dial(alice, carol.address);
+  await talk(alice, carol);
+  hangUp(alice);
+  await isAtRest(alice, carol);
+  dial(bob, carol.address);
+  await ringsAt(carol, 'bob');
+});
+
+test('whoever accepts and hangs up before the call is there is not heard', async () => {
+  const town = await openTown();
+  const bob = await people(town, 'bob', ['alice']);
+  const alice = await town.signIn('alice', allowed);
+  await town.server.controls.disturbInvites({ account: bob.address, what: { delayMs: 1500 } });
+  dial(alice, bob.address);
+  await answer(bob, 'alice');
+  await expect.poll(() => bob.nuvra.state.pushAcceptInProgress, WAIT).toBe(true);
+  await bob.shows('Accepting call…');
+  bob.nuvra.hangupCall(null, 'user_hangup_call');
+  expect(bob.nuvra.state.pushAcceptInProgress).toBe(false);
+  await isRefused(alice);
+  await isAtRest(bob);
+});
+
+test.each([
+  ['before its call', 'disturbInvites'],
+  ['before its push', 'disturbPushes'],
+] as const)('a cancel that comes %s counts', async (_, disturb) => {
+  const town = await openTown();
+  const bob = await people(town, 'bob', ['alice']);
+  const alice = await town.signIn('alice', allowed);
+  await town.server.controls[disturb]({ account: bob.address, times: 1, what: { delayMs: 1000 } });
+  dial(alice, bob.address);
+  await expect.poll(() => alice.nuvra.state.currentCall?.state, WAIT).toMatch(/proceeding|ringing/);
+  hangUp(alice);
+  await isAtRest(alice, bob);
+  await new Promise((late) => setTimeout(late, 1200)); // by now the held one has come
+  await isAtRest(bob);
+});
