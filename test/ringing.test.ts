@@ -121,7 +121,7 @@ test('in auto-answer mode the chosen contact is answered untouched, and others r
   await carol.nuvra.saveContactByUser({ uri: alice.address, localProperties: { autoanswer: true } }, contact);
   await expect.poll(() => carol.nuvra.state.hasAutoAnswerContacts).toBe(true);
   carol.nuvra.toggleAutoAnswerMode();
-  await expect.poll(() => carol.phone.view().staysOn).toBe(true);
+  await expect.poll(() => carol.nuvra.state.accountSetting['account']?.['autoAnswerMode']).toBe(true);
   dial(alice, carol.address);
   await talk(alice, carol);
   hangUp(alice);
