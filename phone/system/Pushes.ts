@@ -108,7 +108,8 @@ export class Pushes {
     if (!verdict || verdict.refusal) return;
     const { from_uri: handle = '' } = push;
     const { name } = verdict;
-    if (verdict.silencedBy) return notices.showSuppressedCall(handle, name, verdict.silencedBy);
+    const silencedBy = verdict.silencedBy ?? (await this.roomSilencedBy(push));
+    if (silencedBy) return notices.showSuppressedCall(handle, name, silencedBy);
     const uuid = push['session-id']!;
     const isBusy = calls.hasCall;
     const isSilent = !doNotDisturb.letsCall(handle);
@@ -179,6 +180,13 @@ export class Pushes {
     const { doNotDisturb, people, screen } = this.parts;
     const isPhoneSilent = screen.view.os === 'android' && doNotDisturb.isOn;
     return people.judge(account ?? to_uri, from_uri, from_display_name, isPhoneSilent);
+  }
+
+  /** Rooms stand among the contacts too, and may be muted. */
+  private async roomSilencedBy(push: PushPayload): Promise<Verdict['silencedBy']> {
+    if (push.event !== 'incoming_conference_request' || !push.to_uri) return null;
+    const verdict = await this.judge({ ...push, from_uri: push.to_uri });
+    return verdict?.isMuted ? verdict.silencedBy : null;
   }
 
   /** A closed Android app finds notes instead. */

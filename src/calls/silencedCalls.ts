@@ -16,6 +16,11 @@ export const silencedCalls = operations({
     return this._silenceFor(address) !== null;
   },
 
+  /** Silence with them is for good, whatever the bell says. */
+  _isMuted(address: string): boolean {
+    return silencedBy(this.lookupContacts(address), {}) !== null;
+  },
+
   _silenceFor(address: string, isPhoneSilent = false): Silence | null {
     return silencedBy(this.lookupContacts(address), this.state.accountSetting, isPhoneSilent);
   },

@@ -1,4 +1,3 @@
-import { hasTag } from '../contacts/contactTags';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
@@ -27,9 +26,7 @@ export const invitations = operations({
     }
     if (this.autoRejectIncomingCall(callUUID, inviter, room)) return console.log('autoRejectIncomingCall');
     const isWanted = this._lastAcceptPress?.callUUID === callUUID; // accepted on the phone's own card
-    const roomContact = this.lookupContact(room);
-    const isMuted = roomContact !== null && hasTag(roomContact, 'muted');
-    if (!isWanted && (isMuted || this._isSilenced(inviter))) {
+    if (!isWanted && (this._isMuted(room) || this._isSilenced(inviter))) {
       this._silencedCalls.add(callUUID); // nothing tells of its end either
       return timestampedLog('[call]', callUUID, 'does not ring: the user is not to be disturbed');
     }

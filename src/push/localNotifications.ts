@@ -1,4 +1,3 @@
-import { silencedBy } from '../calls/callerRules';
 import { operations } from '../core/operations';
 import { postIosLocalNotification } from '../foundation/iosNotification';
 import { timestampedLog } from '../foundation/log';
@@ -16,8 +15,7 @@ export const localNotifications = operations({
   notifyIncomingMessage({ id, sender }: Pick<Message, 'id' | 'sender'>): void {
     if (this.isBlockedUri(sender.uri)) return timestampedLog('[message] Reject message from blocked URI', sender.uri);
     const name = this.lookupContact(sender.uri)?.name || sender.uri;
-    const isMuted = silencedBy(this.lookupContacts(sender.uri), {}) !== null;
-    if (isMuted) {
+    if (this._isMuted(sender.uri)) {
       timestampedLog('[notifications] muted:', sender.uri);
     } else if (this._isOpenChat(sender.uri)) {
       this.playMessageSound('incoming');

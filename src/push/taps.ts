@@ -30,7 +30,7 @@ export const taps = operations({
         timestampedLog('[notifications] a message is not kept for later:', error),
       );
     const comesAnyway = contentType === REQUEST || contentType === LOCATION;
-    if (comesAnyway || this._isOpenChat(from) || this.isBlockedUri(from) || this._isSilenced(from)) return;
+    if (comesAnyway || this._isOpenChat(from) || this.isBlockedUri(from) || this._isMuted(from)) return;
     this.sendLocalNotification('New message', `From ${name}`, {
       event: 'message',
       from_uri: from,

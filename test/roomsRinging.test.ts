@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest';
+import { showsCamera } from '../src/calls/callKinds';
+import type { ConferenceCall } from '../src/nuvrartc/types';
+import { befriend, type Handset, openTown } from './kit';
+import { isAtRest } from './kit/calling';
+
+const TEA = 'tea@conference.alpha.test';
+const WAIT = { interval: 5, timeout: 10_000 };
+const allowed = { permissions: 'granted' } as const;
+
+const enter = ({ nuvra }: Handset, participants: Handset[] = []): void =>
+  void nuvra.callKeepStartConference(TEA, {
+    audio: true,
+    video: false,
+    participants: participants.map(({ address }) => address),
+  });
+
+const conferenceOf = ({ nuvra }: Handset): ConferenceCall | null => nuvra.state.currentCall as ConferenceCall | null;
+const hears = (handset: Handset, people: number): Promise<void> =>
+  expect
+    .poll(() => conferenceOf(handset)?.participants.filter(({ state }) => state === 'established').length, WAIT)
+    .toBe(people) as unknown as Promise<void>;
+/** The server knows how to wake the phone. */
+const isReachable = async ({ nuvra }: Handset): Promise<void> => {
+  await expect.poll(() => nuvra.pushTokenSent, WAIT).toBeTruthy();
+  await nuvra.state.connection!.ping(5000);
+};
+/** By a silent notice alone. */
+const isTold = ({ phone }: Handset): Promise<void> =>
+  expect
+    .poll(() => phone.view().notifications.map(({ isSilent }) => isSilent), WAIT)
+    .toEqual([true]) as unknown as Promise<void>;
+const cards = ({ phone }: Handset): string[] => phone.view().calls.map(({ state }) => state);
+
+test.each(['android', 'ios'] as const)(
+  'an invitation reaches a closed app on %s',
+  async (os) => {
+    const town = await openTown();
+    const alice = await town.signIn('alice', allowed);
+    const carol = await town.signIn('carol', { ...allowed, os });
+    await befriend(carol, 'alice');
+    await isReachable(carol);
+    carol.close();
+    enter(alice, [carol]);
+    await expect.poll(() => cards(carol), WAIT).toEqual(['ringing']);
+    carol.phone.answerCall(carol.phone.view().calls[0]!.uuid);
+    await carol.opens();
+    await hears(carol, 1);
+    await hears(alice, 1);
+    expect(showsCamera(conferenceOf(carol)!)).toBe(false); // nobody is seen unasked
+    expect(cards(carol)).toEqual(['active']);
+    carol.nuvra.hangupCall(conferenceOf(carol)!.id, 'user_hangup_conference_confirmed');
+    await isAtRest(carol);
+  },
+  60_000,
+);
+
+test('two people who invite each other meet, and no phone rings on', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice', { ...allowed, os: 'ios' }), await town.signIn('bob', allowed)];
+  enter(alice, [bob]);
+  enter(bob, [alice]);
+  await hears(alice, 1);
+  await hears(bob, 1);
+  for (const each of [alice, bob]) await expect.poll(() => cards(each), WAIT).toEqual(['active']);
+}, 60_000);
+
+test('a muted room rings on no phone, whether the app is open or not', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice', allowed), await town.signIn('bob', allowed)];
+  await befriend(bob, 'alice');
+  await bob.nuvra.saveConference(TEA, [], 'Tea', true);
+  enter(alice, [bob]);
+  await hears(alice, 0);
+  await isTold(bob);
+  expect(cards(bob)).toEqual([]);
+  conferenceOf(alice)!.removeParticipants([bob.address]);
+  await isReachable(bob);
+  for (const { id } of bob.phone.view().notifications) bob.phone.dismissNotification(id);
+  bob.close();
+  conferenceOf(alice)!.inviteParticipants([bob.address]);
+  await isTold(bob);
+  expect(cards(bob)).toEqual([]);
+}, 60_000);
