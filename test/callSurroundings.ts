@@ -8,6 +8,7 @@ export const callSurroundings: CallSurroundings = {
   recordsCalls: false,
   recordingAnswers: new Map(),
   saveCallRecording: async () => undefined,
+  audioInputs: [],
   callContact: null,
   callState: null,
   systemMessage: null,

@@ -16,6 +16,7 @@ export function fakeCall(details: Partial<Call> = {}): FakeCall {
     headers: [],
     remoteMediaDirections: { video: [] },
     _pc: null,
+    statistics: new Emitter(),
     getLocalStreams: () => [],
     getRemoteStreams: () => [],
     terminate: () => undefined,

@@ -1,6 +1,8 @@
 /** What the app sees of the signalling library. The objects behind these types live in this folder. */
 
 import type { StatsRecord } from './Statistics';
+export type { StatsRecord } from './Statistics';
+export type { MediaStats, ParsedStats, StreamStats } from './parseStats';
 import type { ConferenceCall, ConferenceOptions } from './roomTypes';
 
 export type * from './roomTypes';

@@ -67,6 +67,7 @@ export const callRoute = operations({
       toggleMute: this.toggleMute,
       callKeepSendDtmf: this.callKeepSendDtmf,
       availableAudioDevices: state.availableAudioDevices,
+      audioInputs: state.audioInputs,
       selectedAudioDevice: state.selectedAudioDevice,
       selectAudioDevice: (type) => void this.selectAudioDevice(type),
 

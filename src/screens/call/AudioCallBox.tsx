@@ -2,6 +2,7 @@ import { type ReactElement, useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useWindowSize } from '../../core/ui/screen';
 import { timestampedLog } from '../../foundation/log';
+import { MediaInfoPanel } from '../../quality/MediaInfoPanel';
 import type { CallState } from '../../nuvrartc/types';
 import { type AudioCallView, formOf } from './audio/AudioCallView';
 import { ButtonBar } from './audio/ButtonBar';
@@ -13,6 +14,7 @@ import { RoomInvitationDialog, useRoomInvitation } from './conferenceRequest';
 import { DTMFModal } from './DTMFModal';
 import { EscalateConferenceModal } from './EscalateConferenceModal';
 import { useCallStatus } from './overlay/useCallStatus';
+import { useCallMeasures } from './measures/useCallMeasures';
 import { useCallRecording } from './recording/useCallRecording';
 import { useStartCountdown } from './useStartCountdown';
 
@@ -32,6 +34,9 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
     start: confirmStartCall,
   });
   const recording = useCallRecording(props, state, countdown.cancel);
+  const measures = useCallMeasures(props, state);
+  const [infoShown, setInfoShown] = useState(false);
+  const showMediaInfo = (): void => setInfoShown(true);
   useEntryInLog(props, state);
   const invitation = useRoomInvitation(props, 'audio');
 
@@ -47,6 +52,8 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
     showKeypad: () => setKeypadShown(true),
     startNow: countdown.startNow,
     recording,
+    measures,
+    showMediaInfo,
   };
   const { height, width } = useWindowSize();
   const Layout = layouts[form];
@@ -59,12 +66,14 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
         media="audio"
         hangupCall={() => hangupCall('user_hangup_call')}
         showDtmfFunc={view.showKeypad}
+        showMediaInfo={showMediaInfo}
       />
       <Layout {...view} />
       <ButtonBar view={view} />
       <NoticesPlace {...view} />
       <RoomInvitationDialog invitation={invitation} peer={props} />
       <EscalateConferenceModal {...props} />
+      <MediaInfoPanel call={call} visible={infoShown} onClose={() => setInfoShown(false)} isFolded={props.isFolded} />
       <DTMFModal
         show={keypadShown}
         hide={() => setKeypadShown(false)}

@@ -1,5 +1,6 @@
 import type { CallRecordingFile } from '../../calls/savingRecordings';
 import type { CallTimes } from '../../calls/state';
+import type { AudioDevice } from '../../platform/modules';
 import type { Contact, LocalProperties } from '../../contacts/contact';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { Call } from '../../nuvrartc/types';
@@ -20,6 +21,7 @@ export interface CallSurroundings {
   toggleMute(callUUID: string, muted: boolean): void;
   callKeepSendDtmf(digits: string): void;
   availableAudioDevices: readonly string[];
+  audioInputs: readonly AudioDevice[];
   selectedAudioDevice: string | null;
   selectAudioDevice(type: string): void;
 

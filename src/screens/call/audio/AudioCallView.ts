@@ -1,4 +1,5 @@
 import type { CallState } from '../../../nuvrartc/types';
+import type { CallMeasures } from '../measures/CallMeasures';
 import type { RecordingControl } from '../recording/useCallRecording';
 import type { CallScreenProps } from '../CallScreenProps';
 import type { RoomInvitation } from '../conferenceRequest';
@@ -28,4 +29,6 @@ export interface AudioCallView extends CallScreenProps {
   showKeypad(): void;
   startNow(): void;
   recording: RecordingControl;
+  measures: CallMeasures;
+  showMediaInfo(): void;
 }

@@ -1,4 +1,6 @@
 import type { ReactElement } from 'react';
+import { CallButton } from '../CallButton';
+import { GaugeSlot, LevelBlock, StatsBlock } from '../measures/LevelBlock';
 import { RecordButton, RecordingConsent, RecordPill } from '../recording/RecordControls';
 import type { AudioCallView } from './AudioCallView';
 
@@ -6,17 +8,19 @@ import type { AudioCallView } from './AudioCallView';
 type Place = (view: AudioCallView) => ReactElement | null;
 
 /** How good the connection is, and what the other side talks with. */
-export const GaugePlace: Place = () => null;
+export const GaugePlace: Place = GaugeSlot;
 /** How loud the other side is. */
-export const RemoteMeterPlace: Place = () => null;
+export const RemoteMeterPlace: Place = LevelBlock;
 /** The numbers of the connection, where the screen has room for them. */
-export const StatisticsPlace: Place = () => null;
+export const StatisticsPlace: Place = StatsBlock;
 /** Whether nobody can listen in, and how both make sure of it. */
 export const EncryptionPlace: Place = () => null;
 /** Starts a recording, and shows that one is made. */
 export const RecordingPlace: Place = RecordPill;
 /** The same among the round buttons. */
 export const RecordButtonPlace: Place = RecordButton;
-export const InfoButtonPlace: Place = () => null;
+export const InfoButtonPlace: Place = ({ showMediaInfo }) => (
+  <CallButton icon="information-outline" label="Media info" onPress={showMediaInfo} />
+);
 /** Over everything else: dialogs and notices that belong to the parts above. */
 export const NoticesPlace: Place = RecordingConsent;

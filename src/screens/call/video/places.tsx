@@ -1,4 +1,5 @@
 import type { ReactElement } from 'react';
+import { NetworkSpeedometer } from '../../../quality/NetworkSpeedometer';
 import type { VideoCallView } from './VideoCallView';
 
 /** Parts of the screen that have their place already. An empty one takes no room. */
@@ -9,4 +10,4 @@ export const EncryptionPlace: Place = () => null;
 /** Over everything else: dialogs and notices that belong to the parts above. */
 export const NoticesPlace: Place = () => null;
 /** How fast and how good the connection is, in a panel that the user opens and moves. Null: there is no panel. */
-export const FiguresPlace = null as Place | null;
+export const FiguresPlace: Place | null = ({ call }) => <NetworkSpeedometer call={call} showResolution />;

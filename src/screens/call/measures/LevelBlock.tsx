@@ -1,0 +1,111 @@
+import { type ReactElement, useState } from 'react';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { Text, useTheme } from 'react-native-paper';
+import { VuMeter } from '../../../core/ui/audio/VuMeter';
+import { Icon } from '../../../core/ui/Icon';
+import { getActiveInputDevice } from '../../../foundation/audioDeviceNames';
+import { AudioSpeedometer } from '../../../quality/AudioSpeedometer';
+import { SpectrumBars } from '../../../quality/SpectrumBars';
+import { TrafficStats } from '../../../quality/TrafficStats';
+import type { AudioCallView } from '../audio/AudioCallView';
+import { useMeasures } from './useCallMeasures';
+
+const views = ['Levels', 'Loss / RTT', 'Spectrum'] as const;
+
+const isLive = ({ reconnectingCall, state }: AudioCallView, isHeard: boolean): boolean =>
+  isHeard && state === 'established' && !reconnectingCall;
+
+/** How loud both sides are; a tap shows what the line does to them, and then what they sound like. */
+export function LevelBlock(view: AudioCallView): ReactElement | null {
+  const { isHeard, localLevel, remoteLevel, samples } = useMeasures(view.measures);
+  const [shown, setShown] = useState(0);
+  const { colors } = useTheme();
+  if (!isLive(view, isHeard)) return null;
+  const name = views[shown]!;
+  return (
+    <Pressable
+      role="button"
+      aria-label={`Show next after ${name}`}
+      style={styles.block}
+      onPress={() => setShown((shown + 1) % views.length)}
+    >
+      {name === 'Levels' ? (
+        <>
+          <VuMeter level={remoteLevel} />
+          <VuMeter level={localLevel} />
+          <Microphone {...view} />
+        </>
+      ) : null}
+      {name === 'Loss / RTT' ? <TrafficStats data={samples} isFolded={view.isFolded} /> : null}
+      {name === 'Spectrum' ? (
+        <SpectrumBars call={view.call} codec={samples.at(-1)?.audioCodec ?? ''} width={220} height={64} />
+      ) : null}
+      <Text style={[styles.caption, { color: colors.onSurfaceVariant }]}>{`${name}  ›`}</Text>
+    </Pressable>
+  );
+}
+
+function Microphone({ audioInputs, selectedAudioDevice }: AudioCallView): ReactElement {
+  const { colors } = useTheme();
+  const { icon, name } = getActiveInputDevice(selectedAudioDevice ?? '', audioInputs);
+  return (
+    <View style={styles.microphone}>
+      <Icon name={icon} size={16} color={colors.onSurfaceVariant} />
+      <Text numberOfLines={1} style={[styles.caption, { color: colors.onSurfaceVariant }]}>
+        {name}
+      </Text>
+    </View>
+  );
+}
+
+/** A clock until somebody is heard, then how good the connection is. */
+export function GaugeSlot(view: AudioCallView): ReactElement {
+  const { awaitingUserCallStart, call, reconnectingCall, state } = view;
+  const { isHeard } = useMeasures(view.measures);
+  const isIncoming = call?.direction === 'incoming';
+  return (
+    <>
+      <AudioSpeedometer
+        call={call}
+        connecting={!isLive(view, isHeard) && !isIncoming && !reconnectingCall}
+        awaitingStart={awaitingUserCallStart}
+        spinFrozen={state === 'terminated'}
+        reconnectingCall={reconnectingCall}
+        hasCall={call !== null}
+      />
+      <RemoteClient {...view} />
+    </>
+  );
+}
+
+/** With which app the other side talks. */
+function RemoteClient({ reconnectingCall, remoteUserAgent, state }: AudioCallView): ReactElement | null {
+  const { colors } = useTheme();
+  if (!remoteUserAgent || state !== 'established' || reconnectingCall) return null;
+  return (
+    <Text numberOfLines={2} style={[styles.caption, { color: colors.onSurfaceVariant }]}>
+      {remoteUserAgent}
+    </Text>
+  );
+}
+
+/** A tablet has room for all of it; a tap swaps gauge and chart. */
+export function StatsBlock(view: AudioCallView): ReactElement {
+  const { isHeard, samples } = useMeasures(view.measures);
+  const [showsChart, setShowsChart] = useState(false);
+  const hasChart = showsChart && isLive(view, isHeard);
+  return (
+    <>
+      <Pressable role="button" aria-label="Swap gauge and chart" onPress={() => setShowsChart(!showsChart)}>
+        {hasChart ? <TrafficStats data={samples} /> : <GaugeSlot {...view} />}
+      </Pressable>
+      {hasChart ? null : <LevelBlock {...view} />}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  block: { width: 260, maxWidth: '100%', alignItems: 'center', gap: 4, paddingVertical: 6 },
+  caption: { fontSize: 12, lineHeight: 17, textAlign: 'center' },
+  microphone: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+});
