@@ -1,5 +1,5 @@
 import type { CallState } from '../../../nuvrartc/types';
-import type { CallMeasures } from '../measures/CallMeasures';
+import type { CallMeasures } from '../../../quality/CallMeasures';
 import type { RecordingControl } from '../recording/useCallRecording';
 import type { CallScreenProps } from '../CallScreenProps';
 import type { RoomInvitation } from '../conferenceRequest';

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
 import type { CallState } from '../../../nuvrartc/types';
 import type { CallScreenProps } from '../CallScreenProps';
-import { CallMeasures, type Measures } from './CallMeasures';
+import { CallMeasures, type Measures } from '../../../quality/CallMeasures';
 
 export function useCallMeasures(props: CallScreenProps, state: CallState | null): CallMeasures {
   const [measures] = useState(() => new CallMeasures());

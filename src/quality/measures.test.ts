@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { buildVideoFeatureTokens, h264ProfileName, parseFmtp } from '../../../quality/codecFeatures';
-import { CallFigures } from '../../../quality/gaugeFigures';
-import { parseMediaLines } from '../../../quality/mediaLines';
-import { trafficFigures } from '../../../quality/trafficFigures';
-import type { StatsRecord, StreamStats } from '../../../nuvrartc/types';
+import { buildVideoFeatureTokens, h264ProfileName, parseFmtp } from './codecFeatures';
+import { CallFigures } from './gaugeFigures';
+import { parseMediaLines } from './mediaLines';
+import { trafficFigures } from './trafficFigures';
+import type { StatsRecord, StreamStats } from '../nuvrartc/types';
 import { proposedCodecs, withoutSecrets } from './callLog';
 import { SilenceWatch, smoothLevel } from './trafficSample';
 

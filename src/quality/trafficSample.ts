@@ -1,5 +1,5 @@
-import type { ParsedStats } from '../../../nuvrartc/types';
-import type { TrafficSample } from '../../../quality/trafficFigures';
+import type { ParsedStats } from '../nuvrartc/types';
+import type { TrafficSample } from './trafficFigures';
 
 export interface CallSample extends TrafficSample {
   timestamp: number;

@@ -1,6 +1,6 @@
-import { timestampedLog } from '../../../foundation/log';
-import { utils } from '../../../nuvrartc';
-import type { Call } from '../../../nuvrartc/types';
+import { timestampedLog } from '../foundation/log';
+import { utils } from '../nuvrartc';
+import type { Call } from '../nuvrartc/types';
 
 const dumped = new WeakSet<Call>();
 

@@ -1,7 +1,7 @@
-import { timestampedLog } from '../../../foundation/log';
-import { utils } from '../../../nuvrartc';
-import type { Call, StatsRecord } from '../../../nuvrartc/types';
-import { phone } from '../../../platform/phone';
+import { timestampedLog } from '../foundation/log';
+import { utils } from '../nuvrartc';
+import type { Call, StatsRecord } from '../nuvrartc/types';
+import { phone } from '../platform/phone';
 import { logNegotiatedSdp, logProposedCodec } from './callLog';
 import { type CallSample, sampleOfStats, SilenceWatch, smoothLevel } from './trafficSample';
 
