@@ -74,7 +74,7 @@ function assemble(ground: Ground, options: PhoneOptions) {
   const doNotDisturb = new DoNotDisturb({ screen, place, cards, memory, apiLevel });
   const notices = new Notices(screen, place);
   const copies = new SharedCopies(memory);
-  const people = new KnownPeople(databases.facility(always), screen.view.os, deployment.defaultDomain);
+  const people = new KnownPeople(databases.facility(always), screen.view.os, deployment.defaultDomain, cards);
   const unread = unreadCounts(memory);
   const callEvents = new CallEvents(screen, place, keyValue);
   const { timers } = ground;

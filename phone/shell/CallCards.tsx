@@ -22,12 +22,14 @@ const Receiver = ({ isDown }: { isDown: boolean }): ReactElement => (
 
 function Card({ card }: { card: CallCard }): ReactElement {
   const { answerCall, endCall, muteCall } = useControls();
-  const { os } = usePhoneView();
+  const { appState, os } = usePhoneView();
   const { uuid, name, handle, state, muted } = card;
   const isRinging = state === 'ringing';
+  // The app is still on its way.
+  const title = state === 'active' && appState === null ? 'Connecting…' : stateOf(card);
   return (
-    <div className="callCard" role={isRinging ? 'alertdialog' : 'group'} aria-label={stateOf(card)} data-state={state}>
-      <p>{stateOf(card)}</p>
+    <div className="callCard" role={isRinging ? 'alertdialog' : 'group'} aria-label={title} data-state={state}>
+      <p>{title}</p>
       <strong>{name}</strong>
       {handle !== name && <span>{handle}</span>}
       <div>

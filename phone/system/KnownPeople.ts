@@ -10,6 +10,7 @@ import {
 } from '../../src/calls/callerRules';
 import type { Database, Databases, Row, Value } from '../../src/platform/database';
 import type { Os } from '../../src/platform/device';
+import { nameOnCard, type PhoneBookCards } from './PhoneBookCards';
 
 /** What the phone makes of somebody who calls or writes. */
 export interface Verdict {
@@ -51,6 +52,7 @@ export class KnownPeople {
     databases: Databases,
     private readonly os: Os,
     private readonly defaultDomain: string,
+    private readonly cards: PhoneBookCards,
   ) {
     this.database = databases.open('nuvra.db');
   }
@@ -62,7 +64,7 @@ export class KnownPeople {
     const { contacts } = caller;
     return {
       contact: caller.contacts[0]?.uri ?? address,
-      name: nameOf(address, givenName, caller.contacts),
+      name: this.nameFor(caller, givenName),
       refusal: refusalOf(caller, settings),
       isBlocked: refusalOf(caller, {}) !== null,
       silencedBy: silencedBy(contacts, settings, isPhoneSilent),
@@ -74,13 +76,22 @@ export class KnownPeople {
   /** Everybody's name for the address, or the address. */
   async nameOf(address: string): Promise<string> {
     const { caller } = await this.look(null, address);
-    return nameOf(address, '', caller.contacts);
+    return this.nameFor(caller, '');
+  }
+
+  /** As the user calls them in the app, or in the phone book, and then as they call themselves. */
+  private nameFor({ address, contacts }: KnownCaller, givenName: string): string {
+    const [user = ''] = address.split('@');
+    const repeats = ['', address.toLowerCase(), user.toLowerCase()];
+    const names = [...contacts.map(({ name }) => name), ...this.cards.find(address).map(nameOnCard), givenName];
+    const telling = names.find((name) => !repeats.includes(name.trim().toLowerCase()));
+    return telling ?? (givenName || contacts[0]?.name || address);
   }
 
   private async look(
     account: string | null,
     address: string,
-  ): Promise<{ caller: Caller & { contacts: readonly Person[] }; isInUse: boolean; settings: Settings }> {
+  ): Promise<{ caller: KnownCaller; isInUse: boolean; settings: Settings }> {
     const nobody = { address, contacts: [], blockedUris: [] };
     try {
       const database = await this.database;
@@ -101,6 +112,10 @@ export class KnownPeople {
       return { caller: nobody, isInUse: true, settings: {} };
     }
   }
+}
+
+interface KnownCaller extends Caller {
+  contacts: readonly Person[];
 }
 
 interface Person extends KnownPerson {
@@ -125,12 +140,4 @@ function objectIn(text: Value | undefined): Record<string, unknown> {
   } catch {
     return {};
   }
-}
-
-/** The contact's own name, then the one that came along. One that only repeats the address says nothing. */
-function nameOf(address: string, givenName: string, contacts: readonly Person[]): string {
-  const [user = ''] = address.split('@');
-  const says = (name: string): boolean =>
-    !['', address.toLowerCase(), user.toLowerCase()].includes(name.trim().toLowerCase());
-  return [...contacts.map(({ name }) => name), givenName].find(says) ?? (givenName || contacts[0]?.name || address);
 }

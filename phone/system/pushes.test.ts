@@ -112,7 +112,7 @@ beforeEach(async () => {
 test.each<[why: string, tags: string | null, privacy: object, outcome: string]>([
   ['a friend', 'calls', {}, 'Ally rings'],
   ['somebody blocked', 'blocked', {}, 'nothing'],
-  ['a stranger', null, {}, 'Somebody rings'],
+  ['a stranger', null, {}, 'Alice de Vries rings'],
   ['a stranger, where only contacts may call', null, { rejectNonContacts: true }, 'nothing'],
   ['a friend while the bell is off', '', { dnd: true }, 'Missed call, From Ally (Do Not Disturb)'],
   ['a friend who may always call', 'bypassdnd', { dnd: true }, 'Ally rings'],
@@ -246,7 +246,7 @@ test('nothing is told without permission, but it rings', async () => {
   await bob.write();
   await bob.call();
   expect(bob.view.notifications).toEqual([]);
-  expect(bob.outcome).toBe('Somebody rings');
+  expect(bob.outcome).toBe('Alice de Vries rings');
 });
 
 test('an iPhone starts the app unseen for a call, which finds the push there', async () => {
