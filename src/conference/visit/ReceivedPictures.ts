@@ -1,7 +1,10 @@
-import type { Belongings } from '../../foundation/belongings';
+import { Belongings } from '../../foundation/belongings';
 import type { ConferenceCall, Participant } from '../../nuvrartc/types';
 import { isAtTelephone } from './roomPeople';
 import { withEach } from './withEach';
+
+/** A feed that hangs often goes on when it begins anew. */
+const ASK_AGAIN_AFTER_MS = 300;
 
 /** By participant id. */
 export type PictureChoice = 'all' | 'none' | ReadonlySet<string>;
@@ -10,8 +13,10 @@ export type PictureChoice = 'all' | 'none' | ReadonlySet<string>;
 export class ReceivedPictures {
   private choice: PictureChoice = 'none';
   private people: readonly Participant[] = [];
+  private owned = new Belongings();
 
   follow(conference: ConferenceCall, owned: Belongings): void {
+    this.owned = owned;
     withEach(conference, owned, (participant) => {
       if (isAtTelephone(participant)) return;
       this.people = [...this.people, participant];
@@ -35,6 +40,16 @@ export class ReceivedPictures {
 
   includes({ id }: Pick<Participant, 'id'>): boolean {
     return typeof this.choice === 'string' ? this.choice === 'all' : this.choice.has(id);
+  }
+
+  askAgain(id: string): void {
+    const participant = this.people.find((one) => one.id === id);
+    if (!participant || participant.videoPaused) return;
+    console.log('[conference] [media] stall recovery — pause/resume video for', participant.identity.uri);
+    participant.pauseVideo();
+    this.owned.after(ASK_AGAIN_AFTER_MS, () => {
+      if (this.people.includes(participant)) this.ask(participant, false);
+    });
   }
 
   private ask(participant: Participant, isNew: boolean): void {

@@ -33,7 +33,7 @@ export class RoomVisit {
   view: RoomView;
   /** Only the user decides. The camera follows, while the app is in front. */
   wantsCamera: boolean;
-  showsMyself = true;
+  showsMyself: boolean;
   /** How many seconds the conference had lasted when the user came. */
   ageAtJoin = 0;
   question: CameraQuestion | null = null;
@@ -56,9 +56,10 @@ export class RoomVisit {
     this.invitees = new Invitees(changed);
     this.view = video ? 'video' : 'audio';
     this.wantsCamera = camera;
+    this.showsMyself = camera;
     this.cameraAnswer = video ? 'given' : 'none';
-    if (asksForCamera && !video) this.ask('atStart');
     this.follow(conference);
+    if (asksForCamera && !video && this.camera) this.ask('atStart');
     void this.chat.load();
   }
 
@@ -92,9 +93,15 @@ export class RoomVisit {
     this.tellChanged();
   }
 
-  setView(view: RoomView): void {
-    this.view = view;
-    this.tellChanged();
+  /** Whoever wants to see others is asked once whether they want to be seen. */
+  lookAt(view: RoomView): void {
+    if (view === 'video' && !this.wantsCamera && this.cameraAnswer !== 'given' && this.camera) this.ask('forOthers');
+    else {
+      this.view = view;
+      if (view === 'video') this.question = null;
+      if (this.wantsCamera) this.showsMyself = true;
+      this.tellChanged();
+    }
   }
 
   setShowsMyself(shows: boolean): void {
@@ -102,24 +109,44 @@ export class RoomVisit {
     this.tellChanged();
   }
 
+  /** By the user's own hand. */
   wantCamera(wants: boolean): void {
     this.wantsCamera = wants;
+    this.showsMyself ||= wants;
     this.cameraAnswer = 'given';
     this.question = null;
     this.followCamera();
     this.tellChanged();
   }
 
-  /** Nobody is asked who has no camera. */
-  ask(question: CameraQuestion): void {
-    this.question = question;
-    this.tellChanged();
+  /** Whoever sits at the list of people may not know that there is something to see. */
+  somebodyIsSeen(): void {
+    if (this.view === 'audio' && this.cameraAnswer === 'none' && !this.question && this.camera) this.ask('forOthers');
+  }
+
+  startCamera(): void {
+    this.wantCamera(true);
+    this.lookAt('video');
+  }
+
+  /** Whoever wants only to hear is asked once more when they want to see. */
+  stayUnseen(): void {
+    const wasAtStart = this.question === 'atStart';
+    this.wantCamera(false);
+    if (wasAtStart) this.cameraAnswer = 'later';
+    else this.lookAt('video');
   }
 
   /** After the camera was opened anew, too. */
   followCamera(): void {
     const { camera } = this;
     if (camera) camera.enabled = this.wantsCamera && phone.app.state() !== 'background';
+  }
+
+  private ask(question: CameraQuestion): void {
+    this.question = question;
+    this.cameraAnswer = 'later';
+    this.tellChanged();
   }
 
   private follow(conference: ConferenceCall): void {

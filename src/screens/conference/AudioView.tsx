@@ -1,0 +1,76 @@
+import { type ReactElement, useEffect } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { useWindowEdges } from '../../core/ui/windowEdges';
+import { BAR_HEIGHT } from '../call/CallOverlay';
+import { CallButton } from '../call/CallButton';
+import { BUTTONS_BOTTOM, buttonSize } from './controls';
+import { hasMirror, Mirror } from './Mirror';
+import { PeopleList } from './PeopleList';
+import { ModerationPlace, RadioPlace, SoundGaugePlace } from './places';
+import type { RoomScreen } from './RoomScreen';
+
+/** The people in the room as a list, with how loud they are. */
+export function AudioView({ screen }: { screen: RoomScreen }): ReactElement {
+  const { isFolded, isLandscape, visit } = screen;
+  const { bottom, left, right, top } = useWindowEdges().covered;
+  // Until the user has been asked about the camera, to notice when somebody shows theirs.
+  const mayBeAsked = visit.cameraAnswer === 'none' && visit.camera !== null;
+  useEffect(() => visit.pictures.choose(mayBeAsked ? 'all' : 'none'), [visit, mayBeAsked]);
+
+  const edges = { top: top + BAR_HEIGHT, paddingLeft: left, paddingRight: right };
+  const isWide = isLandscape && !isFolded;
+  const free = isLandscape ? bottom + 8 : bottom + BUTTONS_BOTTOM + buttonSize(screen) + 16;
+  const list = (
+    <ScrollView role="list" aria-label="Participants" style={styles.list} contentContainerStyle={{ paddingBottom: free }}>
+      <PeopleList screen={screen} />
+    </ScrollView>
+  );
+  const summary = (
+    <View style={styles.top}>
+      <View style={styles.gauge}>
+        <SoundGaugePlace {...screen} />
+      </View>
+      {hasMirror(screen) ? <Mirror screen={screen} /> : null}
+    </View>
+  );
+  return (
+    <View style={[styles.view, edges, isWide && styles.wide]}>
+      {isWide ? (
+        <View style={styles.half}>
+          {summary}
+          <Actions screen={screen} />
+        </View>
+      ) : (
+        <>
+          {summary}
+          {isFolded ? null : <Actions screen={screen} />}
+        </>
+      )}
+      {list}
+    </View>
+  );
+}
+
+/** What concerns everybody. */
+const Actions = ({ screen }: { screen: RoomScreen }): ReactElement => (
+  <View role="toolbar" aria-label="Everybody" style={styles.actions}>
+    <ModerationPlace {...screen} />
+    <CallButton
+      icon="account-plus"
+      label="Invite participants"
+      size={buttonSize(screen)}
+      onPress={screen.inviteToConferenceFunc}
+    />
+    <RadioPlace {...screen} />
+  </View>
+);
+
+const styles = StyleSheet.create({
+  view: { position: 'absolute', left: 0, right: 0, bottom: 0 },
+  wide: { flexDirection: 'row' },
+  half: { flex: 1, justifyContent: 'center', gap: 8 },
+  list: { flex: 1 },
+  top: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 12, paddingHorizontal: 12 },
+  gauge: { flexShrink: 1 },
+  actions: { flexDirection: 'row', justifyContent: 'center', gap: 18, paddingVertical: 10 },
+});

@@ -1,0 +1,56 @@
+import { type ReactElement, useEffect } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useCoveredByKeyboard } from '../../core/ui/screen';
+import { useWindowEdges } from '../../core/ui/windowEdges';
+import { BAR_HEIGHT } from '../call/CallOverlay';
+import { buttonSize, Controls } from './controls';
+import { FloatingPanel, useFreeArea } from './floatingPanels';
+import { hasMirror, MIRROR_SIZE, Mirror } from './Mirror';
+import { ChatPlace } from './places';
+import type { RoomScreen } from './RoomScreen';
+
+/** What is said in the room, with the few buttons that nobody can do without. */
+export function ChatView({ screen }: { screen: RoomScreen }): ReactElement {
+  const { isLandscape, visit } = screen;
+  const { bottom, left, right, top } = useWindowEdges().covered;
+  const keyboard = useCoveredByKeyboard();
+  const area = useFreeArea(false);
+  useEffect(() => {
+    visit.pictures.choose('none');
+    visit.chat.setRead(true);
+    return () => visit.chat.setRead(false);
+  }, [visit]);
+  return (
+    <>
+      <View style={[styles.view, { top: top + BAR_HEIGHT, left, right, bottom: Math.max(bottom, keyboard) }]}>
+        {isLandscape ? null : (
+          <View role="toolbar" aria-label="Conference" style={styles.buttons}>
+            <Controls screen={screen} size={buttonSize(screen) - 8} opens="below" />
+          </View>
+        )}
+        <View style={styles.chat}>
+          <ChatPlace {...screen} />
+        </View>
+      </View>
+      {hasMirror(screen) ? (
+        <FloatingPanel
+          label="Own picture"
+          area={area}
+          size={MIRROR_SIZE}
+          slip={5}
+          corner="right"
+          place={screen.mirrorPlace}
+          setPlace={screen.moveMirror}
+        >
+          <Mirror screen={screen} />
+        </FloatingPanel>
+      ) : null}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  view: { position: 'absolute' },
+  buttons: { zIndex: 2, flexDirection: 'row', justifyContent: 'center', gap: 14, paddingVertical: 8 },
+  chat: { flex: 1, minHeight: 0 },
+});

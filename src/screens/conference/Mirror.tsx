@@ -1,0 +1,87 @@
+import { type ReactElement, useEffect, useState } from 'react';
+import { Pressable, StyleSheet } from 'react-native';
+import { Icon } from '../../core/ui/Icon';
+import { StreamView } from '../../core/ui/StreamView';
+import { phone } from '../../platform/phone';
+import { facingOf } from '../call/camera';
+import { swapCameras } from './cameraMenu';
+import type { RoomScreen } from './RoomScreen';
+
+export const MIRROR_SIZE = { width: 92, height: 122 };
+const CONTROLS_FOR_MS = 5000;
+
+export const hasMirror = ({ visit }: Pick<RoomScreen, 'visit'>): boolean =>
+  visit.camera !== null && visit.showsMyself && !visit.question;
+
+/** What others see of the user, beside the list and the chat. A tap shows what can be done about it. */
+export function Mirror({ screen: { call, visit } }: { screen: RoomScreen }): ReactElement {
+  const { camera, wantsCamera } = visit;
+  const [isTouched, setTouched] = useState(false);
+  useEffect(() => {
+    if (!isTouched) return;
+    const timer = phone.timers.after(CONTROLS_FOR_MS, () => setTouched(false));
+    return () => phone.timers.cancel(timer);
+  }, [isTouched]);
+  return (
+    <Pressable role="button" aria-label="Mirror" style={styles.mirror} onPress={() => setTouched(!isTouched)}>
+      {wantsCamera ? (
+        <StreamView stream={call.getLocalStreams()[0] ?? null} mirror={facingOf(camera) === 'front'} />
+      ) : (
+        <Icon name="video-off" size={32} color="#888888" />
+      )}
+      {isTouched ? (
+        <>
+          <Corner place={styles.topLeft} icon="camera-switch" label="Switch camera" onPress={() => swapCameras(visit)} />
+          <Corner
+            place={styles.topRight}
+            icon="close"
+            label="Close mirror"
+            onPress={() => visit.setShowsMyself(false)}
+          />
+          <Corner
+            place={styles.bottomLeft}
+            icon={wantsCamera ? 'video' : 'video-off'}
+            label={wantsCamera ? 'Mute camera' : 'Resume camera'}
+            onPress={() => visit.wantCamera(!wantsCamera)}
+          />
+        </>
+      ) : null}
+    </Pressable>
+  );
+}
+
+interface CornerProps {
+  place: object;
+  icon: string;
+  label: string;
+  onPress(): void;
+}
+
+const Corner = ({ icon, label, onPress, place }: CornerProps): ReactElement => (
+  <Pressable role="button" aria-label={label} hitSlop={8} onPress={onPress} style={[styles.corner, place]}>
+    <Icon name={icon} size={16} color="white" />
+  </Pressable>
+);
+
+const styles = StyleSheet.create({
+  mirror: {
+    ...MIRROR_SIZE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    overflow: 'hidden',
+    borderRadius: 10,
+    backgroundColor: '#1A1A1A',
+  },
+  corner: {
+    position: 'absolute',
+    width: 28,
+    height: 28,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 14,
+    backgroundColor: 'rgba(0, 0, 0, 0.55)',
+  },
+  topLeft: { top: 4, left: 4 },
+  topRight: { top: 4, right: 4 },
+  bottomLeft: { bottom: 4, left: 4 },
+});

@@ -1,0 +1,52 @@
+import { useEffect, useState } from 'react';
+import { Immersive } from '../../calls/deviceShims';
+import { phone } from '../../platform/phone';
+
+const HIDE_AFTER_MS = 15_000;
+
+interface FullScreenOptions {
+  /** There is somebody to look at. */
+  isPossible: boolean;
+  /** When the latest one came: they are shown with the bars. */
+  newestAt: number;
+  enableFullScreen(): void;
+  disableFullScreen(): void;
+}
+
+/** Bars and buttons leave the picture alone after a while, and come back with a tap. */
+export function useFullScreen(options: FullScreenOptions): { isFullScreen: boolean; toggleFullScreen(): void } {
+  const { disableFullScreen, enableFullScreen, isPossible, newestAt } = options;
+  const [isHidden, setHidden] = useState(false);
+  const [rounds, setRounds] = useState(0);
+  if (isHidden && !isPossible) setHidden(false);
+
+  useEffect(() => {
+    if (!isPossible) return;
+    const timer = phone.timers.after(HIDE_AFTER_MS, () => setHidden(true));
+    return () => phone.timers.cancel(timer);
+  }, [isPossible, newestAt, rounds]);
+
+  useEffect(() => {
+    if (!isHidden) return;
+    phone.window.setStatusBar({ hidden: true });
+    if (phone.device.os === 'android') {
+      Immersive.on();
+      enableFullScreen();
+    }
+    return () => {
+      phone.window.setStatusBar({ hidden: false });
+      if (phone.device.os !== 'android') return;
+      Immersive.off();
+      disableFullScreen();
+    };
+  }, [isHidden, enableFullScreen, disableFullScreen]);
+
+  return {
+    isFullScreen: isHidden,
+    toggleFullScreen: () => {
+      if (!isHidden && !isPossible) return;
+      setHidden(!isHidden);
+      if (!isHidden) setRounds(rounds + 1);
+    },
+  };
+}
