@@ -77,7 +77,8 @@ test('a room that went with the server is entered again, and who was muted and d
   for (const phone of [alice, bob]) await enter(phone, 'tea', 'Video');
   await gets(alice, { heard: 1, seen: 1 });
   await press(alice, 'Mute/unmute audio');
-  await press(alice, 'Stop video');
+  await press(alice, 'Camera');
+  await alice.app.getByRole('menuitem', { name: 'Stop video' }).click();
   await town.server.controls.goDown();
   await gets(alice, { heard: 0, seen: 0 });
   await town.server.controls.comeBack();

@@ -34,13 +34,15 @@ export class AudioLevels {
     if (this.isReading || this.listeners.size === 0) return;
     this.isReading = true;
     const read = await Promise.all(
-      [...this.connections()].map(async ([id, connection, side]): Promise<[string, number]> => [
-        id,
-        await connection.getStats().then(
-          (report) => levelIn(report, side),
-          () => 0,
-        ),
-      ]),
+      [...this.connections()].map(
+        async ([id, connection, side]): Promise<[string, number]> => [
+          id,
+          await connection.getStats().then(
+            (report) => levelIn(report, side),
+            () => 0,
+          ),
+        ],
+      ),
     );
     this.isReading = false;
     this.take(new Map(read));

@@ -21,7 +21,12 @@ export function AudioView({ screen }: { screen: RoomScreen }): ReactElement {
   const isWide = isLandscape && !isFolded;
   const free = isLandscape ? bottom + 8 : bottom + BUTTONS_BOTTOM + buttonSize(screen) + 16;
   const list = (
-    <ScrollView role="list" aria-label="Participants" style={styles.list} contentContainerStyle={{ paddingBottom: free }}>
+    <ScrollView
+      role="list"
+      aria-label="Participants"
+      style={styles.list}
+      contentContainerStyle={{ paddingBottom: free }}
+    >
       <PeopleList screen={screen} />
     </ScrollView>
   );
@@ -70,7 +75,7 @@ const styles = StyleSheet.create({
   wide: { flexDirection: 'row' },
   half: { flex: 1, justifyContent: 'center', gap: 8 },
   list: { flex: 1 },
-  top: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 12, paddingHorizontal: 12 },
+  top: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 12, marginTop: 10 },
   gauge: { flexShrink: 1 },
   actions: { flexDirection: 'row', justifyContent: 'center', gap: 18, paddingVertical: 10 },
 });

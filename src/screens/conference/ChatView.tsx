@@ -14,7 +14,8 @@ export function ChatView({ screen }: { screen: RoomScreen }): ReactElement {
   const { isLandscape, visit } = screen;
   const { bottom, left, right, top } = useWindowEdges().covered;
   const keyboard = useCoveredByKeyboard();
-  const area = useFreeArea(false);
+  const free = useFreeArea(false);
+  const area = isLandscape ? free : { ...free, top: free.top + buttonSize(screen) };
   useEffect(() => {
     visit.pictures.choose('none');
     visit.chat.setRead(true);

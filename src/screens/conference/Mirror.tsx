@@ -31,7 +31,12 @@ export function Mirror({ screen: { call, visit } }: { screen: RoomScreen }): Rea
       )}
       {isTouched ? (
         <>
-          <Corner place={styles.topLeft} icon="camera-switch" label="Switch camera" onPress={() => swapCameras(visit)} />
+          <Corner
+            place={styles.topLeft}
+            icon="camera-switch"
+            label="Switch camera"
+            onPress={() => swapCameras(visit)}
+          />
           <Corner
             place={styles.topRight}
             icon="close"

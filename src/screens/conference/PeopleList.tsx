@@ -29,7 +29,9 @@ export function PeopleList({ screen }: { screen: RoomScreen }): ReactElement {
         <PersonRow key={participant.id} participant={participant} screen={screen} now={now} />
       ))}
       {stage.showsBridge
-        ? bridges.map((participant) => <BridgeRow key={participant.id} participant={participant} screen={screen} now={now} />)
+        ? bridges.map((participant) => (
+            <BridgeRow key={participant.id} participant={participant} screen={screen} now={now} />
+          ))
         : null}
       {telephones.map((participant) => (
         <TelephoneRow key={participant.id} participant={participant} screen={screen} now={now} lender={lender} />

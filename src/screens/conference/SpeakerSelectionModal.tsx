@@ -81,9 +81,7 @@ function Speakers({ close, screen: { call, stage } }: { screen: RoomScreen; clos
             pick={pick(0)}
           />
         )}
-        {choice.mode === 'two' ? (
-          <Column title="Speaker 2" people={people} chosen={second} pick={pick(1)} />
-        ) : null}
+        {choice.mode === 'two' ? <Column title="Speaker 2" people={people} chosen={second} pick={pick(1)} /> : null}
       </View>
     </DialogCard>
   );

@@ -66,9 +66,7 @@ export function VideoView({ screen }: { screen: RoomScreen }): ReactElement {
           <SelfTile screen={screen} form="floating" />
         </FloatingPanel>
       ) : null}
-      {visit.question ? null : (
-        <LineFigures screen={screen} area={area} isOpen={isInformed} setOpen={setInformed} />
-      )}
+      {visit.question ? null : <LineFigures screen={screen} area={area} isOpen={isInformed} setOpen={setInformed} />}
     </>
   );
 }

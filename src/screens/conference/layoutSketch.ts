@@ -14,9 +14,7 @@ const border = (columns: number): string => `+${`${'-'.repeat(WIDTH + 2)}+`.repe
 const row = (...texts: string[]): string => `| ${texts.map(cell).join(' | ')} |`;
 const box = (text: string): string[] => [border(1), row(''), row(text), row(''), border(1)];
 const pair = (one: string, other: string, isLandscape: boolean): string[] =>
-  isLandscape
-    ? [border(2), row(one, other), border(2)]
-    : [border(1), row(one), border(1), row(other), border(1)];
+  isLandscape ? [border(2), row(one, other), border(2)] : [border(1), row(one), border(1), row(other), border(1)];
 
 /** The screen as text, for whoever reads the log of somebody who saw something odd. */
 export function sketchRoom(room: SketchedRoom): string[] {
