@@ -6,8 +6,6 @@ export type { MediaStats, ParsedStats, StreamStats } from './parseStats';
 import type { ConferenceCall, ConferenceOptions } from './roomTypes';
 
 export type * from './roomTypes';
-export type { ParsedStats, StreamStats } from './parseStats';
-export type { StatsRecord } from './Statistics';
 
 export interface Emitter<Events extends Record<string, unknown[]>> {
   on<Name extends keyof Events>(event: Name, listener: (...values: Events[Name]) => void): this;
