@@ -62,7 +62,7 @@ export const callEvents = operations({
 
   _rememberCall(calls: Set<string>, callUUID: string): void {
     calls.add(callUUID);
-    this._session.after(REMEMBERED_FOR_MS, () => calls.delete(callUUID));
+    this.owned.after(REMEMBERED_FOR_MS, () => calls.delete(callUUID));
   },
 });
 

@@ -56,6 +56,7 @@ export const hangingUp = operations({
   /** With the account go its calls, and whatever was to call by itself. */
   _leaveCalls(): void {
     this._autodialerStop('signed out');
+    this._closePushAcceptGate('signed out');
     this._pendingSwapAccept = null;
     for (const call of this.callKeeper?._calls.values() ?? []) {
       call.terminate();

@@ -18,7 +18,7 @@ export const pushAcceptGate = operations({
   _openPushAcceptGate(callUUID: string, targetRoute: PushAcceptGate['targetRoute']): void {
     if (this._pushAcceptGate?.callUUID === callUUID) return;
     this._closePushAcceptGate('superseded');
-    const cancel = this._session.after(OPEN_FOR_MS, () => {
+    const cancel = this.owned.after(OPEN_FOR_MS, () => {
       this._closePushAcceptGate('timeout');
       if (this.currentRoute === targetRoute && !this.state.currentCall)
         this.changeRoute('/ready', 'push_accept_gate_timeout');

@@ -11,7 +11,9 @@ const tell = (callUUID: string, ...what: unknown[]): void =>
 export const socketCheck = operations({
   _armFcmWssHealthcheck(callUUID: string): void {
     if (!callUUID || this._fcmCallHealthchecks.has(callUUID)) return;
-    const giveUp = this._session.after(CALL_ARRIVES_WITHIN_MS, () => {
+    const isAwaited = (): boolean => this._fcmCallHealthchecks.get(callUUID) === giveUp;
+    const giveUp = this.owned.after(CALL_ARRIVES_WITHIN_MS, () => {
+      if (!isAwaited()) return; // the account has left
       this._fcmCallHealthchecks.delete(callUUID);
       const { connection, registrationState } = this.state;
       tell(callUUID, 'fcm_wss_healthcheck failed', connection?.state ?? null, registrationState);
@@ -21,7 +23,6 @@ export const socketCheck = operations({
     const { connection } = this.state;
     if (connection?.state !== 'ready') return tell(callUUID, 'fcm_wss_probe skipped', connection?.state ?? null);
     const since = Date.now();
-    const isAwaited = (): boolean => this._fcmCallHealthchecks.get(callUUID) === giveUp;
     connection.ping(PING_WITHIN_MS).then(
       () => {
         if (!isAwaited()) return;

@@ -88,7 +88,7 @@ export const taps = operations({
     const chatOpenUri = this.lookupContact(address)?.uri ?? address;
     this._chatOpenWatchdog?.();
     this.setState({ chatOpenLoading: true, chatOpenUri });
-    this._chatOpenWatchdog = this._session.after(CHAT_OPENS_WITHIN_MS, () => {
+    this._chatOpenWatchdog = this.owned.after(CHAT_OPENS_WITHIN_MS, () => {
       if (!this.state.chatOpenLoading) return;
       timestampedLog('[chat-overlay] watchdog cleared stuck chatOpenLoading for', chatOpenUri);
       this.setState({ chatOpenLoading: false, chatOpenUri: null });
