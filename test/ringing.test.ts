@@ -50,6 +50,24 @@ test('a call to a closed app is declined on the lock screen, which stays', async
   expect(bob.nuvra.phoneWasLocked).toBe(false); // the next call that ends must not send the app away
 });
 
+test('a call that is accepted on the lock screen opens the app above it, and both talk', async () => {
+  const town = await openTown();
+  const bob = await people(town, 'bob', ['alice']);
+  const alice = await town.signIn('alice', allowed);
+  bob.close();
+  bob.phone.lock();
+  dial(alice, bob.address);
+  await answer(bob, 'alice');
+  await bob.opens();
+  await talk(alice, bob);
+  expect(bob.phone.view()).toMatchObject({ isLocked: true, isAboveLock: true });
+  expect(bob.nuvra.state).toMatchObject({ pushAcceptInProgress: false, callContact: { uri: alice.address } });
+  hangUp(alice);
+  await isAtRest(alice, bob);
+  await expect.poll(() => bob.phone.view().isAboveLock, WAIT).toBe(false);
+  expect(bob.nuvra.startedByPush).toBe(false);
+});
+
 test('a closed app takes calls from contacts only, and gives the lock screen back afterwards', async () => {
   const town = await openTown();
   const carol = await people(town, 'carol', ['bob'], { os: 'ios' });
