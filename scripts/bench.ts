@@ -6,13 +6,14 @@ import { contactRows } from './bench/contacts';
 import { conversationRows } from './bench/conversations';
 import { exportRows } from './bench/exports';
 import { placeRows } from './bench/places';
+import { ringingRows } from './bench/ringing';
 import { measureHouse } from './bench/house';
 
 console.log = () => undefined; // the app's own lines
 
 const ROUNDS = 3;
 const tables: { of: string; sizes: [number, number]; rows: BenchRow[] }[] = [
-  { of: 'contacts', sizes: [1000, 10_000], rows: [...contactRows, ...addressBookRows] },
+  { of: 'contacts', sizes: [1000, 10_000], rows: [...contactRows, ...ringingRows, ...addressBookRows] },
   { of: 'messages', sizes: [10_000, 100_000], rows: [...conversationRows, ...exportRows] },
   { of: 'messages', sizes: [100, 100_000], rows: callRows },
   { of: 'positions', sizes: [10, 10_000], rows: placeRows },

@@ -38,8 +38,7 @@ function Card({ card }: { card: CallCard }): ReactElement {
           {isRinging ? 'Decline' : 'Hang up'}
         </button>
         {isRinging && card.hasVideo && os === 'android' && (
-          <button type="button" className="accept" onClick={() => answerCall(uuid, 'audio')}>
-            <Receiver isDown={false} />
+          <button type="button" className="audioOnly" onClick={() => answerCall(uuid, 'audio')}>
             Audio only
           </button>
         )}

@@ -1,112 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
-import { leaveSignedIn } from '../../test/kit/leaveSignedIn';
-import { memoryPhone, type RunOfApp, startRun } from '../../test/memoryPhone';
+import { PushedPhone } from '../../test/PushedPhone';
 import type { IncomingCallAction } from '../../src/platform/modules';
-import type { PushPayload } from '../../src/platform/push';
-import { memoryGround } from '../memory/memoryGround';
-import type { PhoneBody } from '../PhoneBody';
-import type { PhoneOptions } from '../PhoneOptions';
-import type { PhoneView } from '../PhoneView';
 
-const BOB = 'bob@alpha.test';
 const ALICE = 'alice@alpha.test';
 
-/** Bob's phone. What the server would push comes from the test. */
-class Pushed {
-  run: RunOfApp | null = null;
-  readonly events: [string, unknown][] = [];
-  private constructor(
-    readonly body: PhoneBody,
-    private readonly socket: Partial<WebSocket>,
-    private readonly sent: string[],
-  ) {}
-
-  static async phone(options: Partial<PhoneOptions> = {}): Promise<Pushed> {
-    const sent: string[] = [];
-    const socket = { send: (frame: string) => void sent.push(frame), close: () => undefined } as Partial<WebSocket>;
-    const ground = { ...memoryGround(), openWebSocket: () => socket as WebSocket };
-    const launch = (): void => void pushed.start();
-    const pushed: Pushed = new Pushed(memoryPhone('bob', { launch, ...options }, ground), socket, sent);
-    await leaveSignedIn(pushed.body, 'bob');
-    const { end, phone } = startRun(pushed.body);
-    await phone.push.getToken();
-    end();
-    pushed.body.controls.home();
-    return pushed;
-  }
-
-  get view(): PhoneView {
-    return this.body.controls.view();
-  }
-
-  start(): void {
-    this.run = startRun(this.body);
-    const names = [
-      'IncomingCallPrep',
-      'IncomingCallAction',
-      'notificationTapped',
-      'NuvraPushTapped',
-      'nuvraAutoAnswered',
-    ];
-    for (const name of names) this.run.phone.events.on(name, (event) => this.events.push([name, event]));
-  }
-
-  async know(name: string, address: string, tags: string, more = ''): Promise<void> {
-    const { end, phone } = startRun(this.body);
-    const database = await phone.databases.open('nuvra.db');
-    await database.executeSql(
-      `insert into contacts (account, contact_id, uri, uris, name, tags, local_properties) values (?, ?, ?, ?, ?, ?, ?)`,
-      [BOB, name, address, [address, more].filter(Boolean).join(','), name, tags, '{"autoanswer":false}'],
-    );
-    end();
-    this.body.controls.home();
-  }
-
-  async set(settings: object): Promise<void> {
-    const { end, phone } = startRun(this.body);
-    const database = await phone.databases.open('nuvra.db');
-    await database.executeSql('update accounts set settings = ?', [JSON.stringify(settings)]);
-    end();
-    this.body.controls.home();
-  }
-
-  /** Completes once the phone has taken it. */
-  async push(data: PushPayload): Promise<void> {
-    const id = crypto.randomUUID();
-    this.socket.onmessage!.call(this.socket as WebSocket, { data: JSON.stringify({ id, data }) } as MessageEvent);
-    await expect.poll(() => this.sent.includes(JSON.stringify({ got: id })), { interval: 2 }).toBe(true);
-  }
-
-  call(from = ALICE, more: PushPayload = {}): Promise<void> {
-    return this.push({
-      event: 'incoming_session',
-      'session-id': 'u1',
-      'media-type': 'audio',
-      from_uri: from,
-      from_display_name: 'Somebody',
-      to_uri: BOB,
-      account: BOB,
-      ...more,
-    });
-  }
-
-  write(from = ALICE, message_id = 'm1'): Promise<void> {
-    const content = { content: 'hello', content_type: 'text/plain' };
-    return this.push({ event: 'message', from_uri: from, message_id, account: BOB, to_uri: BOB, ...content });
-  }
-
-  /** What somebody who looks at the phone sees and hears of a call. */
-  get outcome(): string {
-    const [card] = this.view.calls;
-    const [notice] = this.view.notifications;
-    if (card) return `${card.name} rings${this.view.callTone ? '' : ' silently'}`;
-    return notice ? `${notice.title}, ${notice.body}` : 'nothing';
-  }
-}
-
-let bob: Pushed;
+let bob: PushedPhone;
 beforeEach(async () => {
-  bob = await Pushed.phone();
+  bob = await PushedPhone.of();
 });
 
 test.each<[why: string, tags: string | null, privacy: object, outcome: string]>([
@@ -119,7 +19,7 @@ test.each<[why: string, tags: string | null, privacy: object, outcome: string]>(
   ['a muted friend', 'muted', {}, 'Missed call, From Ally (Do Not Disturb)'],
 ])('while the app is closed, %s calls', async (_why, tags, privacy, outcome) => {
   if (tags !== null) await bob.know('Ally', 'alice@beta.test', tags, ALICE); // known by another address too
-  await bob.set({ privacy });
+  await bob.store('update accounts set settings = ?', JSON.stringify({ privacy }));
   await bob.call();
   expect(bob.outcome).toBe(outcome);
   expect(bob.run).toBeNull();
@@ -186,10 +86,10 @@ test('a running app hears of a call at once, and of what is pressed on its card'
   const messages: unknown[] = [];
   bob.run!.phone.push.onMessage(({ data }) => messages.push(data.event));
   await bob.call();
-  expect(bob.events).toEqual([]); // it is not ready yet
+  expect(bob.heard).toEqual([]); // it is not ready yet
   bob.run!.phone.modules.CallEventModule!.markRNready();
   bob.body.controls.answerCall('u1');
-  expect(bob.events).toMatchObject([
+  expect(bob.heard).toMatchObject([
     ['IncomingCallPrep', { callUUID: 'u1', event: 'incoming_session' }],
     ['IncomingCallAction', { action: 'ACTION_ACCEPT_AUDIO' }],
   ]);
@@ -238,7 +138,7 @@ test('the chat before the eyes of the user needs no notice; another one comes as
   NuvraBridge!.setActiveChat('carol@alpha.test');
   await bob.write(ALICE, 'm2');
   bob.body.controls.tapNotification(bob.view.notifications[0]!.id);
-  expect(bob.events).toMatchObject([['notificationTapped', { fromUri: ALICE, id: 'm2', content: 'hello' }]]);
+  expect(bob.heard).toMatchObject([['notificationTapped', { fromUri: ALICE, id: 'm2', content: 'hello' }]]);
 });
 
 test('nothing is told without permission, but it rings', async () => {
@@ -250,7 +150,7 @@ test('nothing is told without permission, but it rings', async () => {
 });
 
 test('an iPhone starts the app unseen for a call, which finds the push there', async () => {
-  bob = await Pushed.phone({ os: 'ios' });
+  bob = await PushedPhone.of({ os: 'ios' });
   bob.body.controls.lock();
   await bob.call();
   const { callScreen, push } = bob.run!.phone;
@@ -265,7 +165,7 @@ test('an iPhone starts the app unseen for a call, which finds the push there', a
 });
 
 test('an iPhone names and silences senders as the app has told it', async () => {
-  bob = await Pushed.phone({ os: 'ios' });
+  bob = await PushedPhone.of({ os: 'ios' });
   bob.start();
   const { APNSTokenModule } = bob.run!.phone.modules;
   APNSTokenModule!.syncContactDisplayNames({ [ALICE]: 'Alice de Vries' });
