@@ -10,6 +10,7 @@ import { MediaEngine } from './media/MediaEngine';
 import { nodeCallRecorder } from './nodeCallRecorder';
 import { nodeImages } from './nodeImages';
 import { nodePgp } from './nodePgp';
+import { nodeRecorder } from './nodeRecorder';
 import { nodeSounds } from './nodeSounds';
 import { pgpWith } from './pgp';
 import { socketsOn } from './sockets';
@@ -28,9 +29,12 @@ export const runFacilitiesInNode = ({
   crash,
   isCameraFrozen,
   ...media
-}: RunNeeds): RunFacilities => ({
+}: RunNeeds): RunFacilities => {
+  const timers = ordinaryTimers(over);
+  const engine = new MediaEngine(memoryMedia(isCameraFrozen), { network, over, ...media });
+  return {
   http: httpClient(network, over, send),
-  timers: ordinaryTimers(over),
+  timers,
   events,
   errors: uncaughtErrors(crash), // what nobody catches fails the test, unless a scenario reports it here
   sounds: { ...nodeSounds(files), ...vibration(vibrate) },
@@ -39,6 +43,8 @@ export const runFacilitiesInNode = ({
   images: nodeImages(files),
   audioSpectrum: null,
   callRecorder: nodeCallRecorder(files),
+  recorder: nodeRecorder(engine, files, timers),
   sockets: socketsOn({ listen: listenHere, makeIdentity: async () => makeIdentity() }, network, over),
-  webrtc: new MediaEngine(memoryMedia(isCameraFrozen), { network, over, ...media }),
-});
+  webrtc: engine,
+  };
+};

@@ -14,6 +14,7 @@ import { socketsOn } from './sockets';
 import { socketsViaHelper } from './socketsViaHelper';
 import { callRecorder } from './sound/callRecorder';
 import { audioSpectrum } from './sound/audioSpectrum';
+import { recorder } from './sound/recorder';
 import { vibration } from './vibration';
 import { workerPgp } from './workerPgp';
 import { workerTimers } from './workerTimers';
@@ -47,9 +48,10 @@ export function runFacilities({
   ...needs
 }: RunNeeds): RunFacilities {
   const media = new MediaEngine(browserMedia(isCameraFrozen), { network, over, ...needs });
+  const timers = workerTimers();
   return {
     http: httpClient(network, over, sendFromPage),
-    timers: workerTimers(),
+    timers,
     events,
     errors: errorsOfPage(crash, () => document.querySelector('#root')),
     sounds: { ...browserSounds(files), ...vibration(vibrate) },
@@ -58,6 +60,7 @@ export function runFacilities({
     images: browserImages(files),
     audioSpectrum: audioSpectrum(media, events, over),
     callRecorder: callRecorder(media, files, over),
+    recorder: recorder(media, files, timers, over),
     sockets: socketsOn(socketsViaHelper(), network, over),
     webrtc: media,
   };

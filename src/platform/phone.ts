@@ -22,6 +22,7 @@ import type { Pgp } from './pgp';
 import type { PhoneBook } from './phoneBook';
 import type { Pickers, QrReader, Sharing } from './pickers';
 import type { Push } from './push';
+import type { Recorder } from './recorder';
 import type { Secrets } from './secrets';
 import type { Sockets } from './sockets';
 import type { Sounds } from './sounds';
@@ -68,6 +69,7 @@ export interface RunFacilities {
   readonly audioSpectrum: SpectrumAnalysis | null;
   /** Null where calls can't be recorded. */
   readonly callRecorder: NativeCallRecorder | null;
+  readonly recorder: Recorder;
   readonly pgp: Pgp;
   readonly crypto: Crypto;
   readonly images: Images;

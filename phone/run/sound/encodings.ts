@@ -1,5 +1,6 @@
 import { SAMPLE_RATE } from './bands';
 import { OggOpus } from './oggOpus';
+import { soundHead } from './soundHead';
 
 const BITS_A_SECOND = 32_000;
 
@@ -54,7 +55,7 @@ export function encodeMp4(track: MediaStreamTrack): Encoding {
     const stopped = new Promise((done) => recorder.addEventListener('stop', done, { once: true }));
     recorder.stop();
     await stopped;
-    return new Uint8Array(await new Blob(pieces).arrayBuffer());
+    return soundHead(new Uint8Array(await new Blob(pieces).arrayBuffer()));
   };
 }
 

@@ -2,6 +2,7 @@ import { Component, type ReactNode } from 'react';
 import { addOperations, bindMethods, type None, type Together, type Twice } from '../../foundation/assemble';
 import type { ChatBoxProps } from './ChatBoxProps';
 import { attaching } from './attaching';
+import { audioMessages } from './audio/audioMessages';
 import { chatDialogs } from './chatDialogs';
 import { chatFacts } from './chatFacts';
 import { chatLayout } from './chatLayout';
@@ -10,39 +11,50 @@ import { composer } from './composer';
 import { type ChatFields, chatFields } from './fields';
 import { fileTransfers } from './fileTransfers';
 import { focusMode } from './focusMode';
+import { fullScreenViewers } from './fullScreenViewers';
 import { lifecycle } from './lifecycle';
 import { locationBubbles } from './locationBubbles';
+import { mediaBubbles } from './mediaBubbles';
+import { mediaGalleries } from './mediaGalleries';
 import { messageMenu } from './messageMenu';
 import { messageRows } from './messageRows';
 import { messageTaps } from './messageTaps';
 import { messageText } from './messageText';
 import { periods } from './periods';
+import { pictureRatios } from './pictureRatios';
 import { propertySync } from './propertySync';
 import { scrolling } from './scrolling';
 import { sending } from './sending';
 import { sharingOut } from './sharingOut';
+import { videoStills } from './videoStills';
 import { viewChanges } from './viewChanges';
 import { viewport } from './viewport';
 
 const groups = [
   attaching,
+  audioMessages,
   chatDialogs,
   chatFacts,
   chatLayout,
   composer,
   fileTransfers,
   focusMode,
+  fullScreenViewers,
   lifecycle,
   locationBubbles,
+  mediaBubbles,
+  mediaGalleries,
   messageMenu,
   messageRows,
   messageTaps,
   messageText,
   periods,
+  pictureRatios,
   propertySync,
   scrolling,
   sending,
   sharingOut,
+  videoStills,
   viewChanges,
   viewport,
 ] as const;

@@ -25,6 +25,7 @@ export const chatDialogs = chatOperations({
           mediaLabels={this.mediaLabels}
           sendEditedMessage={this.sendEditedMessage}
         />
+        {this.renderDeleteMediaModal()}
         {this._renderMessageMenu()}
       </>
     );

@@ -4,6 +4,7 @@ import type { MessageNotes } from '../../messaging/metadataLookups';
 import { isReadOnly } from './chatModes';
 import { chatOperations } from './chatOperations';
 import { selectedId } from './datePills';
+import { type Bursts, noBursts } from './pictureBursts';
 
 const nothing: readonly ChatMessage[] = [];
 
@@ -47,6 +48,23 @@ export const chatFacts = chatOperations({
 
   get mediaRotations(): ReadonlyMap<string, number> {
     return this._notes(this.props.messagesMetadataById, this.props.messagesMetadataByOriginalId).rotation;
+  },
+
+  /** Of the pictures that are listed, or wait to be sent. */
+  get bursts(): Bursts {
+    const { messagesCategoryFilter } = this.props;
+    const { sharingMessages } = this.state;
+    if (messagesCategoryFilter !== null || this.hideItem) return noBursts;
+    return sharingMessages.length > 0
+      ? this._burstsOf(sharingMessages, this.mediaLabels, this._listedById(sharingMessages))
+      : this._burstsOf(this.renderMessages, this.mediaLabels, this._listedById(this.filteredMessages));
+  },
+
+  /** How far a picture is turned, in quarters of a circle, whatever its sender says. */
+  _rotationOf({ _id, metadata, rotation }: ChatMessage): number {
+    const told = this.getMetadataByActionForMessage(_id, 'rotation')?.value;
+    const degrees = Number(told ?? metadata.rotation ?? rotation) || 0;
+    return (((Math.round(degrees / 90) * 90) % 360) + 360) % 360;
   },
 
   get replyMessages(): ReadonlyMap<string, string> {

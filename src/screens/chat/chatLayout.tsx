@@ -20,6 +20,8 @@ export const chatLayout = chatOperations({
           {this.showChat ? this._drawChat() : null}
           {messagesLoading ? <LoadingVeil /> : null}
           {gettingSharedAsset ? <ProcessingVeil /> : null}
+          {this.renderFullScreenImage()}
+          {this.renderVideoPlayer()}
           {this.renderFullScreenHtml()}
           {this.renderFullScreenLocation()}
           {this.renderDialogs()}
@@ -36,10 +38,10 @@ export const chatLayout = chatOperations({
           <DatePeriodBar pills={this._datePills} selected={this.state} onSelect={this._selectPeriod} />
         ) : null}
         <View style={styles.list}>
-          {this._drawMessages()}
+          {this._isGallery ? this.renderGallery() : this._drawMessages()}
           {this._isEmpty() ? <Note>{this._whyEmpty()}</Note> : null}
           {focusedMessages && !messageMenu ? this.renderFocusedMessagesControls() : null}
-          {(showScrollSideButtons || focusedMessages) && !messageMenu ? this.renderScrollingControls() : null}
+          {(showScrollSideButtons || focusedMessages) && !messageMenu && !this._isGallery ? this.renderScrollingControls() : null}
         </View>
         {this._drawToolbar()}
         {this.renderEmojiPicker()}
@@ -68,6 +70,7 @@ export const chatLayout = chatOperations({
   },
 
   _drawToolbar(): ReactNode {
+    if (this._isGallery) return null;
     if (lacksPrivateKey(this.props.keys)) return this.noKeyInputToolbar();
     return this._chatIsReadOnly() || this.props.audioArmed ? null : this.customInputToolbar();
   },
@@ -95,6 +98,7 @@ export const chatLayout = chatOperations({
     if (isFilterCut) return 'Nothing found among the latest messages of this time. Choose a shorter period.';
     if (!this._choosesPeriod) return 'No messages yet';
     const isWhole = totalMessageExceeded || pinned || messagesCategoryFilter !== null || this.state.dateYear !== null;
+    if (this._isGallery) return messagesCategoryFilter === 'image' ? 'No images' : 'No videos';
     return isWhole ? 'Nothing found' : 'Nothing found among the latest messages. Choose a year to look further back.';
   },
 

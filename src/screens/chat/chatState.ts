@@ -28,8 +28,6 @@ export interface VideoFacts {
   thumbnail?: string;
   width?: number;
   height?: number;
-  /** Its still picture is being made. */
-  loading?: boolean;
 }
 
 export interface ListingState {
@@ -78,6 +76,18 @@ export interface MenuState {
   deletion: Deletion | null;
 }
 
+/** What the user is asked about. */
+export interface MediaDeletion {
+  kind: 'image' | 'video';
+  ids: readonly string[];
+}
+
+/** Pictures fill the screen: those that one can leaf through, and the first one seen. */
+export interface PictureViewing {
+  ids: readonly string[];
+  startAt: string;
+}
+
 /** Tables are keyed by message id. */
 export interface BubbleState {
   fullScreenHtml: ChatMessage | null;
@@ -86,10 +96,17 @@ export interface BubbleState {
   fullScreenLocationTrail: readonly TrailPoint[];
   /** Maps that have been in view: they stay drawn. */
   renderedMessageIds: ReadonlySet<string>;
-  /** Pictures sent in a burst: each one's first, and the first one's whole burst, oldest first. */
-  groupOfImage: ReadonlyMap<string, string>;
-  imageGroups: ReadonlyMap<string, readonly string[]>;
+  /** Width by height, as measured. */
+  imageAspectRatios: ReadonlyMap<string, number>;
+  /** How many columns the user has chosen for the grid of a burst, by its first picture. */
+  thumbnailGridSize: ReadonlyMap<string, number>;
+  /** Ticked in the grids of bursts, and in the galleries. */
   selectedImages: readonly string[];
+  imageGridSelected: readonly string[];
+  videoGridSelected: readonly string[];
+  pendingDelete: MediaDeletion | null;
+  viewer: PictureViewing | null;
+  modalVideoUri: string | null;
   videoMetaCache: ReadonlyMap<string, VideoFacts>;
   audioDurations: ReadonlyMap<string, number>;
 }
@@ -137,9 +154,14 @@ export const firstChatState: ChatState = {
   fullScreenLocation: null,
   fullScreenLocationTrail: nothing,
   renderedMessageIds: new Set(),
-  groupOfImage: noTable,
-  imageGroups: noTable,
+  imageAspectRatios: noTable,
+  thumbnailGridSize: noTable,
   selectedImages: nothing,
+  imageGridSelected: nothing,
+  videoGridSelected: nothing,
+  pendingDelete: null,
+  viewer: null,
+  modalVideoUri: null,
   videoMetaCache: noTable,
   audioDurations: noTable,
 };

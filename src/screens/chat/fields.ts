@@ -4,13 +4,15 @@ import type { Contact } from '../../contacts/contact';
 import { Belongings } from '../../foundation/belongings';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { lastAnswer } from '../../foundation/lastAnswer';
-import type { RowSettings } from './bubbles/chatRow';
+import { mediaSettings, type RowSettings } from './bubbles/chatRow';
+import type { ImageSize } from '../../platform/images';
 import type { MessageCategory } from './ChatBoxProps';
 import { conversation } from './conversation';
 import { pillsOf } from './datePills';
 import type { MessageList } from './kit/MessageList';
 import { asTheyAre, messagesById, withoutFolded } from './messageLookups';
 import { notesByKind } from './messageNotes';
+import { pictureBursts } from './pictureBursts';
 import { wantedBy, wantedMessages } from './messagePipeline';
 
 /** What the chat screen remembers beside its state: nothing here is drawn. */
@@ -33,6 +35,16 @@ export const chatFields = () => ({
   /** Transfers that were started because their rows came into view. */
   _fileViewKicked: new Set<string>(),
 
+  /** When the list was scrolled last, and what was measured since. */
+  _movedAt: 0,
+  _measuredPictures: new Map<string, { message: ChatMessage; size: ImageSize }>(),
+  _keptDimensions: new Set<string>(),
+  /** The first one is in hand. */
+  _videosWithoutStill: [] as ChatMessage[],
+  _triedStills: new Set<string>(),
+  _measuredSounds: new Set<string>(),
+  _audioToggleAt: 0,
+
   // These remember their last answer: the screen is drawn with every letter typed.
   _notes: lastAnswer(notesByKind),
   _conversation: lastAnswer(conversation),
@@ -46,7 +58,11 @@ export const chatFields = () => ({
   _wantedMessages: lastAnswer(wantedMessages),
   _byId: lastAnswer(messagesById),
   _quotedById: lastAnswer(messagesById),
+  _listedById: lastAnswer(messagesById),
+  _viewableById: lastAnswer(messagesById),
   _withoutFolded: lastAnswer(withoutFolded),
+  _burstsOf: lastAnswer(pictureBursts),
+  _mediaSettings: lastAnswer(mediaSettings),
   _asTheyAre: lastAnswer(asTheyAre),
 
   /** The message that gets the emoji chosen next. */

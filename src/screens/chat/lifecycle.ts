@@ -19,8 +19,8 @@ export const lifecycle = chatOperations({
   _end(): void {
     phone.keyboard.dismiss();
     const { contactStopShare, setFullScreen } = this.props;
-    const { fullScreenHtml, fullScreenLocation, sharingMessages } = this.state;
-    if (fullScreenHtml ?? fullScreenLocation) setFullScreen(false);
+    const { fullScreenHtml, fullScreenLocation, sharingMessages, viewer } = this.state;
+    if (fullScreenHtml ?? fullScreenLocation ?? viewer) setFullScreen(false);
     if (this._pick || sharingMessages.length > 0) contactStopShare();
     this._pick = null;
     this.owned.release();

@@ -13,6 +13,7 @@ type Act = (chat: ChatBox, message: ChatMessage) => unknown;
 export const menuActions: Record<MenuAction, Act> = {
   reply: (chat, message) => chat.replyMessage(message),
   edit: (chat, message) => chat.setState({ message }),
+  showPicture: (chat, message) => chat.onImagePress(message),
   showHtml: (chat, message) => chat._showFullScreenHtml(message),
   copy: (_, message) => phone.sharing.copyText(copied(message)),
   open: (chat, message) => chat._openFromMenu(message),

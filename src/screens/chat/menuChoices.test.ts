@@ -42,7 +42,7 @@ test.each<[string, Partial<ChatMessage>, Partial<MenuFacts>, string]>([
     'a picture',
     { image: 'p', metadata: here },
     {},
-    'Reply, Edit caption, Open, Delete, Pin, Forward, Share, Download again',
+    'Reply, Edit caption, Full screen, Open, Delete, Pin, Forward, Share, Download again',
   ],
   [
     'four pictures',

@@ -10,6 +10,7 @@ export type MenuAction =
   | 'pauseShare'
   | 'resumeShare'
   | 'edit'
+  | 'showPicture'
   | 'showHtml'
   | 'copy'
   | 'open'
@@ -94,6 +95,7 @@ const rows: readonly MenuRow[] = [
     label: (facts) => (isMedia(facts) ? 'Edit caption' : 'Edit'),
     isOffered: (facts) => facts.isEditable && !isPlace(facts) && !facts.isConference && !isUnreadable(facts),
   },
+  { action: 'showPicture', label: 'Full screen', isOffered: ({ burst, message }) => !!message.image && !burst },
   { action: 'showHtml', label: 'Full screen', isOffered: ({ message }) => !!message.html },
   { action: 'copy', label: 'Copy', isOffered: (facts) => !isBroken(facts) && !isOnPhone(facts) && !saysNoPlace(facts) },
   { action: 'open', label: 'Open', isOffered: (facts) => !isBroken(facts) && isOnPhone(facts) && !facts.burst },

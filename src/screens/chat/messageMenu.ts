@@ -9,6 +9,7 @@ import { chatOperations } from './chatOperations';
 import { menuActions } from './menuActions';
 import { hasFailed, type MenuFacts, menuChoices } from './menuChoices';
 import { isLiveShare, meetingRequestIn, shareIdOf } from './placeActions';
+import { stillOf } from './videoStills';
 
 export const messageMenu = chatOperations({
   /** What nobody could open yet says nothing, and has no menu. */
@@ -24,27 +25,21 @@ export const messageMenu = chatOperations({
   openMessageMenu(message: ChatMessage, options: readonly string[], callback: (option: number) => void): void {
     const failed = hasFailed(message);
     const reactable = message.contentType !== LOCATION && !this._chatIsReadOnly() && !failed;
-    const previewImage = this._stillOf(message);
+    const previewImage = stillOf(message, this.state.videoMetaCache);
     this.setState({ messageMenu: { message, options, callback, reactable, previewImage, failed } });
-  },
-
-  /** Of a video that this phone has had in hand. What a peer calls its still picture isn't looked at. */
-  _stillOf({ _id, direction, thumbnail, video }: ChatMessage): string | null {
-    const still = (direction === 'outgoing' && thumbnail) || this.state.videoMetaCache.get(_id)?.thumbnail;
-    return video && still ? `file://${still.replace(/^file:\/\//, '')}` : null;
   },
 
   _menuFacts(message: ChatMessage): MenuFacts {
     const { canSend, isMeetingRequestAcceptable, locationData } = this.props;
     const request = meetingRequestIn(message, this._peerAddress());
-    const burst = this.state.imageGroups.get(message._id);
+    const burst = this.bursts.imageGroups.get(message._id);
     return {
       message,
       canAnswer: canWrite(this.props),
       isConference: isConferenceUri(this._peerAddress()),
       isSizeView: this.hideItem,
       isEditable: this.isMessageEditable(message),
-      burst: burst ? { count: burst.length, selected: this.state.selectedImages.length } : null,
+      burst: burst ? { count: burst.length, selected: this._tickedIn(burst).length } : null,
       isMeetingRequest: !!request && isMeetingRequestAcceptable(request.requestId, request.expiresAt),
       canMeetThere: canSend() && extractLocationLink(message.text) !== null,
       liveShare: this._liveShareOf(message),
@@ -59,15 +54,20 @@ export const messageMenu = chatOperations({
 
   /** The message itself; of a burst of pictures the selected ones, else all. */
   _chosenOf({ _id }: ChatMessage): readonly string[] {
-    const { imageGroups, selectedImages } = this.state;
-    const burst = imageGroups.get(_id);
+    const burst = this.bursts.imageGroups.get(_id);
     if (!burst) return [_id];
-    return selectedImages.length > 0 ? selectedImages : burst;
+    const ticked = this._tickedIn(burst);
+    return ticked.length > 0 ? ticked : burst;
+  },
+
+  /** Others may be ticked far up in the chat. */
+  _tickedIn(burst: readonly string[]): readonly string[] {
+    return burst.filter((id) => this.state.selectedImages.includes(id));
   },
 
   _forward(message: ChatMessage): void {
     const ids = this._chosenOf(message);
-    const isBurst = this.state.imageGroups.has(message._id);
+    const isBurst = this.bursts.imageGroups.has(message._id);
     const chosen = isBurst ? this.renderMessages.filter(({ _id }) => ids.includes(_id)) : [message];
     this.props.forwardMessagesFunc(chosen, this._peerAddress());
   },

@@ -5,7 +5,7 @@ import type { ChatMessage } from '../../foundation/chatMessage';
 import { phone } from '../../platform/phone';
 import { Bubble } from './bubbles/Bubble';
 import { bubbleFacts, bubblePropsAreEqual } from './bubbles/bubbleFacts';
-import type { ChatRow, RowSettings } from './bubbles/chatRow';
+import type { ChatRow, MediaSettings, RowSettings } from './bubbles/chatRow';
 import { DayLine } from './bubbles/DayLine';
 import { SwipeReplyRow } from './bubbles/SwipeReplyRow';
 import { SystemLine } from './bubbles/SystemLine';
@@ -17,7 +17,7 @@ export const messageRows = chatOperations({
   _rowSettings(): RowSettings {
     const { localOwnerCoordsByMid, locationData, orderBy, searchString, selectedContact, shareRows, transferProgress } =
       this.props;
-    const { audioDurations, dateYear, focusedMessageId, fullSize, imageGroups, replyingTo } = this.state;
+    const { audioDurations, dateYear, focusedMessageId, fullSize, replyingTo } = this.state;
     const canReply = !this._chatIsReadOnly();
     const messagesById = this._byId(this.filteredMessages);
     const answered = replyingTo?._id;
@@ -36,7 +36,8 @@ export const messageRows = chatOperations({
       quotedById: searchString ? noMessages : this._quotedById(this.props.quotedMessages),
       replyMessages: this.replyMessages,
       mediaLabels: this.mediaLabels,
-      imageGroups,
+      imageGroups: this.bursts.imageGroups,
+      media: this._mediaOfRows(),
       audioDurations,
       transferProgress,
       locationData,
@@ -48,9 +49,20 @@ export const messageRows = chatOperations({
     };
   },
 
+  _mediaOfRows(): MediaSettings {
+    const { imageAspectRatios, selectedImages, thumbnailGridSize, videoMetaCache } = this.state;
+    return this._mediaSettings(
+      imageAspectRatios,
+      this.mediaRotations,
+      videoMetaCache,
+      thumbnailGridSize,
+      selectedImages,
+    );
+  },
+
   /** Of the pictures sent in a burst, only the first: it shows them all. */
   _visibleRows(messages: readonly ChatMessage[]): readonly ChatMessage[] {
-    return this._withoutFolded(messages, this.state.groupOfImage);
+    return this._withoutFolded(messages, this.bursts.groupOfImage);
   },
 
   shouldUpdateMessage(before: ChatRow, now: ChatRow): boolean {

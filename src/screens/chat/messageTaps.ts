@@ -1,6 +1,6 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata';
-import { withoutAsc } from '../../foundation/fileKinds';
+import { isAudio, withoutAsc } from '../../foundation/fileKinds';
 import { ownFile } from '../../foundation/ownFiles';
 import { phone } from '../../platform/phone';
 import { chatOperations } from './chatOperations';
@@ -14,6 +14,8 @@ export const messageTaps = chatOperations({
     this.closeEmojiPicker();
     if ((trace as { callid?: string } | undefined)?.callid)
       this.props.openCallTrace?.(trace as Record<string, unknown>);
+    else if (message.video) this.openVideoModal(message.video);
+    else if (message.audio) this.toggleAudioPlayback(message);
     else if (!filename || message.image) this.onLongMessagePress(message);
     else void this._pressFile(message);
   },
@@ -30,10 +32,12 @@ export const messageTaps = chatOperations({
   },
 
   /** With whatever on the phone can show it. */
-  async openFile({ metadata }: ChatMessage, isLog = mayBeSupportLog(metadata.filename)): Promise<void> {
+  async openFile(message: ChatMessage, isLog = mayBeSupportLog(message.metadata.filename)): Promise<void> {
+    const { metadata } = message;
     const { openLogAttachment, postSystemNotification } = this.props;
     const copy = ownFile(metadata.local_url);
     if (!copy) return;
+    if (isAudio(metadata.filename, metadata.filetype)) return this.startAudioPlayer(message);
     try {
       if (isLog && openLogAttachment) await openLogAttachment(withoutAsc(copy), metadata.sender?.uri ?? '');
       else await phone.sharing.view(copy, { showOpenWithDialog: true });

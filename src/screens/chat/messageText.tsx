@@ -1,10 +1,12 @@
 import type { ReactNode } from 'react';
 import type { ChatMessage } from '../../foundation/chatMessage';
+import { withoutAsc } from '../../foundation/fileKinds';
 import { bodyKind, sharesLastLine } from './bubbles/bodyKind';
 import type { BubbleColors } from './bubbles/bubbleColors';
 import { openLockOf } from './bubbles/bubbleFacts';
 import type { ChatRow } from './bubbles/chatRow';
 import { FileBody } from './bubbles/FileBody';
+import { MediaLine, type MediaAction } from './bubbles/MediaLine';
 import { CustomMessageText } from './bubbles/messageLinks';
 import { timeSpace } from './bubbles/messageTime';
 import { transferView } from './bubbles/transferView';
@@ -20,9 +22,15 @@ export const messageText = chatOperations({
   renderMessageText(row: ChatRow, colors: BubbleColors): ReactNode {
     const { currentMessage: message, mediaLabels } = row;
     const caption = captionOf(message, mediaLabels);
-    switch (bodyKind(message)) {
+    switch (this.hideItem && message.metadata.filename ? 'file' : bodyKind(message)) {
       case 'place':
         return this.renderLocationBubble(row, colors);
+      case 'image':
+        return this.renderMessageImage(row, caption, colors);
+      case 'video':
+        return this.renderMessageVideo(row, caption, colors);
+      case 'audio':
+        return this.renderMessageAudio(row, caption, colors);
       case 'file':
         return this._renderFile(row, caption, colors);
       case 'html':
@@ -36,6 +44,26 @@ export const messageText = chatOperations({
           />
         );
     }
+  },
+
+  /** Under a picture or a video, or beside a sound. One that waits to be sent can only be sent smaller or not. */
+  _mediaLine(
+    { currentMessage: message, transferProgress }: ChatRow,
+    caption: string,
+    colors: BubbleColors,
+    actions: readonly MediaAction[],
+  ): ReactNode {
+    if (message.metadata.preview) return this.renderFullSizeToggle();
+    return (
+      <MediaLine
+        caption={caption || withoutAsc(message.metadata.filename ?? '')}
+        colors={colors}
+        transfer={transferView(message, transferProgress[message._id])}
+        actions={actions}
+        onMenu={() => this.onLongMessagePress(message)}
+        onCancel={() => this.cancelTransfer(message)}
+      />
+    );
   },
 
   _renderFile(

@@ -18,6 +18,12 @@ export const propertySync = chatOperations({
     if (this._chatIsReadOnly() || this._isVoiceMemo) this.closeEmojiPicker();
     this._followTyping();
     this._followRecorder(before);
+    const { appState, messagesCategoryFilter } = this.props;
+    if (appState !== before.appState && appState !== 'active') this.exitFullScreen();
+    if (messagesCategoryFilter !== before.messagesCategoryFilter) {
+      this._fileViewKicked.clear(); // what is looked for may be fetched now
+      this.setState({ selectedImages: [] });
+    }
     // On the next turn the list has the message that is to be seen.
     if (this.props.chatScrollTrigger !== before.chatScrollTrigger) this.owned.after(0, this.scrollToBottom);
   },

@@ -65,7 +65,7 @@ export const scrolling = chatOperations({
     const listed = this._asTheyAre(this.state.focusedMessages ?? [], messages);
     if (listed.length === 0) return;
     const [first, last] = [messages.indexOf(listed[0]!), messages.indexOf(listed.at(-1)!)];
-    this.setState({ focusedMessages: messages.slice(Math.max(0, first - later), last + 1 + earlier) });
+    this.setState({ focusedMessages: this._withWholeBursts(Math.max(0, first - later), last + 1 + earlier) });
   },
 });
 

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { type DrawnChat, drawChat, text } from '../../../test/chatOnPhone';
+import type { ChatMessage } from '../../foundation/chatMessage';
 import { FILE } from '../../foundation/contentTypes';
 import type { ChatBoxProps } from './ChatBoxProps';
 
@@ -111,16 +112,17 @@ test('what can not be edited stays as it is', async () => {
 
 test('a caption goes to the picture, or to those that are selected in a burst', async () => {
   const { happened, ...root } = engine();
-  const picture = { ...text(2), contentType: FILE, image: 'p' };
-  chat = await drawChat({ contactMessages: [picture], ...root });
-  await chat.settle(() => chat.screen.sendEditedMessage(picture, 'Sea'));
-  const imageGroups = new Map([['m2', ['m2', 'm3', 'm4']]]);
-  await chat.settle(() => chat.screen.setState({ imageGroups, selectedImages: ['m3', 'm4'] }));
-  await chat.settle(() => chat.screen.sendEditedMessage(picture, 'Sky'));
+  const photo = (number: number): ChatMessage => ({ ...text(number), contentType: FILE, image: 'data:,' });
+  const burst = [photo(6), photo(4), photo(2)];
+  chat = await drawChat({ contactMessages: burst, ...root });
+  await chat.settle(() => chat.screen.sendEditedMessage(photo(2), 'Sea'));
+  await chat.press('Select picture 2');
+  await chat.press('Select picture 3');
+  await chat.settle(() => chat.screen.sendEditedMessage(photo(2), 'Sky'));
   expect(happened).toMatchObject([
     { action: 'label', messageId: 'm2', value: 'Sea' },
-    { action: 'label', messageId: 'm3', value: 'Sky' },
     { action: 'label', messageId: 'm4', value: 'Sky' },
+    { action: 'label', messageId: 'm6', value: 'Sky' },
   ]);
 });
 

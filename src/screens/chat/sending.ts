@@ -74,9 +74,9 @@ export const sending = chatOperations({
 
   /** Of a burst of pictures, those that are selected get it. */
   _saveCaption({ _id }: ChatMessage, caption: string): void {
-    const { imageGroups, selectedImages } = this.state;
+    const ticked = this._tickedIn(this.bursts.imageGroups.get(_id) ?? []);
     const now = new Date();
-    for (const messageId of imageGroups.has(_id) && selectedImages.length > 0 ? selectedImages : [_id])
+    for (const messageId of ticked.length > 0 ? ticked : [_id])
       this._say({ messageId, action: 'label', value: caption }, now);
   },
 
@@ -87,7 +87,7 @@ export const sending = chatOperations({
     const { receiver, sender } = message.metadata;
     const address = (message.direction === 'outgoing' ? receiver : sender)?.uri;
     if (!address) return console.log('Message uri not found', id);
-    if ((message.rotation ?? 0) !== degrees)
+    if (this._rotationOf(message) !== degrees)
       this._say({ messageId: id, action: 'rotation', value: degrees }, new Date(), address);
   },
 });

@@ -14,7 +14,7 @@ export const sharingOut = chatOperations({
     const subject = 'Tesmo shared message';
     const text = plainText(message);
     if (email) return this._mail(subject, text || subject);
-    if (this.state.imageGroups.has(message._id)) return this._shareBurst(message);
+    if (this.bursts.imageGroups.has(message._id)) return this._shareBurst(message);
     if (message.metadata.filename) return this._shareFile(message);
     await this._showShareSheet({ title: 'Share message', subject, message: text });
   },
@@ -38,14 +38,25 @@ export const sharingOut = chatOperations({
 
   /** Those that are on this phone. */
   async _shareBurst(message: ChatMessage): Promise<void> {
-    const ids = this._chosenOf(message);
+    const urls = await this._lentFiles(this._chosenOf(message));
+    if (urls.length > 0) await this._showShareSheet({ title: 'Share images', urls });
+  },
+
+  /** From a gallery. */
+  async shareSelectedMedia(ids: readonly string[]): Promise<void> {
+    const urls = await this._lentFiles(ids);
+    if (urls.length > 0) await this._showShareSheet({ title: 'Share', urls });
+    else console.log('shareSelectedMedia: no shareable urls (selection had no downloaded files)');
+  },
+
+  async _lentFiles(ids: readonly string[]): Promise<string[]> {
     const urls: string[] = [];
-    for (const picture of this.filteredMessages.filter(({ _id }) => ids.includes(_id))) {
-      const name = picture.metadata.filename || `file-${Date.now()}`;
-      const url = await lentFile(picture, name).catch((error: Error) => console.log('Not shared:', error.message));
+    for (const file of this.renderMessages.filter(({ _id }) => ids.includes(_id))) {
+      const name = (file.metadata.filename ?? '').split(/[/\\]/).at(-1) || `file-${Date.now()}`;
+      const url = await lentFile(file, name).catch((error: Error) => console.log('Not shared:', error.message));
       if (url) urls.push(url);
     }
-    if (urls.length > 0) await this._showShareSheet({ title: 'Share images', urls });
+    return urls;
   },
 
   async _sharePlace(message: ChatMessage): Promise<void> {
@@ -69,7 +80,10 @@ async function lentFile({ metadata }: ChatMessage, name: string): Promise<string
   const file = ownFile(metadata.local_url);
   if (!file) throw new Error('The file is not on this device');
   if (phone.device.os !== 'android') return file;
-  const copy = `${phone.files.caches}/${pathSegment(name)}`;
+  // Two pictures may have the same name.
+  const folder = `${phone.files.caches}/shared/${phone.crypto.uuid()}`;
+  const copy = `${folder}/${pathSegment(name)}`;
+  await phone.files.makeFolder(folder);
   await phone.files.copy(file, copy);
   return `file://${copy}`;
 }

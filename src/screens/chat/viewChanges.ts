@@ -52,6 +52,7 @@ export const viewChanges = chatOperations({
   },
 
   onScroll(offset: number): void {
+    this._movedAt = Date.now();
     const showScrollSideButtons = offset > 300;
     if (showScrollSideButtons !== this.state.showScrollSideButtons) this.setState({ showScrollSideButtons });
   },

@@ -7,8 +7,22 @@ import { chatOperations } from './chatOperations';
 /** What happens because a row comes into view. */
 export const viewport = chatOperations({
   onViewableItemsChanged(messages: readonly ChatMessage[]): void {
-    for (const { _id, metadata } of messages) if (hasFile(metadata)) this._fetchFile(_id, metadata);
+    const { imageGroups } = this.bursts;
+    const shown = messages.flatMap((message) => {
+      const burst = imageGroups.get(message._id);
+      return burst ? this._membersOf(burst) : message;
+    });
+    for (const { _id, metadata } of shown) if (hasFile(metadata)) this._fetchFile(_id, metadata);
+    this._makeStills(messages);
+    for (const message of messages) void this.getAudioDuration(message);
     this._showMaps(messages);
+  },
+
+  /** Oldest first. */
+  _membersOf(burst: readonly string[]): ChatMessage[] {
+    const { sharingMessages } = this.state;
+    const messages = this._listedById(sharingMessages.length > 0 ? sharingMessages : this.filteredMessages);
+    return burst.flatMap((id) => messages.get(id) ?? []);
   },
 
   /** Maps are loaded when somebody looks at them. */

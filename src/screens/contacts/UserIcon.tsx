@@ -1,13 +1,13 @@
-import { type ReactElement, useCallback, useState } from 'react';
+import { type ReactElement, useEffect, useState } from 'react';
 import { Image, type ImageStyle, type StyleProp, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { type AvatarIdentity, avatarPhotoFor, useAvatarVersion } from '../../addressbook/avatarStore';
+import { useFileUrl } from '../../core/ui/fileUrl';
 import { Icon } from '../../core/ui/Icon';
 import { isAnonymous, isConferenceUri } from '../../foundation/addresses';
 import { generateMaterialColor } from '../../foundation/materialColors';
 import { avatarLabel } from './avatarLabel';
 import { Gravatar } from './Gravatar';
-import { usePictureUrl } from './pictureUrl';
 
 export interface UserIconProps {
   identity: AvatarIdentity | null | undefined;
@@ -42,19 +42,18 @@ interface PictureProps {
 }
 
 function Picture({ source, address, size, children }: PictureProps): ReactElement {
-  const [state, setState] = useState<'loading' | 'shown' | 'failed'>('loading');
-  const failed = useCallback(() => {
-    console.log('[UserIcon] photo load failed for', address, '— falling back to initials');
-    setState('failed');
-  }, [address]);
-  const url = usePictureUrl(source, failed);
+  const [isShown, setShown] = useState(false);
+  const { failed, isMissing, url } = useFileUrl(source);
+  useEffect(() => {
+    if (isMissing) console.log('[UserIcon] photo load failed for', address, '— falling back to initials');
+  }, [address, isMissing]);
   return (
     <View aria-hidden style={{ width: size, height: size }}>
-      {state === 'shown' ? null : children}
-      {url && state !== 'failed' ? (
+      {isShown && !isMissing ? null : children}
+      {url && !isMissing ? (
         <Image
           source={{ uri: url }}
-          onLoad={() => setState('shown')}
+          onLoad={() => setShown(true)}
           onError={failed}
           style={[styles.picture, circle(size)]}
         />

@@ -34,10 +34,12 @@ export class Bubble extends Component<BubbleProps> {
   override render(): ReactNode {
     const { currentMessage: message, onLongPress, onPress, onResend, palette, scrollToMessage } = this.props;
     this.drawn = bubbleFacts(this.props);
-    const { failed, isDimmed, isFocused, joinsNext, joinsPrevious, quoted } = this.drawn;
+    const { failed, isDimmed, isFocused, joinsNext, joinsPrevious, quoted, quotedPicture } = this.drawn;
     const colors = bubbleColors(message, palette);
     const isMine = message.direction !== 'incoming';
-    if (bodyKind(message) === 'place') return this.drawMap(isMine, colors);
+    const kind = bodyKind(message);
+    if (kind === 'place') return this.drawMap(isMine, colors);
+    const isMedia = kind === 'image' || kind === 'video';
     return (
       <View style={[styles.row, isMine && styles.mine, joinsNext && styles.joined]}>
         <Pressable
@@ -48,6 +50,8 @@ export class Bubble extends Component<BubbleProps> {
           style={[
             styles.bubble,
             { backgroundColor: colors.ground, maxWidth: widest() },
+            isMedia && styles.media,
+            kind === 'audio' && [styles.sound, { borderColor: colors.shade, width: widest() }],
             joinsPrevious && (isMine ? styles.mineBelow : styles.theirsBelow),
             joinsNext && (isMine ? styles.mineAbove : styles.theirsAbove),
             isFocused && styles.focused,
@@ -58,7 +62,12 @@ export class Bubble extends Component<BubbleProps> {
             <FailureMarks onResend={isMine && message.encrypted !== 3 ? () => onResend(message) : null} />
           ) : null}
           {quoted ? (
-            <ReplyPreview message={quoted} colors={colors} onPress={() => scrollToMessage(quoted._id)} />
+            <ReplyPreview
+              message={quoted}
+              picture={quotedPicture}
+              colors={colors}
+              onPress={() => scrollToMessage(quoted._id)}
+            />
           ) : null}
           {this.props.renderMessageText(this.props, colors)}
           {this.drawFoot(isMine, colors)}
@@ -134,6 +143,9 @@ const styles = StyleSheet.create({
   mine: { alignItems: 'flex-end' },
   joined: { marginBottom: 2 },
   bubble: { paddingHorizontal: 12, paddingVertical: 6, borderRadius: ROUND, overflow: 'hidden', userSelect: 'none' },
+  /** Pictures come close to its edge. */
+  media: { paddingHorizontal: 4, paddingTop: 4 },
+  sound: { borderWidth: 1, paddingHorizontal: 6 },
   map: { borderRadius: ROUND, overflow: 'hidden' },
   mapFoot: { paddingHorizontal: 12, paddingBottom: 6 },
   theirsBelow: { borderTopLeftRadius: JOINED },
@@ -143,7 +155,7 @@ const styles = StyleSheet.create({
   focused: { borderWidth: 2, borderColor: 'orange' },
   /** As under a black veil of 80 %, which would leave a bright seam around the bubble. */
   dimmed: { filter: 'brightness(0.2)' },
-  foot: { alignItems: 'center', gap: 6 },
+  foot: { alignItems: 'center', gap: 6, paddingHorizontal: 2 },
   myFoot: { flexDirection: 'row', justifyContent: 'flex-end' },
   theirFoot: { flexDirection: 'row-reverse' },
   atLeft: { marginRight: 'auto' },

@@ -1,18 +1,45 @@
-import { type ReactElement, useCallback, useState } from 'react';
-import { Image, type ImageStyle, type StyleProp } from 'react-native';
+import { type ReactElement, useEffect, useEffectEvent } from 'react';
+import { Image, type ImageStyle, type StyleProp, StyleSheet, View } from 'react-native';
+import { useFileUrl } from '../../../core/ui/fileUrl';
 import { Icon } from '../../../core/ui/Icon';
-import { usePictureUrl } from '../../contacts/pictureUrl';
+import type { ImageSize } from '../../../platform/images';
 
 interface MessagePictureProps {
   /** A file's path or address, or the picture itself as a link. */
   source: string;
   style: StyleProp<ImageStyle>;
+  fit?: 'cover' | 'contain';
+  /** Once it is there. */
+  onSize?(size: ImageSize): void;
+  onMissing?(): void;
 }
 
-export function MessagePicture({ source, style }: MessagePictureProps): ReactElement | null {
-  const [isMissing, setMissing] = useState(false);
-  const miss = useCallback(() => setMissing(true), []);
-  const url = usePictureUrl(source.startsWith('/') ? `file://${source}` : source, miss);
-  if (isMissing) return <Icon name="image-off" size={32} color="#8A97A0" />;
-  return url ? <Image source={{ uri: url }} onError={miss} style={style} /> : null;
+export function MessagePicture({
+  fit = 'cover',
+  source,
+  style,
+  ...told
+}: MessagePictureProps): ReactElement | null {
+  const { failed, isMissing, url } = useFileUrl(source.startsWith('/') ? `file://${source}` : source);
+  const miss = useEffectEvent(() => told.onMissing?.());
+  useEffect(() => {
+    if (isMissing) miss();
+  }, [isMissing]);
+  if (isMissing)
+    return (
+      <View style={[style as object, styles.missing]}>
+        <Icon name="image-off" size={32} color="#8A97A0" />
+      </View>
+    );
+  return url ? (
+    <Image
+      source={{ uri: url }}
+      resizeMode={fit}
+      onLoad={({ nativeEvent: { source: loaded } }) => told.onSize?.(loaded)}
+      onError={failed}
+      style={style}
+    />
+  ) : null;
 }
+
+const styles = StyleSheet.create({ missing: { alignItems: 'center', justifyContent: 'center' } });

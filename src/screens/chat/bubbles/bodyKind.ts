@@ -1,12 +1,15 @@
-import type { ChatMessage } from '../../../foundation/chatMessage';
+import { type ChatMessage, isPendingInlineImage } from '../../../foundation/chatMessage';
 import { LOCATION } from '../../../foundation/contentTypes';
 
-export type BodyKind = 'place' | 'file' | 'html' | 'text';
+export type BodyKind = 'place' | 'image' | 'video' | 'audio' | 'file' | 'html' | 'text';
 
 export function bodyKind(message: ChatMessage): BodyKind {
   const { audio, contentType, html, image, metadata, video } = message;
   if (contentType === LOCATION) return 'place';
-  if (image || video || audio || metadata.filename) return 'file';
+  if (image || isPendingInlineImage(message)) return 'image';
+  if (video) return 'video';
+  if (audio) return 'audio';
+  if (metadata.filename) return 'file';
   return html ? 'html' : 'text';
 }
 

@@ -21,7 +21,28 @@ const onPinned: BubbleColors = {
   shade: 'rgba(0,0,0,0.1)',
 };
 
-export function bubbleColors({ direction, pinned }: ChatMessage, palette: ThemePalette): BubbleColors {
+/** The same from both sides, and whether or not it is pinned. */
+const soundColors = ({ background, isDark }: ThemePalette): BubbleColors =>
+  isDark
+    ? {
+        ground: background,
+        text: 'white',
+        link: '#FFFFFF',
+        hashtag: '#BFE3FF',
+        time: 'rgba(255,255,255,0.8)',
+        shade: 'rgba(255,255,255,0.45)',
+      }
+    : {
+        ground: '#FFFFFF',
+        text: '#111B21',
+        link: '#1E88E5',
+        hashtag: '#1e90ff',
+        time: '#667781',
+        shade: 'rgba(0,0,0,0.12)',
+      };
+
+export function bubbleColors({ audio, direction, pinned }: ChatMessage, palette: ThemePalette): BubbleColors {
+  if (audio) return soundColors(palette);
   const { bubbleIncoming, bubbleIncomingText, bubbleOutgoing, bubbleOutgoingText, isDark } = palette;
   const isIncoming = direction === 'incoming';
   if (pinned) return onPinned;

@@ -1,7 +1,10 @@
-import type { ChatMessage } from '../../../foundation/chatMessage';
+import { type ChatMessage, isPendingInlineImage } from '../../../foundation/chatMessage';
 import { FILE, isText, LOCATION } from '../../../foundation/contentTypes';
+import { ratioOf } from '../pictureRatios';
+import { stillOf } from '../videoStills';
 import type { ChatRow } from './chatRow';
 import { ticks, timeLine } from './messageTime';
+import { deliveryMark } from './thumbnails';
 import { transferView } from './transferView';
 
 /** Everything that a bubble shows and that can change while it is on the screen. */
@@ -25,6 +28,10 @@ export interface BubbleFacts {
   ticks: string;
   /** How many percent of a voice message the other side has heard. */
   heard: number;
+  /** Of a picture, a burst of them or a video: how it is drawn, and how far each one has come. */
+  media: string;
+  /** Of the quoted message, when it shows one. */
+  quotedPicture: string | null;
   failed: boolean;
   pinned: boolean;
   fullSize: boolean;
@@ -45,6 +52,7 @@ export function bubbleFacts(row: ChatRow): BubbleFacts {
   const { currentMessage: message, focusedMessageId, mediaLabels, palette, replyTargetId, transferProgress } = row;
   const { _id: id, audio, consumed, direction, failed, image, metadata, pinned, text, video } = message;
   const transfer = transferView(message, transferProgress[id]);
+  const quoted = quotedBy(row);
   return {
     palette,
     text: text ?? '',
@@ -52,7 +60,8 @@ export function bubbleFacts(row: ChatRow): BubbleFacts {
     image: image ?? '',
     video: video ?? '',
     audio: audio ?? '',
-    quoted: quotedBy(row),
+    quoted,
+    quotedPicture: quoted && (quoted.image || stillOf(quoted, row.media?.stills)),
     stage: transfer?.stage ?? '',
     progress: transfer?.share ?? 0,
     isAway: !metadata.local_url,
@@ -60,6 +69,7 @@ export function bubbleFacts(row: ChatRow): BubbleFacts {
     time: timeLine(row),
     ticks: ticks(row),
     heard: direction === 'outgoing' ? (consumed ?? 0) : 0,
+    media: mediaState(row),
     failed: !!failed,
     pinned: !!pinned,
     fullSize: !!metadata.preview && row.fullSize,
@@ -69,6 +79,20 @@ export function bubbleFacts(row: ChatRow): BubbleFacts {
     joinsPrevious: areTogether(message, row.previousMessage),
     joinsNext: areTogether(message, row.nextMessage),
   };
+}
+
+function mediaState({ currentMessage: message, imageGroups, media, messagesById, transferProgress }: ChatRow): string {
+  const { _id: id, image, video } = message;
+  const burst = imageGroups.get(id);
+  if (video) return stillOf(message, media?.stills) ?? '';
+  if (!image && !burst && !isPendingInlineImage(message)) return '';
+  if (!burst) return `${ratioOf(message, media?.ratios)} ${media?.rotations.get(id)}`;
+  const tiles = burst.map((one) => {
+    const member = messagesById.get(one);
+    const facts = [media?.selected.includes(one), media?.rotations.get(one), transferProgress[one]?.progress];
+    return `${one} ${member?.image} ${member && deliveryMark(member)} ${facts.join(' ')}`;
+  });
+  return [media?.columns.get(id), ...tiles].join('\n');
 }
 
 type MapFacts = Pick<BubbleFacts, 'places' | 'ownPlace' | 'shares' | 'mapState'>;

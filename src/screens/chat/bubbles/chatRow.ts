@@ -4,7 +4,27 @@ import type { ChatMessage } from '../../../foundation/chatMessage';
 import type { TransferProgress } from '../../../transfer/state';
 import type { RemoteShareMirror } from '../../../location/state';
 import type { LocationProps, OrderBy } from '../ChatBoxProps';
+import type { VideoFacts } from '../chatState';
 import type { MessageRow } from '../kit/MessageList';
+
+export interface MediaSettings {
+  /** Width by height, as measured on this phone. */
+  ratios: ReadonlyMap<string, number>;
+  /** Degrees. */
+  rotations: ReadonlyMap<string, number>;
+  stills: ReadonlyMap<string, VideoFacts>;
+  /** Of the grids of bursts. */
+  columns: ReadonlyMap<string, number>;
+  selected: readonly string[];
+}
+
+export const mediaSettings = (
+  ratios: MediaSettings['ratios'],
+  rotations: MediaSettings['rotations'],
+  stills: MediaSettings['stills'],
+  columns: MediaSettings['columns'],
+  selected: MediaSettings['selected'],
+): MediaSettings => ({ ratios, rotations, stills, columns, selected });
 
 /** What rows are drawn from besides their messages. Tables are keyed by message id. */
 export interface RowSettings {
@@ -32,6 +52,8 @@ export interface RowSettings {
   replyMessages: ReadonlyMap<string, string>;
   mediaLabels: ReadonlyMap<string, string>;
   imageGroups: ReadonlyMap<string, readonly string[]>;
+  /** What is known of pictures and videos. */
+  media?: MediaSettings;
   audioDurations: ReadonlyMap<string, number>;
   transferProgress: Record<string, TransferProgress>;
   locationData: LocationProps['locationData'];

@@ -34,8 +34,8 @@ function sizeText({ currentMessage: { _id, metadata }, imageGroups, orderBy }: C
 }
 
 /** "1:05" */
-function durationText({ audioDurations, currentMessage: { _id, audio } }: ChatRow): string {
-  const seconds = Math.floor((audio && audioDurations.get(_id)) || 0);
+function durationText({ audioDurations, currentMessage: { _id, audio, metadata } }: ChatRow): string {
+  const seconds = Math.floor(Number(audio && (audioDurations.get(_id) || metadata.duration)) || 0);
   return seconds > 0 ? `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}` : '';
 }
 
