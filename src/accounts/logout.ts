@@ -64,6 +64,7 @@ export const loggingOut = operations({
     this.callKeeper?.setAvailable(false);
     this._flushContactDeleteBurst();
     this._serverChoices += 1; // a server that is still looked for was to be this account's
+    this._keptMemos.end();
     Object.assign(this, fieldsOfAccount());
     // What came from another app may well wait for the next sign-in.
     this.setState(({ sharedContent }) => ({ ...stateOfAccount(), shareToContacts: sharedContent.length > 0 }));

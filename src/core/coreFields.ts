@@ -3,6 +3,7 @@ import { AppStates } from '../foundation/appState';
 import { Belongings } from '../foundation/belongings';
 import type { SqlDatabase } from '../foundation/database';
 import { phone } from '../platform/phone';
+import { KeptMemos } from '../screens/chat/audio/keptMemos';
 import type { NavigationBar } from '../screens/home/NavigationBar';
 import type { AppState } from './state';
 import type { Route } from './routes/routes';
@@ -44,4 +45,5 @@ export const coreOfAccount = () => ({
   /** A tapped meeting request, and when: its chat opens once the invitation is here. */
   _meetingTapNavigateUri: null as string | null,
   _meetingTapNavigateTs: 0,
+  _keptMemos: new KeptMemos(),
 });

@@ -49,7 +49,8 @@ const contactListOperations = (root: Nuvra): ContactListOperations => ({
   ejectContact: root.ejectContact,
 });
 
-const homeState = ({ _uiIsFolded, currentRoute, state }: Nuvra): HomeState => ({
+const homeState = ({ _keptMemos, _uiIsFolded, currentRoute, state }: Nuvra): HomeState => ({
+  keptMemos: _keptMemos,
   isFolded: _uiIsFolded(),
   keyboardVisible: state.keyboardVisible,
   conferenceConnecting: currentRoute === '/conference' && state.audioConfConnecting,
@@ -115,6 +116,8 @@ const homeOperations = (root: Nuvra): HomeOperations => ({
   toggleResizeContent: root.toggleResizeContent,
   markAudioMessageDisplayed: root.markAudioMessageDisplayed,
   sendPeaksMessage: root.sendPeaksMessage,
+  sendConsumedMessage: root.sendConsumedMessage,
+  requestMicPermission: root.requestMicPermission,
   shareContent: root.shareContent,
   cancelShareContent: root.endShareContent,
   vibrate: root.vibrate,

@@ -5,6 +5,7 @@ import { ConfirmActionModal } from '../../core/ui/ConfirmActionModal';
 import { darkMode } from '../../core/ui/darkMode';
 import { PlatformToggle } from '../../core/ui/PlatformToggle';
 import { phone } from '../../platform/phone';
+import { AudioRecorder } from '../chat/audio/AudioRecorder';
 import { ChatFilterSortBar } from './bars/ChatFilterSortBar';
 import { ContactsCategoryBar } from './bars/ContactsCategoryBar';
 import { ContactsListBanners, DndBanner, PhoneBookBanner } from './bars/ContactsListBanners';
@@ -45,6 +46,21 @@ export function HomeLayout({ home }: { home: ReadyBox }): ReactElement {
       ) : null}
       {isForReceivers ? searchBar : null}
       {rules.showPhoneBookBanner(view) ? <PhoneBookBanner /> : null}
+      <AudioRecorder
+        ref={home.audioRecorderRef}
+        selectedContact={props.selectedContact}
+        isLandscape={props.isLandscape}
+        keptMemos={props.keptMemos}
+        requestMicPermission={props.requestMicPermission}
+        refreshMicPermission={home._refreshMicPermission}
+        file2ChatMessage={props.file2ChatMessage}
+        sendMessage={props.sendMessage}
+        sendPeaksMessage={props.sendPeaksMessage}
+        sendConsumedMessage={props.sendConsumedMessage}
+        postSystemNotification={props.postSystemNotification}
+        vibrate={props.vibrate}
+        onStateChange={home.onRecorderStateChange}
+      />
       <View style={styles.list}>
         <HomeListArea home={home} />
         {rules.showBanners(view) ? (

@@ -2,6 +2,7 @@ import { Component, createRef, type ReactNode } from 'react';
 import { addOperations, bindMethods, type None, type Together, type Twice } from '../../foundation/assemble';
 import { Belongings } from '../../foundation/belongings';
 import { phone } from '../../platform/phone';
+import type { AudioRecorder } from '../chat/audio/AudioRecorder';
 import { dialLinks } from './dialLinks';
 import { followingProps } from './followingProps';
 import { HomeLayout } from './HomeLayout';
@@ -11,7 +12,7 @@ import type { ReadyBoxProps, SessionButtons } from './ReadyBoxProps';
 import { firstReadyBoxState, type HomeView, type ReadyBoxState } from './readyBoxState';
 import { searching } from './searching';
 import { starting } from './starting';
-import { type AudioRecorder, voiceMemos } from './voiceMemos';
+import { voiceMemos } from './voiceMemos';
 
 const groups = [dialLinks, followingProps, keyWarning, pickedContacts, searching, starting, voiceMemos] as const;
 export type DefinedTwice = None<Twice<typeof groups>>;

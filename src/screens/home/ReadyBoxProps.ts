@@ -1,8 +1,10 @@
 import type { PhoneBookEntry } from '../../contacts/state';
 import type { Contact } from '../../contacts/contact';
 import type { ChatMessage } from '../../foundation/chatMessage';
+import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata';
 import type { KeyStatus } from '../../keys/state';
 import type { SharedContent } from '../../transfer/state';
+import type { KeptMemos } from '../chat/audio/keptMemos';
 import type { ContactsListBoxProps, FromHomeScreen } from '../contacts/ContactsListBoxProps';
 import type { RoomChoice } from './ConferenceModal';
 
@@ -55,6 +57,7 @@ export interface HomeState {
   remoteConferenceRoom: string | null;
   remoteConferenceDomain: string | null;
   chatReactionMode: boolean;
+  keptMemos: KeptMemos;
   sharedContent: SharedContent[];
   resizeContent: boolean;
   /** Tells for a moment that nothing is left to fetch. */
@@ -102,8 +105,8 @@ export interface HomeOperations {
   vibrate(): void;
   /** Only while a conference connects. */
   cancelConnectingConference?: (() => void) | undefined;
-  /** Absent until voice memos can be recorded. */
-  requestMicPermission?(origin: string): Promise<boolean>;
+  requestMicPermission(origin: string): Promise<boolean>;
+  sendConsumedMessage(transfer: FileTransferMetadata, percent: number): Promise<void>;
   /** Absent until the phone can share places. */
   startLocationShare?(): void;
 }

@@ -115,10 +115,8 @@ export const showAudioRecordButton: Rule = ({
   call,
   micPermissionGranted,
   recorderState: { playRecording, recordingFile },
-  requestMicPermission,
   selectedContact,
 }) =>
-  requestMicPermission !== undefined &&
   !call &&
   canReceiveVoiceMemo(selectedContact) &&
   !recordingFile &&

@@ -1,18 +1,8 @@
 import { timestampedLog } from '../../foundation/log';
 import { phone } from '../../platform/phone';
+import type { AudioPlayback } from '../chat/audio/audioMessages';
 import { homeOperations } from './homeOperations';
 import type { RecorderState } from './readyBoxState';
-
-/** What the home screen asks of the recorder of voice memos, which also plays the voice messages of the chat. */
-export interface AudioRecorder {
-  recordAudio(): void;
-  sendAudioFile(): void;
-  deleteAudio(): void;
-  stopAudioPlayer(): void;
-  reset(): void;
-  playMessageAudio(message: unknown): void;
-  stopMessageAudio(): void;
-}
 
 /** Without a recorder on the screen, nothing happens. */
 export const voiceMemos = homeOperations({
@@ -21,11 +11,11 @@ export const voiceMemos = homeOperations({
   },
 
   recordAudio(): void {
-    this.audioRecorderRef.current?.recordAudio();
+    void this.audioRecorderRef.current?.recordAudio();
   },
 
   sendAudioFile(): void {
-    this.audioRecorderRef.current?.sendAudioFile();
+    void this.audioRecorderRef.current?.sendAudioFile();
   },
 
   deleteAudio(): void {
@@ -56,7 +46,9 @@ export const voiceMemos = homeOperations({
 
   _listenToMessageAudio(): void {
     this._owned.add(
-      phone.events.on('NuvraPlayMessageAudio', (message) => this.audioRecorderRef.current?.playMessageAudio(message)),
+      phone.events.on<AudioPlayback>('NuvraPlayMessageAudio', (message) =>
+        this.audioRecorderRef.current?.playMessageAudio(message),
+      ),
     );
     this._owned.add(
       phone.events.on('NuvraStopAudioPlayback', () => {
@@ -69,7 +61,8 @@ export const voiceMemos = homeOperations({
     const answer = await phone.permissions.check('microphone').catch((error: Error) => {
       console.warn('[mic-perm] check failed', error.message);
     });
-    const micPermissionGranted = answer === 'granted' || answer === 'limited';
+    // Who was never asked is asked by the first press.
+    const micPermissionGranted = answer !== 'blocked' && answer !== 'unavailable';
     if (answer && micPermissionGranted !== this.state.micPermissionGranted) this.setState({ micPermissionGranted });
   },
 });

@@ -1,3 +1,5 @@
+import { phone } from '../../../platform/phone';
+import { type LevelSample, loudness, memoPeaks } from '../../chat/audio/memoPeaks';
 import type { RecordingResult } from './CallRecorder';
 
 interface MicrophoneRecording {
@@ -7,6 +9,27 @@ interface MicrophoneRecording {
 }
 
 /** Where the phone records no calls, the own voice is better than nothing. Null when that fails too. */
-export async function microphoneRecording(_path: string): Promise<MicrophoneRecording | null> {
-  return null;
+export async function microphoneRecording(path: string): Promise<MicrophoneRecording | null> {
+  const samples: LevelSample[] = [];
+  const listening = phone.recorder.onRecording(({ level }) =>
+    samples.push({ t: Date.now(), v: Math.round(255 * loudness(level)) }),
+  );
+  try {
+    await phone.recorder.record(path);
+  } catch (error) {
+    listening.remove();
+    console.log('[call] the microphone could not be recorded:', (error as Error).message);
+    return null;
+  }
+  const startedAt = Date.now();
+  return {
+    name: 'fallback',
+    path,
+    async stop() {
+      const durationMs = Date.now() - startedAt;
+      listening.remove();
+      const file = await phone.recorder.stopRecording();
+      return { path: file, peaks: { l: memoPeaks(samples, startedAt, durationMs), r: [] }, durationMs };
+    },
+  };
 }

@@ -1,0 +1,438 @@
+import { Component, type ReactNode } from 'react';
+import type { Contact } from '../../../contacts/contact';
+import { spectrumRecorder } from '../../../core/ui/audio/spectrumRecorder';
+import type { Microphone } from '../../../foundation/audioDeviceNames';
+import { Belongings } from '../../../foundation/belongings';
+import type { ChatMessage } from '../../../foundation/chatMessage';
+import { FILE } from '../../../foundation/contentTypes';
+import type { FileTransferMetadata } from '../../../foundation/fileTransferMetadata';
+import { timestampedLog } from '../../../foundation/log';
+import { phone } from '../../../platform/phone';
+import type { AudioPlayback } from './audioMessages';
+import { type KeptMemos, placeForMemo, removeMemo, type VoiceMemo } from './keptMemos';
+import { ArmedPanel, RecordingPanel, WaitingPanel } from './MemoPanels';
+import { type LevelSample, loudness, memoPeaks } from './memoPeaks';
+import { giveBackInput, listInputs, preferredInput, type RecordInput, startMemo } from './memoStart';
+import { MessagePlayer } from './MessagePlayer';
+import { silence, SoundPlayer, type SoundState } from './SoundPlayer';
+
+/** After a recording has ended, a second tap would hit what has taken the stop button's place. */
+const DOUBLE_TAP_MS = 350;
+const CLOSES_AFTER_MS = 5000;
+
+/** What the home screen shows its own buttons by. */
+export interface RecorderStateReport {
+  recording: boolean;
+  recordArmed: boolean;
+  previewRecording: boolean;
+  playRecording: boolean;
+  msgPlaybackActive: boolean;
+  recordingFile: string | null;
+}
+
+export interface AudioRecorderProps {
+  selectedContact: Contact | null;
+  isLandscape: boolean;
+  /** Where memos wait that a call has interrupted. */
+  keptMemos: KeptMemos;
+  requestMicPermission(origin: string): Promise<boolean>;
+  refreshMicPermission(): Promise<void>;
+  file2ChatMessage(path: string, address: string): Promise<ChatMessage | null>;
+  sendMessage(address: string, message: ChatMessage, contentType?: string): Promise<boolean>;
+  sendPeaksMessage(
+    address: string,
+    id: string,
+    peaks: { l: number[]; r: number[]; spectrum?: NonNullable<VoiceMemo['spectrum']> },
+  ): Promise<void>;
+  sendConsumedMessage(transfer: FileTransferMetadata, percent: number): Promise<void>;
+  postSystemNotification(text: string): void;
+  vibrate(): void;
+  onStateChange(report: RecorderStateReport): void;
+}
+
+type Phase =
+  | { name: 'idle' }
+  | { name: 'armed' | 'starting'; inputs: readonly RecordInput[]; input: RecordInput }
+  | { name: 'recording'; input: Microphone }
+  | { name: 'waiting'; memo: VoiceMemo };
+
+interface State {
+  phase: Phase;
+  level: number;
+  elapsedMs: number;
+  /** The voice message that fills the screen; else what plays is the memo that waits. */
+  message: AudioPlayback | null;
+  sound: SoundState;
+  /** Where the user holds the knob, in percent. */
+  dragged: number | null;
+  playRecording: boolean;
+}
+
+/** A running recording, and whose it is. */
+interface Recording {
+  path: string;
+  address: string;
+  startedAt: number;
+  samples: LevelSample[];
+  elapsedMs: number;
+}
+
+const idle: Phase = { name: 'idle' };
+
+/** Records voice memos for the open chat, and plays the voice messages that are in it. */
+export class AudioRecorder extends Component<AudioRecorderProps, State> {
+  override state: State = {
+    phase: idle,
+    level: 0,
+    elapsedMs: 0,
+    message: null,
+    sound: silence,
+    dragged: null,
+    playRecording: false,
+  };
+  private readonly owned = new Belongings();
+  /** Another one begins with each start, another chat and each call: whoever has waited asks whether it is still theirs. */
+  private attempt = {};
+  private recording: Recording | null = null;
+  /** One that is being written: whether it waits in its chat, wherever the user is by then. */
+  private ending: { isKept: boolean } | null = null;
+  private stoppedAt = 0;
+  private readonly sending = new Set<VoiceMemo>();
+  private toggledAt = 0;
+  private heard = 0;
+  private cancelClosing = (): void => undefined;
+  private readonly player = new SoundPlayer(
+    (sound) => this.soundChanged(sound),
+    () => this.soundEnded(),
+  );
+
+  override componentDidMount(): void {
+    this.owned.add(phone.events.on('NuvraCallStarting', () => this.callStarts()));
+    this.owned.add(this.props.keptMemos.watch(() => this.showKeptMemo()));
+    this.owned.add(
+      phone.recorder.onRecording(({ level, position }) => {
+        if (!this.recording) return;
+        const share = loudness(level);
+        this.recording.samples.push({ t: Date.now(), v: Math.round(255 * share) });
+        this.recording.elapsedMs = Math.max(0, Math.floor(position) || 0);
+        this.setState({ level: share, elapsedMs: this.recording.elapsedMs });
+      }),
+    );
+    this.showKeptMemo();
+  }
+
+  override componentDidUpdate(_: AudioRecorderProps, before: State): void {
+    const [then, now] = [reportOf(before), reportOf(this.state)];
+    if ((Object.keys(now) as (keyof RecorderStateReport)[]).some((name) => now[name] !== then[name]))
+      this.props.onStateChange(now);
+  }
+
+  /** The home screen goes when a call takes its place: what is recorded waits in its chat. */
+  override componentWillUnmount(): void {
+    this.attempt = {};
+    this.player.stop();
+    this.keepMemo();
+    if (this.recording) void this.endRecording(true);
+    this.owned.release();
+  }
+
+  /** The one button: it gets ready, records, stops, and throws away. */
+  async recordAudio(): Promise<void> {
+    if (this.isTooSoon()) return;
+    const { name } = this.state.phase;
+    if (name === 'recording') return this.stopRecording();
+    if (name === 'waiting') return this.deleteAudio();
+    if (name === 'armed') return this.startArmedRecording();
+    if (name === 'starting') return;
+    const { refreshMicPermission, requestMicPermission } = this.props;
+    const attempt = this.beginAttempt();
+    const isAllowed = await requestMicPermission('recordAudio');
+    void refreshMicPermission();
+    if (!isAllowed || this.attempt !== attempt) return;
+    const inputs = await listInputs();
+    if (this.attempt === attempt)
+      this.setState({ phase: { name: 'armed', inputs, input: preferredInput(inputs) } });
+  }
+
+  private beginAttempt(): object {
+    this.attempt = {};
+    return this.attempt;
+  }
+
+  /** A double tap on the stop button must neither delete nor send what nobody has heard. */
+  private isTooSoon(): boolean {
+    return this.ending !== null || Date.now() - this.stoppedAt < DOUBLE_TAP_MS;
+  }
+
+  private readonly selectRecordInput = (input: RecordInput): void =>
+    this.setState(({ phase }) => (phase.name === 'armed' ? { phase: { ...phase, input } } : null));
+
+  private readonly cancelArming = (): void => {
+    this.attempt = {};
+    this.setState({ phase: idle });
+  };
+
+  private readonly startArmedRecording = async (): Promise<void> => {
+    const { phase } = this.state;
+    const address = this.props.selectedContact?.uri;
+    if (phase.name !== 'armed' || !address) return;
+    const attempt = this.beginAttempt();
+    this.setState({ phase: { ...phase, name: 'starting' } });
+    let path: string | null = null;
+    try {
+      path = await placeForMemo();
+      const input = await startMemo(path, phase.input, () => this.attempt === attempt);
+      if (!input) return removeMemo(path);
+      this.recording = { path, address, startedAt: Date.now(), samples: [], elapsedMs: 0 };
+      this.setState({ phase: { name: 'recording', input }, level: 0, elapsedMs: 0 });
+      this.props.vibrate();
+    } catch (error) {
+      const { code, message, stack } = error as Error & { code?: unknown };
+      console.log('[recorder] the recording did not start:', message, code ?? '', stack);
+      if (path) removeMemo(path);
+      if (this.attempt === attempt) this.setState({ phase: { ...phase, name: 'armed' } });
+    }
+  };
+
+  private async stopRecording(): Promise<void> {
+    const attempt = this.beginAttempt();
+    const memo = await this.endRecording(false);
+    if (this.attempt === attempt) this.setState({ phase: memo ? { name: 'waiting', memo } : idle });
+    else if (memo && !this.props.keptMemos.has(memo)) removeMemo(memo.path);
+  }
+
+  /** Null when nothing came of it. */
+  private async endRecording(isKept: boolean): Promise<VoiceMemo | null> {
+    const ended = this.recording;
+    this.recording = null;
+    if (!ended) return null;
+    const ending = { isKept };
+    this.ending = ending;
+    const { keptMemos } = this.props;
+    const { address, elapsedMs, path, samples, startedAt } = ended;
+    try {
+      const [, spectrum] = await Promise.all([
+        phone.recorder.stopRecording(),
+        spectrumRecorder.stop(elapsedMs).catch(() => null),
+      ]);
+      const memo = { path, spectrum, peaks: memoPeaks(samples, startedAt, elapsedMs), duration: elapsedMs / 1000 };
+      memo.duration = await phone.recorder.lengthOf(path).catch((error: Error) => {
+        console.log('Failed to load the audio', error.message);
+        return memo.duration;
+      });
+      if (ending.isKept) keptMemos.keep(address, memo);
+      return memo;
+    } catch (error) {
+      console.log('[recorder] the recording did not end well:', (error as Error).message);
+      removeMemo(path);
+      return null;
+    } finally {
+      this.ending = null;
+      this.stoppedAt = Date.now();
+      void giveBackInput();
+    }
+  }
+
+  /** What waits is the user's, not the screen's: a call takes the screen away. */
+  private keepMemo(): void {
+    if (this.ending) this.ending.isKept = true;
+    const { phase } = this.state;
+    const { keptMemos, selectedContact } = this.props;
+    if (phase.name === 'waiting' && selectedContact && !this.sending.has(phase.memo))
+      keptMemos.keep(selectedContact.uri, phase.memo);
+  }
+
+  private showKeptMemo(): void {
+    const { keptMemos, selectedContact } = this.props;
+    const memo = selectedContact && keptMemos.of(selectedContact.uri);
+    if (memo && this.state.phase.name === 'idle') this.setState({ phase: { name: 'waiting', memo } });
+  }
+
+  private callStarts(): void {
+    const { phase } = this.state;
+    this.attempt = {};
+    this.stopMessageAudio();
+    this.keepMemo();
+    this.setState({ playRecording: false });
+    if (phase.name === 'waiting') return;
+    this.setState({ phase: idle });
+    if (this.recording) void this.endRecording(true);
+  }
+
+  /** Another chat is open, or none. */
+  reset(): void {
+    const { phase } = this.state;
+    this.attempt = {};
+    this.stopMessageAudio();
+    if (phase.name === 'waiting') this.discard(phase.memo);
+    if (this.recording) void this.endRecording(false).then((memo) => memo && removeMemo(memo.path));
+    this.setState({ phase: idle, playRecording: false, level: 0, elapsedMs: 0 }, () => this.showKeptMemo());
+  }
+
+  /** What a call has interrupted stays in its chat, and what is on its way out needs its file. */
+  private discard(memo: VoiceMemo): void {
+    if (!this.props.keptMemos.has(memo) && !this.sending.has(memo)) removeMemo(memo.path);
+  }
+
+  deleteAudio(): void {
+    const { phase } = this.state;
+    if (phase.name !== 'waiting' || this.isTooSoon() || this.sending.has(phase.memo)) return;
+    this.player.stop();
+    this.props.keptMemos.forget(phase.memo);
+    this.setState({ phase: idle });
+  }
+
+  /** It waits on until the phone has it among what is to be sent. */
+  async sendAudioFile(): Promise<void> {
+    const { phase } = this.state;
+    const { keptMemos, postSystemNotification, selectedContact } = this.props;
+    if (phase.name !== 'waiting' || !selectedContact || this.isTooSoon() || this.sending.has(phase.memo)) return;
+    const { memo } = phase;
+    this.sending.add(memo);
+    this.player.stop();
+    const isSent = await this.transferFile(memo, selectedContact.uri).catch((error: Error) => {
+      console.log('[recorder] the memo was not sent:', error.message);
+      return false;
+    });
+    this.sending.delete(memo);
+    const isShown = this.state.phase.name === 'waiting' && this.state.phase.memo === memo && this.owned.lasts;
+    if (isSent) {
+      keptMemos.forget(memo);
+      if (isShown) this.setState({ phase: idle });
+      return;
+    }
+    postSystemNotification('The file could not be sent');
+    if (!isShown) keptMemos.keep(selectedContact.uri, memo);
+  }
+
+  private async transferFile({ duration, path, peaks: l, spectrum }: VoiceMemo, address: string): Promise<boolean> {
+    const { file2ChatMessage, sendMessage, sendPeaksMessage } = this.props;
+    const message = await file2ChatMessage(path, address);
+    if (!message) return false;
+    const peaks = { l, r: [] as number[] };
+    Object.assign(message.metadata, {
+      preview: false,
+      ...(l.length > 0 && { peaks }),
+      ...(spectrum && { spectrum }),
+      ...(duration > 0 && { duration }),
+    });
+    if (!(await sendMessage(address, message, FILE))) return false;
+    if (l.length > 0)
+      void sendPeaksMessage(address, message.metadata.transfer_id!, spectrum ? { ...peaks, spectrum } : peaks);
+    return true;
+  }
+
+  startAudioPlayer(): void {
+    timestampedLog('[applog] [audio] [recorder.startAudioPlayer] set playRecording=true (UI gate only)');
+    this.setState({ playRecording: true });
+  }
+
+  stopAudioPlayer(): void {
+    timestampedLog(
+      '[applog] [audio] [recorder.stopAudioPlayer] set playRecording=false (UI gate only — no native stop)',
+    );
+    this.setState({ playRecording: false });
+  }
+
+  playMessageAudio(message: AudioPlayback): void {
+    if (!message.path) return;
+    const { durationSec, position, tid } = message;
+    timestampedLog(`[applog] [audio] [recorder.playMessageAudio] tid=${tid} durSec=${durationSec} startPct=${position}`);
+    this.cancelClosing();
+    this.heard = 0;
+    this.setState({ message, dragged: null });
+    void this.player.play(message.path, position > 0 && position < 100 ? position : 0, 1000 * durationSec);
+  }
+
+  readonly stopMessageAudio = (): void => {
+    if (this.state.message) timestampedLog('[applog] [audio] [recorder.stopMessageAudio] stop + reveal chat');
+    this.cancelClosing();
+    this.player.stop();
+    this.setState({ message: null, dragged: null });
+  };
+
+  private readonly toggle = (): void => {
+    const { message, phase, sound } = this.state;
+    const now = Date.now();
+    if (now - this.toggledAt < DOUBLE_TAP_MS) return;
+    this.toggledAt = now;
+    this.cancelClosing();
+    if (sound.isPlaying) return this.player.pause();
+    if (this.player.resume()) return;
+    if (message) void this.player.play(message.path, 0, 1000 * message.durationSec);
+    else if (phase.name === 'waiting') void this.player.play(phase.memo.path, 0, 1000 * phase.memo.duration);
+  };
+
+  private soundChanged(sound: SoundState): void {
+    if (!this.owned.lasts) return;
+    this.setState({ sound });
+    const { message } = this.state;
+    const percent = sound.duration > 0 ? (100 * sound.position) / sound.duration : 0;
+    if (!message || !sound.isPlaying || Math.floor(percent / 25) <= this.heard) return;
+    this.heard = Math.floor(percent / 25);
+    void this.props.sendConsumedMessage(message.transfer, percent);
+  }
+
+  private soundEnded(): void {
+    this.setState({ dragged: null });
+    if (this.state.message) this.cancelClosing = this.owned.after(CLOSES_AFTER_MS, this.stopMessageAudio);
+  }
+
+  private readonly controls = {
+    onHold: (): void => this.player.hold(),
+    onDrag: (dragged: number): void => this.setState({ dragged }),
+    onSeek: (percent: number): void => {
+      this.player.seek(percent);
+      this.setState({ dragged: null });
+    },
+    onToggle: this.toggle,
+  };
+
+  override render(): ReactNode {
+    const { elapsedMs, level, message, phase } = this.state;
+    return (
+      <>
+        {phase.name === 'armed' || phase.name === 'starting' ? (
+          <ArmedPanel
+            inputs={phase.inputs}
+            input={phase.input}
+            isStarting={phase.name === 'starting'}
+            onChoose={this.selectRecordInput}
+            onStart={() => void this.startArmedRecording()}
+            onCancel={this.cancelArming}
+          />
+        ) : null}
+        {phase.name === 'recording' ? <RecordingPanel input={phase.input} level={level} elapsedMs={elapsedMs} /> : null}
+        {phase.name === 'waiting' ? (
+          <WaitingPanel memo={phase.memo} {...this.controls} {...this.playing(phase.memo.duration)} />
+        ) : null}
+        {message ? (
+          <MessagePlayer
+            message={message}
+            isLandscape={this.props.isLandscape}
+            onClose={this.stopMessageAudio}
+            {...this.controls}
+            {...this.playing(message.durationSec)}
+          />
+        ) : null}
+      </>
+    );
+  }
+
+  private playing(seconds: number): { progress: number; duration: number; isPlaying: boolean } {
+    const { dragged, sound } = this.state;
+    const duration = seconds || sound.duration / 1000;
+    const whole = sound.duration || 1000 * duration;
+    const progress = whole > 0 ? Math.min(100, Math.max(0, (100 * sound.position) / whole)) : 0;
+    return { progress: dragged ?? progress, duration, isPlaying: sound.isPlaying };
+  }
+}
+
+const reportOf = ({ message, phase, playRecording, sound }: State): RecorderStateReport => ({
+  recording: phase.name === 'recording',
+  recordArmed: phase.name === 'armed' || phase.name === 'starting',
+  previewRecording: phase.name === 'waiting' && !message && sound.isPlaying,
+  playRecording,
+  msgPlaybackActive: message !== null,
+  recordingFile: phase.name === 'waiting' ? phase.memo.path : null,
+});
