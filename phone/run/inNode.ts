@@ -33,18 +33,18 @@ export const runFacilitiesInNode = ({
   const timers = ordinaryTimers(over);
   const engine = new MediaEngine(memoryMedia(isCameraFrozen), { network, over, ...media });
   return {
-  http: httpClient(network, over, send),
-  timers,
-  events,
-  errors: uncaughtErrors(crash), // what nobody catches fails the test, unless a scenario reports it here
-  sounds: { ...nodeSounds(files), ...vibration(vibrate) },
-  pgp: pgpWith(nodePgp, files),
-  crypto: cryptoPrimitives,
-  images: nodeImages(files),
-  audioSpectrum: null,
-  callRecorder: nodeCallRecorder(files),
-  recorder: nodeRecorder(engine, files, timers),
-  sockets: socketsOn({ listen: listenHere, makeIdentity: async () => makeIdentity() }, network, over),
-  webrtc: engine,
+    http: httpClient(network, over, send),
+    timers,
+    events,
+    errors: uncaughtErrors(crash), // what nobody catches fails the test, unless a scenario reports it here
+    sounds: { ...nodeSounds(files), ...vibration(vibrate) },
+    pgp: pgpWith(nodePgp, files),
+    crypto: cryptoPrimitives,
+    images: nodeImages(files),
+    audioSpectrum: null,
+    callRecorder: nodeCallRecorder(files),
+    recorder: nodeRecorder(engine, files, timers),
+    sockets: socketsOn({ listen: listenHere, makeIdentity: async () => makeIdentity() }, network, over),
+    webrtc: engine,
   };
 };

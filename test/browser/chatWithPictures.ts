@@ -18,6 +18,12 @@ export const photo = (color: string, width = 400, height = 300): Photo => ({ col
 
 export async function openChat(phone: PhoneInBrowser, peer: string): Promise<Sender> {
   const { app, page } = phone;
+  // A busy computer takes so long that the app asks for more rights in the middle.
+  await page.evaluate(() => {
+    const { answer, whenAsked } = window.phone.controls;
+    void whenAsked('alert').then((question) => answer(question, 0));
+    void whenAsked('permission').then((question) => answer(question, 'denied'));
+  });
   const button = (name: string | RegExp): Locator => app.getByRole('button', { name, exact: true });
   const field = app.getByRole('textbox', { name: 'Message' });
   await app.getByRole('searchbox').fill(peer);
@@ -37,7 +43,11 @@ export async function openChat(phone: PhoneInBrowser, peer: string): Promise<Sen
           pen.fillRect(0, 0, width, height);
           pen.fillStyle = 'white';
           pen.fillRect(width / 10, height / 10, width / 4, height / 20);
-          return { name: `${place}.jpg`, type: 'image/jpeg', content: await canvas.convertToBlob({ type: 'image/jpeg' }) };
+          return {
+            name: `${place}.jpg`,
+            type: 'image/jpeg',
+            content: await canvas.convertToBlob({ type: 'image/jpeg' }),
+          };
         };
         answer(await whenAsked('library'), (await Promise.all(wanted.map(draw))) as never);
       }, photos);
@@ -53,8 +63,5 @@ export async function openChat(phone: PhoneInBrowser, peer: string): Promise<Sen
 export async function twoInTheirChat(): Promise<[Sender, Sender]> {
   const { signIn } = await openTown();
   const [alice, bob] = await Promise.all([signIn('alice'), signIn('bob')]);
-  // Else the phones ask for it in the middle.
-  for (const { controls } of [alice, bob]) await controls.setPermission('notifications', 'blocked');
   return Promise.all([openChat(alice, 'bob'), openChat(bob, 'alice')]);
 }
-

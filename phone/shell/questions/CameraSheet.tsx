@@ -20,7 +20,8 @@ export function CameraSheet({ answer, asked }: QuestionProps<'camera'>): ReactEl
   const take = (): void => {
     const { width, height } = canvas.current!;
     canvas.current!.toBlob(
-      (content) => answer(content && { name: `IMG_${stamp(new Date())}.jpg`, type: 'image/jpeg', content, width, height }),
+      (content) =>
+        answer(content && { name: `IMG_${stamp(new Date())}.jpg`, type: 'image/jpeg', content, width, height }),
       'image/jpeg',
     );
   };

@@ -32,7 +32,12 @@ export function VideoPlayer({ onClose, source }: VideoPlayerProps): ReactElement
             style={{ width: '100%', height: '100%', objectFit: 'contain' }}
           />
         ) : null}
-        <RoundControl icon="close" label="Close video" onPress={onClose} style={{ top: 12 + (insets?.top ?? 0), right: 12 }} />
+        <RoundControl
+          icon="close"
+          label="Close video"
+          onPress={onClose}
+          style={{ top: 12 + (insets?.top ?? 0), right: 12 }}
+        />
       </View>
     </Modal>
   );

@@ -191,7 +191,15 @@ function Page({ degrees, onFetch, picture }: PageProps): ReactElement {
 }
 
 /** Turned on its side, a picture may be as wide as the screen is high. */
-function Whole({ children, degrees, source }: { source: string; degrees: number; children: ReactElement }): ReactElement {
+function Whole({
+  children,
+  degrees,
+  source,
+}: {
+  source: string;
+  degrees: number;
+  children: ReactElement;
+}): ReactElement {
   const { height, width } = useWindowSize();
   const { failed, isMissing, url } = useFileUrl(source);
   if (isMissing) return children;
@@ -227,7 +235,11 @@ function Missing({ isComing, onFetch }: { isComing: boolean; onFetch: (() => voi
           onPress={onFetch}
           style={({ pressed }) => [styles.fetch, (pressed || isComing) && styles.pressed]}
         >
-          {isComing ? <ActivityIndicator size={20} color="white" /> : <Icon name="cloud-download" size={20} color="white" />}
+          {isComing ? (
+            <ActivityIndicator size={20} color="white" />
+          ) : (
+            <Icon name="cloud-download" size={20} color="white" />
+          )}
           <Text style={styles.label}>{isComing ? 'Downloading…' : 'Download from server'}</Text>
         </Pressable>
       ) : null}

@@ -41,7 +41,9 @@ export const chatLayout = chatOperations({
           {this._isGallery ? this.renderGallery() : this._drawMessages()}
           {this._isEmpty() ? <Note>{this._whyEmpty()}</Note> : null}
           {focusedMessages && !messageMenu ? this.renderFocusedMessagesControls() : null}
-          {(showScrollSideButtons || focusedMessages) && !messageMenu && !this._isGallery ? this.renderScrollingControls() : null}
+          {(showScrollSideButtons || focusedMessages) && !messageMenu && !this._isGallery
+            ? this.renderScrollingControls()
+            : null}
         </View>
         {this._drawToolbar()}
         {this.renderEmojiPicker()}

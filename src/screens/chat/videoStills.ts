@@ -30,7 +30,11 @@ export const videoStills = chatOperations({
   },
 
   async _makeNextStill(): Promise<void> {
-    for (let message = this._videosWithoutStill[0]; message && this.owned.lasts; message = this._videosWithoutStill[0]) {
+    for (
+      let message = this._videosWithoutStill[0];
+      message && this.owned.lasts;
+      message = this._videosWithoutStill[0]
+    ) {
       await this._makeStill(message);
       this._videosWithoutStill.shift();
     }

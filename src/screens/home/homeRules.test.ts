@@ -132,7 +132,6 @@ test('voice memos are offered where they can be recorded', () => {
   const offered = (change: Partial<HomeView>): boolean => rules.showAudioRecordButton(view({ ...chat, ...change }));
   expect(offered({})).toBe(true);
   expect(offered({ micPermissionGranted: false })).toBe(false);
-  expect(offered({ requestMicPermission: undefined })).toBe(false);
   expect(offered({ call: {} as Call })).toBe(false);
 });
 

@@ -117,11 +117,7 @@ export const showAudioRecordButton: Rule = ({
   recorderState: { playRecording, recordingFile },
   selectedContact,
 }) =>
-  !call &&
-  canReceiveVoiceMemo(selectedContact) &&
-  !recordingFile &&
-  !playRecording &&
-  micPermissionGranted !== false;
+  !call && canReceiveVoiceMemo(selectedContact) && !recordingFile && !playRecording && micPermissionGranted !== false;
 
 export const showAudioSendButton: Rule = ({ recorderState, selectedContact }) =>
   selectedContact !== null && recorderState.recordingFile !== null;

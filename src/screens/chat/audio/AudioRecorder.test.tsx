@@ -26,7 +26,11 @@ interface Home {
 
 async function atHome(more: Partial<AudioRecorderProps> = {}): Promise<Home> {
   const ref = createRef<AudioRecorder>();
-  const told = { sendMessage: vi.fn(async () => true), sendConsumedMessage: vi.fn(done), postSystemNotification: vi.fn() };
+  const told = {
+    sendMessage: vi.fn(async () => true),
+    sendConsumedMessage: vi.fn(done),
+    postSystemNotification: vi.fn(),
+  };
   const props: AudioRecorderProps = {
     selectedContact: person('bob'),
     isLandscape: false,
@@ -128,7 +132,9 @@ test('a voice message plays from where it was left, tells each quarter, and clos
     recorder.playMessageAudio({ ...message, durationSec: 0.5, position: 40 } as unknown as AudioPlayback),
   );
   expect(screen.text()).toContain('Voice message');
-  await expect.poll(() => sendConsumedMessage.mock.calls.map(([, percent]) => Math.floor(percent / 25))).toEqual([1, 2, 3, 4]);
+  await expect
+    .poll(() => sendConsumedMessage.mock.calls.map(([, percent]) => Math.floor(percent / 25)))
+    .toEqual([1, 2, 3, 4]);
   await screen.settle(() => later(20));
   expect(screen.find('Play')).not.toBeNull();
   await screen.settle(() => recorder.stopMessageAudio());

@@ -150,8 +150,7 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
     void refreshMicPermission();
     if (!isAllowed || this.attempt !== attempt) return;
     const inputs = await listInputs();
-    if (this.attempt === attempt)
-      this.setState({ phase: { name: 'armed', inputs, input: preferredInput(inputs) } });
+    if (this.attempt === attempt) this.setState({ phase: { name: 'armed', inputs, input: preferredInput(inputs) } });
   }
 
   private beginAttempt(): object {
@@ -337,7 +336,9 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
   playMessageAudio(message: AudioPlayback): void {
     if (!message.path) return;
     const { durationSec, position, tid } = message;
-    timestampedLog(`[applog] [audio] [recorder.playMessageAudio] tid=${tid} durSec=${durationSec} startPct=${position}`);
+    timestampedLog(
+      `[applog] [audio] [recorder.playMessageAudio] tid=${tid} durSec=${durationSec} startPct=${position}`,
+    );
     this.cancelClosing();
     this.heard = 0;
     this.setState({ message, dragged: null });

@@ -60,7 +60,11 @@ export function ArmedPanel({ isStarting, onCancel, onStart, ...choice }: ArmedPa
   );
 }
 
-function InputChoice({ input, inputs, onChoose }: Pick<ArmedPanelProps, 'input' | 'inputs' | 'onChoose'>): ReactElement {
+function InputChoice({
+  input,
+  inputs,
+  onChoose,
+}: Pick<ArmedPanelProps, 'input' | 'inputs' | 'onChoose'>): ReactElement {
   const { textPrimary, textSecondary } = useModalColors();
   const [isOpen, setOpen] = useState(false);
   const button = useRef<View>(null);

@@ -50,7 +50,13 @@ export function MessagePlayer({ isLandscape, message, onClose, ...player }: Mess
           { paddingTop: insets?.top, paddingBottom: insets?.bottom },
         ]}
       >
-        <Pressable role="button" aria-label="Close player" tabIndex={-1} onPress={onClose} style={StyleSheet.absoluteFill} />
+        <Pressable
+          role="button"
+          aria-label="Close player"
+          tabIndex={-1}
+          onPress={onClose}
+          style={StyleSheet.absoluteFill}
+        />
         <ScrollView style={styles.scroller} contentContainerStyle={[styles.content, isLandscape && styles.sideways]}>
           <View style={styles.heading}>
             <Text role="heading" style={[styles.title, { color: textPrimary }]}>

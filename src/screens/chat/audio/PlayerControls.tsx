@@ -27,7 +27,13 @@ interface PlayerControlsProps {
 }
 
 /** How a sound looks, where it is, and the way to move in it. */
-export function PlayerControls({ children, duration, isPlaying, progress, ...props }: PlayerControlsProps): ReactElement {
+export function PlayerControls({
+  children,
+  duration,
+  isPlaying,
+  progress,
+  ...props
+}: PlayerControlsProps): ReactElement {
   const { isDark, textPrimary } = useModalColors();
   return (
     <View style={styles.controls}>

@@ -35,5 +35,4 @@ export function memoPeaks(samples: readonly LevelSample[], startedAt: number, du
 const pad = (part: number): string => String(part).padStart(2, '0');
 
 /** "62:05" */
-export const elapsedText = (ms: number): string =>
-  `${pad(Math.floor(ms / 60_000))}:${pad(Math.floor(ms / 1000) % 60)}`;
+export const elapsedText = (ms: number): string => `${pad(Math.floor(ms / 60_000))}:${pad(Math.floor(ms / 1000) % 60)}`;

@@ -62,11 +62,7 @@ async function useInput({ id, type }: RecordInput): Promise<Microphone | null> {
  * Opens the microphone; answers the one that it uses, or null when nobody wants it any more: a call may have come, or
  * another chat been opened, while the phone got ready.
  */
-export async function startMemo(
-  path: string,
-  input: RecordInput,
-  isWanted: () => boolean,
-): Promise<Microphone | null> {
+export async function startMemo(path: string, input: RecordInput, isWanted: () => boolean): Promise<Microphone | null> {
   await phone.modules.AudioRouteModule?.prepareForRecording?.().catch(noted('the sound session is not ready'));
   const engaged = isWanted() ? await useInput(input) : null;
   try {

@@ -14,12 +14,7 @@ interface MessagePictureProps {
   onMissing?(): void;
 }
 
-export function MessagePicture({
-  fit = 'cover',
-  source,
-  style,
-  ...told
-}: MessagePictureProps): ReactElement | null {
+export function MessagePicture({ fit = 'cover', source, style, ...told }: MessagePictureProps): ReactElement | null {
   const { failed, isMissing, url } = useFileUrl(source.startsWith('/') ? `file://${source}` : source);
   const miss = useEffectEvent(() => told.onMissing?.());
   useEffect(() => {

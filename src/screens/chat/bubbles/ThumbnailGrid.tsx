@@ -36,7 +36,14 @@ export interface ThumbnailGridProps extends TileSettings {
 }
 
 /** Square tiles, line by line. */
-export function ThumbnailGrid({ columns, items, selectedIds, width, bottomSpace = 0, ...tile }: ThumbnailGridProps): ReactElement {
+export function ThumbnailGrid({
+  columns,
+  items,
+  selectedIds,
+  width,
+  bottomSpace = 0,
+  ...tile
+}: ThumbnailGridProps): ReactElement {
   const line = (number: number, side: number): ReactNode => (
     <View key={items[number * columns]!.id} style={[styles.line, { height: side }]}>
       {items.slice(number * columns, (number + 1) * columns).map((item, place) => (
@@ -78,7 +85,9 @@ function Scrolling({ bottomSpace, columns, line, lines }: ScrollingProps): React
       style={styles.scroller}
       showsVerticalScrollIndicator={false}
       scrollEventThrottle={1}
-      onLayout={({ nativeEvent: { layout } }) => layout.width > 0 && setFrame({ width: layout.width, height: layout.height })}
+      onLayout={({ nativeEvent: { layout } }) =>
+        layout.width > 0 && setFrame({ width: layout.width, height: layout.height })
+      }
       onScroll={({ nativeEvent }) => setPassed(Math.max(0, Math.floor(nativeEvent.contentOffset.y / side)))}
     >
       <View style={{ height: first * side }} />
@@ -95,7 +104,12 @@ interface TileProps extends TileSettings {
   isSelected: boolean;
 }
 
-const shown = ({ item: { coming, downloaded, id, message, rotation, source }, isSelected, number, side }: TileProps): string =>
+const shown = ({
+  item: { coming, downloaded, id, message, rotation, source },
+  isSelected,
+  number,
+  side,
+}: TileProps): string =>
   [id, source, rotation, downloaded, coming, deliveryMark(message), isSelected, number, side].join(' ');
 
 const Tile = memo(
@@ -136,14 +150,16 @@ const Tile = memo(
             aria-label={`Select ${what} ${number}`}
             hitSlop={8}
             onPress={() => onSelect(item)}
-            style={[styles.box, checkbox === 'top-left' ? styles.topLeft : styles.bottomLeft, isSelected && styles.ticked]}
+            style={[
+              styles.box,
+              checkbox === 'top-left' ? styles.topLeft : styles.bottomLeft,
+              isSelected && styles.ticked,
+            ]}
           >
             {isSelected ? <Text style={styles.tick}>✓</Text> : null}
           </Pressable>
         ) : null}
-        {mark ? (
-          <Text style={[styles.badge, styles.bottomRight, { color: markColors[mark] }]}>{mark}</Text>
-        ) : null}
+        {mark ? <Text style={[styles.badge, styles.bottomRight, { color: markColors[mark] }]}>{mark}</Text> : null}
         {onGoToDay ? (
           <Pressable
             role="button"
@@ -163,7 +179,13 @@ const Tile = memo(
 
 const markColors = { '🕓': 'white', '✓': 'white', '✓✓': '#4CE07C', '✕': '#FF6B5E' };
 
-function Transfer({ isVideo, item: { coming, downloaded } }: { item: ThumbnailItem; isVideo: boolean }): ReactElement | null {
+function Transfer({
+  isVideo,
+  item: { coming, downloaded },
+}: {
+  item: ThumbnailItem;
+  isVideo: boolean;
+}): ReactElement | null {
   const isComing = coming !== false;
   if (downloaded && !isVideo) return null;
   return (

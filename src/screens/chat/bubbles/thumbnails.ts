@@ -50,7 +50,14 @@ export function formatTimestamp(date: Date, now = new Date()): string {
 export type DeliveryMark = '🕓' | '✓' | '✓✓' | '✕';
 
 /** How far one of the user's own files has come; null for those of others. */
-export function deliveryMark({ direction, failed, metadata, pending, received, sent }: ChatMessage): DeliveryMark | null {
+export function deliveryMark({
+  direction,
+  failed,
+  metadata,
+  pending,
+  received,
+  sent,
+}: ChatMessage): DeliveryMark | null {
   if (direction !== 'outgoing') return null;
   if (failed || metadata.error) return '✕';
   if (received) return '✓✓';
