@@ -379,7 +379,7 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
     if (this.state.message) this.cancelClosing = this.owned.after(CLOSES_AFTER_MS, this.stopMessageAudio);
   }
 
-  private readonly controls = {
+  readonly controls = {
     onHold: (): void => this.player.hold(),
     onDrag: (dragged: number): void => this.setState({ dragged }),
     onSeek: (percent: number): void => {

@@ -31,7 +31,7 @@ export async function listInputs(): Promise<readonly RecordInput[]> {
   const listed = await phone.modules.AudioRouteModule?.getRecordingInputDevices?.().catch(noted('inputs not listed'));
   if (!Array.isArray(listed) || listed.length === 0) return [builtIn];
   return listed.map((input) => ({
-    id: String((input as { id?: unknown }).id ?? ''),
+    id: input.id,
     type: input.type,
     name: pickActiveInputFromList([input as AvailableMicrophone]).name,
     icon: inputDeviceIconsMap[input.type] ?? 'microphone',
