@@ -112,10 +112,18 @@ function Gauge({ figures, mode }: { figures: Figures; mode: 'rtt' | 'speed' }): 
           strokeLinecap="round"
           fill="none"
         />
-        <SvgText x={81} y={46.35} fontSize={14} fontWeight="bold" textAnchor="middle" fill={colors.text}>
+        <SvgText
+          fontFamily="sans-serif"
+          x={81}
+          y={46.35}
+          fontSize={14}
+          fontWeight="bold"
+          textAnchor="middle"
+          fill={colors.text}
+        >
           {label}
         </SvgText>
-        <SvgText x={81} y={61.35} fontSize={12} textAnchor="middle" fill={colors.quiet}>
+        <SvgText fontFamily="sans-serif" x={81} y={61.35} fontSize={12} textAnchor="middle" fill={colors.quiet}>
           {buildFeatureTokens(audioMeta).join(' · ')}
         </SvgText>
         {needles.map(({ angle, color }, place) => {

@@ -51,7 +51,7 @@ export function ConnectingClock({ awaitsStart, hasCall, isFrozen, isRinging }: C
       clock.startedAt = Date.now() - COUNTDOWN_S * 1000;
     };
   }, [awaitsStart]);
-  const { main, text } = gaugeColors();
+  const { ground, main, text } = gaugeColors();
   const seconds = step - COUNTDOWN_S;
   const isCalling = isRunning && !awaitsStart && seconds >= 0;
   return (
@@ -67,7 +67,9 @@ export function ConnectingClock({ awaitsStart, hasCall, isFrozen, isRinging }: C
       <View style={[styles.centre, { backgroundColor: text }]} />
       {isCalling ? (
         <>
-          <Text style={[styles.label, styles.above, { color: text }]}>{isRinging ? 'Ringing…' : 'Calling…'}</Text>
+          <Text style={[styles.label, styles.above, { color: text, textShadowColor: ground, textShadowRadius: 5 }]}>
+            {isRinging ? 'Ringing…' : 'Calling…'}
+          </Text>
           <Text style={[styles.label, styles.below, { color: main }]}>{elapsed(seconds)}</Text>
         </>
       ) : null}
@@ -85,6 +87,7 @@ const styles = StyleSheet.create({
   mark: { width: 2.5, height: 9, opacity: 0.85 },
   hand: { width: 3, height: SIZE / 2 - 7, marginTop: 4, borderRadius: 1.5, backgroundColor: '#D32F2F' },
   centre: { position: 'absolute', top: SIZE / 2 - 7.5, left: SIZE / 2 - 7.5, width: 9, height: 9, borderRadius: 4.5 },
+  // The hand passes behind the words.
   label: { position: 'absolute', left: 0, right: 0, textAlign: 'center', fontSize: 13, lineHeight: 17 },
   above: { top: 30 },
   below: { bottom: 26, fontWeight: 'bold' },

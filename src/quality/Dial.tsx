@@ -47,7 +47,15 @@ export const Dial = memo(function Dial({
           );
         })}
         <Circle cx={CENTRE.x} cy={CENTRE.y} r={2.2} fill="#ffffff" />
-        <SvgText x={CENTRE.x} y={29} fontSize={13} fontWeight="bold" textAnchor="middle" fill={labelColor}>
+        <SvgText
+          fontFamily="sans-serif"
+          x={CENTRE.x}
+          y={29}
+          fontSize={13}
+          fontWeight="bold"
+          textAnchor="middle"
+          fill={labelColor}
+        >
           {centerLabel}
         </SvgText>
       </Svg>

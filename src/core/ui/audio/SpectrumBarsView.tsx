@@ -62,7 +62,7 @@ export function SpectrumBarsView({
             return (
               <G key={kHz}>
                 <Line x1={x} x2={x} y1={height} y2={height + 3} stroke={tick} strokeWidth={1} />
-                <SvgText x={x} y={height + 12} fontSize={8} fill={text} textAnchor="middle">
+                <SvgText fontFamily="sans-serif" x={x} y={height + 12} fontSize={8} fill={text} textAnchor="middle">
                   {kHz}
                 </SvgText>
               </G>

@@ -7,7 +7,7 @@ import type { RecordingControl } from './useCallRecording';
 
 type Phase = RecordingControl['phase'];
 const texts: Record<Phase, string> = { idle: 'Record call', armed: 'Will record', recording: 'Recording' };
-const colors: Record<Phase, string> = { idle: '#FFFFFF2E', armed: '#E67E22', recording: '#D32F2F' };
+const colors: Record<Phase, string> = { idle: '#1F2A3799', armed: '#E67E22', recording: '#D32F2F' };
 
 /** Seen at arm's length: whoever records must not forget it. */
 export function RecordPill({ recording, routesOpen, state }: AudioCallView): ReactElement | null {
