@@ -28,7 +28,7 @@ export function CallOverlay(props: CallOverlayProps): ReactElement | null {
         subtitle={systemMessage || status}
         subtitleStyle={styles.status}
       />
-      {props.inlineButtons}
+      {props.inlineButtons?.length ? <View style={styles.inline}>{props.inlineButtons}</View> : null}
       {isEstablished && media === 'video' && props.swapVideo ? <QuickAction {...props} /> : null}
       <CallMenu bar={props} isEstablished={isEstablished} />
     </View>
@@ -90,5 +90,6 @@ const styles = StyleSheet.create({
     backgroundColor: 'rgba(67, 98, 148, 0.88)',
   },
   edge: { width: 12 },
+  inline: { flexDirection: 'row', alignItems: 'center', columnGap: 10, marginRight: 6 },
   status: { color: 'rgba(255, 255, 255, 0.7)' },
 });

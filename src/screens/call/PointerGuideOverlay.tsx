@@ -1,7 +1,8 @@
-import { type ReactElement, useEffect, useEffectEvent, useState } from 'react';
+import { memo, type ReactElement, useEffect, useEffectEvent, useState } from 'react';
 import { Animated, Easing, StyleSheet, View } from 'react-native';
 import { useWindowSize } from '../../core/ui/screen';
 import { timestampedLog } from '../../foundation/log';
+import { phone } from '../../platform/phone';
 
 const SIZE = 52;
 const PULSE_MS = 380;
@@ -16,40 +17,63 @@ export interface PointerGuideOverlayProps {
 /** Shows where the other side points, where the phone itself doesn't: two pulses, and it is gone. */
 export function PointerGuideOverlay({ onDone, point }: PointerGuideOverlayProps): ReactElement {
   const { height, width } = useWindowSize();
-  const [{ opacity, pulse }] = useState(() => ({ pulse: new Animated.Value(0), opacity: new Animated.Value(1) }));
   const done = useEffectEvent(onDone);
   useEffect(() => {
     timestampedLog('[pointer] overlay pulse START id=', point.id);
-    pulse.setValue(0);
-    opacity.setValue(1);
-    const once = Animated.timing(pulse, {
-      toValue: 1,
-      duration: PULSE_MS,
-      easing: Easing.out(Easing.quad),
-      useNativeDriver: true,
-    });
-    const fade = Animated.timing(opacity, { toValue: 0, duration: FADE_MS, useNativeDriver: true });
-    const marker = Animated.sequence([Animated.loop(once, { iterations: 2 }), fade]);
-    marker.start(({ finished }) => finished && done());
-    return () => marker.stop();
-  }, [point.id, pulse, opacity]);
-
-  const ring = {
-    opacity: pulse.interpolate({ inputRange: [0, 1], outputRange: [0.9, 0] }),
-    transform: [{ scale: pulse.interpolate({ inputRange: [0, 1], outputRange: [0.6, 2.3] }) }],
-  };
+    const timer = phone.timers.after(2 * PULSE_MS + FADE_MS, () => done());
+    return () => phone.timers.cancel(timer);
+  }, [point.id]);
   return (
     <View style={styles.layer}>
-      <Animated.View
+      <View
         role="img"
         aria-label="The other side points here"
-        style={[styles.marker, { left: point.x * width - SIZE / 2, top: point.y * height - SIZE / 2, opacity }]}
+        style={[styles.marker, { left: point.x * width - SIZE / 2, top: point.y * height - SIZE / 2 }]}
       >
-        <Animated.View style={[styles.ring, ring]} />
-        <View style={styles.dot} />
-      </Animated.View>
+        <Marker key={point.id} />
+      </View>
     </View>
   );
+}
+
+/** Drawn once: a value whose view is drawn again stands still. */
+const Marker = memo(function Marker(): ReactElement {
+  const [{ dot, marker, ring }] = useState(pulseTwice);
+  useEffect(() => {
+    marker.start();
+    return () => marker.stop();
+  }, [marker]);
+  return (
+    <Animated.View style={[styles.marker, dot]}>
+      <Animated.View style={[styles.ring, ring]} />
+      <View style={styles.dot} />
+    </Animated.View>
+  );
+});
+
+interface Pulses {
+  marker: Animated.CompositeAnimation;
+  dot: object;
+  ring: object;
+}
+
+function pulseTwice(): Pulses {
+  const [pulse, opacity] = [new Animated.Value(0), new Animated.Value(1)];
+  const to = (value: Animated.Value, toValue: number, duration: number): Animated.CompositeAnimation =>
+    Animated.timing(value, { toValue, duration, easing: Easing.out(Easing.quad), useNativeDriver: true });
+  return {
+    marker: Animated.sequence([
+      to(pulse, 1, PULSE_MS),
+      to(pulse, 0, 0),
+      to(pulse, 1, PULSE_MS),
+      to(opacity, 0, FADE_MS),
+    ]),
+    dot: { opacity },
+    ring: {
+      opacity: pulse.interpolate({ inputRange: [0, 1], outputRange: [0.9, 0] }),
+      transform: [{ scale: pulse.interpolate({ inputRange: [0, 1], outputRange: [0.6, 2.3] }) }],
+    },
+  };
 }
 
 const styles = StyleSheet.create({

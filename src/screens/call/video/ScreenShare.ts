@@ -30,7 +30,9 @@ export class ScreenShare implements ScreenShareLike {
   private readonly screen: MediaStreamTrack;
   private restoreEncoding: (() => Promise<void>) | null = null;
   private isStopSignalled = false;
-  /** Only the user can end a broadcast of iOS: the sheet for it is open. */
+  /** iOS: the user has really started the broadcast, */
+  private isBroadcast = false;
+  /** and only the user can end it: the sheet for it is open. */
   private isStopping = false;
 
   private constructor(
@@ -103,7 +105,7 @@ export class ScreenShare implements ScreenShareLike {
   /** By the user. On iOS the system has the last word. */
   stop(): void {
     const { showBroadcastPicker } = phone.webrtc!;
-    if (!showBroadcastPicker || this.isStopping) return this.end();
+    if (!showBroadcastPicker || !this.isBroadcast || this.isStopping) return this.end();
     this.isStopping = true;
     showBroadcastPicker();
     this.owned.after(STOPS_WITHIN_MS, () => this.end());
@@ -124,6 +126,7 @@ export class ScreenShare implements ScreenShareLike {
       const sent = await readFramesSent(call._pc);
       if (!owned.lasts || this.isStopping) return;
       if (sent !== null && sent > before) {
+        this.isBroadcast = true;
         this.signal('start');
         started();
         return this.watch();
@@ -173,7 +176,7 @@ export class ScreenShare implements ScreenShareLike {
 
   private callEnded(): void {
     // The broadcast would go on, and nobody but the user can end it.
-    if (!this.isStopping && this.screen.readyState === 'live') phone.webrtc!.showBroadcastPicker?.();
+    if (this.isBroadcast && !this.isStopping) phone.webrtc!.showBroadcastPicker?.();
     this.end();
   }
 

@@ -32,8 +32,11 @@ export function useCamera(call: Call | null, localMedia: MediaStream | null): Ca
 
   useEffect(() => {
     if (!call || !camera) return;
-    const changed = (): void => tellMediaChanged(call);
-    const events = ['configurationchange', 'ended'];
+    const changed = ({ type }: Event): void => {
+      timestampedLog('[video-track] [call]', type, 'id=', camera.id, 'callUUID=', call.id);
+      tellMediaChanged(call);
+    };
+    const events = ['configurationchange', 'mute', 'unmute', 'ended'];
     for (const event of events) camera.addEventListener(event, changed);
     return () => {
       for (const event of events) camera.removeEventListener(event, changed);
