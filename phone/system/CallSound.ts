@@ -28,6 +28,7 @@ const RINGING = Array.from({ length: 30 }, () => [900, 1100]).flat();
 export class CallSound {
   private selected = EARPIECE;
   private isInCall = false;
+  private readonly wakeful = new Set<string>();
   private hasSensor = false;
   private stopTone = (): void => undefined;
   private busyToneEnds: ReturnType<typeof setTimeout> | undefined;
@@ -84,7 +85,9 @@ export class CallSound {
     this.isInCall = false;
     this.hasSensor = false;
     this.select(EARPIECE.type);
-    this.screen.change({ isScreenDark: false, staysOn: false });
+    this.screen.change({ isScreenDark: false });
+    this.wakeful.clear();
+    this.keepScreenOn('call', false);
   }
 
   facility(): CallAudio {
@@ -112,8 +115,15 @@ export class CallSound {
       },
       stopProximitySensor: () => void (this.hasSensor = false),
       turnScreen: (on) => this.screen.change({ isScreenDark: !on }),
-      keepScreenOn: (staysOn) => this.screen.change({ staysOn }),
+      keepScreenOn: (isOn) => this.keepScreenOn('call', isOn),
     };
+  }
+
+  /** Until nobody has a reason any more. */
+  keepScreenOn(reason: 'call' | 'waiting for calls', isOn: boolean): void {
+    if (isOn) this.wakeful.add(reason);
+    else this.wakeful.delete(reason);
+    this.screen.change({ staysOn: this.wakeful.size > 0 });
   }
 
   routes(): AudioRouteModule {

@@ -5,6 +5,7 @@ import {
   type KnownPerson,
   type Refusal,
   refusalOf,
+  settingsOfClosedApp,
   silencedBy,
   storedForms,
 } from '../../src/calls/callerRules';
@@ -22,6 +23,16 @@ export interface Verdict {
   silencedBy: ReturnType<typeof silencedBy>;
   isMuted: boolean;
   isAutoAnswered: boolean;
+}
+
+interface Question {
+  account: string;
+  address: string;
+  /** How they call themselves. */
+  givenName: string;
+  isAppClosed: boolean;
+  /** The phone's own do-not-disturb is on. */
+  isPhoneSilent: boolean;
 }
 
 type Settings = Parameters<typeof refusalOf>[1];
@@ -58,9 +69,10 @@ export class KnownPeople {
   }
 
   /** Null when the account that is meant isn't the one in use. */
-  async judge(account: string, address: string, givenName: string, isPhoneSilent: boolean): Promise<Verdict | null> {
-    const { caller, isInUse, settings } = await this.look(account, address);
+  async judge({ account, address, givenName, isAppClosed, isPhoneSilent }: Question): Promise<Verdict | null> {
+    const { caller, isInUse, settings: stored } = await this.look(account, address);
     if (!isInUse) return null;
+    const settings = isAppClosed ? settingsOfClosedApp(stored) : stored;
     const { contacts } = caller;
     return {
       contact: caller.contacts[0]?.uri ?? address,

@@ -177,9 +177,14 @@ export class Pushes {
   }
 
   private judge({ account, from_display_name = '', from_uri = '', to_uri = '' }: PushPayload): Promise<Verdict | null> {
-    const { doNotDisturb, people, screen } = this.parts;
-    const isPhoneSilent = screen.view.os === 'android' && doNotDisturb.isOn;
-    return people.judge(account ?? to_uri, from_uri, from_display_name, isPhoneSilent);
+    const { doNotDisturb, people, place, screen } = this.parts;
+    return people.judge({
+      account: account ?? to_uri,
+      address: from_uri,
+      givenName: from_display_name,
+      isAppClosed: !place.running,
+      isPhoneSilent: screen.view.os === 'android' && doNotDisturb.isOn,
+    });
   }
 
   /** Rooms stand among the contacts too, and may be muted. */

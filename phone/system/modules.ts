@@ -116,7 +116,9 @@ export function modulesFor(parts: PhoneParts, run: Run): NativeModules {
     ThumbnailServiceModule: thumbnails,
     SharedDataModule: isAndroid ? null : sharedDataModule(parts),
     APNSTokenModule: isAndroid ? null : apnsTokenModule(parts, run),
-    IdleTimerModule: isAndroid ? null : { setIdleTimerDisabled: notNeeded },
+    IdleTimerModule: isAndroid
+      ? null
+      : { setIdleTimerDisabled: (isOff) => sound.keepScreenOn('waiting for calls', isOff) },
     AudioRouteModule: sound.routes(),
     CallForegroundServiceModule: isAndroid ? { startService: notNeeded, stopService: notNeeded } : null,
     PointerOverlay: isAndroid ? { showPointer: (x, y) => screen.change({ pointer: { x, y } }) } : null,

@@ -16,6 +16,7 @@ test.each<[why: string, tags: string | null, privacy: object, outcome: string]>(
   ['a stranger, where only contacts may call', null, { rejectNonContacts: true }, 'nothing'],
   ['a friend while the bell is off', '', { dnd: true }, 'Missed call, From Ally (Do Not Disturb)'],
   ['a friend who may always call', 'bypassdnd', { dnd: true }, 'Ally rings'],
+  ['a friend after a set-up that was cut short', '', { dnd: true, dndSetupOwned: true }, 'Ally rings'],
   ['a muted friend', 'muted', {}, 'Missed call, From Ally (Do Not Disturb)'],
 ])('while the app is closed, %s calls', async (_why, tags, privacy, outcome) => {
   if (tags !== null) await bob.know('Ally', 'alice@beta.test', tags, ALICE); // known by another address too

@@ -60,6 +60,15 @@ export function silencedBy(
   return isMuted || settings['privacy']?.['dnd'] ? 'Do Not Disturb' : null;
 }
 
+/**
+ * As the app finds them when it starts. It is silent while it sets up the address book; one that was closed during that
+ * must not stay so.
+ */
+export function settingsOfClosedApp(settings: AccountSettings): AccountSettings {
+  const { privacy = {} } = settings;
+  return privacy['dndSetupOwned'] ? { ...settings, privacy: { ...privacy, dnd: false } } : settings;
+}
+
 /** Their calls are answered without a touch; on iOS only while the user has switched that on. */
 export function isAutoAnswered(
   contacts: readonly KnownPerson[],
