@@ -1,17 +1,18 @@
 import { type ReactElement, useEffect } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useWindowEdges } from '../../core/ui/windowEdges';
+import { AudioSpeedometer } from '../../quality/AudioSpeedometer';
 import { BAR_HEIGHT } from '../call/CallOverlay';
 import { CallButton } from '../call/CallButton';
 import { BUTTONS_BOTTOM, buttonSize } from './controls';
 import { hasMirror, Mirror } from './Mirror';
 import { PeopleList } from './PeopleList';
-import { ModerationPlace, RadioPlace, SoundGaugePlace } from './places';
+import { ModerationPlace, RadioPlace } from './places';
 import type { RoomScreen } from './RoomScreen';
 
 /** The people in the room as a list, with how loud they are. */
 export function AudioView({ screen }: { screen: RoomScreen }): ReactElement {
-  const { isFolded, isLandscape, visit } = screen;
+  const { call, isFolded, isLandscape, reconnectingCall, visit } = screen;
   const { bottom, left, right, top } = useWindowEdges().covered;
   // Until the user has been asked about the camera, to notice when somebody shows theirs.
   const mayBeAsked = visit.cameraAnswer === 'none' && visit.camera !== null;
@@ -32,9 +33,7 @@ export function AudioView({ screen }: { screen: RoomScreen }): ReactElement {
   );
   const summary = (
     <View style={styles.top}>
-      <View style={styles.gauge}>
-        <SoundGaugePlace {...screen} />
-      </View>
+      {isFolded ? null : <AudioSpeedometer call={call} reconnectingCall={reconnectingCall} />}
       {hasMirror(screen) ? <Mirror screen={screen} /> : null}
     </View>
   );
@@ -76,6 +75,5 @@ const styles = StyleSheet.create({
   half: { flex: 1, justifyContent: 'center', gap: 8 },
   list: { flex: 1 },
   top: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 12, marginTop: 10 },
-  gauge: { flexShrink: 1 },
   actions: { flexDirection: 'row', justifyContent: 'center', gap: 18, paddingVertical: 10 },
 });

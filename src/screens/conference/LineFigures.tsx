@@ -3,12 +3,12 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { isBridge } from '../../conference/visit/roomPeople';
 import { Icon } from '../../core/ui/Icon';
+import { NetworkSpeedometer } from '../../quality/NetworkSpeedometer';
 import { FiguresPanel } from '../call/video/FiguresPanel';
 import type { Area } from '../call/video/useDragged';
 import type { Point } from '../call/video/zoom';
 import { FloatingPanel } from './floatingPanels';
 import { type Line, lineRows } from './lineRows';
-import { NetworkGaugePlace } from './places';
 import type { RoomScreen } from './RoomScreen';
 import { useNow } from './useRoomNews';
 
@@ -24,14 +24,12 @@ interface LineFiguresProps {
 /** How fast everybody's pictures come, for whoever wonders why one of them stutters. */
 export function LineFigures({ area, isOpen, screen, setOpen }: LineFiguresProps): ReactElement {
   const [place, setPlace] = useState<Point | null>(null);
-  const below = { ...area, top: area.top + (NetworkGaugePlace ? GAUGE_HEIGHT : 0) };
+  const below = { ...area, top: area.top + GAUGE_HEIGHT };
   return (
     <>
-      {NetworkGaugePlace || !isOpen ? (
-        <FiguresPanel free={area} isOpen={isOpen} setOpen={setOpen}>
-          {NetworkGaugePlace ? <NetworkGaugePlace {...screen} /> : null}
-        </FiguresPanel>
-      ) : null}
+      <FiguresPanel free={area} isOpen={isOpen} setOpen={setOpen}>
+        <NetworkSpeedometer call={screen.call} showResolution />
+      </FiguresPanel>
       {isOpen ? (
         <FloatingPanel label="Connections" area={below} slip={5} corner="left" place={place} setPlace={setPlace}>
           <Table screen={screen} close={() => setOpen(false)} />

@@ -19,10 +19,5 @@ export const BadgePlace: PersonPlace = () => null;
 /** Dialogs of a recording. */
 export const RecordingPlace: Place = () => null;
 
-/** How much the line carries. Null: there is no gauge. */
-export const NetworkGaugePlace = null as Place | null;
-/** How good the sound is, over the list of people. */
-export const SoundGaugePlace: Place = () => null;
-
 /** Null where nothing can be recorded. */
 export const useRecording = (_screen: RoomScreen): { isRunning: boolean; toggle(): void } | null => null;

@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest';
+import type { RoomVisit } from '../src/conference/visit/RoomVisit';
+import { rowsOf } from '../src/foundation/database';
+import type { ConferenceCall } from '../src/nuvrartc/types';
+import { type Handset, openTown } from './kit';
+
+const TEA = 'tea@conference.alpha.test';
+
+const conferenceOf = ({ nuvra }: Handset): ConferenceCall => nuvra.state.currentCall as ConferenceCall;
+const visitOf = ({ nuvra }: Handset): RoomVisit => nuvra._visit!;
+const cameraOf = (handset: Handset): boolean | undefined => visitOf(handset).camera?.enabled;
+
+async function enter(handset: Handset, video = false): Promise<void> {
+  void handset.nuvra.callKeepStartConference(TEA, { audio: true, video, participants: [] });
+  await expect.poll(() => handset.nuvra.state.currentCall?.state).toBe('established');
+}
+
+/** What the room's chat says, oldest first, without the time of day. */
+const read = (texts: unknown[]): string[] => texts.map((text) => String(text).replace(/ at [\d:]+ [AP]M$/, ''));
+const chatOf = (handset: Handset): string[] => read(visitOf(handset).chat.messages.map(({ text }) => text)).reverse();
+
+test('whoever reads at home misses nothing in the room, and finds it once', async () => {
+  const town = await openTown();
+  const [alice, bob, carol] = [await town.signIn('alice'), await town.signIn('bob'), await town.signIn('carol')];
+  await enter(alice);
+  await enter(bob);
+  alice.nuvra.goBackToHomeFromConference();
+  await enter(carol);
+  const said = ['joined', 'joined', 'ok', 'ok'];
+  // In the same second, the same word: two messages all the same.
+  for (const one of [bob, carol]) conferenceOf(one).sendMessage('ok');
+  const short = (texts: string[]): string[] => texts.map((text) => text.split(' ').at(-1)!);
+  await expect.poll(() => short(chatOf(alice))).toEqual(said);
+  expect(visitOf(alice).chat.unread).toBe(2);
+  for (let times = 0; times < 2; times += 1) {
+    alice.nuvra.goBackToCall();
+    alice.nuvra.goBackToHomeFromConference();
+  }
+  const stored = async (): Promise<string[]> => {
+    const rows = await alice.nuvra.ExecuteQuery('select content from messages where ? in (from_uri, to_uri)', [TEA]);
+    return short(read(rowsOf(rows).map(({ content }) => content))).sort();
+  };
+  await expect.poll(stored).toEqual(said);
+});
+
+test('the camera does what its user wants, and rests while the app is away', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await enter(alice);
+  await enter(bob, true);
+  const visit = visitOf(alice);
+  expect([cameraOf(alice), cameraOf(bob)]).toEqual([false, true]);
+  visit.lookAt('video');
+  expect([visit.question, visit.view]).toEqual(['forOthers', 'audio']);
+  visit.stayUnseen();
+  expect([visit.question, visit.view, cameraOf(alice)]).toEqual([null, 'video', false]);
+  for (const handset of [alice, bob]) handset.phone.home();
+  await expect.poll(() => cameraOf(bob)).toBe(false);
+  for (const handset of [alice, bob]) handset.phone.openApp();
+  await expect.poll(() => cameraOf(bob)).toBe(true);
+  expect(cameraOf(alice)).toBe(false);
+});
+
+test('only the pictures that somebody looks at are sent', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await enter(alice, true);
+  await enter(bob, true);
+  const isPaused = (): boolean | undefined => conferenceOf(alice).participants[0]?.videoPaused;
+  await expect.poll(() => conferenceOf(alice).participants[0]?.state).toBe('established');
+  await expect.poll(isPaused).toBe(false);
+  alice.nuvra.goBackToHomeFromConference();
+  await expect.poll(isPaused).toBe(true);
+  alice.nuvra.goBackToCall();
+  await expect.poll(isPaused).toBe(false);
+  visitOf(alice).lookAt('audio');
+  await expect.poll(isPaused).toBe(true);
+});
