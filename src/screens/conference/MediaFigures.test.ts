@@ -20,7 +20,7 @@ function watch(): { news: string[]; second(bytes: number, isReceived?: boolean):
   const figures = new MediaFigures({
     isReceived: () => isAsked,
     changed: (stopped, moving) =>
-      news.push(`${now / 1000}: ${stopped.length > 0 ? 'stopped' : 'moves'} ${stopped}${moving}`),
+      news.push(`${now / 1000}: ${stopped.length > 0 ? 'stopped' : 'moves'} ${[...stopped, ...moving].join()}`),
     now: () => now,
   });
   return {
