@@ -68,7 +68,7 @@ export const callEvents = operations({
 
 /** The call itself, which knows them too, is still on its way. */
 function showCaller(root: Nuvra, { displayName, fromDisplayName, fromUri }: IncomingCallAction): void {
-  if (!fromUri) return;
+  if (!fromUri || root.callOnScreen) return; // whoever talks to somebody still sees them
   const named = fromDisplayName ? root.applyPushDisplayName(fromUri, fromDisplayName, 'pushDisplayName') : null;
   root.setState({
     targetUri: fromUri,

@@ -44,6 +44,7 @@ export const hangingUp = operations({
       this._cancelParkedCall(reason);
       this._withdrawAnswer(callUUID);
     }
+    if (callUUID && callUUID === this._pushAcceptGate?.callUUID) this._closePushAcceptGate(reason);
     if (isUsers) this._autodialerStop(`manual hangup (${reason})`);
     this.setState({ loading: null });
     this.disableFullScreen();

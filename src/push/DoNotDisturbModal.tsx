@@ -1,9 +1,8 @@
 import type { ReactElement } from 'react';
-import { StyleSheet, View } from 'react-native';
-import { Text } from 'react-native-paper';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { Text, useTheme } from 'react-native-paper';
 import type { Contact } from '../contacts/contact';
 import type { ContactForm } from '../contacts/contactForm';
-import { Choices } from '../core/ui/Choices';
 import { DialogButton } from '../core/ui/DialogButton';
 import { DialogCard } from '../core/ui/DialogCard';
 import { DialogWindow } from '../core/ui/DialogWindow';
@@ -61,7 +60,11 @@ function DoNotDisturb(props: DoNotDisturbProps): ReactElement {
       buttons={<DialogButton label="Close" onPress={close} />}
     >
       <Text style={styles.name}>{name || uri}</Text>
-      <Choices label="Do Not Disturb for this contact" isLabelHidden choices={choices} chosen={mode} choose={choose} />
+      <View role="radiogroup" aria-label="Do Not Disturb for this contact" style={styles.modes}>
+        {choices.map((choice) => (
+          <ModeButton key={choice.value} {...choice} isOn={choice.value === mode} press={() => choose(choice.value)} />
+        ))}
+      </View>
       <Text role="status" style={[styles.text, { color: textSecondary }]}>
         {explanations[mode]}
       </Text>
@@ -78,6 +81,38 @@ function DoNotDisturb(props: DoNotDisturbProps): ReactElement {
       ))}
       {isAndroid && system.hasStatus ? <ModesLink system={system} /> : null}
     </DialogCard>
+  );
+}
+
+interface ModeButtonProps {
+  label: string;
+  icon: string;
+  isOn: boolean;
+  press(): void;
+}
+
+/** Three of them fit side by side on the narrowest phone. */
+function ModeButton({ icon, isOn, label, press }: ModeButtonProps): ReactElement {
+  const { colors } = useTheme();
+  const { panel, textPrimary, textSecondary } = useModalColors();
+  const color = isOn ? colors.onPrimary : textPrimary;
+  return (
+    <Pressable
+      role="radio"
+      aria-label={label}
+      aria-checked={isOn}
+      onPress={press}
+      style={({ pressed }) => [
+        styles.mode,
+        isOn
+          ? { backgroundColor: colors.primary, borderColor: colors.primary }
+          : { backgroundColor: panel, borderColor: textSecondary },
+        pressed && styles.pressed,
+      ]}
+    >
+      <Icon name={icon} size={22} color={color} />
+      <Text style={[styles.modeLabel, { color }]}>{label}</Text>
+    </Pressable>
   );
 }
 
@@ -169,6 +204,18 @@ async function addToContacts(props: DoNotDisturbProps): Promise<void> {
 
 const styles = StyleSheet.create({
   name: { fontSize: 16, lineHeight: 22, fontWeight: '600', textAlign: 'center' },
+  modes: { flexDirection: 'row', gap: 8 },
+  mode: {
+    flex: 1,
+    minHeight: 60,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 4,
+    borderWidth: 1,
+    borderRadius: 10,
+  },
+  modeLabel: { fontSize: 13, lineHeight: 18, fontWeight: '600', letterSpacing: 0 },
+  pressed: { opacity: 0.7 },
   system: { marginTop: 8 },
   heading: { fontSize: 16, lineHeight: 22, fontWeight: '600' },
   text: { fontSize: 14, lineHeight: 20, letterSpacing: 0 },
@@ -176,5 +223,5 @@ const styles = StyleSheet.create({
   icon: { paddingTop: 1 },
   words: { flex: 1 },
   label: { fontSize: 14, lineHeight: 20, fontWeight: '600' },
-  link: { alignSelf: 'flex-start', marginLeft: -4 },
+  link: { alignSelf: 'flex-start', marginLeft: -12 },
 });

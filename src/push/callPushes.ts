@@ -44,9 +44,15 @@ async function announce(root: Nuvra, pushed: Announced): Promise<void> {
     return root.resetStartedByPush('another account');
   }
   const name = nameToShow(root, pushed);
-  if (pushed.event === 'call') return root.incomingCallFromPush(callUUID, from, name, media);
-  root.incomingConference(callUUID, pushed.room, from, name, { audio: true, video: media === 'video' }, 'push');
-  root._startedForNothing(callUUID);
+  if (pushed.event === 'call') await root.incomingCallFromPush(callUUID, from, name, media);
+  else {
+    root.incomingConference(callUUID, pushed.room, from, name, { audio: true, video: media === 'video' }, 'push');
+    root._startedForNothing(callUUID);
+  }
+  const { _incoming_conferences, _pushCalls } = root.callKeeper ?? {};
+  const isAnnounced = _pushCalls?.has(callUUID) || _incoming_conferences?.has(callUUID);
+  if (isAnnounced && pushed.name && phone.device.os === 'ios')
+    root.applyPushDisplayName(from, pushed.name, 'iosPushDisplayName');
 }
 
 /** iOS shows it on the card. The user's own name for somebody comes before the server's. */
