@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { befriend, openTown } from './kit';
+import { PASSWORD } from './kit/people';
 import { atHome, notesIn, north, openChat, placesIn, reaches, share, trackIn, twoFriends, walkTo } from './places';
 
 const STARTED = '📍 alice started sharing live location';
@@ -117,4 +118,12 @@ test('without a key for the contact nothing leaves, and the share ends', async (
   await alice.nuvra._locationEngine.startLocationSharing('echo@alpha.test', 60_000, '1 minute');
   await reaches(() => notesIn(alice)).toEqual(['Cannot share location: no encryption key for this contact']);
   expect([alice.nuvra.state.shareRows, placesIn(alice)]).toEqual([[], []]);
+});
+
+test('what was asked about places before anybody signed in keeps no share from running', async () => {
+  const town = await openTown();
+  const { address, nuvra } = await town.newPhone('alice');
+  expect(nuvra._locationEngine.owned.lasts).toBe(false);
+  await nuvra.handleSignIn(address, PASSWORD);
+  expect(nuvra._locationEngine.owned.lasts).toBe(true);
 });

@@ -11,9 +11,9 @@ type BubbleFacts = ChatMessage['metadata'];
 
 /** What the screens ask for beside the engine. */
 export const locationServices = operations({
-  /** Another one for each sign-in. */
+  /** Another one for each sign-in: whoever asks before it gets one that runs nothing. */
   get _locationEngine(): LocationSharingManager {
-    if (this._locationRun) return this._locationRun;
+    if (this._locationRun?.owned.lasts) return this._locationRun;
     const engine = new LocationSharingManager(this);
     this._locationRun = engine;
     this._session.add(() => engine.end());

@@ -57,7 +57,7 @@ const PADDING = 8;
 /** Of the banner across the foot of the map. */
 const BANNER = 24;
 const LONG_PRESS_MS = 300;
-/** What a full screen leaves for texts and buttons. */
+/** What a full screen leaves for texts and buttons, if it is higher than wide. */
 const AROUND_MAP = 220;
 
 interface Size {
@@ -72,10 +72,10 @@ function mapSize(
   { bottom = 0, left = 0, right = 0, top = 0 }: Partial<Insets>,
 ): Size {
   if (!fullScreen) return { width: Math.min(MAP_WIDTH, window.width - 4 * PADDING), height: MAP_HEIGHT };
-  const least = window.width > window.height ? 160 : 280;
+  const [least, around] = window.width > window.height ? [160, 150] : [280, AROUND_MAP];
   return {
     width: Math.max(280, Math.floor(window.width - left - right - 2 * PADDING)),
-    height: Math.max(least, Math.floor(window.height - top - bottom - AROUND_MAP)),
+    height: Math.max(least, Math.floor(window.height - top - bottom - around)),
   };
 }
 

@@ -64,7 +64,8 @@ export function statusOf(facts: ShareFacts): string {
 export function distanceLines({ isIncoming, record }: ShareFacts, places: SeenPlaces): string[] {
   if (record.one_shot) return [];
   const mine: Coordinates | null = isIncoming ? places.peer : places.owner;
-  const apart = formatDistance(metersApart(places));
+  // Whoever has met sees where both came from.
+  const apart = record.meetOutcome === 'succeeded' ? null : formatDistance(metersApart(places));
   const toMeeting = record.meetOutcome ? null : formatDistance(haversineMeters(mine, record.destination));
   return [apart && `${apart} apart`, toMeeting && `${toMeeting} to meeting point`].filter((line) => line !== null);
 }
