@@ -58,6 +58,20 @@ test('a screen takes the place of the camera, and gives it back as it was', asyn
   expect([callOf(alice)._nuvraScreenShare, sentBy(alice), camera.enabled]).toEqual([undefined, camera, false]);
 });
 
+test('a camera that gives nothing after the share is opened anew', { timeout: 30_000 }, async () => {
+  const { alice, bob } = await inVideoCall();
+  const camera = cameraOf(alice);
+  await share(alice, bob);
+  alice.phone.freezeCamera(true);
+  alice.phone.stopCapture();
+  await expect.poll(() => sentBy(alice), WAIT).toBe(camera);
+  await expect.poll(() => cameraOf(alice) === camera, { interval: 50, timeout: 15_000 }).toBe(false);
+  await expect.poll(() => sentBy(alice), WAIT).toBe(cameraOf(alice));
+  expect([camera.readyState, cameraOf(alice).readyState]).toEqual(['ended', 'live']);
+  alice.nuvra.hangupCall(callOf(alice).id, 'user_hangup_call');
+  await isAtRest(alice, bob);
+});
+
 test('nothing is captured for a call that has ended while the phone still asked', async () => {
   const { alice, bob } = await inVideoCall();
   await agreeToShare(alice, bob);

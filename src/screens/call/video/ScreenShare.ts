@@ -18,8 +18,8 @@ const CONFIRM_EVERY_MS = 1000;
 const STOPS_WITHIN_MS = 3000;
 const INSETS_AFTER_MS = 350;
 
-/** Calls whose user is still being asked: a second press must not ask again. */
-const starting = new WeakSet<Call>();
+/** Calls between camera and screen: until their user has answered, or the camera is back, another press does nothing. */
+const changing = new WeakSet<Call>();
 
 /**
  * Sends the phone's screen in place of the camera. Belongs to the call: it goes on while the user is in a chat or in
@@ -46,15 +46,15 @@ export class ScreenShare implements ScreenShareLike {
 
   /** `started`: others see the screen, so there is something better to look at than the call. */
   static async start(call: Call, started: () => void): Promise<void> {
-    if (starting.has(call) || call._nuvraScreenShare || isOver(call)) return;
-    starting.add(call);
+    if (changing.has(call) || call._nuvraScreenShare || isOver(call)) return;
+    changing.add(call);
     try {
       const capture = await openCapture(call);
       if (!capture) return;
       const share = await ScreenShare.send(call, capture);
       if (share) await share.begin(started);
     } finally {
-      starting.delete(call);
+      changing.delete(call);
     }
   }
 
@@ -195,12 +195,14 @@ export class ScreenShare implements ScreenShareLike {
   /** As it was: off, if it was off. */
   private async bringCameraBack(sender: RTCRtpSender, before: MediaStreamTrack | null): Promise<void> {
     const { call } = this;
+    changing.add(call);
     try {
       await sender.replaceTrack(cameraIn(call.getLocalStreams()[0]) ?? before);
     } catch (error) {
       console.log('[screen-share] restore camera replaceTrack failed:', (error as Error).message);
     }
     await this.restoreEncoding?.();
+    changing.delete(call);
     if (before?.enabled) await reviveCamera(call, sender);
   }
 
