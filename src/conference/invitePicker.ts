@@ -1,4 +1,5 @@
 import { operations } from '../core/operations';
+import { inviteInto } from './visit/inviting';
 import { isConferenceCall } from '../calls/callKinds';
 
 /** The home screen has to be there first. */
@@ -18,14 +19,9 @@ export const invitePicker = operations({
   },
 
   /** Only whoever presses "Invite" invites: people who were picked for something else are never called. */
-  invitePickedContacts(): void {
-    const { currentCall, defaultDomain, selectedContacts } = this.state;
+  async invitePickedContacts(): Promise<void> {
+    const { currentCall, selectedContacts } = this.state;
     if (!currentCall || !isConferenceCall(currentCall)) return this.goBackToCall();
-    const addresses = selectedContacts.map((address) =>
-      address.includes('@') ? address : `${address}@${defaultDomain}`,
-    );
-    currentCall.inviteParticipants(addresses);
-    for (const address of addresses) this.saveParticipant(currentCall.id, currentCall.remoteIdentity.uri, address);
-    this.finishInviteToConference();
+    if (this._visit && (await inviteInto(this._visit, selectedContacts))) this.finishInviteToConference();
   },
 });

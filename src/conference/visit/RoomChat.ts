@@ -41,6 +41,23 @@ export class RoomChat {
     this.put([heard]);
   }
 
+  /** What the user writes. */
+  say(text: string): void {
+    const id = phone.crypto.uuid();
+    const message: ChatMessage = {
+      _id: id,
+      key: id,
+      createdAt: new Date(),
+      text,
+      contentType: 'text/plain',
+      direction: 'outgoing',
+      metadata: {},
+      user: {},
+    };
+    this.host.sendConferenceMessage(message); // which gives it the id that the room knows
+    this.put([message]);
+  }
+
   /** A line about what happens in the room. Kept with its messages, unless it is only for now. */
   note(text: string, isKept = true): void {
     const createdAt = new Date();

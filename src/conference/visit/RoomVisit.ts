@@ -3,6 +3,8 @@ import type { ConferenceCall } from '../../nuvrartc/types';
 import { phone } from '../../platform/phone';
 import { followArrivals } from './arrivals';
 import { Invitees } from './Invitees';
+import { lowerForgottenHand } from './raisedHand';
+import { RoomFiles } from './RoomFiles';
 import { obeyMuteRequests } from './microphoneRequests';
 import { ReceivedPictures } from './ReceivedPictures';
 import { RoomChat } from './RoomChat';
@@ -28,6 +30,7 @@ export interface VisitStart {
 export class RoomVisit {
   readonly chat: RoomChat;
   readonly invitees: Invitees;
+  readonly files: RoomFiles;
   /** By participant id, milliseconds since 1970. */
   readonly joinedAt = new Map<string, number>();
   view: RoomView;
@@ -53,7 +56,8 @@ export class RoomVisit {
   ) {
     const changed = (): void => this.tellChanged();
     this.chat = new RoomChat(this.room, host, changed);
-    this.invitees = new Invitees(changed);
+    this.invitees = new Invitees(changed, (text) => this.chat.note(text));
+    this.files = new RoomFiles(this);
     this.view = video ? 'video' : 'audio';
     this.wantsCamera = camera;
     this.showsMyself = camera;
@@ -167,5 +171,8 @@ export class RoomVisit {
     this.pictures.follow(conference, owned);
     followArrivals(this, conference, owned);
     obeyMuteRequests(this, conference, owned);
+    this.invitees.follow(conference, owned);
+    this.files.follow(conference, owned);
+    lowerForgottenHand(conference, owned);
   }
 }

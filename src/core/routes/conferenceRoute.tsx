@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
+import type { RoomLinkSettings } from '../../conference/ShareConferenceLinkModal';
 import { isConferenceCall } from '../../calls/callKinds';
 import { Conference } from '../../screens/conference/Conference';
 import { operations } from '../operations';
@@ -42,6 +43,7 @@ export const conferenceRoute = operations({
           lookupContact={this.lookupContact}
           inviteToConferenceFunc={this.inviteToConference}
           goBackFunc={this.goBackToHomeFromConference}
+          linkSettings={this._roomLinkSettings()}
           hangupCall={this.hangupCall}
           startRingback={this.startRingback}
           stopRingback={this.stopRingback}
@@ -57,6 +59,11 @@ export const conferenceRoute = operations({
         />
       </>
     );
+  },
+
+  _roomLinkSettings(): RoomLinkSettings {
+    const { conferenceSettings, nuvraDomain, publicUrl } = this.state;
+    return { conferenceSettings, nuvraDomain, publicUrl, notify: this.postSystemNotification };
   },
 
   _countdownSkipped(): void {

@@ -1,5 +1,6 @@
 import type { OutgoingConferenceOptions } from '../../calls/outgoingMedia';
 import type { CallTimes } from '../../calls/state';
+import type { RoomLinkSettings } from '../../conference/ShareConferenceLinkModal';
 import type { RoomVisit } from '../../conference/visit/RoomVisit';
 import type { Contact } from '../../contacts/contact';
 import type { Account, ConferenceCall, Connection, RegistrationState } from '../../nuvrartc/types';
@@ -12,6 +13,7 @@ export interface RoomSurroundings {
   toggleMute(callUUID: string, muted: boolean): void;
   inviteToConferenceFunc(): void;
   goBackFunc(): void;
+  linkSettings: RoomLinkSettings;
   isLandscape: boolean;
   insets: Insets;
 }

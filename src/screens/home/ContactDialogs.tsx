@@ -1,6 +1,7 @@
 import type { ReactElement } from 'react';
 import { AutoDialerModal } from '../../calls/AutoDialerModal';
 import { EditConferenceModal } from '../../conference/EditConferenceModal';
+import { ShareConferenceLinkModal } from '../../conference/ShareConferenceLinkModal';
 import { PreferencesModal } from '../../diagnostics/PreferencesModal';
 import { userPart } from '../../foundation/addressParts';
 import { DoNotDisturbModal } from '../../push/DoNotDisturbModal';
@@ -71,6 +72,14 @@ export function ContactDialogs({ bar }: { bar: NavigationBar }): ReactElement {
           room={userPart(props.selectedContact.uri)}
           displayName={props.selectedContact.name}
           invitedParties={props.selectedContact.participants}
+        />
+      ) : null}
+      {props.selectedContact ? (
+        <ShareConferenceLinkModal
+          {...props.linkSettings}
+          show={state.showConferenceLinkModal}
+          close={() => turn('showConferenceLinkModal', false)}
+          conferenceRoom={userPart(props.selectedContact.uri)}
         />
       ) : null}
       <PreferencesModal

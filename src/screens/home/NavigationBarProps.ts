@@ -1,3 +1,4 @@
+import type { RoomLinkSettings } from '../../conference/ShareConferenceLinkModal';
 import type { LastPlan } from '../../calls/AutoDialerModal';
 import type { AutodialerPlan } from '../../calls/Autodialer';
 import type { AskForLinks } from '../../calls/useCallLinks';
@@ -193,6 +194,7 @@ export interface ReachingProps {
   currentVersion: string;
   showCallMeMaybeModal: boolean;
   publicUrl: string;
+  linkSettings: RoomLinkSettings;
   temporaryCallLinks: boolean;
   hideCallMeMaybeModal(): void;
   callLinks: AskForLinks;

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import {
   type ContactMenuFacts,
   contactMenu,
@@ -7,9 +7,6 @@ import {
   mainMenu,
   submenus,
 } from './menuEntries';
-
-// As it will be when everything is built.
-vi.mock('./stillToCome', () => ({ stillToCome: new Set() }));
 
 const labels = (menu: MenuEntry[]): string[] => menu.map((entry) => (entry === 'divider' ? '—' : entry.label));
 

@@ -1,5 +1,4 @@
 import type { MenuAction } from './menuActions';
-import { stillToCome } from './stillToCome';
 
 export type Submenu = 'keyMenuVisible' | 'storageMenuVisible' | 'settingsMenuVisible';
 
@@ -210,7 +209,7 @@ function entries(rows: readonly Row[]): MenuEntry[] {
   for (const row of rows.filter(([shown]) => shown)) {
     if (row.length === 4) {
       const [, label, action, icon] = row;
-      if (!stillToCome.has(action)) list.push({ label, action, icon });
+      list.push({ label, action, icon });
     } else if (list.length > 0 && list.at(-1) !== 'divider') list.push('divider');
   }
   // A line stands between two groups, and nowhere else.

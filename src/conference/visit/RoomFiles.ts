@@ -1,0 +1,231 @@
+import type { ChatMessage } from '../../foundation/chatMessage';
+import type { Belongings } from '../../foundation/belongings';
+import { FILE } from '../../foundation/contentTypes';
+import { beautyFileNameForBubble } from '../../foundation/fileCaptions';
+import { fileKind } from '../../foundation/fileKinds';
+import { timestampedLog } from '../../foundation/log';
+import { fileViewUrl } from '../../foundation/ownFiles';
+import { pathSegment } from '../../foundation/pathSegment';
+import type { ConferenceCall, SharedFile } from '../../nuvrartc/types';
+import type { DownloadTask } from '../../platform/http';
+import { phone } from '../../platform/phone';
+import { plainAddress } from './roomPeople';
+import type { RoomVisit } from './RoomVisit';
+
+export interface PickedFile {
+  uri: string;
+  fileName?: string | null;
+  fileSize?: number;
+  type?: string | null;
+}
+
+const lastSegment = (path: string): string => path.split(/[/\\]/).at(-1) ?? '';
+const percent = (done: number, total: number): number => Math.min(100, Math.max(0, Math.ceil((done / total) * 100)));
+
+/** "image (2).jpg": names of a room's files differ, whatever their case. */
+export function freeName(name: string, taken: readonly string[]): string {
+  const known = new Set(taken.map((one) => one.toLowerCase()));
+  const [, start = name, ending = ''] = /^(.+?)(\.\w+)?$/.exec(name) ?? [];
+  for (let number = 1; ; number += 1) {
+    const wanted = number === 1 ? name : `${start} (${number})${ending}`;
+    if (!known.has(wanted.toLowerCase())) return wanted;
+  }
+}
+
+/** What people share in a room. Transfers go on while the user looks at something else. */
+export class RoomFiles {
+  private readonly downloads = new Map<string, DownloadTask>();
+  /** By the user, for as long as they are there. */
+  private readonly deleted = new Set<string>();
+
+  constructor(private readonly visit: RoomVisit) {}
+
+  follow(conference: ConferenceCall, owned: Belongings): void {
+    const announced = (files: SharedFile[]): void => {
+      for (const { session } of files) if (session !== conference.id) this.visit.chat.countUnread();
+      this.list(files);
+    };
+    conference.on('fileSharing', announced);
+    owned.add(() => conference.off('fileSharing', announced));
+    this.list(conference.sharedFiles);
+  }
+
+  async share({ fileName, type, uri }: PickedFile): Promise<void> {
+    const { account, call, chat, room } = this.facts();
+    const source = uri.replace(/^file:\/\//, '');
+    const taken = call.sharedFiles.map(({ filename }) => filename);
+    const filename = freeName(fileName || lastSegment(source), [...taken, ...this.namesOnTheirWay()]);
+    const stat = await phone.files.stat(source).catch(() => null);
+    if (!stat) return timestampedLog('[conference upload] cannot be read:', filename);
+    const id = this.idOf({ filename, filesize: stat.size, uploader: account });
+    const message = this.messageOf(id, {
+      filename,
+      filesize: stat.size,
+      sender: { uri: account },
+      direction: 'outgoing',
+      progress: 0,
+      ...(type && { filetype: type }),
+    });
+    chat.put([message]);
+    const path = this.pathOf(id, filename);
+    try {
+      await phone.files.makeFolder(path.slice(0, path.lastIndexOf('/')));
+      await phone.files.copy(source, path);
+      this.showAs(message, path);
+      await this.visit.host.saveConferenceMessage(room, message);
+      const headers = { 'Content-Type': type || 'application/octet-stream' };
+      const progress = (sent: number, total: number): void => this.change(message, { progress: percent(sent, total) });
+      const { status } = await phone.transfers.upload(this.addressOf(filename), path, headers, progress).done;
+      if (status < 200 || status > 299) throw new Error(`The server answers ${status}`);
+      timestampedLog('[conference upload] complete', filename, status);
+      this.change(message, { progress: null }, { sent: true, received: true, pending: false, failed: false });
+    } catch (error) {
+      timestampedLog('Failed to upload file', filename, (error as Error).message);
+      this.change(message, { progress: null }, { sent: true, received: false, pending: false, failed: true });
+    }
+    void this.visit.host.updateConferenceMessage(room, message);
+  }
+
+  /** Starts what isn't here, and stops what is on its way. */
+  toggle(message: ChatMessage): void {
+    const task = this.downloads.get(message._id);
+    if (!task) return void this.fetch(message);
+    task.stop();
+    this.downloads.delete(message._id);
+    this.change(message, { progress: null });
+  }
+
+  /** From this phone: it stays in the room for everybody else. */
+  async remove(message: ChatMessage): Promise<void> {
+    const { _id: id, metadata } = message;
+    this.deleted.add(id);
+    this.downloads.get(id)?.stop();
+    this.downloads.delete(id);
+    const path = metadata.local_url;
+    if (path)
+      await phone.files
+        .remove(path)
+        .catch((error: Error) => timestampedLog('Failed to delete local file', path, error.message));
+    this.visit.chat.remove(id);
+    await this.visit.host.deleteConferenceMessage(this.visit.room, message);
+  }
+
+  private list(files: readonly SharedFile[]): void {
+    const { account, call, chat, room } = this.facts();
+    for (const file of files) {
+      const filename = lastSegment(file.filename);
+      if (file.session === call.id || !filename || filename === '.' || filename === '..') continue;
+      const uploader = plainAddress(file.uploader.uri);
+      const id = this.idOf({ filename, filesize: file.filesize, uploader });
+      if (this.deleted.has(id) || chat.messages.some(({ _id }) => _id === id)) continue;
+      const message = this.messageOf(id, {
+        filename,
+        filesize: file.filesize,
+        sender: { uri: uploader },
+        direction: uploader === account ? 'outgoing' : 'incoming',
+        progress: null,
+      });
+      chat.put([message]);
+      void this.settle(message, filename, room);
+    }
+  }
+
+  /** What came in an earlier conference is here; of the rest, pictures come by themselves. */
+  private async settle(message: ChatMessage, filename: string, room: string): Promise<void> {
+    const path = this.pathOf(message._id, filename);
+    if (await phone.files.exists(path)) {
+      this.showAs(message, path);
+      this.change(message, {}, { received: true });
+    }
+    await this.visit.host.saveConferenceMessage(room, message);
+    if (!message.metadata.local_url && fileKind(filename) === 'image') await this.fetch(message);
+  }
+
+  private async fetch(message: ChatMessage): Promise<void> {
+    const { _id: id, metadata } = message;
+    const filename = metadata.filename ?? '';
+    const path = this.pathOf(id, filename);
+    await phone.files.makeFolder(path.slice(0, path.lastIndexOf('/')));
+    const running = (await phone.transfers.existing()).find((task) => task.id === id);
+    const task = running ?? phone.transfers.download(id, this.addressOf(filename), path);
+    this.downloads.set(id, task);
+    this.change(message, { progress: 0 }, { failed: false });
+    const over = (isHere: boolean): void => {
+      if (this.downloads.get(id) !== task) return;
+      this.downloads.delete(id);
+      if (isHere) this.showAs(message, path);
+      else this.visit.chat.note('Download failed', false);
+      this.change(message, { progress: null }, { received: isHere, failed: !isHere });
+      void this.visit.host.updateConferenceMessage(this.visit.room, message);
+    };
+    task.listen({
+      progress: ({ bytesDownloaded, bytesTotal }) =>
+        bytesTotal > 0 && this.change(message, { progress: percent(bytesDownloaded, bytesTotal) }),
+      done: () => over(true),
+      error: ({ error }) => {
+        timestampedLog('download error:', filename, error);
+        over(false);
+      },
+    });
+  }
+
+  /** Screens compare messages by their object. */
+  private change(message: ChatMessage, metadata: object, more: Partial<ChatMessage> = {}): void {
+    Object.assign(message.metadata, metadata);
+    Object.assign(message, more);
+    if (this.visit.chat.messages.some(({ _id }) => _id === message._id)) this.visit.chat.put([{ ...message }]);
+  }
+
+  private showAs(message: ChatMessage, path: string): void {
+    message.metadata.local_url = path;
+    const kind = fileKind(message.metadata.filename, message.metadata.filetype);
+    if (kind !== 'other') message[kind] = fileViewUrl(path);
+  }
+
+  private messageOf(id: string, about: Record<string, unknown> & { direction: 'incoming' | 'outgoing' }): ChatMessage {
+    const { room } = this.facts();
+    const metadata = { transfer_id: id, receiver: { uri: room }, ...about } as ChatMessage['metadata'];
+    const uploader = metadata.sender?.uri ?? '';
+    return {
+      _id: id,
+      key: id,
+      text: beautyFileNameForBubble({ ...metadata, filename: metadata.filename ?? '' }),
+      createdAt: new Date(),
+      direction: about.direction,
+      contentType: FILE,
+      metadata,
+      sent: false,
+      received: false,
+      failed: false,
+      pending: about.direction === 'outgoing',
+      user: about.direction === 'outgoing' ? {} : { _id: uploader, name: uploader },
+    };
+  }
+
+  private namesOnTheirWay(): string[] {
+    return this.visit.chat.messages.flatMap(({ metadata, pending }) => (pending && metadata.filename) || []);
+  }
+
+  /** Two files of one name are two files. */
+  private idOf({ filename, filesize, uploader }: { filename: string; filesize: number; uploader: string }): string {
+    return phone.crypto.md5([this.visit.room, filename, uploader, filesize].join('_'));
+  }
+
+  private pathOf(id: string, filename: string): string {
+    const { account, room } = this.facts();
+    const folders = [account, 'conference', room, 'files', id, filename.toLowerCase()].map(pathSegment);
+    return [phone.files.documents, ...folders].join('/');
+  }
+
+  /** The conference id is the right to read what others have shared, too. */
+  private addressOf(filename: string): string {
+    const { call, room } = this.facts();
+    const segments = [room, call.id, filename].map(encodeURIComponent);
+    return [this.visit.host.state.fileSharingUrl, ...segments].join('/');
+  }
+
+  private facts(): { account: string; call: ConferenceCall; chat: RoomVisit['chat']; room: string } {
+    const { chat, conference: call, host, room } = this.visit;
+    return { account: host.state.accountId, call, chat, room };
+  }
+}

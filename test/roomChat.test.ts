@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest';
+import { openTown, type Handset } from './kit';
+
+const TEA = 'tea@conference.alpha.test';
+const WAIT = { timeout: 10_000 };
+const enter = ({ nuvra }: Handset): void => void nuvra.callKeepStartConference(TEA, { audio: true, video: false });
+const visitOf = ({ nuvra }: Handset) => nuvra._visit!;
+const said = (handset: Handset): string[] =>
+  visitOf(handset)
+    .chat.messages.map(({ text }) => text!.replace(/ at [\d:]+ [AP]M$/, ''))
+    .toReversed();
+
+async function inRoom(...names: ('alice' | 'bob' | 'carol')[]): Promise<Handset[]> {
+  const town = await openTown();
+  const handsets: Handset[] = [];
+  for (const name of names) handsets.push(await town.signIn(name));
+  for (const one of handsets) enter(one);
+  for (const one of handsets)
+    await expect.poll(() => visitOf(one)?.conference.participants.length, WAIT).toBe(names.length - 1);
+  return handsets;
+}
+
+test('what is said in a room is there once, also for whoever reads at home meanwhile', async () => {
+  const [alice, bob] = (await inRoom('alice', 'bob')) as [Handset, Handset];
+  alice.nuvra.goBackToHomeFromConference();
+  visitOf(bob).chat.say('ok');
+  visitOf(bob).chat.say('ok');
+  await expect.poll(() => said(alice).filter((text) => text === 'ok'), WAIT).toHaveLength(2);
+  expect(visitOf(alice).chat.unread).toBe(2);
+  expect(said(alice).join()).not.toContain('Welcome!');
+});
+
+test('everybody is muted by one, who goes on speaking', async () => {
+  const [alice, bob, carol] = (await inRoom('alice', 'bob', 'carol')) as [Handset, Handset, Handset];
+  bob.nuvra.goBackToHomeFromConference();
+  visitOf(alice).conference.muteAudioParticipants();
+  for (const one of [bob, carol]) {
+    await expect.poll(() => one.nuvra.state.muted, WAIT).toBe(true);
+    expect(said(one).filter((text) => text.startsWith('You were muted'))).toEqual([
+      `You were muted by ${alice.address}`,
+    ]);
+  }
+  expect(alice.nuvra.state.muted).toBe(false);
+});
+
+test('two files of one name reach everybody, and one that is deleted stays with the others', async () => {
+  const [alice, bob] = (await inRoom('alice', 'bob')) as [Handset, Handset];
+  for (const text of ['one', 'another']) {
+    const path = `${bob.platform.files.caches}/notes.txt`;
+    await bob.platform.files.writeText(path, text);
+    await visitOf(bob).files.share({ uri: `file://${path}` });
+  }
+  const files = (handset: Handset) => visitOf(handset).chat.messages.filter(({ metadata }) => metadata.filename);
+  await expect
+    .poll(
+      () =>
+        files(alice)
+          .map(({ metadata }) => metadata.filename)
+          .sort(),
+      WAIT,
+    )
+    .toEqual(['notes (2).txt', 'notes.txt']);
+  const [newest] = files(alice);
+  visitOf(alice).files.toggle(newest!);
+  await expect.poll(() => files(alice)[0]!.received, WAIT).toBe(true);
+  expect(await alice.platform.files.readText(files(alice)[0]!.metadata.local_url!)).toBe('another');
+  await visitOf(alice).files.remove(files(alice)[0]!);
+  expect([files(alice).length, files(bob).length]).toEqual([1, 2]);
+});
