@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
+import type { RoomVisit } from '../src/conference/visit/RoomVisit';
+import type { ChatMessage } from '../src/foundation/chatMessage';
 import { openTown, type Handset } from './kit';
 
 const TEA = 'tea@conference.alpha.test';
 const WAIT = { timeout: 10_000 };
 const enter = ({ nuvra }: Handset): void => void nuvra.callKeepStartConference(TEA, { audio: true, video: false });
-const visitOf = ({ nuvra }: Handset) => nuvra._visit!;
+const visitOf = ({ nuvra }: Handset): RoomVisit => nuvra._visit!;
 const said = (handset: Handset): string[] =>
   visitOf(handset)
     .chat.messages.map(({ text }) => text!.replace(/ at [\d:]+ [AP]M$/, ''))
@@ -50,16 +52,11 @@ test('two files of one name reach everybody, and one that is deleted stays with 
     await bob.platform.files.writeText(path, text);
     await visitOf(bob).files.share({ uri: `file://${path}` });
   }
-  const files = (handset: Handset) => visitOf(handset).chat.messages.filter(({ metadata }) => metadata.filename);
+  const files = (handset: Handset): ChatMessage[] =>
+    visitOf(handset).chat.messages.filter(({ metadata }) => metadata.filename);
   await expect
-    .poll(
-      () =>
-        files(alice)
-          .map(({ metadata }) => metadata.filename)
-          .sort(),
-      WAIT,
-    )
-    .toEqual(['notes (2).txt', 'notes.txt']);
+    .poll(() => new Set(files(alice).map(({ metadata }) => metadata.filename)), WAIT)
+    .toEqual(new Set(['notes.txt', 'notes (2).txt']));
   const [newest] = files(alice);
   visitOf(alice).files.toggle(newest!);
   await expect.poll(() => files(alice)[0]!.received, WAIT).toBe(true);

@@ -1,14 +1,11 @@
 import { type ReactElement, useEffect, useReducer, useState } from 'react';
-import { isGuest, plainAddress } from '../../conference/visit/roomPeople';
-import { nameFromAddress } from '../../contacts/contactAddress';
-import { isAnonymous } from '../../foundation/addresses';
 import { VuMeter } from '../../core/ui/audio/VuMeter';
-import type { IdentityLike, Participant } from '../../nuvrartc/types';
+import type { Participant } from '../../nuvrartc/types';
 import { callDuration } from '../call/overlay/callDuration';
 import { AudioParticipant, rateText } from './AudioParticipant';
 import { audioRows } from './audioRows';
 import type { LineFigures } from './MediaFigures';
-import { knownName } from './personNames';
+import { described } from './personNames';
 import { BadgePlace, InvitationsPlace, MutePlace, RemovePlace } from './places';
 import type { RoomScreen } from './RoomScreen';
 import type { Stage } from './Stage';
@@ -142,19 +139,4 @@ const hasHandUp = ({ call }: RoomScreen, id: string): boolean => call.raisedHand
 function timeInRoom({ visit }: RoomScreen, { id }: Participant, now: number): string {
   const joinedAt = visit.joinedAt.get(id);
   return joinedAt === undefined ? '' : callDuration(now - joinedAt);
-}
-
-/** How somebody is called, for every kind of row. */
-export function described(
-  identity: IdentityLike,
-  { lookupContact }: Pick<RoomScreen, 'lookupContact'>,
-): { name: string; address: string; identity: { uri: string; name: string; photo: string | null } } {
-  const uri = plainAddress(identity.uri);
-  const contact = lookupContact(uri);
-  const name = knownName(identity, contact) || (isAnonymous(uri) ? 'Anonymous caller' : nameFromAddress(uri));
-  return {
-    name,
-    address: isGuest(uri) ? 'From the web' : uri,
-    identity: { uri, name, photo: contact?.photo ?? null },
-  };
 }

@@ -9,7 +9,7 @@ import { showThemedAlert } from '../../core/ui/themedAlert';
 import type { Participant } from '../../nuvrartc/types';
 import { CallButton } from '../call/CallButton';
 import { AudioParticipant } from './AudioParticipant';
-import { described } from './PeopleList';
+import { described } from './personNames';
 import type { Place, RoomScreen } from './RoomScreen';
 import { useNow } from './useRoomNews';
 

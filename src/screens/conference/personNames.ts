@@ -1,4 +1,7 @@
+import { isGuest, plainAddress } from '../../conference/visit/roomPeople';
 import type { Contact } from '../../contacts/contact';
+import { nameFromAddress } from '../../contacts/contactAddress';
+import { isAnonymous } from '../../foundation/addresses';
 import { userPart } from '../../foundation/addressParts';
 import type { IdentityLike } from '../../nuvrartc/types';
 
@@ -9,4 +12,19 @@ export const tileName = ({ displayName, uri }: IdentityLike): string => userPart
 export function knownName({ displayName, uri }: IdentityLike, contact: Contact | null): string {
   const name = contact?.name?.trim() || displayName?.trim() || '';
   return name === uri ? '' : name;
+}
+
+/** How somebody is called, for every kind of row. */
+export function described(
+  identity: IdentityLike,
+  { lookupContact }: { lookupContact(address: string): Contact | null },
+): { name: string; address: string; identity: { uri: string; name: string; photo: string | null } } {
+  const uri = plainAddress(identity.uri);
+  const contact = lookupContact(uri);
+  const name = knownName(identity, contact) || (isAnonymous(uri) ? 'Anonymous caller' : nameFromAddress(uri));
+  return {
+    name,
+    address: isGuest(uri) ? 'From the web' : uri,
+    identity: { uri, name, photo: contact?.photo ?? null },
+  };
 }
