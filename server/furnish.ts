@@ -4,6 +4,7 @@ import { enrolling } from './accounts/enrolling';
 import { settings } from './accounts/settings';
 import { AddressBooks } from './addressbook/AddressBooks';
 import { bookRequests, noBook } from './addressbook/bookRequests';
+import { Pictures } from './addressbook/Pictures';
 import { CallHistory } from './calls/CallHistory';
 import { CallReports } from './calls/CallReports';
 import { Calls } from './calls/Calls';
@@ -67,7 +68,6 @@ export function furnish(given: {
   publicUrl: string | undefined;
 }): Rooms {
   const { store, stamps, domains, place } = given;
-  const books = new AddressBooks(store, stamps);
   const disturbances = new Disturbances();
   const log = new RelayLog();
   const switchboard = new Switchboard();
@@ -77,6 +77,8 @@ export function furnish(given: {
   const pushTokens = new PushTokens(store);
   const pushes = new Pushes(store, pushTokens, disturbances);
   const post = new Post(switchboard, disturbances, pushes);
+  const pictures = new Pictures(store, stamps, post);
+  const books = new AddressBooks(store, stamps, pictures);
   const reports = new Reports(devices, messages, switchboard);
   const escrow = new Escrow(store, post);
   const tokens = new TransferTokens();
@@ -128,7 +130,7 @@ export function furnish(given: {
     ...new Journal(store, stamps).requests,
     ...publicKeys(accounts),
     ...escrow.requests,
-    ...(given.addressBook ? bookRequests(books, disturbances) : noBook()),
+    ...(given.addressBook ? bookRequests(books, pictures, disturbances) : noBook()),
     ...calls.requests,
     ...links.requests,
     ...roomRequests(accounts, conferences, simulated),

@@ -14,6 +14,8 @@ export interface OpenApp {
   nuvra: Nuvra;
   run: RunOfApp;
   text(): string;
+  /** The file of a contact's picture. */
+  pictureOf(address: string): string | null;
   /** Closes the app in order: the root gives everything back, for which its run goes on until the next one starts. */
   close(): void;
   /** Ends the run first, as a phone does that needs the memory. */
@@ -27,6 +29,7 @@ export async function openApp(body: PhoneBody, lend = (phone: Phone): Phone => p
   const run = startRun(body);
   usePhone(lend(run.phone));
   const [{ prepareApp }, { App }] = await Promise.all([import('../src/core/entry'), import('../src/core/App')]);
+  const { avatarPhotoFor } = await import('../src/addressbook/avatarStore');
   prepareApp();
   const place = document.body.appendChild(document.createElement('div'));
   const root = createRoot(place);
@@ -41,6 +44,7 @@ export async function openApp(body: PhoneBody, lend = (phone: Phone): Phone => p
     nuvra: made.current!.nuvra,
     run,
     text: () => place.textContent,
+    pictureOf: (address) => avatarPhotoFor({ uri: address }),
     close,
     kill: () => {
       run.end();

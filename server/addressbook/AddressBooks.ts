@@ -4,11 +4,13 @@ import { Refused } from '../connections/requests';
 import type { SeededBook } from '../controls/ServerControls';
 import type { Stamps } from '../store/Stamps';
 import type { Store } from '../store/Store';
+import type { Pictures } from './Pictures';
 
 type Kind = 'contact' | 'group';
 interface Row {
   kind: Kind;
   id: string;
+  /** Of the last change. */
   version: number;
   device: string;
   name: string;
@@ -28,6 +30,7 @@ export class AddressBooks {
   constructor(
     private readonly store: Store,
     private readonly stamps: Stamps,
+    private readonly pictures: Pictures,
   ) {}
 
   /** What has changed since a version, or everything, as much as one frame takes. */
@@ -36,18 +39,21 @@ export class AddressBooks {
     if (since !== null && (since < first || since > last)) throw new Refused('410 Unknown version');
     const page: BookPage = { contacts: [], groups: [], policies: [], removed: [], version: last, more: false };
     let bytes = 0;
-    const rows = this.store.each<Row>(
-      'select * from book where account = ? and version > ? and (body is not null or ?) order by version',
+    const rows = this.store.each<Omit<Row, 'version'> & { latest: number }>(
+      `select book.kind, book.id, book.name, book.body, max(book.version, coalesce(pictures.version, 0)) as latest
+        from book left join pictures
+          on book.kind = 'contact' and pictures.account = book.account and pictures.contact = book.id
+        where book.account = ? and latest > ? and (body is not null or ?) order by latest`,
       account,
       since ?? 0,
       since === null ? 0 : 1,
     );
-    for (const { kind, id, version, name, body } of rows) {
+    for (const { kind, id, latest, name, body } of rows) {
       if (bytes > PAGE_BYTES) return { ...page, more: true };
       bytes += (body ?? '').length;
-      page.version = version;
+      page.version = latest;
       if (body === null) page.removed.push({ type: kind, id, name });
-      else if (kind === 'contact') page.contacts.push(JSON.parse(body) as ServerContact);
+      else if (kind === 'contact') page.contacts.push(this.pictured(account, body));
       else page.groups.push(JSON.parse(body) as WireGroup);
     }
     return { ...page, version: last };
@@ -70,12 +76,17 @@ export class AddressBooks {
     if (!row?.body) return;
     this.put(change, kind, id, row.name, null);
     if (kind === 'group') return;
+    this.pictures.forget(change.account, id);
     for (const { body } of this.groups(change.account)) {
       const group = JSON.parse(body!) as WireGroup;
       if (!group.contacts?.includes(id)) continue;
       const contacts = group.contacts.filter((member) => member !== id);
       this.put(change, 'group', group.id, group.name, { ...group, contacts });
     }
+  }
+
+  has(account: string, contact: string): boolean {
+    return Boolean(this.find(account, 'contact', contact)?.body);
   }
 
   all(account: string): SeededBook {
@@ -86,7 +97,7 @@ export class AddressBooks {
         kind,
       );
     return {
-      contacts: objects('contact').map(({ body }) => JSON.parse(body!) as ServerContact),
+      contacts: objects('contact').map(({ body }) => this.pictured(account, body!)),
       groups: objects('group').map(({ body }) => JSON.parse(body!) as WireGroup),
     };
   }
@@ -102,6 +113,12 @@ export class AddressBooks {
       `select * from book where account = ? and kind = 'group' and body is not null`,
       account,
     );
+  }
+
+  private pictured(account: string, body: string): ServerContact {
+    const contact = JSON.parse(body) as ServerContact;
+    const avatar = this.pictures.describe(account, contact.id);
+    return avatar ? { ...contact, avatar } : contact;
   }
 
   /** A group holds no members that the book hasn't. */
@@ -130,17 +147,20 @@ export class AddressBooks {
       this.stamps.next(),
       device,
       name ?? '',
-      object && JSON.stringify(object),
+      object && JSON.stringify({ ...object, avatar: undefined }), // the picture has its own row
     );
   }
 
   /** Of the empty book, and the latest one. */
   private versions(account: string): [first: number, last: number] {
-    const book = this.store.find<{ first: number; last: number | null }>(
-      'select first, (select max(version) from book where book.account = books.account) as last from books where account = ?',
+    const book = this.store.find<{ first: number; last: number }>(
+      `select first, max(
+          (select coalesce(max(version), 0) from book where book.account = books.account),
+          (select coalesce(max(version), 0) from pictures where pictures.account = books.account)
+        ) as last from books where account = ?`,
       account,
     );
-    if (book) return [book.first, book.last ?? book.first];
+    if (book) return [book.first, Math.max(book.first, book.last)];
     const first = this.stamps.next();
     this.store.run('insert into books (account, first) values (?, ?)', account, first);
     return [first, first];

@@ -3,21 +3,29 @@ import { noAnswer, Refused, type Requests } from '../connections/requests';
 import type { BookRequest } from '../controls/ServerControls';
 import type { Disturbances } from '../controls/Disturbances';
 import type { AddressBooks } from './AddressBooks';
+import type { Pictures } from './Pictures';
 
 /** No version that a book has ever had. */
 const OF_ANOTHER_BOOK = 0;
 
-export function bookRequests(books: AddressBooks, disturbances: Disturbances): Pick<Requests, BookRequest> {
+export function bookRequests(
+  books: AddressBooks,
+  pictures: Pictures,
+  disturbances: Disturbances,
+): Pick<Requests, BookRequest> {
   const requests: Pick<Requests, BookRequest> = {
     'addressbook-fetch': ({ account, since }) => books.fetch(account, since),
     'addressbook-add-contact': ({ account, contact, since }, { id: device }) => {
       books.write({ account, device }, 'contact', contact, since);
       return {};
     },
-    'addressbook-update-contact': ({ account, contact, since }, { id: device }) => {
-      books.update({ account, device }, 'contact', contact, since);
-      return {};
+    'addressbook-update-contact': ({ account, avatar, contact, id, since }, { id: device }, afterwards) => {
+      if (contact) books.update({ account, device }, 'contact', contact, since);
+      if (!avatar) return {};
+      const code = disturbances.pictureCode(account) ?? (books.has(account, id) ? null : 404);
+      return { avatar: code ? { code } : pictures.write(account, id, avatar, afterwards) };
     },
+    'addressbook-fetch-pictures': ({ account, ids }) => ({ pictures: pictures.fetch(account, ids) }),
     'addressbook-delete-contact': ({ account, id }, { id: device }) => {
       books.remove({ account, device }, 'contact', id);
       return {};
@@ -65,6 +73,7 @@ export function noBook(): Pick<Requests, BookRequest> {
   };
   return {
     'addressbook-fetch': refuse,
+    'addressbook-fetch-pictures': refuse,
     'addressbook-add-contact': refuse,
     'addressbook-update-contact': refuse,
     'addressbook-delete-contact': refuse,

@@ -3,6 +3,7 @@ import type {
   BookRequest,
   HttpDisturbance,
   MessageDisturbance,
+  PictureDisturbance,
   RingDisturbance,
   RegistrationDisturbance,
 } from './ServerControls';
@@ -13,6 +14,7 @@ export class Disturbances {
   readonly messages = new Wishes<MessageDisturbance>();
   readonly http = new Wishes<HttpDisturbance>();
   readonly books = new Wishes<BookDisturbance>();
+  readonly pictures = new Wishes<PictureDisturbance>();
   readonly pushes = new Wishes<RingDisturbance>();
   readonly invites = new Wishes<RingDisturbance>();
   private readonly timers = new Set<NodeJS.Timeout>();
@@ -50,6 +52,10 @@ export class Disturbances {
     return this.books.take(isMeant)?.what ?? null;
   }
 
+  pictureCode(account: string): PictureDisturbance['pictureCode'] | null {
+    return this.pictures.take((one) => (one.account ?? account) === account)?.pictureCode ?? null;
+  }
+
   private pass(wish: Pick<MessageDisturbance, 'what'> | undefined, pass: () => void): void {
     if (wish?.what === 'drop') return;
     if (typeof wish?.what === 'object') return this.later(wish.what.delayMs, pass);
@@ -67,7 +73,15 @@ export class Disturbances {
   }
 
   calmDown(): void {
-    for (const wishes of [this.registrations, this.messages, this.http, this.books, this.pushes, this.invites])
+    for (const wishes of [
+      this.registrations,
+      this.messages,
+      this.http,
+      this.books,
+      this.pictures,
+      this.pushes,
+      this.invites,
+    ])
       wishes.forget();
   }
 

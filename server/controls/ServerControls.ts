@@ -21,7 +21,7 @@ export interface ServerControls {
   disturbRegistrations(disturbance: RegistrationDisturbance): Promise<void>;
   disturbMessages(disturbance: MessageDisturbance): Promise<void>;
   disturbHttp(disturbance: HttpDisturbance): Promise<void>;
-  disturbBook(disturbance: BookDisturbance): Promise<void>;
+  disturbBook(disturbance: BookDisturbance | PictureDisturbance): Promise<void>;
   /** What phones are told of calls and messages while their app may be closed. */
   disturbPushes(disturbance: RingDisturbance): Promise<void>;
   /** Calls on their way to the app itself. */
@@ -134,6 +134,12 @@ export interface BookDisturbance extends Limited {
   request: BookRequest;
   /** "empty": as if the book were lost. "groups only": damaged. Any other text is what the client is told, "503 Busy". */
   what: 'no answer' | 'empty' | 'groups only' | (string & {});
+}
+
+/** The server refuses pictures: each is too large, or no room is left. */
+export interface PictureDisturbance extends Limited {
+  account?: string;
+  pictureCode: 413 | 507;
 }
 
 /** What an account may do on the telephone network. */

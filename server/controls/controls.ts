@@ -64,7 +64,8 @@ export const controlsOf = (rooms: Rooms): ServerControls => ({
     rooms.disturbances.http.add(disturbance);
   },
   async disturbBook(disturbance) {
-    rooms.disturbances.books.add(disturbance);
+    if ('pictureCode' in disturbance) rooms.disturbances.pictures.add(disturbance);
+    else rooms.disturbances.books.add(disturbance);
   },
   async disturbPushes(disturbance) {
     rooms.disturbances.pushes.add(disturbance);

@@ -21,7 +21,8 @@ export function loadStamps(store: Store): Stamps {
        (select coalesce(max(reported), 0) from messages where reported is not null),
        (select coalesce(max(heard), 0) from devices),
        (select coalesce(max(first), 0) from books),
-       (select coalesce(max(version), 0) from book)
+       (select coalesce(max(version), 0) from book),
+       (select coalesce(max(version), 0) from pictures)
      ) as last`,
   );
   return new Stamps(found?.last ?? 0);

@@ -90,6 +90,19 @@ create table if not exists book (
 ) without rowid;
 create index if not exists book_version on book (account, version);
 
+create table if not exists pictures (
+  account text not null,
+  contact text not null,
+  version integer not null, -- stamp of the last change
+  data text, -- base64; null once it is removed
+  etag text not null,
+  size integer not null, -- bytes
+  content_type text not null,
+  device_id text not null, -- that made it
+  modified integer not null,
+  primary key (account, contact)
+);
+
 create table if not exists calls (
   account text not null, -- in whose history it stands
   list text not null, -- "placed" or "received"

@@ -80,6 +80,7 @@ export const deletion = operations({
     await this._deleteAccountData(account);
     if (isWipe) {
       await attempt('conference files', () => phone.files.remove(`${phone.files.documents}/conference`));
+      await attempt('contact pictures', () => this._avatarForget(null));
       this.configurations = {};
     }
     await attempt('stored values', async () =>
@@ -97,6 +98,7 @@ export const deletion = operations({
       phone.keyValue.removeMany((await phone.keyValue.keys()).filter(isStoredFor(account))),
     );
     await attempt('files', () => phone.files.remove(`${phone.files.documents}/${pathSegment(account)}`));
+    await attempt('contact pictures', () => this._avatarForget(account));
     await this._deleteLogs(account);
     this._appStates.forget(account);
     this._accountLoads += 1; // what is being read still holds the account

@@ -1,5 +1,6 @@
 import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
+import { avatarStore } from './avatarStore';
 import { STORAGE_CHANGED } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import type { Message } from '../nuvrartc/types';
@@ -11,6 +12,7 @@ export const accountStorage = operations({
     if (!accountId || contentType !== STORAGE_CHANGED) return;
     const from = sender.uri.replace(/^sip:/i, '');
     if (from && !isSameAddress(from, accountId)) return;
+    void avatarStore.handleChanged(content, accountId);
     if (!this._keyStoreGet().handleChanged(content)) return;
     timestampedLog('[keys] changed on another device:', source);
     void this._followChangedEscrow(accountId);

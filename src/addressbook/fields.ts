@@ -38,6 +38,10 @@ export const addressBookFields = () => ({
 });
 
 export const addressBookOfAccount = () => ({
+  /** The account to which the store of pictures is bound, "|", and whether the server keeps pictures. */
+  _avatarBoundKey: null as string | null,
+  /** The phone book was read, and its photos are with the contacts. */
+  _avatarPhonebookRead: false,
   /** Whose contacts were declared settled last. */
   _abImportDoneForAccount: null as string | null,
   /** The server's own book has been seen since the sign-in: now it may be written to. */

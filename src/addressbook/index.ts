@@ -1,4 +1,5 @@
 import { accountStorage } from './accountStorage';
+import { avatarWiring } from './avatarWiring';
 import { bookSnapshots } from './snapshots';
 import { changeNotices } from './notifying';
 import { contactPayload } from './contactPayload';
@@ -12,6 +13,7 @@ import { storeIsStable } from './storeIsStable';
 
 export const addressBookOperations = [
   accountStorage,
+  avatarWiring,
   bookSnapshots,
   changeNotices,
   contactPayload,

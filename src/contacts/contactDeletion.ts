@@ -52,6 +52,7 @@ export const contactDeletion = operations({
     const matchedBy = await this._bury(contact, time);
     if (!matchedBy)
       return this._auditContactEvent('TOMBSTONE-NOOP', contact, reason, `${outcome} (no SQL row matched)`);
+    this._avatarExpunge('', id);
     const gone = this.state.allContacts.filter((other) => (matchedBy === 'uri' ? other.uri === uri : other.id === id));
     this._leaveContactList(id, ...gone.map((other) => other.id));
     await this._addTombstoneToGraveyardState(contact, time);

@@ -75,6 +75,7 @@ export const graveyard = operations({
       timestampedLog('[trash]', uri, 'not buried:', error);
       return false;
     }
+    this._avatarExpunge('', id);
     this._leaveContactList(id);
     await this._addTombstoneToGraveyardState(contact, time);
     this._auditContactEvent('TOMBSTONE', contact, reason, `storage_purged=${storagePurged}`);

@@ -12,7 +12,6 @@ import { type MessagingState, messagingStateOfAccount } from '../messaging/state
 import { type QualityState, qualityStateOfAccount } from '../quality/state';
 import { type SyncState, syncStateOfAccount } from '../sync/state';
 import { firstTransferState, type TransferState, transferStateOfAccount } from '../transfer/state';
-import { type LaterState, laterStateOfAccount } from './laterState';
 import { firstScreenState, type ScreenState, screenStateOfAccount } from './screenState';
 
 /** The whole application state. Each folder describes its own part of it, the phone's half and the account's apart. */
@@ -30,8 +29,7 @@ export interface AppState
     QualityState,
     SyncState,
     TransferState,
-    LocationState,
-    LaterState {}
+    LocationState {}
 
 /** What begins anew with each account. */
 export const stateOfAccount = () => ({
@@ -49,7 +47,6 @@ export const stateOfAccount = () => ({
   ...syncStateOfAccount(),
   ...transferStateOfAccount(),
   ...locationStateOfAccount(),
-  ...laterStateOfAccount(),
 });
 
 export const firstState = (accountSetting: AccountSettings, dark: boolean): AppState => ({

@@ -4,18 +4,24 @@ import { BookFile } from './BookFile';
 import { type BookPage, bookContact, bookGroup, type WireGroup } from './bookWire';
 import { Emitter } from './Emitter';
 import { NoAnswer, type Server } from './Link';
+import type { Results } from './wire';
 import type {
   AddressBookEvents,
   AddressBook as AddressBookType,
   Done,
   ServerContact,
   ServerGroup,
+  KnownPictures,
+  PictureChange,
   WriteError,
+  WrittenContact,
   WrittenGroup,
 } from './types';
 
 const FETCH_AGAIN_AFTER_MS = 2000;
 const LONGEST_WAIT_MS = 60_000;
+/** So many fit into a frame, however large they are. */
+const PICTURES_AT_ONCE = 50;
 
 /** The book of one account on this phone, from its sign-in to its sign-out. */
 interface Shelf {
@@ -37,6 +43,9 @@ export class AddressBook extends Emitter<AddressBookEvents> implements AddressBo
   #next: Promise<Error | null> | null = null;
   #retry: number | null = null;
   #retryMs = FETCH_AGAIN_AFTER_MS;
+  #knownPictures: KnownPictures | null = null;
+  /** One round after the other: the next one knows what the last one has brought. */
+  #pictures: Promise<void> = Promise.resolve();
 
   constructor(server: Server) {
     super();
@@ -67,8 +76,14 @@ export class AddressBook extends Emitter<AddressBookEvents> implements AddressBo
   addContact(contact: ServerContact, done: Done): void {
     this.#write('addressbook-add-contact', { kind: 'contact', id: contact.id, object: asRead(contact) }, done);
   }
-  updateContact(contact: ServerContact, done: Done): void {
-    this.#write('addressbook-update-contact', { kind: 'contact', id: contact.id, object: asRead(contact) }, done);
+  updateContact(contact: WrittenContact, done: Done): void {
+    const { avatar } = contact;
+    if (avatar && ('data' in avatar || 'remove' in avatar)) return this.#writePicture(contact.id, avatar, done);
+    this.#write(
+      'addressbook-update-contact',
+      { kind: 'contact', id: contact.id, object: asRead({ ...contact, avatar }) },
+      done,
+    );
   }
   deleteContact(id: string, done: Done): void {
     this.#write('addressbook-delete-contact', { kind: 'contact', id, object: null }, done);
@@ -88,6 +103,10 @@ export class AddressBook extends Emitter<AddressBookEvents> implements AddressBo
       (error) => done(error),
       (error: Error) => done(error),
     );
+  }
+
+  setAvatarCache(known: KnownPictures): void {
+    this.#knownPictures = known;
   }
 
   /** An account comes to the connection, perhaps the one that was here before. */
@@ -154,6 +173,7 @@ export class AddressBook extends Emitter<AddressBookEvents> implements AddressBo
       const { pages, everything } = await this.#ask(shelf);
       if (shelf !== this.#shelf) return new NoAnswer('Signed out');
       await this.#take(shelf, pages, everything);
+      this.#pictures = this.#pictures.then(() => this.#fetchPictures(shelf)).catch(() => undefined); // the next fetch tries again
       return null;
     } catch (error) {
       // Until it has succeeded once, much waits for it.
@@ -202,6 +222,46 @@ export class AddressBook extends Emitter<AddressBookEvents> implements AddressBo
     if (everything) await file.replace(pages);
     else if (file.hasManyChanges) await file.replace([copy.asPage()]);
     else if (version !== copy.version) await file.add(...pages);
+  }
+
+  async #fetchPictures(shelf: Shelf): Promise<void> {
+    const { account, copy } = shelf;
+    const isOver = (): boolean => shelf !== this.#shelf || !this.#isRegistered;
+    if (!this.#knownPictures || isOver() || !copy.contacts.some(({ avatar }) => avatar?.etag)) return;
+    const known = new Map((await this.#knownPictures()).map(({ etag, id }) => [id, etag]));
+    const wanted = copy.contacts.filter(({ avatar, id }) => avatar?.etag && avatar.etag !== known.get(id));
+    for (let from = 0; from < wanted.length && !isOver(); from += PICTURES_AT_ONCE) {
+      const ids = wanted.slice(from, from + PICTURES_AT_ONCE).map(({ id }) => id);
+      const { pictures } = await new Promise<Results['addressbook-fetch-pictures']>((answered, failed) =>
+        this.#server._ask('addressbook-fetch-pictures', { account, ids }, answered, failed),
+      );
+      if (!isOver() && pictures.length > 0) this.emit('avatars', pictures);
+    }
+  }
+
+  /** Without the rest of the contact: that may be older here than on the server. */
+  #writePicture(id: string, change: PictureChange, done: Done): void {
+    const shelf = this.#shelf;
+    if (!shelf) return queueMicrotask(() => done(new NoAnswer('There is no address book')));
+    const device = { device_id: change.deviceId ?? undefined, device_name: change.deviceName };
+    const content_type = 'data' in change ? change.contentType : undefined;
+    const avatar = { ...('data' in change ? { data: change.data, content_type } : { remove: true }), ...device };
+    this.#server._ask(
+      'addressbook-update-contact',
+      { account: shelf.account, id, since: null, avatar },
+      ({ avatar: outcome = {} }) => {
+        if (shelf !== this.#shelf) return done(null);
+        const { code, error, ...stored } = outcome;
+        const described = { ...stored, device_id: device.device_id, content_type };
+        const isRemoved = 'remove' in change && (code === 204 || code === 404);
+        const page = isRemoved || !code ? shelf.copy.picture(id, isRemoved ? undefined : described) : null;
+        if (page) void shelf.file.add(page);
+        if (code) this.emit('avatars', [{ id, avatar: { code, error } }]);
+        else if ('data' in change) this.emit('avatars', [{ id, avatar: described, data: change.data }]);
+        done(null);
+      },
+      done,
+    );
   }
 
   #write(kind: WriteKind, write: BookWrite, done: Done): void {

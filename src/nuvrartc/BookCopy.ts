@@ -1,5 +1,5 @@
-import type { BookPage, WireGroup } from './bookWire';
-import type { ServerContact, ServerGroup } from './types';
+import { type BookPage, bookContact, type WireGroup } from './bookWire';
+import type { ServerAvatar, ServerContact, ServerGroup } from './types';
 
 /** A write that is on its way. Null deletes. */
 export type BookWrite =
@@ -76,9 +76,20 @@ export class BookCopy {
     if (!object) return { ...page, contacts: [], groups: [], removed: [{ type: kind, id, name: '' }] };
     return {
       ...page,
-      contacts: kind === 'contact' ? [object] : [],
+      contacts: kind === 'contact' ? [contact.get(id) ?? object] : [],
       groups: kind === 'group' ? [object] : [],
     };
+  }
+
+  /** What is known of a contact's picture from now on, as a page to keep; null when nobody is there. */
+  picture(id: string, avatar: ServerAvatar | undefined): BookPage | null {
+    for (const { contact } of [this.#server, this.#shown]) {
+      const held = contact.get(id);
+      if (held) contact.set(id, bookContact({ ...held, avatar }, 'contact'));
+    }
+    this.#forgetLists();
+    const object = this.#server.contact.get(id);
+    return object ? this.asPage({ kind: 'contact', id, object }) : null;
   }
 
   /** Shows the write at once. To be told how it went. */
@@ -128,7 +139,7 @@ export class BookCopy {
 
 function apply(write: BookWrite, { contact, group }: Books): void {
   if (!write.object) (write.kind === 'contact' ? contact : group).delete(write.id);
-  else if (write.kind === 'contact') contact.set(write.id, write.object);
+  else if (write.kind === 'contact') contact.set(write.id, { ...write.object, avatar: contact.get(write.id)?.avatar });
   else group.set(write.id, write.object);
 }
 

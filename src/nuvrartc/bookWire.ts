@@ -1,4 +1,4 @@
-import { flag, list, Malformed, number, oneOf, optional, record, type Shape, text } from './shapes';
+import { flag, list, Malformed, number, oneOf, optional, record, type Shape, type Shaped, text } from './shapes';
 import type { ServerContact } from './types';
 
 const json: Shape<Record<string, unknown>> = (value, name) => {
@@ -14,6 +14,49 @@ const entry = record({
   attributes: optional(json),
 });
 
+/** What is told of a contact's picture; the picture itself is asked for apart. */
+export const bookAvatar = record({
+  etag: text,
+  size: optional(number),
+  /** Milliseconds since 1970. */
+  modified: optional(number),
+  device_id: optional(text),
+  content_type: optional(text),
+});
+export type BookAvatar = Shaped<typeof bookAvatar>;
+
+/** A new picture in base64, or the wish that there is none. */
+export const writtenPicture = record({
+  data: optional(text),
+  content_type: optional(text),
+  remove: optional(flag),
+  device_id: optional(text),
+  device_name: optional(text),
+});
+export type WrittenPicture = Shaped<typeof writtenPicture>;
+
+/** With a code the picture was removed, or refused. */
+export const pictureOutcome = record({
+  code: optional(number),
+  error: optional(text),
+  etag: optional(text),
+  size: optional(number),
+  modified: optional(number),
+});
+export type PictureOutcome = Shaped<typeof pictureOutcome>;
+
+export const pictureOfContact = record({ id: text, avatar: bookAvatar, data: text });
+export type PictureOfContact = Shaped<typeof pictureOfContact>;
+
+/** A description that can't be read is none; the contact stays. */
+const readableAvatar: Shape<BookAvatar | undefined> = (value, name) => {
+  try {
+    return optional(bookAvatar)(value, name);
+  } catch {
+    return undefined;
+  }
+};
+
 const contact: Shape<ServerContact> = (value, name) => {
   const given = record({
     id: text,
@@ -23,6 +66,7 @@ const contact: Shape<ServerContact> = (value, name) => {
     dialog: optional(json),
     presence: optional(json),
     attributes: optional(json),
+    avatar: readableAvatar,
   })(value, name);
   return { ...given, name: given.name ?? '', uris: given.uris ?? [], attributes: given.attributes ?? {} };
 };

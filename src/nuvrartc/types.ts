@@ -312,8 +312,36 @@ export type AddressBookEvents = {
   dataUpdated: [];
   dataDeleted: [event: { type: 'contact' | 'group'; data: { id: string; name: string } }];
   dataUpdateFailed: [event: { type: string; id: string; retryable: boolean; error: string }];
-  avatars: [avatars: unknown[]];
+  avatars: [avatars: ServerPicture[]];
 };
+
+/** What the server tells of a contact's picture. */
+export interface ServerAvatar {
+  readonly etag?: string | undefined;
+  readonly size?: number | undefined;
+  /** Milliseconds since 1970. */
+  readonly modified?: number | undefined;
+  /** Of the device that stored it. */
+  readonly device_id?: string | undefined;
+  readonly content_type?: string | undefined;
+}
+
+/** A picture that has come, or with a `code` what has become of one that was sent or removed here. */
+export interface ServerPicture {
+  readonly id: string;
+  readonly avatar: ServerAvatar & { readonly code?: number | undefined; readonly error?: string | undefined };
+  /** In base64. */
+  readonly data?: string | undefined;
+}
+
+/** What a write says of a contact's picture. */
+export type PictureChange = { readonly deviceId: string | null; readonly deviceName?: string } & (
+  | { readonly data: string; readonly contentType: string }
+  | { readonly remove: true }
+);
+
+/** Pictures that needn't be fetched. */
+export type KnownPictures = () => Promise<readonly { id: string; etag: string }[]>;
 
 export interface ServerUri {
   id?: string;
@@ -338,7 +366,14 @@ export interface ServerContact {
   readonly dialog?: ServerPolicy;
   readonly presence?: ServerPolicy;
   readonly attributes: Readonly<Record<string, unknown>>;
+  /** Of its picture. */
+  readonly avatar?: ServerAvatar | undefined;
 }
+
+/** A picture that comes with it is all that is written; any other write leaves the picture as it is. */
+export type WrittenContact = Omit<ServerContact, 'avatar'> & {
+  readonly avatar?: ServerAvatar | PictureChange | undefined;
+};
 
 export interface ServerGroup {
   readonly id: string;
@@ -368,7 +403,7 @@ export interface AddressBook extends Emitter<AddressBookEvents> {
   readonly groups: readonly ServerGroup[];
   readonly policies: readonly unknown[];
   addContact(contact: ServerContact, done: Done): void;
-  updateContact(contact: ServerContact, done: Done): void;
+  updateContact(contact: WrittenContact, done: Done): void;
   deleteContact(id: string, done: Done): void;
   addGroup(group: WrittenGroup, done: Done): void;
   updateGroup(group: WrittenGroup, done: Done): void;
@@ -379,6 +414,8 @@ export interface AddressBook extends Emitter<AddressBookEvents> {
   isMember(group: string, contact: string): boolean;
   /** Asks the server for what has changed. */
   refresh(done: Done): void;
+  /** From now on pictures are fetched too, but for those that are named. */
+  setAvatarCache(known: KnownPictures): void;
 }
 
 export interface AccountOptions {

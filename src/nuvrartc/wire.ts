@@ -1,4 +1,4 @@
-import { bookContact, bookGroup, bookPage } from './bookWire';
+import { bookContact, bookGroup, bookPage, pictureOfContact, pictureOutcome, writtenPicture } from './bookWire';
 import { candidate, type RoomEventName, type RoomRequestKind, roomEvents, roomExchanges } from './roomWire';
 import {
   address,
@@ -28,7 +28,14 @@ import {
  * A new request or event is a new row in the tables below; both sides get its types and its parser from there.
  */
 
-export type { BookPage, WireGroup } from './bookWire';
+export type {
+  BookAvatar,
+  BookPage,
+  PictureOfContact,
+  PictureOutcome,
+  WireGroup,
+  WrittenPicture,
+} from './bookWire';
 
 export const MAX_FRAME_BYTES = 8 * 1024 * 1024;
 
@@ -190,7 +197,15 @@ const exchanges = {
    * another device has changed the object after that.
    */
   'addressbook-add-contact': exchange(record({ ...bookWrite, contact: bookContact }), nothing),
-  'addressbook-update-contact': exchange(record({ ...bookWrite, contact: bookContact }), nothing),
+  /** A picture travels without the rest of its contact, and without `since`: nothing else is changed by it. */
+  'addressbook-update-contact': exchange(
+    record({ ...bookWrite, contact: optional(bookContact), avatar: optional(writtenPicture) }),
+    record({ avatar: optional(pictureOutcome) }),
+  ),
+  'addressbook-fetch-pictures': exchange(
+    record({ account: address, ids: list(text) }),
+    record({ pictures: wellFormed(pictureOfContact) }),
+  ),
   'addressbook-delete-contact': exchange(record({ account: address, id: text }), nothing),
   'addressbook-add-group': exchange(record({ ...bookWrite, group: bookGroup }), nothing),
   'addressbook-update-group': exchange(record({ ...bookWrite, group: bookGroup }), nothing),

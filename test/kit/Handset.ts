@@ -42,6 +42,12 @@ export class Handset {
     return this.app?.text() ?? '';
   }
 
+  /** In base64, as the app shows it; null for somebody who has none. */
+  async pictureOf(address: string): Promise<string | null> {
+    const file = this.running().pictureOf(address);
+    return file && this.platform.files.readBase64(file);
+  }
+
   loseNetwork(): void {
     this.phone.connect('none');
   }

@@ -1,6 +1,5 @@
-import { pendingAddressBook } from './addressBook';
 import { pendingCallScreens } from './callScreens';
 
 /** What is called already, but whose folder is still to come. The list only shrinks. */
 
-export const pendingOperations = [pendingAddressBook, pendingCallScreens] as const;
+export const pendingOperations = [pendingCallScreens] as const;

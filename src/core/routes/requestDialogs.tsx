@@ -6,7 +6,10 @@ import { ImportDataModal } from '../../export/ImportDataModal';
 import { RestoreMessagesModal } from '../../export/RestoreMessagesModal';
 import { ImportPrivateKeyModal } from '../../keys/ImportPrivateKeyModal';
 import { RestoreKeyModal } from '../../keys/RestoreKeyModal';
+import { AvatarConflictModal } from '../../addressbook/avatars/AvatarConflictModal';
 import { operations } from '../operations';
+
+const nobody: readonly never[] = [];
 
 /** Dialogs over the home screen that open by themselves, or from more than one place. */
 export const requestDialogs = operations({
@@ -40,6 +43,11 @@ export const requestDialogs = operations({
     const { state } = this;
     return (
       <>
+        <AvatarConflictModal
+          show={state.avatarConflict !== null}
+          items={state.avatarConflict?.items ?? nobody}
+          onConfirm={this._avatarConflictConfirmed}
+        />
         {this._drawCallRequests()}
         <ImportPrivateKeyModal
           show={state.showImportPrivateKeyModal}

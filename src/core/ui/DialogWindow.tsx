@@ -1,7 +1,8 @@
-import { memo, type ReactElement, type ReactNode, useState } from 'react';
+import { memo, type ReactElement, type ReactNode, useEffect, useState } from 'react';
 import { Modal, Pressable, StyleSheet, View } from 'react-native';
 import { Portal } from 'react-native-paper';
 import { modalStyles } from './modalStyles';
+import { dialogOpened } from './openDialogs';
 import { useBackButton, useCoveredByKeyboard } from './screen';
 
 const orientations = ['portrait', 'landscape', 'landscape-left', 'landscape-right'] as const;
@@ -30,6 +31,7 @@ export function DialogWindow({
 }: DialogWindowProps): ReactElement {
   const opening = useOpenings(visible);
   useBackButton(visible, onBack);
+  useEffect(() => (visible ? dialogOpened() : undefined), [visible]);
   return (
     // Another one for each opening: what opens last lies above the windows that are open already.
     <Modal

@@ -27,7 +27,7 @@ export function UserIcon({ identity, noStoredAvatar = false, size }: UserIconPro
   const sign = <Sign identity={identity} size={diameter} />;
   if (!source) return sign;
   return (
-    <Picture key={source} source={source} address={identity.uri ?? ''} size={diameter}>
+    <Picture key={identity.uri} source={source} address={identity.uri ?? ''} size={diameter}>
       {sign}
     </Picture>
   );
@@ -42,22 +42,26 @@ interface PictureProps {
 }
 
 function Picture({ source, address, size, children }: PictureProps): ReactElement {
-  const [isShown, setShown] = useState(false);
+  /** Stays until the next one is there: a picture that the server has taken over looks as before. */
+  const [shown, setShown] = useState<string | null>(null);
   const { failed, isMissing, url } = useFileUrl(source);
   useEffect(() => {
     if (isMissing) console.log('[UserIcon] photo load failed for', address, '— falling back to initials');
   }, [address, isMissing]);
   return (
     <View aria-hidden style={{ width: size, height: size }}>
-      {isShown && !isMissing ? null : children}
-      {url && !isMissing ? (
-        <Image
-          source={{ uri: url }}
-          onLoad={() => setShown(true)}
-          onError={failed}
-          style={[styles.picture, circle(size)]}
-        />
-      ) : null}
+      {shown && !isMissing ? null : children}
+      {[...new Set([shown, url])].map((one) =>
+        one && !isMissing ? (
+          <Image
+            key={one}
+            source={{ uri: one }}
+            onLoad={() => setShown(one)}
+            onError={one === url ? failed : undefined}
+            style={[styles.picture, circle(size)]}
+          />
+        ) : null,
+      )}
     </View>
   );
 }
