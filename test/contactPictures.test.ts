@@ -30,8 +30,10 @@ const shows = (handset: Handset, address: string, color: Color | null): Promise<
   expect.poll(() => handset.pictureOf(address), WAIT).toBe(color && photo(color));
 
 /** What the server has of somebody, in the book that it sends. */
-const onServer = async ({ server }: Town, name: string): Promise<string | undefined> =>
-  (await server.controls.bookOf(ALICE)).contacts.find((contact) => contact.name === name)?.avatar?.etag;
+async function onServer({ server }: Town, address: string): Promise<string | undefined> {
+  const { contacts } = await server.controls.bookOf(ALICE);
+  return contacts.find(({ uris }) => JSON.stringify(uris).includes(address))?.avatar?.etag;
+}
 
 /** How many pictures phones have asked for. */
 async function travelled({ server }: Town): Promise<number> {
@@ -42,7 +44,7 @@ async function travelled({ server }: Town): Promise<number> {
 test('a picture that is chosen on one device shows on the other, and goes on both when it is taken away', async () => {
   const town = await openTown({ addressBook: true });
   const [phone, tablet] = await twoDevices(town);
-  await edit(phone, CAROL, { displayName: 'Carol' });
+  await edit(phone, CAROL, { displayName: 'Carol King' });
   await settled(phone);
   await choose(phone, CAROL, RED);
   await shows(phone, CAROL, RED);
@@ -62,15 +64,15 @@ test('a picture that is chosen on one device shows on the other, and goes on bot
   await takeAway(tablet, CAROL);
   await shows(tablet, CAROL, null);
   await shows(phone, CAROL, null);
-  expect(await onServer(town, 'Carol')).toBeUndefined();
+  expect(await onServer(town, CAROL)).toBeUndefined();
 });
 
 test('a picture that was chosen without a network brings back nothing else of its contact', async () => {
   const town = await openTown({ addressBook: true });
   const [phone, tablet] = await twoDevices(town);
-  await edit(phone, CAROL, { displayName: 'Carol' });
-  await settled(phone);
-  await follow(tablet);
+  await edit(tablet, CAROL, { displayName: 'Carol King' });
+  await settled(tablet);
+  await follow(phone);
   phone.loseNetwork();
   await choose(phone, CAROL, RED);
   await shows(phone, CAROL, RED);
@@ -86,7 +88,7 @@ test('a picture that was chosen without a network brings back nothing else of it
 test('of two pictures right after each other the second one stays, also when the app is killed', async () => {
   const town = await openTown({ addressBook: true });
   const [phone, tablet] = await twoDevices(town);
-  await edit(phone, CAROL, { displayName: 'Carol' });
+  await edit(phone, CAROL, { displayName: 'Carol King' });
   await settled(phone);
   await Promise.all([choose(phone, CAROL, RED), choose(phone, CAROL, GREEN)]);
   phone.kill();
@@ -100,29 +102,30 @@ test('a new phone with other photos changes nothing before its owner has decided
   const town = await openTown({ addressBook: true });
   const tablet = await town.signIn('alice', { phone: 'tablet' });
   await settled(tablet);
-  await edit(tablet, BOB, { displayName: 'Bob' });
+  await edit(tablet, BOB, { displayName: 'Bob Hope' });
   await settled(tablet);
   await choose(tablet, BOB, RED);
-  await expect.poll(() => onServer(town, 'Bob'), WAIT).toBeTruthy();
-  const etag = await onServer(town, 'Bob');
+  await expect.poll(() => onServer(town, BOB), WAIT).toBeTruthy();
+  const etag = await onServer(town, BOB);
 
   const drawPhotos = async (): Promise<Map<string, Uint8Array>> => new Map([[BOBS_CARD, jpeg(BLUE)]]);
   const phone = await town.signIn('alice', { phone: 'new phone', permissions: 'denied', drawPhotos });
   await shows(phone, BOB, RED);
   await settled(phone);
+  phone.phone.setPermission('contacts', 'granted');
   phone.nuvra.toggleSearchContacts();
-  phone.phone.answer(await phone.phone.whenAsked('permission'), 'granted');
-  const asked = (): unknown => phone.nuvra.state.avatarConflict?.items.map(({ localSource, name }) => [name, localSource]);
-  await expect.poll(asked, WAIT).toEqual([['Bob', 'phonebook']]);
-  expect(await onServer(town, 'Bob')).toBe(etag);
+  const asked = (): unknown =>
+    phone.nuvra.state.avatarConflict?.items.map(({ localSource, name }) => [name, localSource]);
+  await expect.poll(asked, WAIT).toEqual([['Bob Hope', 'phonebook']]);
+  expect(await onServer(town, BOB)).toBe(etag);
 
   await phone.reopen();
   await phone.registered();
-  await expect.poll(asked, WAIT).toEqual([['Bob', 'phonebook']]);
+  await expect.poll(asked, WAIT).toEqual([['Bob Hope', 'phonebook']]);
   await shows(tablet, BOB, RED);
   const { contactId } = phone.nuvra.state.avatarConflict!.items[0]!;
   phone.nuvra._avatarConflictConfirmed({ [contactId]: 'local' });
-  await expect.poll(() => onServer(town, 'Bob'), WAIT).not.toBe(etag);
+  await expect.poll(() => onServer(town, BOB), WAIT).not.toBe(etag);
   await expect.poll(() => tablet.pictureOf(BOB), WAIT).not.toBe(photo(RED));
   expect(await tablet.pictureOf(BOB)).toBe(await phone.pictureOf(BOB));
 });
@@ -131,17 +134,20 @@ test('pictures belong to their account: they wait for its return, and leave with
   const town = await openTown({ addressBook: true });
   const phone = await town.signIn('alice');
   await settled(phone);
-  await edit(phone, CAROL, { displayName: 'Carol' });
+  await edit(phone, CAROL, { displayName: 'Carol King' });
   await settled(phone);
   await choose(phone, CAROL, RED);
-  await expect.poll(() => onServer(town, 'Carol'), WAIT).toBeTruthy();
-  await shows(phone, CAROL, RED);
+  await expect.poll(() => onServer(town, CAROL), WAIT).toBeTruthy();
+  const { documents, list } = phone.platform.files;
+  const own = async (): Promise<string[]> =>
+    (await list(`${documents}/account_storage/alice_at_alpha_test/avatars`)).map(({ name }) => name.slice(0, 6));
+  await expect.poll(own, WAIT).not.toContain('local-'); // the server's copy has taken its place
 
   phone.nuvra.logout();
   expect(await phone.pictureOf(CAROL)).toBeNull();
   await phone.nuvra.handleSignIn(BOB, PASSWORD);
   await phone.registered();
-  await edit(phone, CAROL, { displayName: 'Carol' });
+  await edit(phone, CAROL, { displayName: 'Carol King' });
   await settled(phone);
   expect(await phone.pictureOf(CAROL)).toBeNull();
 
@@ -153,6 +159,5 @@ test('pictures belong to their account: they wait for its return, and leave with
   expect(await travelled(town)).toBe(0);
 
   await phone.nuvra.deleteAccount();
-  const { documents, list } = phone.platform.files;
   expect((await list(`${documents}/account_storage`)).map(({ name }) => name)).toEqual(['bob_at_alpha_test']);
 });

@@ -52,17 +52,17 @@ export class Pictures {
     if (remove || data === undefined) {
       const known = this.find(account, contact);
       if (!known) return { code: 404 };
-      this.put(account, { ...known, data: null, size: 0, device_id, modified });
+      const version = this.put(account, { ...known, data: null, size: 0, device_id, modified });
       announce(() => this.tell(account, { id: contact, op: 'delete', device_id }));
-      return { code: 204 };
+      return { code: 204, version };
     }
     const size = Buffer.from(data, 'base64').length;
     if (size === 0 || size > LARGEST) return { code: 413, error: 'The picture is too large' };
     if (this.sizeOfOthers(account, contact) + size > MOST_OF_ACCOUNT) return { code: 507, error: 'No room is left' };
     const etag = randomUUID();
-    this.put(account, { contact, data, etag, size, content_type, device_id, modified });
+    const version = this.put(account, { contact, data, etag, size, content_type, device_id, modified });
     announce(() => this.tell(account, { id: contact, op: 'put', device_id, etag }));
-    return { etag, size, modified };
+    return { etag, size, modified, version };
   }
 
   /** With its contact. */
@@ -78,13 +78,14 @@ export class Pictures {
     );
   }
 
-  private put(account: string, { contact, content_type, data, device_id, etag, modified, size }: Row): void {
+  private put(account: string, { contact, content_type, data, device_id, etag, modified, size }: Row): number {
+    const version = this.stamps.next();
     this.store.run(
       `insert or replace into pictures (account, contact, version, data, etag, size, content_type, device_id, modified)
         values (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
       account,
       contact,
-      this.stamps.next(),
+      version,
       data,
       etag,
       size,
@@ -92,6 +93,7 @@ export class Pictures {
       device_id,
       modified,
     );
+    return version;
   }
 
   private sizeOfOthers(account: string, contact: string): number {

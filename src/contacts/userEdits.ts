@@ -1,7 +1,8 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
+import { localContactUris } from '../foundation/uriRules';
 import type { Contact, LocalProperties } from './contact';
-import { type ContactForm, completeAddress, filledIn } from './contactForm';
+import { type AvatarChange, type ContactForm, completeAddress, filledIn } from './contactForm';
 import { isDeletedContact } from './deletionMarks';
 import { withInheritance } from './saveRules';
 
@@ -25,16 +26,23 @@ export const userEdits = operations({
     if (!this._abPhotoUsable(contact.photo)) contact.photo = this._abPhotoForContact(contact.uri, contact.name);
     if (contact.localProperties?.autoanswer && !existing?.localProperties?.autoanswer)
       this._replicateAutoAnswer(contact.uri, true);
+    if (existing?.remote_id && form.avatarChange && hasSameDetails(existing, contact))
+      return this._changePicture(contact, form.avatarChange);
     this._protectFromSync(existing, contact);
     if (!existing) await this._reviveAddress(contact.uri);
     const saved = this.saveNuvraContact(contact.uri, contact, existing ? 'editContact' : 'addContact');
     if (!isOwn) void this._abConsolidateExistingUris(contact, saved);
     await saved;
     if (isOwn) return this._followOwnName(form, ownName, contact);
-    if (form.avatarChange)
-      await this._applyAvatarChange(contact, form.avatarChange).catch((error: Error) =>
-        timestampedLog('[avatar] cannot apply the picture change:', error.message),
-      );
+    if (form.avatarChange) await this._changePicture(contact, form.avatarChange);
+  },
+
+  async _changePicture(contact: Contact, change: AvatarChange): Promise<void> {
+    try {
+      await this._applyAvatarChange(contact, change);
+    } catch (error) {
+      timestampedLog('[avatar] cannot apply the picture change:', (error as Error).message);
+    }
   },
 
   /** An address belongs to one contact: cards that are left without any go, once this one has what they had. */
@@ -107,3 +115,17 @@ export const userEdits = operations({
     await this.saveNuvraContact(contact.uri, contact, 'videoCallPrefs');
   },
 });
+
+/** Then only the picture is new: a contact that was written again with it would undo what other devices have changed. */
+function hasSameDetails(one: Contact, other: Contact): boolean {
+  const detailsOf = ({ email, localProperties, name, organization, tags, uri, uris }: Contact): string =>
+    JSON.stringify([
+      [uri, name, organization, email].map((text) => text || ''),
+      localContactUris({ uri, uris }).toSorted(),
+      [...new Set(tags.map((tag) => tag.trim().toLowerCase()))].toSorted(),
+      Object.entries(localProperties ?? {})
+        .filter(([, value]) => Boolean(value))
+        .toSorted(([first], [second]) => first.localeCompare(second)),
+    ]);
+  return detailsOf(one) === detailsOf(other);
+}

@@ -251,10 +251,10 @@ export class AddressBook extends Emitter<AddressBookEvents> implements AddressBo
       { account: shelf.account, id, since: null, avatar },
       ({ avatar: outcome = {} }) => {
         if (shelf !== this.#shelf) return done(null);
-        const { code, error, ...stored } = outcome;
+        const { code, error, version = 0, ...stored } = outcome;
         const described = { ...stored, device_id: device.device_id, content_type };
         const isRemoved = 'remove' in change && (code === 204 || code === 404);
-        const page = isRemoved || !code ? shelf.copy.picture(id, isRemoved ? undefined : described) : null;
+        const page = isRemoved || !code ? shelf.copy.picture(id, isRemoved ? undefined : described, version) : null;
         if (page) void shelf.file.add(page);
         if (code) this.emit('avatars', [{ id, avatar: { code, error } }]);
         else if ('data' in change) this.emit('avatars', [{ id, avatar: described, data: change.data }]);

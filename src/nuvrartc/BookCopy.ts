@@ -17,6 +17,8 @@ export class BookCopy {
   version: number | null = null;
   policies: readonly unknown[] = [];
   readonly #server: Books = { contact: new Map(), group: new Map() };
+  /** Own changes of pictures: a page that was on its way already doesn't know of them. */
+  readonly #pictures = new Map<string, { avatar: ServerAvatar | undefined; version: number }>();
   #shown: Books = { contact: new Map(), group: new Map() };
   readonly #underway = new Set<BookWrite>();
   #contacts: ServerContact[] | null = null;
@@ -53,7 +55,8 @@ export class BookCopy {
     let differs = false;
     const removed: BookPage['removed'] = [];
     for (const page of pages) {
-      for (const one of page.contacts) differs = put(this.#server.contact, one, before.contact) || differs;
+      for (const one of page.contacts)
+        differs = put(this.#server.contact, this.#pictured(one, page.version), before.contact) || differs;
       for (const one of page.groups) differs = put(this.#server.group, one, before.group) || differs;
       for (const one of page.removed) if (this.#server[one.type].delete(one.id)) removed.push(one);
       this.version = page.version;
@@ -82,7 +85,8 @@ export class BookCopy {
   }
 
   /** What is known of a contact's picture from now on, as a page to keep; null when nobody is there. */
-  picture(id: string, avatar: ServerAvatar | undefined): BookPage | null {
+  picture(id: string, avatar: ServerAvatar | undefined, version: number): BookPage | null {
+    this.#pictures.set(id, { avatar, version });
     for (const { contact } of [this.#server, this.#shown]) {
       const held = contact.get(id);
       if (held) contact.set(id, bookContact({ ...held, avatar }, 'contact'));
@@ -106,6 +110,13 @@ export class BookCopy {
         this.#show(this.#latest(write));
       },
     };
+  }
+
+  #pictured(contact: ServerContact, version: number): ServerContact {
+    const own = this.#pictures.get(contact.id);
+    if (own && own.version > version) return bookContact({ ...contact, avatar: own.avatar }, 'contact');
+    this.#pictures.delete(contact.id);
+    return contact;
   }
 
   /** Members are looked up when somebody asks for them: most of the time, nobody does. */

@@ -42,6 +42,8 @@ export const pictureOutcome = record({
   etag: optional(text),
   size: optional(number),
   modified: optional(number),
+  /** Of the book since then. */
+  version: optional(number),
 });
 export type PictureOutcome = Shaped<typeof pictureOutcome>;
 
