@@ -1,17 +1,13 @@
 import { expect, test } from 'vitest';
 import { rowsOf } from '../src/foundation/database';
 import { befriend, type Handset, openTown, say } from './kit';
+import { canBeWoken } from './kit/calling';
 
 const WAIT = { interval: 5, timeout: 8000 };
 const allowed = { permissions: 'granted' } as const;
 
 const bubbles = ({ nuvra }: Handset): (string | null | undefined)[] =>
   nuvra.state.contactMessages.filter(({ system }) => !system).map(({ text }) => text);
-/** The server knows how to wake the phone. */
-async function canBeWoken({ nuvra }: Handset): Promise<void> {
-  await expect.poll(() => nuvra.pushTokenSent, WAIT).toBeTruthy();
-  await nuvra.state.connection!.ping(5000);
-}
 const notices = ({ phone }: Handset): string[] =>
   phone.view().notifications.map(({ body, title }) => `${title}: ${body}`);
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { befriend, type Handset, type Name, openTown, type Town } from './kit';
-import { answer, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
+import { befriend, type Handset, type Name, openTown, say, type Town } from './kit';
+import { answer, canBeWoken, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
 
 const WAIT = { interval: 5, timeout: 8000 };
 const allowed = { permissions: 'granted' } as const;
@@ -9,6 +9,7 @@ const allowed = { permissions: 'granted' } as const;
 async function people(town: Town, owner: Name, friends: Name[], choice: { os?: 'ios' } = {}): Promise<Handset> {
   const handset = await town.signIn(owner, { ...allowed, ...choice });
   for (const friend of friends) await befriend(handset, friend);
+  await canBeWoken(handset);
   return handset;
 }
 const isRefused = (caller: Handset): Promise<void> =>
@@ -177,4 +178,30 @@ test.each([
   await isAtRest(alice, bob);
   await new Promise((late) => setTimeout(late, 1200)); // by now the held one has come
   await isAtRest(bob);
+});
+
+test('whoever is muted neither rings nor sounds, and a call that starts the app is judged by what the user has set', async () => {
+  const town = await openTown();
+  const carol = await people(town, 'carol', ['alice', 'mallory'], { os: 'ios' });
+  const [alice, mallory] = [await town.signIn('alice', allowed), await town.signIn('mallory', allowed)];
+  await mark(carol, alice, 'muted');
+  await mark(carol, mallory, 'blocked');
+  dial(alice, carol.address);
+  await expect.poll(() => alice.nuvra.state.currentCall?.state, WAIT).toBe('ringing'); // it may ring at another device
+  await expect.poll(() => carol.nuvra.state.incomingCall?.id, WAIT).toBeDefined();
+  expect(carol.phone.view().calls).toEqual([]);
+  hangUp(alice);
+  await isAtRest(alice, carol);
+  await expect.poll(() => carol.nuvra.state.missedCalls, WAIT).toHaveLength(1);
+
+  await say(alice, carol.address, 'Are you there?', 'one');
+  await expect.poll(() => carol.nuvra.lookupContact(alice.address)?.unread, WAIT).toContain('one');
+  expect(carol.phone.view().notifications.map(({ title }) => title)).not.toContain('New message');
+
+  carol.close();
+  dial(mallory, carol.address);
+  await isRefused(mallory);
+  expect(carol.phone.view().calls).toEqual([]);
+  await carol.opens();
+  await expect.poll(() => carol.nuvra.startedByPush, WAIT).toBe(false);
 });

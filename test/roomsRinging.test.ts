@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { showsCamera } from '../src/calls/callKinds';
 import type { ConferenceCall } from '../src/nuvrartc/types';
 import { befriend, type Handset, openTown } from './kit';
-import { isAtRest } from './kit/calling';
+import { canBeWoken, isAtRest } from './kit/calling';
 
 const TEA = 'tea@conference.alpha.test';
 const WAIT = { interval: 5, timeout: 10_000 };
@@ -20,11 +20,6 @@ const hears = (handset: Handset, people: number): Promise<void> =>
   expect
     .poll(() => conferenceOf(handset)?.participants.filter(({ state }) => state === 'established').length, WAIT)
     .toBe(people) as unknown as Promise<void>;
-/** The server knows how to wake the phone. */
-const isReachable = async ({ nuvra }: Handset): Promise<void> => {
-  await expect.poll(() => nuvra.pushTokenSent, WAIT).toBeTruthy();
-  await nuvra.state.connection!.ping(5000);
-};
 /** By a silent notice alone. */
 const isTold = ({ phone }: Handset): Promise<void> =>
   expect
@@ -39,7 +34,7 @@ test.each(['android', 'ios'] as const)(
     const alice = await town.signIn('alice', allowed);
     const carol = await town.signIn('carol', { ...allowed, os });
     await befriend(carol, 'alice');
-    await isReachable(carol);
+    await canBeWoken(carol);
     carol.close();
     enter(alice, [carol]);
     await expect.poll(() => cards(carol), WAIT).toEqual(['ringing']);
@@ -75,7 +70,7 @@ test('a muted room rings on no phone, whether the app is open or not', async () 
   await isTold(bob);
   expect(cards(bob)).toEqual([]);
   conferenceOf(alice)!.removeParticipants([bob.address]);
-  await isReachable(bob);
+  await canBeWoken(bob);
   for (const { id } of bob.phone.view().notifications) bob.phone.dismissNotification(id);
   bob.close();
   conferenceOf(alice)!.inviteParticipants([bob.address]);

@@ -157,8 +157,9 @@ async function isOsDndOn(): Promise<boolean> {
   }
 }
 
-/** The caller has given up before anything rang. */
+/** The caller has given up before anything rang: maybe to answer the user's own call. */
 function missCall(root: Nuvra, call: Call, change: CallEvents['stateChanged']): void {
+  if (callsSomebody(root, call.remoteIdentity.uri)) root._markDeclined(call);
   root._followCall(call);
   root.callStateChanged(...change);
 }

@@ -12,6 +12,12 @@ export function dial(by: Handset, target: string, { video = false } = {}): void 
   void by.nuvra.callKeepStartCall(target, { audio: true, video, skipCountdown: true });
 }
 
+/** The server knows how to wake the phone: from here on it rings from a push, whether the app runs or not. */
+export async function canBeWoken({ nuvra }: Handset): Promise<void> {
+  await expect.poll(() => nuvra.pushTokenSent, WAIT).not.toBeNull();
+  await nuvra.state.connection!.ping(5000);
+}
+
 /** The card of a call that rings on a phone. */
 export async function ringsAt(at: Handset, name?: string): Promise<CallCard> {
   const find = (): CallCard | undefined =>
