@@ -1,5 +1,4 @@
 import { operations } from '../core/operations';
-import { inviteInto } from './visit/inviting';
 import { isConferenceCall } from '../calls/callKinds';
 
 /** The home screen has to be there first. */
@@ -21,7 +20,9 @@ export const invitePicker = operations({
   /** Only whoever presses "Invite" invites: people who were picked for something else are never called. */
   async invitePickedContacts(): Promise<void> {
     const { currentCall, selectedContacts } = this.state;
-    if (!currentCall || !isConferenceCall(currentCall)) return this.goBackToCall();
-    if (this._visit && (await inviteInto(this._visit, selectedContacts))) this.finishInviteToConference();
+    const visit = this._visit;
+    if (!currentCall || !isConferenceCall(currentCall) || !visit) return this.goBackToCall();
+    // Who may not call telephones yet keeps the picks, and decides.
+    if (await visit.invitees.invite(selectedContacts)) this.finishInviteToConference();
   },
 });

@@ -99,9 +99,12 @@ function visitRoom(root: Nuvra, conference: ConferenceCall): void {
     return lost.moveTo(conference);
   }
   const { cameraOff = false, promptCamera = false, video = true } = root.outgoingMedia ?? {};
-  root._visit = new RoomVisit(conference, root, { video, camera: video && !cameraOff, asksForCamera: promptCamera });
-  // The room calls them as soon as the user is in.
-  for (const address of root.state.participantsToInvite) root._visit.invitees.ring(address);
+  root._visit = new RoomVisit(conference, root, {
+    video,
+    camera: video && !cameraOff,
+    asksForCamera: promptCamera,
+    invited: root.state.participantsToInvite,
+  });
 }
 
 function comeBack(root: Nuvra, callUUID: string | undefined): void {

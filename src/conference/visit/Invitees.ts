@@ -1,8 +1,8 @@
 import type { Belongings } from '../../foundation/belongings';
 import type { ConferenceCall, InviteStatus } from '../../nuvrartc/types';
+import { invitedAddress } from './invitedAddress';
 import { plainAddress } from './roomPeople';
-
-const ANSWER_WITHIN_MS = 45_000;
+import type { VisitHost } from './VisitHost';
 
 export type Invitation =
   | { phase: 'ringing'; since: number }
@@ -10,59 +10,115 @@ export type Invitation =
   | { phase: 'refused'; code: number; reason: string }
   | { phase: 'unanswered' };
 
-/** Seconds that somebody still has to answer. */
-export const secondsLeft = ({ since }: { since: number }, now: number): number =>
-  Math.max(0, Math.ceil((since + ANSWER_WITHIN_MS - now) / 1000));
+export const RINGS_FOR_MS = 45_000;
+
+interface Room {
+  readonly conference: ConferenceCall;
+  readonly room: string;
+  readonly chat: { note(text: string): void };
+  readonly host: VisitHost;
+  tellChanged(): void;
+}
 
 /** Whom the user has called into the room, and who has not come yet. */
 export class Invitees {
-  /** By address. */
+  /** By address, as it was invited. */
   readonly invitations = new Map<string, Invitation>();
+  /** By address: ways to stop waiting for an answer. */
+  private readonly waits = new Map<string, () => void>();
   private owned: Belongings | null = null;
 
-  constructor(
-    private readonly changed: () => void,
-    private readonly note: (text: string) => void,
-  ) {}
+  constructor(private readonly visit: Room) {}
 
   follow(conference: ConferenceCall, owned: Belongings): void {
     this.owned = owned;
-    const heard = (status: InviteStatus): void => this.hear(status);
-    conference.on('inviteStatus', heard);
-    owned.add(() => conference.off('inviteStatus', heard));
+    this.waits.clear();
+    for (const address of this.invitations.keys()) this.awaitAnswer(address);
+    const told = (status: InviteStatus): void => this.answered(status);
+    conference.on('inviteStatus', told);
+    owned.add(() => conference.off('inviteStatus', told));
   }
 
-  ring(address: string): void {
-    const ringing: Invitation = { phase: 'ringing', since: Date.now() };
-    this.invitations.set(address, ringing);
-    this.owned?.after(ANSWER_WITHIN_MS, () => {
-      if (this.invitations.get(address) !== ringing) return; // they have answered, or were invited once more
-      this.invitations.set(address, { phase: 'unanswered' });
-      this.note(`${address} did not answer`);
-      this.changed();
+  /** Answers false when the user wants to dial a number without having one, and nobody was called. */
+  async invite(typed: readonly string[]): Promise<boolean> {
+    const { chat, conference, host, room } = this.visit;
+    if (typed.length === 0) return true;
+    const mayCall = await host.ensurePstnCallerIdCaptured(typed).catch((error: Error) => {
+      console.log('[conference] the own number is not known:', error.message);
+      return true;
     });
-    this.changed();
+    if (!mayCall) return false;
+    const dialling = { rules: host.getEffectivePstnRules(), defaultDomain: host.state.defaultDomain };
+    const addresses = [...new Set(typed.map((one) => invitedAddress(one, dialling)).filter(Boolean))];
+    conference.inviteParticipants(addresses);
+    for (const address of addresses) {
+      if (address === conference.localIdentity.uri) continue;
+      chat.note(`${address} was invited`);
+      this.ring(address);
+      host.saveParticipant(conference.id, room, address);
+      void host.updateContactOnConferenceInvite(address);
+    }
+    return true;
   }
 
-  forget(address: string): void {
-    if (this.invitations.delete(address)) this.changed();
+  /** The room itself has called them. */
+  ring(address: string): void {
+    this.invitations.set(address, { phase: 'ringing', since: Date.now() });
+    this.awaitAnswer(address);
+    this.visit.tellChanged();
+  }
+
+  /** Whoever may still come is called off. */
+  cancel(address: string): void {
+    const invitation = this.invitations.get(address);
+    if (invitation?.phase === 'ringing' || invitation?.phase === 'accepted')
+      this.visit.conference.removeParticipants([address]);
+    this.drop(address);
   }
 
   /** Whoever is in the room is no longer awaited. */
   arrived(address: string): void {
-    for (const invited of this.invitations.keys())
-      if (plainAddress(invited) === plainAddress(address)) this.invitations.delete(invited);
-    this.changed();
+    for (const invited of this.known(address)) this.drop(invited);
   }
 
-  private hear({ code, participant, reason, state }: InviteStatus): void {
-    for (const [address, known] of this.invitations) {
-      if (plainAddress(address) !== plainAddress(participant)) continue;
-      if (state === 'success') this.invitations.set(address, { phase: 'accepted' });
-      else if (state === 'failed')
-        this.invitations.set(address, { phase: 'refused', code, reason: reason || 'Failed' });
-      else if (known.phase !== 'ringing') this.ring(address);
-    }
-    this.changed();
+  private answered({ code, participant, reason, state }: InviteStatus): void {
+    const settled: Record<string, Invitation> = {
+      success: { phase: 'accepted' },
+      failed: { phase: 'refused', code, reason },
+    };
+    const invitation = settled[state];
+    if (!invitation) return; // it rings, somewhere on the way
+    for (const address of this.known(participant)) this.settle(address, invitation);
+  }
+
+  private awaitAnswer(address: string): void {
+    const invitation = this.invitations.get(address);
+    if (invitation?.phase !== 'ringing' || !this.owned) return;
+    this.waits.get(address)?.();
+    const left = Math.max(0, invitation.since + RINGS_FOR_MS - Date.now());
+    this.waits.set(
+      address,
+      this.owned.after(left, () => {
+        this.settle(address, { phase: 'unanswered' });
+        this.visit.chat.note(`${address} did not answer`);
+      }),
+    );
+  }
+
+  private settle(address: string, invitation: Invitation): void {
+    this.waits.get(address)?.();
+    this.waits.delete(address);
+    this.invitations.set(address, invitation);
+    this.visit.tellChanged();
+  }
+
+  private drop(address: string): void {
+    this.waits.get(address)?.();
+    this.waits.delete(address);
+    if (this.invitations.delete(address)) this.visit.tellChanged();
+  }
+
+  private known(address: string): string[] {
+    return [...this.invitations.keys()].filter((invited) => plainAddress(invited) === plainAddress(address));
   }
 }

@@ -3,9 +3,9 @@ import type { ConferenceCall } from '../../nuvrartc/types';
 import { phone } from '../../platform/phone';
 import { followArrivals } from './arrivals';
 import { Invitees } from './Invitees';
-import { lowerForgottenHand } from './raisedHand';
 import { RoomFiles } from './RoomFiles';
 import { obeyMuteRequests } from './microphoneRequests';
+import { lowerLastHand } from './raisedHands';
 import { ReceivedPictures } from './ReceivedPictures';
 import { RoomChat } from './RoomChat';
 import type { VisitHost } from './VisitHost';
@@ -21,6 +21,8 @@ export interface VisitStart {
   /** Whether others see the user from the start. */
   camera: boolean;
   asksForCamera: boolean;
+  /** The room calls them as soon as the user is there. */
+  invited: readonly string[];
 }
 
 /**
@@ -52,11 +54,10 @@ export class RoomVisit {
   constructor(
     public conference: ConferenceCall,
     readonly host: VisitHost,
-    { asksForCamera, camera, video }: VisitStart,
+    { asksForCamera, camera, invited, video }: VisitStart,
   ) {
-    const changed = (): void => this.tellChanged();
-    this.chat = new RoomChat(this.room, host, changed);
-    this.invitees = new Invitees(changed, (text) => this.chat.note(text));
+    this.chat = new RoomChat(this.room, host, () => this.tellChanged());
+    this.invitees = new Invitees(this);
     this.files = new RoomFiles(this);
     this.view = video ? 'video' : 'audio';
     this.wantsCamera = camera;
@@ -64,6 +65,7 @@ export class RoomVisit {
     this.cameraAnswer = video ? 'given' : 'none';
     this.follow(conference);
     if (asksForCamera && !video && this.camera) this.ask('atStart');
+    for (const address of invited) this.invitees.ring(address);
     void this.chat.load();
   }
 
@@ -170,9 +172,9 @@ export class RoomVisit {
     owned.add(phone.app.onState(() => this.followCamera()));
     this.pictures.follow(conference, owned);
     followArrivals(this, conference, owned);
-    obeyMuteRequests(this, conference, owned);
     this.invitees.follow(conference, owned);
+    obeyMuteRequests(this, conference, owned);
     this.files.follow(conference, owned);
-    lowerForgottenHand(conference, owned);
+    lowerLastHand(conference, owned);
   }
 }

@@ -17,8 +17,6 @@ export interface AudioParticipantProps {
   note?: string;
   /** How loud they are. */
   meter?: ReactNode;
-  /** Their microphone is closed, and no button says so. */
-  isMuted?: boolean;
   hasHandUp?: boolean;
   /** By which road they came. */
   label?: string;
@@ -35,7 +33,7 @@ const isFailure = (status: string): boolean => /^[3-6]\d\d\b/.test(status.trim()
 
 /** Somebody in the room, or on their way, as a row. */
 export function AudioParticipant(props: AudioParticipantProps): ReactElement {
-  const { address, badge, buttons, corner, hasHandUp, identity, isMuted, label, name, rate, status = '' } = props;
+  const { address, badge, buttons, corner, hasHandUp, identity, label, name, rate, status = '' } = props;
   const { isDark, surface, textPrimary, textSecondary } = useModalColors();
   return (
     <View role="listitem" aria-label={name} style={[styles.row, { backgroundColor: isDark ? '#1F1F1F' : surface }]}>
@@ -72,12 +70,7 @@ export function AudioParticipant(props: AudioParticipantProps): ReactElement {
       </View>
       {buttons}
       <View style={styles.right}>
-        {isFailure(status) ? null : (
-          <View style={styles.status}>
-            {isMuted ? <Icon name="microphone-off" size={18} color="#E57373" /> : null}
-            <Text style={[styles.time, { color: textPrimary }]}>{status}</Text>
-          </View>
-        )}
+        {isFailure(status) ? null : <Text style={[styles.time, { color: textPrimary }]}>{status}</Text>}
         {rate ? <Text style={[styles.small, styles.rate, { color: textSecondary }]}>{rate}</Text> : null}
       </View>
       {corner ? <View style={styles.corner}>{corner}</View> : null}
@@ -159,7 +152,6 @@ const styles = StyleSheet.create({
   third: { minHeight: 17, justifyContent: 'center' },
   waiting: { fontStyle: 'italic' },
   right: { alignItems: 'flex-end', minWidth: 56 },
-  status: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   time: { fontSize: 14, lineHeight: 20, letterSpacing: 0, fontVariant: ['tabular-nums'] },
   rate: { fontSize: 11, fontVariant: ['tabular-nums'] },
   corner: { position: 'absolute', top: 5, right: 5 },

@@ -7,7 +7,8 @@ import { CallButton } from '../call/CallButton';
 import { BUTTONS_BOTTOM, buttonSize } from './controls';
 import { hasMirror, Mirror } from './Mirror';
 import { PeopleList } from './PeopleList';
-import { ModerationPlace, RadioPlace } from './places';
+import { Moderation } from './Moderation';
+import { RadioButton } from './Radio';
 import type { RoomScreen } from './RoomScreen';
 
 /** The people in the room as a list, with how loud they are. */
@@ -58,14 +59,14 @@ export function AudioView({ screen }: { screen: RoomScreen }): ReactElement {
 /** What concerns everybody. */
 const Actions = ({ screen }: { screen: RoomScreen }): ReactElement => (
   <View role="toolbar" aria-label="Everybody" style={styles.actions}>
-    <ModerationPlace {...screen} />
+    <Moderation {...screen} />
     <CallButton
       icon="account-plus"
       label="Invite participants"
       size={buttonSize(screen)}
       onPress={screen.inviteToConferenceFunc}
     />
-    <RadioPlace {...screen} />
+    <RadioButton {...screen} />
   </View>
 );
 

@@ -1,6 +1,7 @@
 import { type ReactElement, type ReactNode, useRef, useState } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
+import { headcount } from '../../conference/visit/headcount';
 import { isBridge } from '../../conference/visit/roomPeople';
 import type { RoomView } from '../../conference/visit/RoomVisit';
 import { Icon } from '../../core/ui/Icon';
@@ -13,7 +14,6 @@ import { BarButton } from '../home/BarButton';
 import { NuvraAppbarContent } from '../home/NuvraAppbarContent';
 import { useRecording } from './places';
 import type { RoomScreen } from './RoomScreen';
-import { headcount } from './headcount';
 import { type RoomMenuEntry, roomMenu } from './roomMenu';
 import { useNow } from './useRoomNews';
 
@@ -50,10 +50,10 @@ function Title({ screen, title }: { screen: RoomScreen; title: string }): ReactE
   return <NuvraAppbarContent title={title} subtitle={statusOf(screen, now)} subtitleStyle={styles.status} />;
 }
 
-function statusOf({ call, callState, reconnectingCall, stage, visit }: RoomScreen, now: number): string {
+function statusOf({ call, callState, reconnectingCall, visit }: RoomScreen, now: number): string {
   if (reconnectingCall) return 'Reconnecting call...';
   if (call.state === 'terminated') return 'Conference ended';
-  const others = headcount(call, stage.people.list);
+  const others = headcount(call);
   if (!callState) return 'Nobody joined yet';
   const clock = callDuration(now - callState.startTime.getTime() + 1000 * visit.ageAtJoin);
   return others > 0 ? `${clock} - ${others + 1} participants` : `${clock} and alone`;

@@ -13,7 +13,14 @@ export class People {
     private readonly changed: () => void,
   ) {
     withEach(conference, owned, (participant) => {
-      if (isAtTelephone(participant)) return;
+      if (isAtTelephone(participant)) {
+        participant.on('muteChanged', changed).on('radioPttChanged', changed);
+        changed();
+        return () => {
+          participant.off('muteChanged', changed).off('radioPttChanged', changed);
+          changed();
+        };
+      }
       this.show([...this.list, participant]);
       participant.on('stateChanged', changed).on('muteChanged', changed).on('streamAdded', changed);
       return () => {

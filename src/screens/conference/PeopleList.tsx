@@ -1,12 +1,15 @@
 import { type ReactElement, useEffect, useReducer, useState } from 'react';
+import { hasHandUp } from '../../conference/visit/raisedHands';
 import { VuMeter } from '../../core/ui/audio/VuMeter';
 import type { Participant } from '../../nuvrartc/types';
 import { callDuration } from '../call/overlay/callDuration';
 import { AudioParticipant, rateText } from './AudioParticipant';
 import { audioRows } from './audioRows';
+import { Invitations } from './Invitations';
 import type { LineFigures } from './MediaFigures';
+import { Microphone, RemoveControl } from './Moderation';
 import { described } from './personNames';
-import { BadgePlace, InvitationsPlace, MutePlace, RemovePlace } from './places';
+import { RadioBadge } from './Radio';
 import type { RoomScreen } from './RoomScreen';
 import type { Stage } from './Stage';
 import { useLevel } from './useLevel';
@@ -33,7 +36,7 @@ export function PeopleList({ screen }: { screen: RoomScreen }): ReactElement {
       {telephones.map((participant) => (
         <TelephoneRow key={participant.id} participant={participant} screen={screen} now={now} lender={lender} />
       ))}
-      <InvitationsPlace {...screen} />
+      <Invitations {...screen} />
     </>
   );
 }
@@ -45,15 +48,14 @@ interface RowProps {
 }
 
 function OwnRow({ now, screen }: Omit<RowProps, 'participant'>): ReactElement {
-  const { call, callState, muted, stage } = screen;
+  const { call, callState, stage } = screen;
   const rate = useLastRate(stage.figures.lines.get(call.id));
   return (
     <AudioParticipant
       {...described(call.localIdentity, screen)}
       status={callState ? callDuration(now - callState.startTime.getTime()) : ''}
       meter={<Meter stage={stage} id={call.id} />}
-      isMuted={muted}
-      hasHandUp={hasHandUp(screen, call.id)}
+      hasHandUp={hasHandUp(call, call.id)}
       rate={rateText(rate, true)}
     />
   );
@@ -68,12 +70,11 @@ function PersonRow({ now, participant, screen }: RowProps): ReactElement {
       {...described(identity, screen)}
       status={timeInRoom(screen, participant, now)}
       meter={<Meter stage={stage} id={id} />}
-      isMuted={participant.muted === true}
-      hasHandUp={hasHandUp(screen, id)}
+      hasHandUp={hasHandUp(screen.call, id)}
       rate={rateText(rate, false)}
-      badge={<BadgePlace participant={participant} screen={screen} />}
-      buttons={<MutePlace participant={participant} screen={screen} />}
-      corner={<RemovePlace participant={participant} screen={screen} />}
+      badge={<RadioBadge participant={participant} />}
+      buttons={<Microphone participant={participant} screen={screen} />}
+      corner={<RemoveControl participant={participant} screen={screen} />}
     />
   );
 }
@@ -101,11 +102,11 @@ function TelephoneRow({ lender, now, participant, screen }: RowProps & { lender:
       label="SIP"
       status={timeInRoom(screen, participant, now)}
       meter={<TelephoneMeter participant={participant} />}
-      hasHandUp={hasHandUp(screen, participant.id)}
+      hasHandUp={hasHandUp(screen.call, participant.id)}
       rate={rateText(rate, false)}
-      badge={<BadgePlace participant={participant} screen={screen} />}
-      buttons={<MutePlace participant={participant} screen={screen} />}
-      corner={<RemovePlace participant={participant} screen={screen} />}
+      badge={<RadioBadge participant={participant} />}
+      buttons={<Microphone participant={participant} screen={screen} />}
+      corner={<RemoveControl participant={participant} screen={screen} />}
     />
   );
 }
@@ -133,8 +134,6 @@ function useLastRate(line: LineFigures | undefined): number {
   if (rate > 0 && rate !== last) setLast(rate);
   return rate || last;
 }
-
-const hasHandUp = ({ call }: RoomScreen, id: string): boolean => call.raisedHands.some((one) => one.id === id);
 
 function timeInRoom({ visit }: RoomScreen, { id }: Participant, now: number): string {
   const joinedAt = visit.joinedAt.get(id);

@@ -1,5 +1,4 @@
 import type { ReactElement } from 'react';
-import type { Participant } from '../../nuvrartc/types';
 import type { Point } from '../call/video/zoom';
 import type { ConferenceBoxProps } from './ConferenceProps';
 import type { Stage } from './Stage';
@@ -24,4 +23,3 @@ export interface RoomScreen extends ConferenceBoxProps {
 
 /** A part of the screen that has its place. An empty one takes no room. */
 export type Place = (screen: RoomScreen) => ReactElement | null;
-export type PersonPlace = (given: { screen: RoomScreen; participant: Participant }) => ReactElement | null;

@@ -9,7 +9,10 @@ import type { IdentityLike } from '../../nuvrartc/types';
 export const tileName = ({ displayName, uri }: IdentityLike): string => userPart(displayName || uri);
 
 /** As the user knows them, else as they call themselves. */
-export function knownName({ displayName, uri }: IdentityLike, contact: Contact | null): string {
+export function knownName(
+  { displayName, uri }: Pick<IdentityLike, 'uri' | 'displayName'>,
+  contact: Contact | null,
+): string {
   const name = contact?.name?.trim() || displayName?.trim() || '';
   return name === uri ? '' : name;
 }

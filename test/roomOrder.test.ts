@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import type { RoomVisit } from '../src/conference/visit/RoomVisit';
+import type { ConferenceCall } from '../src/nuvrartc/types';
+import { toggleRadios } from '../src/screens/conference/Radio';
+import { type Handset, openTown } from './kit';
+import { ringsAt } from './kit/calling';
+
+const TEA = 'tea@conference.alpha.test';
+
+const conferenceOf = ({ nuvra }: Handset): ConferenceCall => nuvra.state.currentCall as ConferenceCall;
+const visitOf = ({ nuvra }: Handset): RoomVisit => nuvra._visit!;
+
+async function enter(handset: Handset): Promise<void> {
+  void handset.nuvra.callKeepStartConference(TEA, { audio: true, video: false, participants: [] });
+  await expect.poll(() => handset.nuvra.state.currentCall?.state).toBe('established');
+}
+
+test('a hand that is still up comes down when only two are left', async () => {
+  const town = await openTown();
+  const [alice, bob, carol] = [await town.signIn('alice'), await town.signIn('bob'), await town.signIn('carol')];
+  for (const one of [alice, bob, carol]) await enter(one);
+  conferenceOf(alice).toggleHand();
+  await expect.poll(() => conferenceOf(alice).raisedHands.length).toBe(1);
+  carol.nuvra.hangupCall(conferenceOf(carol).id, 'user_hangup_conference_confirmed');
+  await expect.poll(() => conferenceOf(alice).raisedHands.length).toBe(0);
+});
+
+test('an invitation rings, is refused, or ends with who comes', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  const carol = await town.signIn('carol', { os: 'ios' });
+  await enter(alice);
+  const { invitees } = visitOf(alice);
+  const phaseOf = (address: string): string | undefined => invitees.invitations.get(address)?.phase;
+  town.server.controls.setCallee('bob@alpha.test', 'busy');
+  alice.nuvra.setState({ selectedContacts: ['bob@alpha.test', carol.address] });
+  void alice.nuvra.invitePickedContacts();
+  await expect.poll(() => phaseOf('bob@alpha.test')).toBe('refused');
+  expect(phaseOf(carol.address)).toBe('ringing');
+  carol.phone.answerCall((await ringsAt(carol)).uuid);
+  await expect.poll(() => phaseOf(carol.address)).toBeUndefined();
+  expect(phaseOf('bob@alpha.test')).toBe('refused');
+});
+
+test('a tap keys every radio in the room, the next one lets go', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  await enter(alice);
+  for (const name of ['north', 'south'])
+    await town.server.controls.seatInRoom(TEA, { uri: `${name}@alpha.test`, displayName: name, radio: true });
+  const states = (): (string | undefined)[] =>
+    conferenceOf(alice).participants.flatMap(({ radioPtt }) => (radioPtt ? [radioPtt.state] : []));
+  await expect.poll(states).toEqual(['idle', 'idle']);
+  toggleRadios(conferenceOf(alice));
+  await expect.poll(states).toEqual(['transmitting', 'transmitting']);
+  toggleRadios(conferenceOf(alice));
+  await expect.poll(states).toEqual(['idle', 'idle']);
+});
