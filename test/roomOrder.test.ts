@@ -32,7 +32,7 @@ test('an invitation rings, is refused, or ends with who comes', async () => {
   await enter(alice);
   const { invitees } = visitOf(alice);
   const phaseOf = (address: string): string | undefined => invitees.invitations.get(address)?.phase;
-  town.server.controls.setCallee('bob@alpha.test', 'busy');
+  await town.server.controls.setCallee('bob@alpha.test', 'busy');
   alice.nuvra.setState({ selectedContacts: ['bob@alpha.test', carol.address] });
   void alice.nuvra.invitePickedContacts();
   await expect.poll(() => phaseOf('bob@alpha.test')).toBe('refused');
