@@ -57,12 +57,12 @@ export function RemoteView(props: RemoteViewProps): ReactElement {
   };
 
   const follow = (event: GestureResponderEvent): void => {
-    const present = fingersOf(event, corner.current);
+    const present = fingersOf(event, corner.current, measures.view);
     const moved = fingers.current?.follow(present, zoom, measures);
     if (moved && isScreen && moved !== zoom) setZoom(moved);
   };
   const begin = (event: GestureResponderEvent): void => {
-    const [first, ...others] = fingersOf(event, corner.current);
+    const [first, ...others] = fingersOf(event, corner.current, measures.view);
     fingers.current = first ? new Fingers([first, ...others], zoom) : null;
   };
   const end = (): void => {
@@ -155,12 +155,10 @@ const Ring = ({ x, y }: Point): ReactElement => (
 const isSame = (one: Size | null, other: Size): boolean => one?.width === other.width && one.height === other.height;
 
 /** Only those on the picture: others may rest on the controls. */
-const fingersOf = ({ nativeEvent }: GestureResponderEvent, corner: Point): Finger[] =>
-  nativeEvent.touches.map(({ identifier, pageX, pageY }) => ({
-    id: String(identifier),
-    x: pageX - corner.x,
-    y: pageY - corner.y,
-  }));
+const fingersOf = ({ nativeEvent }: GestureResponderEvent, corner: Point, { height, width }: Size): Finger[] =>
+  nativeEvent.touches
+    .map(({ identifier, pageX, pageY }) => ({ id: String(identifier), x: pageX - corner.x, y: pageY - corner.y }))
+    .filter(({ x, y }) => !width || (x >= 0 && x <= width && y >= 0 && y <= height));
 
 /** A browser would zoom and scroll the page itself. */
 const allFingersAreOurs = { touchAction: 'none' } as ViewStyle;
