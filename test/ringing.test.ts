@@ -29,7 +29,7 @@ test('with the bell off nobody rings but those who may, and the chat tells of th
   expect(bob.phone.view()).toMatchObject({ calls: [], callTone: null });
   await expect
     .poll(() => bob.phone.view().notifications.map(({ body }) => body), WAIT)
-    .toEqual(['From alice (Do Not Disturb)']);
+    .toEqual(['From Alice de Vries (Do Not Disturb)']);
 
   await mark(bob, alice, 'bypassdnd');
   dial(alice, bob.address);

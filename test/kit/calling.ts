@@ -21,7 +21,9 @@ export async function canBeWoken({ nuvra }: Handset): Promise<void> {
 /** The card of a call that rings on a phone. */
 export async function ringsAt(at: Handset, name?: string): Promise<CallCard> {
   const find = (): CallCard | undefined =>
-    at.phone.view().calls.find((card) => card.state === 'ringing' && (!name || card.name.includes(name)));
+    at.phone
+      .view()
+      .calls.find((card) => card.state === 'ringing' && (!name || `${card.name} ${card.handle}`.includes(name)));
   await expect.poll(find, WAIT).toBeDefined();
   return find()!;
 }
