@@ -11,6 +11,7 @@ import { stateReactions } from './reactions';
 import { routeChanges } from './routeChanges';
 import { callRoute } from './routes/callRoute';
 import { conferenceRoute } from './routes/conferenceRoute';
+import { previewRoute } from './routes/previewRoute';
 import { loginRoute } from './routes/loginRoute';
 import { homeSwitches } from './routes/homeSwitches';
 import { homeProperties } from './routes/readyBoxProps';
@@ -31,6 +32,7 @@ export const coreOperations = [
   callRoute,
   chatSelection,
   conferenceRoute,
+  previewRoute,
   ...databaseOperations,
   deepLinks,
   foreground,

@@ -1,15 +1,13 @@
 import { Belongings } from '../foundation/belongings';
-import { createConnection } from '../nuvrartc';
-import type { Account, Call, Connection } from '../nuvrartc/types';
+import type { Account, Call } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
+import { enterAsGuest } from './enterAsGuest';
 
 export type Progress =
   | { phase: 'idle' }
   | { phase: 'connecting' | 'ringing' }
   | { phase: 'talking'; since: number; picture: MediaStream | null }
   | { phase: 'over'; why: string };
-
-const ENTERS_WITHIN_MS = 15_000;
 
 /** What people read when a call ends before its time, by the code it ends with. */
 const reasons: [RegExp, string][] = [
@@ -33,7 +31,7 @@ export class GuestCall {
     try {
       const localStream = await this.openMicrophone();
       if (!this.owned.lasts) return;
-      const account = await this.enter(name);
+      const account = await enterAsGuest(this.target, name, this.owned);
       if (this.owned.lasts) this.dial(account, localStream);
     } catch (error) {
       this.end(error instanceof DOMException ? 'Please allow the microphone, then call again.' : textOf(error));
@@ -51,18 +49,6 @@ export class GuestCall {
       for (const track of stream.getTracks()) track.stop();
     });
     return stream;
-  }
-
-  /** The server lets somebody in for this one call. */
-  private async enter(name: string): Promise<Account> {
-    const { configurationServer, gateway } = phone.deployment;
-    const body = JSON.stringify({ target: this.target, name });
-    const answer = await phone.http.request(`${configurationServer}/guest`, { method: 'POST', body });
-    if (answer.status !== 200) throw new Error('404');
-    const login = answer.json() as { account: string; password: string };
-    const connection = createConnection({ server: `${gateway}/ws` });
-    this.owned.add(() => connection.close());
-    return registered(connection, { ...login, displayName: name }, this.owned);
   }
 
   private dial(account: Account, localStream: MediaStream): void {
@@ -96,23 +82,3 @@ const reasonFor = (reason: string): string =>
   (reason && !reason.startsWith('200') ? reason : 'The call is over.');
 
 const textOf = (error: unknown): string => reasonFor((error as Error).message);
-
-function registered(
-  connection: Connection,
-  login: { account: string; password: string; displayName: string },
-  owned: Belongings,
-): Promise<Account> {
-  return new Promise((done, failed) => {
-    owned.after(ENTERS_WITHIN_MS, () => failed(new Error('The server does not answer. Please try again later.')));
-    const deviceId = phone.crypto.uuid();
-    const options = { ...login, deviceId, deviceName: 'Web browser', incomingHeaderPrefixes: ['X-'] };
-    connection.addAccount(options, (error, account) => {
-      if (error || !account) return failed(error ?? new Error('No account'));
-      account.on('registrationStateChanged', (_, state, { reason }) => {
-        if (state === 'registered') done(account);
-        if (state === 'failed') failed(new Error(reason));
-      });
-      account.register();
-    });
-  });
-}

@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react';
 import type { Contact } from '../../contacts/contact';
 import type { AccountKeys } from '../../keys/state';
 import type { Account, Call, Header } from '../../nuvrartc/types';
@@ -24,7 +23,6 @@ export const pendingCallScreens = standIns({
     answers<
       (call: Call, account: Account | null, contact: Contact | null, keys: AccountKeys | null, body: string) => void
     >(),
-  preview: answers<() => ReactNode>(null),
   registerZrtpRs1Handlers: answers<(keep: KeepSecret, clear: ClearSecret) => void>(),
   setLocalDeviceId: answers<(deviceId: string) => void>(),
   _restoreEncryptionMode: answers<() => void>(),

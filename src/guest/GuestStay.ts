@@ -1,0 +1,112 @@
+import { Belongings } from '../foundation/belongings';
+import type { Account, ConferenceCall, Participant } from '../nuvrartc/types';
+import { phone } from '../platform/phone';
+import { enterAsGuest } from './enterAsGuest';
+
+export type Stay =
+  | { phase: 'outside' | 'entering' }
+  | {
+      phase: 'inside';
+      own: MediaStream;
+      others: readonly Participant[];
+      isHeard: boolean;
+      /** Null without a camera. */
+      isSeen: boolean | null;
+    }
+  | { phase: 'over'; why: string };
+
+/** Somebody without an account in one room. All that it opens ends with it. */
+export class GuestStay {
+  private readonly owned = new Belongings();
+  private media: MediaStream | null = null;
+  private conference: ConferenceCall | null = null;
+
+  constructor(
+    private readonly room: string,
+    private readonly changed: (stay: Stay) => void,
+  ) {}
+
+  async enter(name: string): Promise<void> {
+    this.changed({ phase: 'entering' });
+    try {
+      const media = await this.openMedia();
+      if (!this.owned.lasts) return;
+      const account = await enterAsGuest(this.room, name, this.owned);
+      if (this.owned.lasts) this.join(account, media);
+    } catch (error) {
+      const isRefused = error instanceof DOMException;
+      const { message } = error as Error;
+      this.end(isRefused ? 'Please allow the microphone, then join again.' : whyFor(message));
+    }
+  }
+
+  leave(): void {
+    this.end('You have left the room.');
+  }
+
+  turn(kind: 'audio' | 'video', isOn: boolean): void {
+    const track = this.trackOf(kind);
+    if (track) track.enabled = isOn;
+    this.show();
+  }
+
+  private trackOf(kind: 'audio' | 'video'): MediaStreamTrack | undefined {
+    return this.media?.getTracks().find((track) => track.kind === kind);
+  }
+
+  /** Who has no camera, or wants none, is heard. */
+  private async openMedia(): Promise<MediaStream> {
+    const { webrtc } = phone;
+    const media = await webrtc!
+      .getUserMedia({ audio: true, video: { width: 640, height: 480 } })
+      .catch(() => webrtc!.getUserMedia({ audio: true }));
+    this.owned.add(() => {
+      for (const track of media.getTracks()) track.stop();
+    });
+    this.media = media;
+    return media;
+  }
+
+  private join(account: Account, localStream: MediaStream): void {
+    const conference = account.joinConference(this.room, { localStream, audio: true, video: true });
+    if (!conference) return this.end(whyFor(''));
+    this.conference = conference;
+    this.owned.add(() => conference.terminate());
+    const meet = (participant: Participant): void => {
+      if (participant.type === 'sip') return; // the bridge brings their sound
+      participant.on('stateChanged', this.show).on('streamAdded', this.show);
+      participant.attach();
+    };
+    conference.on('participantJoined', meet);
+    conference.on('participantLeft', (participant) => {
+      participant.detach(true);
+      this.show();
+    });
+    conference.on('stateChanged', (_before, state, { reason = '' }) => {
+      if (state === 'accepted') conference.participants.forEach(meet);
+      if (state === 'established') this.show();
+      if (state === 'terminated') this.end(whyFor(reason));
+    });
+    conference.on('muteAudio', () => this.turn('audio', false));
+    conference.on('muteRequest', ({ muted }) => this.turn('audio', !muted));
+  }
+
+  private readonly show = (): void => {
+    if (this.conference?.state !== 'established' || !this.media || !this.owned.lasts) return;
+    const others = this.conference.participants.filter(({ type }) => type !== 'sip' && type !== 'bridge');
+    const isHeard = this.trackOf('audio')?.enabled ?? false;
+    const isSeen = this.trackOf('video')?.enabled ?? null;
+    this.changed({ phase: 'inside', own: this.media, others, isHeard, isSeen });
+  };
+
+  private end(why: string): void {
+    if (!this.owned.lasts) return;
+    this.owned.release();
+    this.changed({ phase: 'over', why });
+  }
+}
+
+const whyFor = (reason: string): string => {
+  if (reason.startsWith('404')) return 'There is no such room.';
+  return reason && !reason.startsWith('200') ? reason : 'The conference is over.';
+};
