@@ -17,12 +17,7 @@ export function GuestRoomPage({ room }: { room: string }): ReactElement {
   const leave = (): void => guest.current?.leave();
   if (stay.phase === 'inside')
     return (
-      <Inside
-        {...stay}
-        title={userPart(room)}
-        turn={(kind, isOn) => guest.current?.turn(kind, isOn)}
-        leave={leave}
-      />
+      <Inside {...stay} title={userPart(room)} turn={(kind, isOn) => guest.current?.turn(kind, isOn)} leave={leave} />
     );
   return (
     <main>

@@ -1,5 +1,6 @@
 import type { Locator } from 'playwright';
 import { expect, test } from 'vitest';
+import { deploymentFor } from '../../scripts/deployment';
 import { type Name, PASSWORD } from '../kit/people';
 import { choose, isAtHome, signIn } from './atThePhone';
 import type { PhoneInBrowser } from './openPhone';
@@ -97,4 +98,20 @@ test('three people see and hear each other, and who closes the app is gone', asy
   await carol.reload();
   await expect.poll(async () => (await town.server.controls.roomReport(TEA)).length).toBe(2);
   for (const phone of [alice, bob]) await gets(phone, { heard: 1, seen: 1 });
+}, 120_000);
+
+test('whoever has the web address sits in the room without the app, and can do nothing else', async () => {
+  const town = await openTown();
+  const alice = await pickUp(town, 'alice');
+  await enter(alice, 'tea', 'Video');
+  const browser = await alice.page.context().newPage();
+  await browser.route('**/deployment.json', (route) => route.fulfill({ json: deploymentFor(town.server) }));
+  await browser.goto(new URL('/conference/tea', alice.page.url()).href);
+  await browser.getByLabel('Your name').fill('Mario');
+  await browser.getByRole('button', { name: 'Join' }).click();
+  await gets(alice, { heard: 1, seen: 1 });
+  await alice.app.getByRole('button', { name: 'Switch to chat view' }).click();
+  await alice.app.getByText(/^An anonymous guest joined at/).waitFor();
+  await browser.getByRole('button', { name: 'Leave' }).click();
+  await expect.poll(async () => (await town.server.controls.roomReport(TEA)).length).toBe(1);
 }, 120_000);
