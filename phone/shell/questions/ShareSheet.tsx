@@ -7,7 +7,7 @@ const nameOf = (url: string): string => (/^https?:/i.test(url) ? url : url.slice
 
 export function ShareSheet({ asked, answer }: QuestionProps<'share'>): ReactElement {
   const { title, subject, message, url, urls = url ? [url] : [], filename } = asked;
-  const content = [subject, message, filename, ...urls.map(nameOf)];
+  const content = [...new Set([subject, message, filename, ...urls.map(nameOf)])];
   return (
     <Sheet title={title || 'Share'} cancel={() => answer(false)}>
       <ul className="shared">

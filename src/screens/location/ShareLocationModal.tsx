@@ -131,6 +131,7 @@ function ShareForm(form: ShareLocationForm): ReactElement {
       title="Share location"
       buttons={
         <>
+          <Status isCovered={isCovered} isResolving={meetMode && !meetDestination} isWaiting={isWaiting} />
           <DialogButton mode="outlined" label="Cancel" disabled={isSharing} onPress={close} />
           <DialogButton
             label={isSharing ? 'Sharing…' : 'Start'}
@@ -167,7 +168,6 @@ function ShareForm(form: ShareLocationForm): ReactElement {
       )}
       {isMeeting ? <RadiusChoice value={radius} onChange={setRadius} /> : null}
       {disclaimerSuppressed ? null : <DisclaimerBox text={disclaimerOf(share)} isLast={isLast} change={setLast} />}
-      <Status isCovered={isCovered} isResolving={meetMode && !meetDestination} isWaiting={isWaiting} />
     </DialogCard>
   );
 }
@@ -184,6 +184,7 @@ interface StatusProps {
   isWaiting: boolean;
 }
 
+/** Beside the buttons, for it says why one can't be pressed. */
 function Status({ isCovered, isResolving, isWaiting }: StatusProps): ReactElement | null {
   const { danger, textSecondary } = useModalColors();
   const text = isCovered
@@ -242,7 +243,7 @@ const styles = StyleSheet.create({
   name: { fontWeight: 'bold' },
   notice: { alignItems: 'center' },
   small: { fontSize: 12, lineHeight: 16, textAlign: 'center' },
-  status: { fontSize: 13, lineHeight: 18, textAlign: 'center' },
+  status: { width: '100%', fontSize: 13, lineHeight: 18, textAlign: 'center' },
   ringed: { alignItems: 'center', justifyContent: 'center' },
   ring: { position: 'absolute' },
 });

@@ -101,9 +101,9 @@ function ModeRow({ disabled, icon, isOn, label, onPress, ...colors }: ModeRowPro
 }
 
 const styles = StyleSheet.create({
-  columns: { flexDirection: 'row', gap: 12 },
+  columns: { flexDirection: 'row', gap: 6 },
   column: { flex: 1 },
-  row: { flexDirection: 'row', alignItems: 'center', gap: 5, minHeight: 44 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 3, minHeight: 44 },
   pressed: { opacity: 0.6 },
   disabled: { opacity: 0.35 },
   label: { flex: 1, fontSize: 14, lineHeight: 20, fontWeight: '600', letterSpacing: 0 },

@@ -138,7 +138,7 @@ export function seenPlaces(record: LocationBubbleRecord, isIncoming: boolean): S
   return {
     owner: shown('owner', value),
     peer: shown('peer', peerCoords),
-    hidden: isDeferred[mine] && own && radius ? { center: own, radius } : null,
+    hidden: isDeferred[mine] && own && radius && !record.ended ? { center: own, radius } : null,
   };
 }
 
