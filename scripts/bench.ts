@@ -8,6 +8,7 @@ import { exportRows } from './bench/exports';
 import { placeRows } from './bench/places';
 import { ringingRows } from './bench/ringing';
 import { measureHouse } from './bench/house';
+import { measureScrubber } from './bench/scrubber';
 
 console.log = () => undefined; // the app's own lines
 
@@ -28,6 +29,7 @@ async function median(measure: () => Promise<number>): Promise<number> {
 const cells = (...texts: string[]): string => texts.map((text, column) => text.padEnd(column ? 16 : 46)).join('');
 
 await measureHouse((name, figure) => console.info(cells(name, figure)));
+await measureScrubber((name, figure) => console.info(cells(name, figure)));
 
 for (const { of, rows, sizes } of tables) {
   console.info();

@@ -12,10 +12,18 @@ import { fitMedia, takeStill } from './mediaTools';
 import type { SqliteOperations } from './sqlite.worker';
 import { callWorker } from './workerCalls';
 
-/** The browser deals with pages, mail and calls; maps, shops and settings are for a real phone. */
+/** "geo:52.37,4.9?q=..." and "maps:?ll=52.37,4.9&q=..." open a map on a phone; here there is one on the web. */
+function pageOf(url: string): string | null {
+  const [, latitude, longitude] = /^(?:geo:|maps:\?ll=)(-?[\d.]+),(-?[\d.]+)/i.exec(url) ?? [];
+  if (latitude)
+    return `https://www.openstreetmap.org/?mlat=${latitude}&mlon=${longitude}#map=17/${latitude}/${longitude}`;
+  return /^(https?|mailto|tel):/i.test(url) ? url : null;
+}
+
+/** The browser deals with pages, mail, calls and maps; shops and settings are for a real phone. */
 function openLink(url: string): void {
-  if (!/^(https?|mailto|tel):/i.test(url)) return;
-  Object.assign(document.createElement('a'), { href: url, target: '_blank', rel: 'noopener' }).click();
+  const href = pageOf(url);
+  if (href) Object.assign(document.createElement('a'), { href, target: '_blank', rel: 'noopener' }).click();
 }
 
 /** The phone's data in this browser. One page at a time may stand on it: the database admits no second. */

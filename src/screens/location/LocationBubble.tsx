@@ -103,9 +103,13 @@ export const LocationBubble = memo(function LocationBubble(props: LocationBubble
   const isMeeting = isMeetUp(record);
   const way = isMeeting ? noTrail : trail;
   const points = useFitPoints(record, way);
+  const { height, width } = size;
+  const fitted = useMemo(
+    () => (points.length > 1 ? pickZoomToFitPoints(points, undefined, width, height) : DEFAULT_ZOOM),
+    [points, width, height],
+  );
   if (!fix && !isPlace(record.peerCoords)) return null;
 
-  const fitted = points.length > 1 ? pickZoomToFitPoints(points, undefined, size.width, size.height) : DEFAULT_ZOOM;
   const zoom = view.zoom === null ? fitted : clampZoom(view.zoom);
   const palette = darkMode.getTheme();
   const text = (!fullScreen && props.textColor) || palette.textPrimary;

@@ -7,6 +7,8 @@ import { latLngToTileFrac, TILE_SIZE } from './tileGeometry';
 const RED = '#E74C3C';
 /** Shorter steps have no direction. */
 const LEAST_STEP = 4;
+/** Nobody sees less of a line. */
+const LEAST_VISIBLE = 0.7;
 const TIP = 5.5;
 const BACK = 3.5;
 const HALF_BASE = 3.5;
@@ -21,7 +23,18 @@ export interface TrackShape {
 /** Counted from the first point, so that a map that moves draws the same lines. */
 export function trackShape(trail: readonly Coordinates[], zoom: number): TrackShape {
   const spots = spotsOf(trail, zoom);
-  return { points: spots.map(({ x, y }) => `${x.toFixed(1)},${y.toFixed(1)}`).join(' '), arrows: arrowsOf(spots) };
+  const line = withoutRepeated(spots).map(({ x, y }) => `${x.toFixed(1)},${y.toFixed(1)}`);
+  return { points: line.join(' '), arrows: arrowsOf(spots) };
+}
+
+/** On a long way seen from far, many points fall on one. */
+function withoutRepeated(spots: readonly Spot[]): Spot[] {
+  const kept = spots.slice(0, 1);
+  for (const spot of spots.slice(1)) {
+    const { x, y } = kept.at(-1)!;
+    if (Math.abs(spot.x - x) + Math.abs(spot.y - y) >= LEAST_VISIBLE || spot === spots.at(-1)) kept.push(spot);
+  }
+  return kept;
 }
 
 function spotsOf(trail: readonly Coordinates[], zoom: number): Spot[] {

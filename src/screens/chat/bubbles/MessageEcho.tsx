@@ -52,8 +52,10 @@ function EchoText({ colors, message }: { colors: BubbleColors; message: ChatMess
 }
 
 function echoText(message: ChatMessage): string {
-  const place = message.contentType === LOCATION ? placeOf(message) : null;
-  if (place) return `${place.latitude}, ${place.longitude}`;
+  if (message.contentType === LOCATION) {
+    const place = placeOf(message);
+    return place ? `${place.latitude}, ${place.longitude}` : 'Shared location';
+  }
   return message.html
     ? plainText(message).replace(/\s+/g, ' ').trim().slice(0, LETTERS)
     : (message.text ?? '').slice(0, 4 * LETTERS).trim();
