@@ -18,8 +18,9 @@ export const unwantedCalls = operations({
     if (!refusal) return false;
     const { notice, why } = refusal;
     timestampedLog('Reject [call]', callUUID, 'from', caller, why);
+    const isToldAlready = this.callKeeper?.isDecided(callUUID); // a call comes by push and over the connection
     this._refuseUnseen(callUUID);
-    if (notice) this.postSystemNotification(notice.title, { body: notice.body });
+    if (notice && !isToldAlready) this.postSystemNotification(notice.title, { body: notice.body });
     return true;
   },
 
