@@ -5,6 +5,7 @@ import { callRows, endCalls } from './bench/calls';
 import { contactRows } from './bench/contacts';
 import { conversationRows } from './bench/conversations';
 import { exportRows } from './bench/exports';
+import { galleryRows } from './bench/galleries';
 import { placeRows } from './bench/places';
 import { ringingRows } from './bench/ringing';
 import { measureHouse } from './bench/house';
@@ -17,6 +18,7 @@ const tables: { of: string; sizes: [number, number]; rows: BenchRow[] }[] = [
   { of: 'contacts', sizes: [1000, 10_000], rows: [...contactRows, ...ringingRows, ...addressBookRows] },
   { of: 'messages', sizes: [10_000, 100_000], rows: [...conversationRows, ...exportRows] },
   { of: 'messages', sizes: [100, 100_000], rows: callRows },
+  { of: 'pictures', sizes: [50, 5000], rows: galleryRows },
   { of: 'positions', sizes: [10, 10_000], rows: placeRows },
 ];
 

@@ -73,12 +73,12 @@ class Couple {
   }
 }
 
-function secretsOf(name: Name): { password: string; publicKey: string; escrowedKey: string } {
+export function secretsOf(name: Name): { password: string; publicKey: string; escrowedKey: string } {
   const { escrow, public: publicKey } = keysOf(name);
   return { password: PASSWORD, publicKey, escrowedKey: escrow };
 }
 
-async function openBrowser(folder: string): Promise<BrowserContext> {
+export async function openBrowser(folder: string): Promise<BrowserContext> {
   const tone = join(folder, 'tone.wav');
   await writeFile(tone, steadyTone());
   const browser = await chromium.launchPersistentContext(join(folder, 'profile'), {
@@ -120,7 +120,7 @@ async function openPhone(
   return { page, app, frame: await appOf(page) };
 }
 
-async function appOf(page: Page): Promise<Frame> {
+export async function appOf(page: Page): Promise<Frame> {
   await page.waitForFunction(() => window.phone?.controls.view().appState === 'active');
   return page.frames().find((frame) => frame.url().includes('/app.html'))!;
 }

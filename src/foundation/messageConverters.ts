@@ -102,17 +102,23 @@ function readTransfer(id: string, content: string): Partial<Body> {
   return { metadata, text: beautyFileNameForBubble(metadata), ...media };
 }
 
+interface Reading {
+  category?: MessageCategory | null;
+  /** Else a copy counts as present until a view misses it: thousands of files aren't looked for at once. */
+  looksForFiles?: boolean;
+}
+
 /** From a stored row. Null: the row is broken, or not in this category. */
 export async function sql2ChatMessage(
   row: MessageRow,
   content?: string | null,
-  { category = null }: { category?: MessageCategory | null } = {},
+  { category = null, looksForFiles = true }: Reading = {},
 ): Promise<ChatMessage | null> {
   const stored = content || row.content;
   const text = stored?.includes('-----BEGIN PGP MESSAGE-----') ? '' : stored;
   const metadata = rowMetadata(row, text);
   if (!metadata || !fits(category, row, metadata)) return null;
-  const shown = hasFile(metadata) ? await showFile(metadata) : showInline(row, metadata, text);
+  const shown = hasFile(metadata) ? await showFile(metadata, looksForFiles) : showInline(row, metadata, text);
   const sender = row.sender || row.from_uri || '';
   return {
     _id: row.msg_id,
@@ -161,8 +167,8 @@ function fits(category: MessageCategory | null, row: MessageRow, metadata: ChatM
   return hasFile(metadata) && fileKind(metadata.filename, metadata.filetype) === category;
 }
 
-async function showFile(metadata: FileMetadata): Promise<Partial<Body>> {
-  metadata.local_url = await presentFile(metadata);
+async function showFile(metadata: FileMetadata, looksForFiles: boolean): Promise<Partial<Body>> {
+  metadata.local_url = looksForFiles ? await presentFile(metadata) : ownFile(metadata.local_url);
   metadata.playing = false;
   metadata.position ??= 0;
   metadata.consumed ??= 0;

@@ -74,7 +74,8 @@ export const readingPages = operations({
     const messages: ChatMessage[] = [];
     for (const some of chunkArray(rows, CONVERTED_AT_ONCE)) {
       if (messages.length > 0) await this._yieldToEventLoop();
-      const converted = await Promise.all(some.map((row) => sql2ChatMessage(withPicture(row), null, { category })));
+      const reading = { category, looksForFiles: !isGallery(category) };
+      const converted = await Promise.all(some.map((row) => sql2ChatMessage(withPicture(row), null, reading)));
       messages.push(...converted.filter((message) => message !== null));
     }
     return messages;
@@ -123,6 +124,9 @@ export const readingPages = operations({
     return storedRecords(rowsOf(result), account);
   },
 });
+
+/** It draws only what is in view, and tells which files are missing. */
+const isGallery = (category: MessageCategory | null): boolean => category === 'image' || category === 'video';
 
 /** Texts that the user has sent sealed are marked as well, but readable here. */
 export const isSealed = ({ content, encrypted }: MessageRow): boolean => encrypted === 1 && isPgpEncryptedBody(content);

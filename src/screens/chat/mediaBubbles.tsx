@@ -5,8 +5,7 @@ import type { ChatRow } from './bubbles/chatRow';
 import type { MediaAction } from './bubbles/MediaLine';
 import { mediaWidth, PictureBody, VideoBody } from './bubbles/PictureBody';
 import { ThumbnailGrid } from './bubbles/ThumbnailGrid';
-import { type ThumbnailItem, thumbnailOf } from './bubbles/thumbnails';
-import { transferView } from './bubbles/transferView';
+import { isFetched, type ThumbnailItem, thumbnailOf } from './bubbles/thumbnails';
 import { chatOperations } from './chatOperations';
 import { firstColumns, nextColumns } from './pictureBursts';
 import { ratioOf } from './pictureRatios';
@@ -18,7 +17,6 @@ export const mediaBubbles = chatOperations({
     const { currentMessage: message, imageGroups, media, transferProgress } = row;
     const burst = imageGroups.get(message._id);
     if (burst) return this._renderBurst(row, burst, caption, colors);
-    const transfer = transferView(message, transferProgress[message._id]);
     const action: MediaAction = message.image
       ? { icon: 'fullscreen', label: 'Full screen', onPress: () => this.onImagePress(message) }
       : { icon: 'download', label: 'Download', onPress: () => this.onMessagePress(message) };
@@ -28,7 +26,7 @@ export const mediaBubbles = chatOperations({
           source={message.image ?? null}
           ratio={ratioOf(message, media?.ratios)}
           rotation={this._rotationOf(message)}
-          isComing={transfer !== null}
+          isComing={isFetched(transferProgress[message._id])}
           onSize={(size) => this.recordImageAspect(message, size)}
         />
         {this._mediaLine(row, caption, colors, [action])}

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
+import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata';
 import { ThumbnailGrid } from './bubbles/ThumbnailGrid';
 import type { ThumbnailItem } from './bubbles/thumbnails';
 import { chatOperations } from './chatOperations';
@@ -91,8 +92,10 @@ export const mediaGalleries = chatOperations({
     this.onViewableItemsChanged([message]);
   },
 
+  /** The phone has freed its file, or another device of the user has it. */
   _missingInGallery({ message }: ThumbnailItem): void {
     if (message.video) this._stillIsMissing(message);
+    else this.props.autoDownloadFile(message.metadata as FileTransferMetadata, { viewport: true });
   },
 
   _askToDeleteTicked(): void {

@@ -422,9 +422,8 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
 
   private playing(seconds: number): { progress: number; duration: number; isPlaying: boolean } {
     const { dragged, sound } = this.state;
-    const duration = seconds || sound.duration / 1000;
-    const whole = sound.duration || 1000 * duration;
-    const progress = whole > 0 ? Math.min(100, Math.max(0, (100 * sound.position) / whole)) : 0;
+    const duration = sound.duration / 1000 || seconds;
+    const progress = duration > 0 ? Math.min(100, Math.max(0, sound.position / duration / 10)) : 0;
     return { progress: dragged ?? progress, duration, isPlaying: sound.isPlaying };
   }
 }

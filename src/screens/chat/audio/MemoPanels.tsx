@@ -11,6 +11,7 @@ import { PopupMenu, PopupMenuItem } from '../../../core/ui/PopupMenu';
 import { useModalColors } from '../../../core/ui/paperTheme';
 import type { Microphone } from '../../../foundation/audioDeviceNames';
 import { darkMode } from '../../../core/ui/darkMode';
+import { Pulsing } from '../../home/Pulsing';
 import type { VoiceMemo } from './keptMemos';
 import { elapsedText } from './memoPeaks';
 import type { RecordInput } from './memoStart';
@@ -121,7 +122,9 @@ export function RecordingPanel({ elapsedMs, input, level }: RecordingPanelProps)
       <MicSpectrumBars active width={280} height={64} />
       <InputName input={input} color={textSecondary} />
       <View role="timer" style={styles.input}>
-        <Icon name="record-circle" size={20} color={RED} />
+        <Pulsing>
+          <Icon name="record-circle" size={24} color={RED} />
+        </Pulsing>
         <Text style={[styles.elapsed, fixedWidthFont()]}>{elapsedText(elapsedMs)}</Text>
       </View>
     </Panel>

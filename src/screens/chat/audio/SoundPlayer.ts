@@ -68,7 +68,7 @@ export class SoundPlayer {
   stop(): void {
     if (this.listening) phone.recorder.stop();
     this.halt();
-    this.state = silence;
+    this.change(silence);
   }
 
   private report({ duration, position }: { position: number; duration: number }): void {

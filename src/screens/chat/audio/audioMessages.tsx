@@ -4,6 +4,7 @@ import type { FileTransferMetadata } from '../../../foundation/fileTransferMetad
 import { timestampedLog } from '../../../foundation/log';
 import type { SpectrumRecord } from '../../../foundation/spectrumRecord';
 import { phone } from '../../../platform/phone';
+import { parsePeaks } from '../../../transfer/audioPeaks';
 import type { BubbleColors } from '../bubbles/bubbleColors';
 import type { ChatRow } from '../bubbles/chatRow';
 import { chatOperations } from '../chatOperations';
@@ -63,7 +64,8 @@ export const audioMessages = chatOperations({
   startAudioPlayer(message: ChatMessage): void {
     const { _id, audio, createdAt, direction } = message;
     const transfer = message.metadata as FileTransferMetadata;
-    const { call_recording, duration, peaks, position = 0, spectrum = null, transfer_id: tid } = transfer;
+    const { call_recording, duration, position = 0, spectrum, transfer_id: tid } = transfer;
+    const sound = parsePeaks({ ...Object(transfer.peaks), spectrum }); // as its sender says
     if (!audio) return;
     timestampedLog('[applog] [audio] [start] enter', call_recording ? 'call_recording' : 'voice_msg', _id, direction);
     if (direction === 'incoming') this.props.markAudioMessageDisplayedFunc(message);
@@ -72,8 +74,8 @@ export const audioMessages = chatOperations({
       tid,
       title: call_recording ? 'Call recording' : 'Voice message',
       createdAt,
-      peaks: peaks ?? { l: [], r: [] },
-      spectrum,
+      peaks: sound ?? { l: [], r: [] },
+      spectrum: spectrum ?? null,
       durationSec: Number(duration) > 0 ? Number(duration) : (this.state.audioDurations.get(_id) ?? 0),
       position,
       transfer,

@@ -55,7 +55,7 @@ async function useInput({ id, type }: RecordInput): Promise<Microphone | null> {
   );
   const answer = await Promise.race([choosing.catch(noted('the input was not chosen')), late]);
   if (!answer?.engaged) return null;
-  return { type: answer.type, name: answer.name, icon: inputDeviceIconsMap[answer.type] ?? 'microphone' };
+  return pickActiveInputFromList([answer]);
 }
 
 /**

@@ -35,6 +35,7 @@ export function PictureBody({ isComing, onSize, ratio, rotation, source }: Pictu
     <View role="img" aria-label="Photo" style={[styles.place, { width: mediaWidth(), aspectRatio: ratio }]}>
       {source ? (
         <MessagePicture
+          key={String(isComing)} // what was fetched again has the name of what was missing
           source={source}
           fit="contain"
           style={[styles.picture, { transform: [{ rotate: `${rotation}deg` }, { scale }] }]}

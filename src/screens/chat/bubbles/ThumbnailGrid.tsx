@@ -105,12 +105,12 @@ interface TileProps extends TileSettings {
 }
 
 const shown = ({
-  item: { coming, downloaded, id, message, rotation, source },
+  item: { coming, downloaded, id, message, rotation, source, isComing },
   isSelected,
   number,
   side,
 }: TileProps): string =>
-  [id, source, rotation, downloaded, coming, deliveryMark(message), isSelected, number, side].join(' ');
+  [id, source, rotation, downloaded, coming, deliveryMark(message), isSelected, number, side, isComing].join(' ');
 
 const Tile = memo(
   function Tile(props: TileProps): ReactElement {
@@ -125,6 +125,7 @@ const Tile = memo(
       <View style={[styles.tile, size]}>
         {source ? (
           <MessagePicture
+            key={String(item.isComing)} // what was fetched has the name of what was missing
             source={source}
             style={[size, { transform: [{ rotate: `${rotation}deg` }] }]}
             onMissing={() => props.onMissing?.(item)}

@@ -138,7 +138,9 @@ function quotedBy({ currentMessage, messagesById, orderBy, quotedById, replyMess
   return messagesById.get(answered) ?? quotedById.get(answered) ?? null;
 }
 
-function lockOf({ encrypted, filename, url }: ChatMessage['metadata']): 'lock' | 'lock-off' {
+/** What waits to be sent has not travelled yet. */
+function lockOf({ encrypted, filename, preview, url }: ChatMessage['metadata']): BubbleFacts['lock'] {
+  if (preview) return null;
   return encrypted === true || [url, filename].some((name) => String(name).endsWith('.asc')) ? 'lock' : 'lock-off';
 }
 

@@ -13,7 +13,12 @@ export interface ThumbnailItem {
   downloaded: boolean;
   /** It is on its way: percent, or null before anything has come. */
   coming: number | null | false;
+  isComing: boolean;
 }
+
+/** It is on its way to this phone. */
+export const isFetched = (transfer: TransferProgress | undefined): boolean =>
+  transfer?.stage === 'download' || transfer?.stage === 'decrypt';
 
 export function thumbnailOf(
   message: ChatMessage,
@@ -21,10 +26,10 @@ export function thumbnailOf(
   rotation: number,
   transfer: TransferProgress | undefined,
 ): ThumbnailItem {
-  const isComing = transfer?.stage === 'download' || transfer?.stage === 'decrypt';
+  const isComing = isFetched(transfer);
   const downloaded = !!(message.image || message.video);
-  const coming = isComing && !downloaded && (transfer.progress ? percent(transfer.progress) : null);
-  return { id: message._id, message, source, rotation, downloaded, coming };
+  const coming = isComing && !downloaded && (transfer?.progress ? percent(transfer.progress) : null);
+  return { id: message._id, message, source, rotation, downloaded, coming, isComing };
 }
 
 export const percent = (progress: number): number => Math.round(Math.min(100, Math.max(0, progress)));

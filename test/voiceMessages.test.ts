@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest';
+import { befriend, type Handset, openTown } from './kit';
+
+/** Both phones lie on one table: alice's is the first. */
+const named = (name: string, phone: 'first' | 'last'): HTMLElement | undefined => {
+  const buttons = [...document.querySelectorAll<HTMLElement>('[aria-label]')].filter(
+    ({ ariaLabel }) => ariaLabel === name,
+  );
+  return phone === 'first' ? buttons[0] : buttons.at(-1);
+};
+async function press(name: string, phone: 'first' | 'last' = 'first'): Promise<void> {
+  await expect.poll(() => named(name, phone), { message: `"${name}" can be pressed` }).toBeDefined();
+  named(name, phone)!.click();
+}
+
+async function openChat({ nuvra }: Handset, name: string): Promise<void> {
+  await nuvra.createChatContact(name);
+  await expect.poll(() => nuvra.state.selectedContact?.uri).toBe(`${name}@alpha.test`);
+}
+
+/** Whoever was never asked for the microphone is asked by the first press. */
+async function record(alice: Handset, ms: number): Promise<void> {
+  const { answer, setPermission, whenAsked } = alice.phone;
+  setPermission('bluetooth', 'blocked');
+  await press('Record a voice message');
+  for (let asked = ''; asked !== 'microphone'; ) {
+    const question = await whenAsked('permission');
+    asked = question.asked.permission;
+    answer(question, asked === 'microphone' ? 'granted' : 'denied');
+  }
+  await press('Start recording');
+  await alice.shows('Recording audio');
+  await new Promise((over) => setTimeout(over, ms));
+}
+
+test('a voice message has its second tick only once it was played, and tells how much was heard', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  await befriend(alice, 'bob');
+  await openChat(alice, 'bob');
+  await record(alice, 300);
+  await press('Stop recording');
+  await press('Stop recording').catch(() => undefined); // a double tap
+  await alice.shows('Audio recording ready');
+  expect(alice.nuvra.state.contactMessages).toEqual([]);
+
+  const bob = await town.signIn('bob');
+  await befriend(bob, 'alice');
+  await openChat(bob, 'alice');
+  await new Promise((over) => setTimeout(over, 350));
+  await press('Send voice message');
+  const sent = () => alice.nuvra.state.contactMessages[0];
+  await expect.poll(() => bob.nuvra.state.contactMessages[0]?.audio, { timeout: 20_000 }).toBeTruthy();
+  await expect.poll(() => sent()?.sent).toBe(true);
+  expect(sent()?.received).toBeFalsy();
+
+  await press('Play', 'last');
+  await bob.shows('Voice message');
+  await expect.poll(() => sent()?.consumed, { timeout: 20_000 }).toBe(100);
+  await expect.poll(() => sent()?.received).toBe(true);
+  expect(named('100% heard', 'first')).toBeDefined();
+}, 60_000);
+
+test('a call interrupts a recording, which waits in its chat until it is sent', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  await befriend(alice, 'bob');
+  await openChat(alice, 'bob');
+  await record(alice, 200);
+  await town.server.controls.injectMessage({
+    sender: 'bob@alpha.test',
+    receiver: alice.address,
+    contentType: 'text/plain',
+    content: 'Are you there?',
+  });
+  await expect.poll(() => alice.nuvra.state.contactMessages.length).toBe(1);
+  await alice.shows('Recording audio');
+
+  alice.platform.events.emit('NuvraCallStarting', { direction: 'incoming' });
+  alice.nuvra.selectContact(null);
+  await expect.poll(() => alice.text()).not.toContain('Audio recording');
+  await openChat(alice, 'bob');
+  await alice.shows('Audio recording ready');
+  await new Promise((over) => setTimeout(over, 350));
+  await press('Send voice message');
+  await expect.poll(() => alice.nuvra.state.contactMessages.some(({ audio }) => audio)).toBe(true);
+  expect(alice.text()).not.toContain('Audio recording ready');
+}, 60_000);
+
