@@ -22,6 +22,7 @@ async function openChat({ nuvra }: Handset, name: string): Promise<void> {
 async function record(alice: Handset, ms: number): Promise<void> {
   const { answer, setPermission, whenAsked } = alice.phone;
   setPermission('bluetooth', 'blocked');
+  setPermission('microphone', 'denied');
   await press('Record a voice message');
   for (let asked = ''; asked !== 'microphone'; ) {
     const question = await whenAsked('permission');
@@ -55,7 +56,7 @@ test('a voice message has its second tick only once it was played, and tells how
   expect(sent()?.received).toBeFalsy();
 
   await press('Play', 'last');
-  await bob.shows('Voice message');
+  await expect.poll(() => named('Pause', 'last')).toBeDefined();
   await expect.poll(() => sent()?.consumed, { timeout: 20_000 }).toBe(100);
   await expect.poll(() => sent()?.received).toBe(true);
   expect(named('100% heard', 'first')).toBeDefined();
@@ -86,4 +87,3 @@ test('a call interrupts a recording, which waits in its chat until it is sent', 
   await expect.poll(() => alice.nuvra.state.contactMessages.some(({ audio }) => audio)).toBe(true);
   expect(alice.text()).not.toContain('Audio recording ready');
 }, 60_000);
-

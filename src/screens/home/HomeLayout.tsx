@@ -23,6 +23,7 @@ import type { ReadyBox } from './ReadyBox';
 /** From top to bottom: what the user should know, where to type, what can be done, and the people. */
 export function HomeLayout({ home }: { home: ReadyBox }): ReactElement {
   const { props, state, view } = home;
+  const { recording, recordingFile } = state.recorderState;
   const isForReceivers = rules.isPickingReceivers(props);
   const searchBar = rules.showSearchBar(view) ? <HomeSearchBar home={home} /> : null;
   return (
@@ -61,7 +62,7 @@ export function HomeLayout({ home }: { home: ReadyBox }): ReactElement {
         vibrate={props.vibrate}
         onStateChange={home.onRecorderStateChange}
       />
-      <View style={styles.list}>
+      <View style={[styles.list, (recording || recordingFile !== null) && styles.composer]}>
         <HomeListArea home={home} />
         {rules.showBanners(view) ? (
           <ContactsListBanners contactsSyncing={props.contactsSyncing} storageUpToDate={props.storageUpToDate} />
@@ -121,6 +122,8 @@ function Tabs({ home }: { home: ReadyBox }): ReactElement {
 const styles = StyleSheet.create({
   screen: { flex: 1, minHeight: 0 },
   list: { flex: 1, minHeight: 0 },
+  /** On a low screen, a recorded memo can still be sent. */
+  composer: { minHeight: 60 },
   switch: { alignItems: 'center' },
   floating: { position: 'absolute', left: 0, right: 0, alignItems: 'center' },
 });

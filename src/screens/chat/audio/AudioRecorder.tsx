@@ -405,7 +405,12 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
         ) : null}
         {phase.name === 'recording' ? <RecordingPanel input={phase.input} level={level} elapsedMs={elapsedMs} /> : null}
         {phase.name === 'waiting' ? (
-          <WaitingPanel memo={phase.memo} {...this.controls} {...this.playing(phase.memo.duration)} />
+          <WaitingPanel
+            memo={phase.memo}
+            isLow={this.props.isLandscape}
+            {...this.controls}
+            {...this.playing(phase.memo.duration)}
+          />
         ) : null}
         {message ? (
           <MessagePlayer

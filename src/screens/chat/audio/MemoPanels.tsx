@@ -136,6 +136,7 @@ interface WaitingPanelProps {
   /** Percent. */
   progress: number;
   isPlaying: boolean;
+  isLow: boolean;
   onHold(): void;
   onDrag(percent: number): void;
   onSeek(percent: number): void;
@@ -167,7 +168,7 @@ const RED = '#F44336';
 
 const styles = StyleSheet.create({
   panel: { flexGrow: 0, flexShrink: 1 },
-  content: { alignItems: 'center', gap: 12, paddingVertical: 20, paddingHorizontal: 16 },
+  content: { alignItems: 'center', gap: 12, paddingVertical: 12, paddingHorizontal: 16 },
   title: { fontSize: 18, lineHeight: 24, fontWeight: '600' },
   choice: {
     flexDirection: 'row',

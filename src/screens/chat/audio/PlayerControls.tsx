@@ -20,6 +20,8 @@ interface PlayerControlsProps {
   /** Seconds. */
   duration: number;
   isPlaying: boolean;
+  /** On a low screen, the button stands beside the rest. */
+  isLow?: boolean;
   onHold(): void;
   onDrag(percent: number): void;
   onSeek(percent: number): void;
@@ -28,6 +30,7 @@ interface PlayerControlsProps {
 
 /** How a sound looks, where it is, and the way to move in it. */
 export function PlayerControls({
+  isLow = false,
   children,
   duration,
   isPlaying,
@@ -36,30 +39,32 @@ export function PlayerControls({
 }: PlayerControlsProps): ReactElement {
   const { isDark, textPrimary } = useModalColors();
   return (
-    <View style={styles.controls}>
-      {props.spectrum ? (
-        <SpectrumPlayback
-          spectrum={props.spectrum}
-          progress={progress / 100}
-          durationSec={duration}
+    <View style={[styles.controls, isLow && styles.sideways]}>
+      <View style={styles.sound}>
+        {props.spectrum ? (
+          <SpectrumPlayback
+            spectrum={props.spectrum}
+            progress={progress / 100}
+            durationSec={duration}
+            width={SOUND_WIDTH}
+            height={props.spectrumHeight}
+          />
+        ) : null}
+        {children}
+        <AudioProgressSlider
+          progress={progress}
           width={SOUND_WIDTH}
-          height={props.spectrumHeight}
+          height={4}
+          knobWidth={6}
+          knobHeight={20}
+          color={textPrimary}
+          unfilledColor={isDark ? 'rgba(255,255,255,0.3)' : 'rgba(0,0,0,0.2)'}
+          onSeekStart={props.onHold}
+          onSeekChange={props.onDrag}
+          onSeek={props.onSeek}
         />
-      ) : null}
-      {children}
-      <AudioProgressSlider
-        progress={progress}
-        width={SOUND_WIDTH}
-        height={4}
-        knobWidth={6}
-        knobHeight={20}
-        color={textPrimary}
-        unfilledColor={isDark ? 'rgba(255,255,255,0.3)' : 'rgba(0,0,0,0.2)'}
-        onSeekStart={props.onHold}
-        onSeekChange={props.onDrag}
-        onSeek={props.onSeek}
-      />
-      <AudioTimeScale width={SOUND_WIDTH} durationSec={duration} />
+        <AudioTimeScale width={SOUND_WIDTH} durationSec={duration} />
+      </View>
       <IconButton
         mode="contained"
         icon={isPlaying ? 'pause' : 'play'}
@@ -76,5 +81,7 @@ export function PlayerControls({
 
 const styles = StyleSheet.create({
   controls: { alignItems: 'center', gap: 6 },
+  sideways: { flexDirection: 'row', gap: 32 },
+  sound: { alignItems: 'center', gap: 6 },
   button: { marginTop: 8 },
 });
