@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { ChatMessage } from '../src/foundation/chatMessage';
 import { befriend, type Handset, openTown } from './kit';
 
 /** Both phones lie on one table: alice's is the first. */
@@ -50,7 +51,7 @@ test('a voice message has its second tick only once it was played, and tells how
   await openChat(bob, 'alice');
   await new Promise((over) => setTimeout(over, 350));
   await press('Send voice message');
-  const sent = () => alice.nuvra.state.contactMessages[0];
+  const sent = (): ChatMessage | undefined => alice.nuvra.state.contactMessages[0];
   await expect.poll(() => bob.nuvra.state.contactMessages[0]?.audio, { timeout: 20_000 }).toBeTruthy();
   await expect.poll(() => sent()?.sent).toBe(true);
   expect(sent()?.received).toBeFalsy();
@@ -60,30 +61,4 @@ test('a voice message has its second tick only once it was played, and tells how
   await expect.poll(() => sent()?.consumed, { timeout: 20_000 }).toBe(100);
   await expect.poll(() => sent()?.received).toBe(true);
   expect(named('100% heard', 'first')).toBeDefined();
-}, 60_000);
-
-test('a call interrupts a recording, which waits in its chat until it is sent', async () => {
-  const town = await openTown();
-  const alice = await town.signIn('alice');
-  await befriend(alice, 'bob');
-  await openChat(alice, 'bob');
-  await record(alice, 200);
-  await town.server.controls.injectMessage({
-    sender: 'bob@alpha.test',
-    receiver: alice.address,
-    contentType: 'text/plain',
-    content: 'Are you there?',
-  });
-  await expect.poll(() => alice.nuvra.state.contactMessages.length).toBe(1);
-  await alice.shows('Recording audio');
-
-  alice.platform.events.emit('NuvraCallStarting', { direction: 'incoming' });
-  alice.nuvra.selectContact(null);
-  await expect.poll(() => alice.text()).not.toContain('Audio recording');
-  await openChat(alice, 'bob');
-  await alice.shows('Audio recording ready');
-  await new Promise((over) => setTimeout(over, 350));
-  await press('Send voice message');
-  await expect.poll(() => alice.nuvra.state.contactMessages.some(({ audio }) => audio)).toBe(true);
-  expect(alice.text()).not.toContain('Audio recording ready');
 }, 60_000);

@@ -55,7 +55,6 @@ async function atHome(more: Partial<AudioRecorderProps> = {}): Promise<Home> {
     },
     async show(name) {
       await screen.draw(name ? <AudioRecorder ref={ref} {...props} selectedContact={person(name)} /> : null);
-      if (name) await screen.settle(() => ref.current!.reset());
     },
     async start() {
       await screen.settle(() => ref.current!.recordAudio());

@@ -8,6 +8,8 @@ import { FILE } from '../../../foundation/contentTypes';
 import type { FileTransferMetadata } from '../../../foundation/fileTransferMetadata';
 import { timestampedLog } from '../../../foundation/log';
 import { phone } from '../../../platform/phone';
+import type { Subscription } from '../../../platform/subscription';
+import { isSameContact } from '../../home/homeRules';
 import type { AudioPlayback } from './audioMessages';
 import { type KeptMemos, placeForMemo, removeMemo, type VoiceMemo } from './keptMemos';
 import { ArmedPanel, RecordingPanel, WaitingPanel } from './MemoPanels';
@@ -94,6 +96,7 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
   /** Another one begins with each start, another chat and each call: whoever has waited asks whether it is still theirs. */
   private attempt = {};
   private recording: Recording | null = null;
+  private watching: Subscription | null = null;
   /** One that is being written: whether it waits in its chat, wherever the user is by then. */
   private ending: { isKept: boolean } | null = null;
   private stoppedAt = 0;
@@ -108,7 +111,8 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
 
   override componentDidMount(): void {
     this.owned.add(phone.events.on('NuvraCallStarting', () => this.callStarts()));
-    this.owned.add(this.props.keptMemos.watch(() => this.showKeptMemo()));
+    this.owned.add(() => this.watching?.remove());
+    this.watchKeptMemos();
     this.owned.add(
       phone.recorder.onRecording(({ level, position }) => {
         if (!this.recording) return;
@@ -121,7 +125,9 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
     this.showKeptMemo();
   }
 
-  override componentDidUpdate(_: AudioRecorderProps, before: State): void {
+  override componentDidUpdate({ keptMemos, selectedContact }: AudioRecorderProps, before: State): void {
+    if (keptMemos !== this.props.keptMemos) this.watchKeptMemos(); // another account's
+    if (!isSameContact(selectedContact, this.props.selectedContact)) this.reset();
     const [then, now] = [reportOf(before), reportOf(this.state)];
     if ((Object.keys(now) as (keyof RecorderStateReport)[]).some((name) => now[name] !== then[name]))
       this.props.onStateChange(now);
@@ -239,6 +245,11 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
     const { keptMemos, selectedContact } = this.props;
     if (phase.name === 'waiting' && selectedContact && !this.sending.has(phase.memo))
       keptMemos.keep(selectedContact.uri, phase.memo);
+  }
+
+  private watchKeptMemos(): void {
+    this.watching?.remove();
+    this.watching = this.props.keptMemos.watch(() => this.showKeptMemo());
   }
 
   private showKeptMemo(): void {
