@@ -10,7 +10,14 @@ const SLOW = { timeout: 150_000 };
 
 async function pickUp(town: BrowserTown, name: Name, os: 'android' | 'ios'): Promise<PhoneInBrowser> {
   const phone = await town.newPhone(name, { os });
-  for (const one of ['microphone', 'camera', 'bluetooth', 'phone-numbers', 'display-over-apps'] as const)
+  for (const one of [
+    'microphone',
+    'camera',
+    'notifications',
+    'bluetooth',
+    'phone-numbers',
+    'display-over-apps',
+  ] as const)
     await phone.controls.setPermission(one, 'granted');
   await signIn(phone.app, name, PASSWORD);
   await isAtHome(phone.app, name);

@@ -197,3 +197,25 @@ test.each([
   await pass(8000);
   expect(reactions()).toBe(told);
 });
+
+test('who agrees to show the screen is asked by the phone itself, whatever else the call showed or asked', async () => {
+  const localMedia = await openMedia(true);
+  const incoming = fakeCall({
+    direction: 'incoming',
+    remoteMediaDirections: { video: ['sendrecv'] },
+    sendMessage: vi.fn(),
+    getLocalStreams: () => [localMedia],
+  });
+  await draw({ call: incoming, localMedia, videoMuted: true });
+  expect(screen.find('Answer with video?')).not.toBeNull();
+  incoming._nuvraPendingScreenShareStart = 'request';
+  await screen.settle(() => phone.events.emit('nuvraScreenShareRequested', { callId: 'one', requestId: 'request' }));
+  await expect
+    .poll(async () => {
+      await screen.settle(() => new Promise((later) => setTimeout(later, 20)));
+      return screen.phone.controls.view().questions.map(({ kind }) => kind);
+    })
+    .toEqual(['capture']);
+  expect(screen.find('Answer with video?')).toBeNull();
+  expect(localMedia.getVideoTracks()[0]?.enabled).toBe(false);
+});

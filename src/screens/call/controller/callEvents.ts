@@ -84,7 +84,7 @@ export const callEvents = controllerOperations({
 
   /** The user shows the screen: that begins with the picture, whatever else was on the screen or asked. */
   _showVideoForShare(): void {
-    if (this.state.incomingCameraPrompt) this.onIncomingCameraAudioOnly();
+    this.onIncomingCameraAudioOnly(); // an open question about the camera is answered by this
     this.setState({ forceAudioView: false });
   },
 
