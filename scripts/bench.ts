@@ -6,6 +6,7 @@ import { contactRows } from './bench/contacts';
 import { conversationRows } from './bench/conversations';
 import { exportRows } from './bench/exports';
 import { galleryRows } from './bench/galleries';
+import { pictureRows } from './bench/pictures';
 import { placeRows } from './bench/places';
 import { ringingRows } from './bench/ringing';
 import { measureHouse } from './bench/house';
@@ -19,6 +20,7 @@ const tables: { of: string; sizes: [number, number]; rows: BenchRow[] }[] = [
   { of: 'messages', sizes: [10_000, 100_000], rows: [...conversationRows, ...exportRows] },
   { of: 'messages', sizes: [100, 100_000], rows: callRows },
   { of: 'pictures', sizes: [50, 5000], rows: galleryRows },
+  { of: 'pictures', sizes: [1, 2000], rows: pictureRows },
   { of: 'positions', sizes: [10, 10_000], rows: placeRows },
 ];
 

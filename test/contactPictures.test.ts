@@ -98,37 +98,43 @@ test('of two pictures right after each other the second one stays, also when the
   await shows(tablet, CAROL, GREEN);
 });
 
-test('a new phone with other photos changes nothing before its owner has decided', async () => {
-  const town = await openTown({ addressBook: true });
-  const tablet = await town.signIn('alice', { phone: 'tablet' });
-  await settled(tablet);
-  await edit(tablet, BOB, { displayName: 'Bob Hope' });
-  await settled(tablet);
-  await choose(tablet, BOB, RED);
-  await expect.poll(() => onServer(town, BOB), WAIT).toBeTruthy();
-  const etag = await onServer(town, BOB);
+test.each([
+  ['from the start', 'granted'],
+  ['at the first search', 'denied'],
+] as const)(
+  'a new phone that may read its own photos %s replaces none before its owner has decided',
+  async (_, permissions) => {
+    const town = await openTown({ addressBook: true });
+    const tablet = await town.signIn('alice', { phone: 'tablet' });
+    await settled(tablet);
+    await edit(tablet, BOB, { displayName: 'Bob Hope' });
+    await settled(tablet);
+    await choose(tablet, BOB, RED);
+    await expect.poll(() => onServer(town, BOB), WAIT).toBeTruthy();
+    const etag = await onServer(town, BOB);
 
-  const drawPhotos = async (): Promise<Map<string, Uint8Array>> => new Map([[BOBS_CARD, jpeg(BLUE)]]);
-  const phone = await town.signIn('alice', { phone: 'new phone', permissions: 'denied', drawPhotos });
-  await shows(phone, BOB, RED);
-  await settled(phone);
-  phone.phone.setPermission('contacts', 'granted');
-  phone.nuvra.toggleSearchContacts();
-  const asked = (): unknown =>
-    phone.nuvra.state.avatarConflict?.items.map(({ localSource, name }) => [name, localSource]);
-  await expect.poll(asked, WAIT).toEqual([['Bob Hope', 'phonebook']]);
-  expect(await onServer(town, BOB)).toBe(etag);
+    const drawPhotos = async (): Promise<Map<string, Uint8Array>> => new Map([[BOBS_CARD, jpeg(BLUE)]]);
+    const phone = await town.signIn('alice', { phone: 'new phone', permissions, drawPhotos });
+    await shows(phone, BOB, RED);
+    await settled(phone);
+    phone.phone.setPermission('contacts', 'granted');
+    phone.nuvra.toggleSearchContacts();
+    const asked = (): unknown =>
+      phone.nuvra.state.avatarConflict?.items.map(({ localSource, name }) => [name, localSource]);
+    await expect.poll(asked, WAIT).toEqual([['Bob Hope', 'phonebook']]);
+    expect(await onServer(town, BOB)).toBe(etag);
 
-  await phone.reopen();
-  await phone.registered();
-  await expect.poll(asked, WAIT).toEqual([['Bob Hope', 'phonebook']]);
-  await shows(tablet, BOB, RED);
-  const { contactId } = phone.nuvra.state.avatarConflict!.items[0]!;
-  phone.nuvra._avatarConflictConfirmed({ [contactId]: 'local' });
-  await expect.poll(() => onServer(town, BOB), WAIT).not.toBe(etag);
-  await expect.poll(() => tablet.pictureOf(BOB), WAIT).not.toBe(photo(RED));
-  expect(await tablet.pictureOf(BOB)).toBe(await phone.pictureOf(BOB));
-});
+    await phone.reopen();
+    await phone.registered();
+    await expect.poll(asked, WAIT).toEqual([['Bob Hope', 'phonebook']]);
+    await shows(tablet, BOB, RED);
+    const { contactId } = phone.nuvra.state.avatarConflict!.items[0]!;
+    phone.nuvra._avatarConflictConfirmed({ [contactId]: 'local' });
+    await expect.poll(() => onServer(town, BOB), WAIT).not.toBe(etag);
+    await expect.poll(() => tablet.pictureOf(BOB), WAIT).not.toBe(photo(RED));
+    expect(await tablet.pictureOf(BOB)).toBe(await phone.pictureOf(BOB));
+  },
+);
 
 test('pictures belong to their account: they wait for its return, and leave with it', async () => {
   const town = await openTown({ addressBook: true });

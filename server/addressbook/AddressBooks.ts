@@ -39,8 +39,9 @@ export class AddressBooks {
     if (since !== null && (since < first || since > last)) throw new Refused('410 Unknown version');
     const page: BookPage = { contacts: [], groups: [], policies: [], removed: [], version: last, more: false };
     let bytes = 0;
-    const rows = this.store.each<Omit<Row, 'version'> & { latest: number }>(
-      `select book.kind, book.id, book.name, book.body, max(book.version, coalesce(pictures.version, 0)) as latest
+    const rows = this.store.each<Omit<Row, 'version'> & { latest: number; isPictured: number }>(
+      `select book.kind, book.id, book.name, book.body, max(book.version, coalesce(pictures.version, 0)) as latest,
+          pictures.data is not null as isPictured
         from book left join pictures
           on book.kind = 'contact' and pictures.account = book.account and pictures.contact = book.id
         where book.account = ? and latest > ? and (body is not null or ?) order by latest`,
@@ -48,12 +49,13 @@ export class AddressBooks {
       since ?? 0,
       since === null ? 0 : 1,
     );
-    for (const { kind, id, latest, name, body } of rows) {
+    for (const { body, id, isPictured, kind, latest, name } of rows) {
       if (bytes > PAGE_BYTES) return { ...page, more: true };
       bytes += (body ?? '').length;
       page.version = latest;
       if (body === null) page.removed.push({ type: kind, id, name });
-      else if (kind === 'contact') page.contacts.push(this.pictured(account, body));
+      else if (kind === 'contact')
+        page.contacts.push(isPictured ? this.pictured(account, body) : (JSON.parse(body) as ServerContact));
       else page.groups.push(JSON.parse(body) as WireGroup);
     }
     return { ...page, version: last };
@@ -102,10 +104,12 @@ export class AddressBooks {
     };
   }
 
-  seed(account: string, { contacts = [], groups = [] }: Partial<SeededBook>): void {
+  seed(account: string, { contacts = [], groups = [], pictures = {} }: Partial<SeededBook>): void {
     const change = { account, device: 'another client' };
     for (const contact of contacts) this.put(change, 'contact', contact.id, contact.name ?? '', contact);
     for (const group of groups) this.put(change, 'group', group.id, group.name ?? '', group);
+    for (const [contact, data] of Object.entries(pictures))
+      this.pictures.write(account, contact, { data, device_id: change.device }, () => undefined);
   }
 
   private groups(account: string): Row[] {

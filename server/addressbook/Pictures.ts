@@ -27,10 +27,12 @@ export class Pictures {
   ) {}
 
   describe(account: string, contact: string): BookAvatar | null {
-    const row = this.find(account, contact);
-    if (!row) return null;
-    const { content_type, device_id, etag, modified, size } = row;
-    return { etag, size, modified, device_id, content_type };
+    return this.store.find<BookAvatar>(
+      `select etag, size, modified, device_id, content_type from pictures
+        where account = ? and contact = ? and data is not null`,
+      account,
+      contact,
+    );
   }
 
   fetch(account: string, contacts: readonly string[]): PictureOfContact[] {

@@ -125,6 +125,8 @@ export interface SeededBook {
   contacts: (Partial<ServerContact> & { id: string })[];
   /** Members by id. */
   groups: (Partial<WireGroup> & { id: string })[];
+  /** In base64, by contact. */
+  pictures?: Record<string, string>;
 }
 
 export type BookRequest = Extract<RequestKind, `addressbook-${string}`>;

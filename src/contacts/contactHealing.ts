@@ -40,7 +40,6 @@ export const contactHealing = operations({
       await step().catch((error) => timestampedLog('[ab] [lifecycle] a step of the heal failed:', error));
     }
     timestampedLog('[ab] [lifecycle] heal finished in', Date.now() - start, 'ms', edge);
-    this._abPhonebookChecked = true;
     this._avatarPhonebookChanged();
     this.owned.after(DUMP_AFTER_MS, () => void this._abDumpContactStore('post-heal'));
   },

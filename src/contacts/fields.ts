@@ -10,8 +10,6 @@ export const contactsFields = () => ({
   _abPhonebookRead: false,
   /** The user has answered whether the app may read it. */
   _phoneBookAskedFor: false,
-  /** The repairs have done with the phone book, read or not. */
-  _abPhonebookChecked: false,
   /** Names of dumps, each with its account. */
   _abStoreDumped: new Set<string>(),
   /** Telephone numbers whose other spelling was logged. */

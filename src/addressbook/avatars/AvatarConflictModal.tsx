@@ -222,7 +222,8 @@ const styles = StyleSheet.create({
   /** Which one stays is to be seen at a glance. */
   faded: { opacity: 0.4 },
   keep: { flexDirection: 'row', alignItems: 'center', gap: 4 },
-  source: { textAlign: 'center' },
+  /** Date and time fit on a small phone too. */
+  source: { fontSize: 11, textAlign: 'center' },
   foot: {
     flexDirection: 'row',
     flexWrap: 'wrap',

@@ -224,8 +224,11 @@ test('of two accounts that follow each other quickly only the last one counts', 
   expect([app.store.account, app.shown('bob')]).toEqual(['carol@alpha.test', null]);
   await app.store.setAccount(ALICE, true);
   expect(app.shown('bob')).toBe('of alice');
+  await app.store.expunge('', 'bob'); // deleted, and the server never had him
+  await expect.poll(() => [...disk.keys()].filter((path) => path.includes('local-'))).toEqual([]);
+  await app.store.setPicture(app.people[1]!, 'another');
   await app.store.forget(ALICE);
-  expect([app.store.account, app.shown('bob')]).toEqual([null, null]);
+  expect([app.store.account, app.shown('carol')]).toEqual([null, null]);
 });
 
 test('names and notices from outside are taken as they are meant', () => {

@@ -103,20 +103,20 @@ function Link({ icon = 'account-check-outline', isStarred = false, onPress, text
   );
 }
 
-/** Null until the first answer is here. One that comes late is dropped, and an empty question isn't asked. */
+/** Null until the answer is here. One that comes late is dropped, and an empty question isn't asked. */
 function useAnswer(
   find: (question: string) => Promise<readonly Entry[]>,
   question: string,
   refreshes: number,
 ): readonly Entry[] | null {
-  const [answer, setAnswer] = useState<readonly Entry[] | null>(null);
+  const [answer, setAnswer] = useState<{ question: string; entries: readonly Entry[] } | null>(null);
   useEffect(() => {
     let isWanted = true;
     const asked = question.trim() ? find(question.trim()) : Promise.resolve([]);
-    void asked.then((found) => isWanted && setAnswer(found));
+    void asked.then((found) => isWanted && setAnswer({ question, entries: found }));
     return () => void (isWanted = false);
   }, [find, question, refreshes]);
-  return answer;
+  return answer?.question === question ? answer.entries : null;
 }
 
 async function findLinked(address: string): Promise<readonly Entry[]> {
