@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { Arguments, RoomEventName, SharedFileRecord } from '../../src/nuvrartc/wire';
 import type { MediaRelay } from './Media';
 import { ClientSeat, type News, recordOf, type Seat } from './Seat';
@@ -53,7 +54,19 @@ export class VideoRoom {
       const duration = Math.floor((Date.now() - this.began) / 1000);
       seat.tell('session-state', { state: 'accepted', sdp: publication.answer, ...media, duration });
       this.describeTo(seat);
+      this.greet(seat);
       this.tellOthers(seat, 'publishers-joined', { publishers: [recordOf(seat)] });
+    });
+  }
+
+  private greet(seat: ClientSeat): void {
+    seat.tell('message', {
+      message_id: randomUUID(),
+      content: 'Welcome!',
+      content_type: 'text/plain',
+      sender: { uri: this.address, display_name: '' },
+      timestamp: new Date().toISOString(),
+      type: 'normal',
     });
   }
 

@@ -16,6 +16,7 @@ import {
   videoProfiles,
   zrtpTurnedOn,
 } from './preferenceRules';
+import { ConferenceRecordingPreference } from './ConferenceRecordingPreference';
 import { RecordingPreference } from './RecordingPreference';
 import { Explanation, Section } from './Section';
 
@@ -55,6 +56,7 @@ export function CallPreferences(props: PreferencesProps): ReactElement {
         />
         <LeadingZero {...props} />
         <RecordingPreference {...props} />
+        <ConferenceRecordingPreference />
       </Section>
       <Section title="File Encryption">
         <Choices

@@ -115,3 +115,15 @@ test('whoever has the web address sits in the room without the app, and can do n
   await browser.getByRole('button', { name: 'Leave' }).click();
   await expect.poll(async () => (await town.server.controls.roomReport(TEA)).length).toBe(1);
 }, 120_000);
+
+test('who listens is asked about the camera once somebody is seen, and may watch unseen', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await pickUp(town, 'alice'), await pickUp(town, 'bob')];
+  for (const phone of [alice, bob]) await enter(phone, 'tea', 'Audio');
+  for (const phone of [alice, bob]) await gets(phone, { heard: 1, seen: 0 });
+  await press(bob, 'Switch to video view');
+  await press(bob, 'Start video');
+  await press(alice, 'View only');
+  await gets(alice, { heard: 1, seen: 1 });
+  await gets(bob, { heard: 1, seen: 0 });
+}, 120_000);

@@ -39,7 +39,7 @@ const modes: { mode: SpeakerMode; icon: string; label: string }[] = [
 ];
 
 function Speakers({ close, screen: { call, stage } }: { screen: RoomScreen; close(): void }): ReactElement {
-  const [choice, setChoice] = useState<SpeakerChoice>(() => choiceOf(stage.pinned));
+  const [choice, setChoice] = useState<SpeakerChoice>(() => choiceOf(stage.speakers));
   const { id, localIdentity: identity } = call;
   const myself = { id, publisherId: id, identity, streams: call.getLocalStreams() };
   const others = stage.people.list.filter((one) => !isBridge(one) && stage.hasPicture(one));

@@ -60,6 +60,11 @@ export class Stage {
     this.owned.release();
   }
 
+  /** Whom the room has chosen, as far as they are still there. */
+  get speakers(): RoomPerson[] {
+    return this.pinned.filter(({ id }) => id === this.call.id || this.people.find(id) !== null);
+  }
+
   /** Also while the camera is off. */
   hasPicture({ streams: [stream] }: Participant): boolean {
     return (stream?.getVideoTracks().length ?? 0) > 0;

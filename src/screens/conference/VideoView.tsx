@@ -74,7 +74,7 @@ export function VideoView({ screen }: { screen: RoomScreen }): ReactElement {
 const isParticipant = (person: RoomPerson): person is Participant => 'attach' in person;
 
 function arrangementOf({ call, stage, visit }: RoomScreen): Arrangement<RoomPerson> & { thumbnails: Participant[] } {
-  const { figures, floats, matrix, people, pinned, silent } = stage;
+  const { figures, floats, matrix, people, silent, speakers: pinned } = stage;
   const { id, localIdentity: identity } = call;
   const isSeen = visit.showsMyself && visit.wantsCamera && visit.camera !== null && !visit.question;
   const arrangement = arrange<RoomPerson>({
@@ -94,11 +94,12 @@ function arrangementOf({ call, stage, visit }: RoomScreen): Arrangement<RoomPers
  * again, and a camera that is off sends nothing.
  */
 function usePicturesOf({ stage, visit }: RoomScreen, { thumbnails, tiles }: Arrangement<RoomPerson>): void {
-  const isPinned = stage.pinned.length > 0;
+  const { speakers } = stage;
   const small = new Set(thumbnails.map(({ id }) => id));
-  const wanted = isPinned
-    ? [...stage.pinned, ...tiles.map(({ person }) => person)]
-    : stage.people.list.filter((one) => !isBridge(one) && !small.has(one.id));
+  const wanted =
+    speakers.length > 0
+      ? [...speakers, ...tiles.map(({ person }) => person)]
+      : stage.people.list.filter((one) => !isBridge(one) && !small.has(one.id));
   const ids = [...new Set(wanted.map(({ id }) => id))].sort().join(' ');
   useEffect(() => visit.pictures.choose(new Set(ids.split(' '))), [visit, ids]);
 }
