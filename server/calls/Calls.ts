@@ -41,6 +41,8 @@ interface Rooms {
 export class Calls {
   /** Plays a server that lets no extra headers through. */
   stripsHeaders = false;
+  /** Plays a server that wants to be taken for the other side: nobody can tell any more who has sent a key. */
+  stripsSignatures = false;
   /** By account, device and the device's own id for the call. */
   private readonly legs = new Map<string, Leg>();
   private readonly played = new Map<string, CalleeBehaviour>();
@@ -93,7 +95,12 @@ export class Calls {
     'call-send-message': ({ call, ...message }, device) => {
       const leg = this.find(call, device);
       const sender = leg === leg.call.caller ? leg.call.offer.caller : leg.call.calleeFor(personOf(device));
-      this.otherSide(call, device).say({ ...message, sender });
+      const other = this.otherSide(call, device);
+      const content = this.stripsSignatures ? withoutSignature(message.content) : message.content;
+      const { disturbances } = this.rooms;
+      const about = { sender: device.account, content_type: message.content_type };
+      const deliver = (): void => other.say({ ...message, content, sender });
+      disturbances.passMessage('sending', about, () => disturbances.passMessage('delivery', about, deliver));
       return {};
     },
     'call-send-dtmf': ({ call: id, digits }, device) => {
@@ -259,6 +266,15 @@ const keyOf = (device: Pick<Device, 'account' | 'id'>, call = ''): string =>
   JSON.stringify([device.account, device.id, call]);
 
 const personOf = ({ account, displayName }: Device): WirePerson => ({ uri: account, display_name: displayName });
+
+function withoutSignature(content: string): string {
+  try {
+    const { sig: _, ...others } = JSON.parse(content) as Record<string, unknown>;
+    return JSON.stringify(others);
+  } catch {
+    return content;
+  }
+}
 
 /** A bare number or name is meant at the caller's own domain. */
 function addressOf(target: string, { account }: Device): string {

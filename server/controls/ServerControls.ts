@@ -28,6 +28,8 @@ export interface ServerControls {
   disturbInvites(disturbance: RingDisturbance): Promise<void>;
   /** No extra headers reach the other side of a call any more. */
   stripHeaders(): Promise<void>;
+  /** The keys that calls agree on arrive unsigned. */
+  stripSignatures(): Promise<void>;
   /** Ends all disturbances. */
   calmDown(): Promise<void>;
 
@@ -77,6 +79,7 @@ export const controlNames = [
   'disturbInvites',
   'bookOf',
   'stripHeaders',
+  'stripSignatures',
   'calmDown',
   'setCallee',
   'setCallSummary',

@@ -79,8 +79,12 @@ export const controlsOf = (rooms: Rooms): ServerControls => ({
   async stripHeaders() {
     rooms.calls.stripsHeaders = true;
   },
+  async stripSignatures() {
+    rooms.calls.stripsSignatures = true;
+  },
   async calmDown() {
     rooms.calls.stripsHeaders = false;
+    rooms.calls.stripsSignatures = false;
     rooms.disturbances.calmDown();
   },
 

@@ -85,15 +85,9 @@ export const answering = operations({
     if (call.state === 'terminated') return logStep(callUUID, 'the caller has given up');
     const video = Boolean(call.mediaTypes?.video && wantsVideo);
     if (currentCall) return this._swapCalls(call, video);
-    this._useContactMedia(call);
+    this._applyContactCodecs(call.remoteIdentity.uri);
     void this.getLocalMedia({ audio: true, video }, null, callUUID);
     logStep(callUUID, '06 getLocalMedia_started');
-  },
-
-  /** As the user wants calls with them to be. */
-  _useContactMedia({ remoteIdentity: { uri } }: Call): void {
-    this._applyContactEncryptionMode(uri);
-    this._applyContactCodecs(uri);
   },
 
   callKeepRejectCall(callUUID: string): void {

@@ -13,18 +13,19 @@ async function codecs(): Promise<(string | null)[]> {
   return [utils.getPreferredVideoCodec(), utils.getPreferredAudioCodec()];
 }
 
-async function withContacts(...allContacts: Contact[]): Promise<{ nuvra: Nuvra; modes: unknown[] }> {
+async function withContacts(...allContacts: Contact[]): Promise<{ nuvra: Nuvra }> {
   const { nuvra } = await offlineAccount();
   await nuvra._applyAccountSettings('alice@alpha.test');
   await changeState(nuvra, { allContacts });
-  const modes: unknown[] = [];
-  vi.spyOn(nuvra, 'setEncryptionMode').mockImplementation((mode) => void modes.push(mode));
-  return { nuvra, modes };
+  return { nuvra };
 }
 
 test("a call begins as its contact wants it, and the account's own choice returns after it", async () => {
-  const { nuvra, modes } = await withContacts(
-    contact('Bob@alpha.test', { localProperties: { encryptionMode: 'zrtp_mandatory', preferredVideoCodec: 'VP9' } }),
+  const { nuvra } = await withContacts(
+    contact('Bob@alpha.test', {
+      uris: ['robert@alpha.test'],
+      localProperties: { encryptionMode: 'zrtp_mandatory', preferredVideoCodec: 'VP9' },
+    }),
     contact('echo@alpha.test', { tags: ['test'], localProperties: { encryptionMode: 'sdes' } }),
     contact('carol@alpha.test'),
   );
@@ -33,22 +34,22 @@ test("a call begins as its contact wants it, and the account's own choice return
   nuvra._restoreAccountVideoCodec();
   expect(await codecs()).toEqual(['H264', 'opus']);
 
-  for (const peer of ['bob', 'echo', 'carol', 'nobody']) nuvra._applyContactEncryptionMode(`${peer}@alpha.test`);
-  expect(modes).toEqual(['zrtp_mandatory', 'zrtp_optional']);
+  expect(
+    ['bob', 'robert', 'echo', 'carol', 'nobody'].map((peer) => nuvra._encryptionModeWith(`${peer}@alpha.test`)),
+  ).toEqual(['zrtp_mandatory', 'zrtp_mandatory', 'zrtp_optional', 'sdes', 'sdes']);
 });
 
-test('a conference is not encrypted end to end, and has a codec that everybody knows', async () => {
-  const { nuvra, modes } = await withContacts();
+test('a conference has a codec that everybody knows', async () => {
+  const { nuvra } = await withContacts();
   nuvra._applyConferenceVideoCodec();
   expect(await codecs()).toEqual(['VP8', 'opus']);
-  expect(modes).toEqual(['sdes']);
 });
 
 test('encryption brings a video codec that can be encrypted, and a profile that nobody knows is the smallest', async () => {
-  const { nuvra, modes } = await withContacts();
+  const { nuvra } = await withContacts();
   await nuvra.setAccountSetting('rtp.encryptionMode', 'zrtp_optional');
   await expect.poll(codecs).toEqual(['VP9', 'opus']);
-  expect(modes).toEqual(['zrtp_optional']);
+  expect(nuvra._encryptionModeWith('nobody@alpha.test')).toBe('zrtp_optional');
 
   const cap = vi.spyOn(nuvra, 'setVideoMaxBitrateKbps');
   await nuvra.setAccountSetting('device.videoProfile', '1080p');

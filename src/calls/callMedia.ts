@@ -21,7 +21,7 @@ export const preferAudioCodec = (settings: AccountSettings): void =>
 
 const isVideoProfile = (id: string): id is VideoProfileId => Object.hasOwn(VIDEO_PROFILES, id);
 
-/** With which codecs, picture size and encryption a call begins. */
+/** With which codecs and picture size a call begins. */
 export const callMedia = operations({
   /** An unknown profile counts as the smallest. Calls in progress follow at once. */
   _applyVideoProfileId(wanted: string, { skipLiveCallReapply = false } = {}): void {
@@ -41,22 +41,11 @@ export const callMedia = operations({
     }
   },
 
-  /** Participants can't agree on keys as two callers do. */
   _applyConferenceVideoCodec(): void {
     const { accountSetting, conferenceSettings } = this.state;
     utils.setPreferredVideoCodec(
       textSetting(accountSetting, 'rtp', 'conferenceVideoCodec', conferenceSettings.codec ?? 'VP8'),
     );
-    this.setEncryptionMode('sdes');
-  },
-
-  /** Answers the contact's own mode; null when the account's stays in force. */
-  _applyContactEncryptionMode(peer: string): string | null {
-    const contact = findContact(this.state.allContacts, peer);
-    const mode = contact?.tags.includes('test') ? 'zrtp_optional' : contact?.localProperties?.encryptionMode;
-    if (!mode) return null;
-    this.setEncryptionMode(mode);
-    return mode;
   },
 
   _applyContactCodecs(peer: string): void {

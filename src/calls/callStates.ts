@@ -38,6 +38,7 @@ export const callStates = operations({
     call.enableInlineMessaging = true;
     call.on('stateChanged', this.callStateChanged);
     call.on('incomingMessage', (message) => void this.incomingMessageFromWebSocket(message));
+    this._sealCall(call);
   },
 
   /** The one handler of every state change of every call, of two people or of a room. */

@@ -104,7 +104,7 @@ function answerParkedCall(root: Nuvra, { call, callUUID, parkedAt, video }: Park
   root._forgetParkedCall('call_swap_done');
   root.setState({ currentCall: null, incomingCall: call, incomingCallUUID: callUUID, terminatedReason: null });
   if (phone.device.os === 'android') root.audioManagerStart();
-  root._useContactMedia(call);
+  root._applyContactCodecs(call.remoteIdentity.uri);
   void root.getLocalMedia({ audio: true, video }, '/call', callUUID);
   timestampedLog(`[call] [ui] call_id=${callUUID}`, '06 getLocalMedia_started');
 }

@@ -96,7 +96,6 @@ export const startingCalls = operations({
     this._session.after(START_SOUND_AFTER_MS, () => {
       if (this.callOnScreen) this.audioManagerStart();
     });
-    this._applyContactEncryptionMode(targetUri);
     this._applyContactCodecs(targetUri);
     void this.getLocalMedia({ audio: true, video }, '/call');
     this._session.after(MEDIA_WITHIN_MS, () => {

@@ -1,3 +1,5 @@
+import type { ZrtpContactRecord } from '../media_security/contactRecord';
+
 /** Preferences for one contact that stay on this phone. */
 export interface LocalProperties {
   autoanswer?: boolean;
@@ -8,7 +10,7 @@ export interface LocalProperties {
   preferredVideoCodec?: string;
   preferredAudioCodec?: string;
   enableAudioRecording?: boolean;
-  zrtp?: unknown;
+  zrtp?: ZrtpContactRecord;
   serverDeletePending?: boolean;
   serverRestorePending?: boolean;
   serverDeleted?: boolean;

@@ -10,6 +10,7 @@ import { addOperations, bindMethods, type None, type Together, type Twice } from
 import { applyAccountSettingDefaults } from '../foundation/settingsDefaults';
 import { keyOperations } from '../keys';
 import { locationOperations } from '../location';
+import { mediaSecurityOperations } from '../media_security';
 import { messagingOperations } from '../messaging';
 import { pushOperations } from '../push';
 import { qualityOperations } from '../quality';
@@ -17,7 +18,6 @@ import { syncOperations } from '../sync';
 import { transferOperations } from '../transfer';
 import { coreOperations } from '.';
 import { firstFields, type RootFields } from './fields';
-import { pendingOperations } from './pending';
 import { type AppState, firstState } from './state';
 import { registerApp } from './ui/accountSettingsBridge';
 import { darkMode } from './ui/darkMode';
@@ -33,12 +33,12 @@ const groups = [
   ...exportOperations,
   ...keyOperations,
   ...locationOperations,
+  ...mediaSecurityOperations,
   ...messagingOperations,
   ...pushOperations,
   ...qualityOperations,
   ...syncOperations,
   ...transferOperations,
-  ...pendingOperations,
 ] as const;
 export type DefinedTwice = None<Twice<typeof groups>>;
 

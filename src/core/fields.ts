@@ -6,6 +6,7 @@ import { contactsFields, contactsOfAccount } from '../contacts/fields';
 import { exportOfAccount } from '../export/fields';
 import { keysFields, keysOfAccount } from '../keys/fields';
 import { locationOfAccount } from '../location/fields';
+import { mediaSecurityOfAccount } from '../media_security/fields';
 import { messagingFields, messagingOfAccount } from '../messaging/fields';
 import { pushFields, pushOfAccount } from '../push/fields';
 import { syncFields, syncOfAccount } from '../sync/fields';
@@ -37,6 +38,7 @@ export const fieldsOfAccount = () => ({
   ...exportOfAccount(),
   ...keysOfAccount(),
   ...locationOfAccount(),
+  ...mediaSecurityOfAccount(),
   ...messagingOfAccount(),
   ...pushOfAccount(),
   ...syncOfAccount(),

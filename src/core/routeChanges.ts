@@ -45,10 +45,7 @@ export const routeChanges = operations({
     else if (from === '/conference') this.setNativeInConferenceFlag(false);
     if ((to === '/ready' || to === '/login') && this.state.answeringCallOverlayUUID)
       this.setState({ answeringCallOverlayUUID: null });
-    if (isCallRoute(from) && from !== to) {
-      this._restoreAccountVideoCodec();
-      this._restoreEncryptionMode();
-    }
+    if (isCallRoute(from) && from !== to) this._restoreAccountVideoCodec();
   },
 
   _noteHeldRoute(to: Route): void {

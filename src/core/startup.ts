@@ -49,7 +49,7 @@ export const startup = operations({
     if (this.unmounted) return this.closeSQL();
     timestampedLog('[app] did mount');
     this._loaded = true;
-    this._rememberCallSecrets();
+    this._checkSealing();
     this._watchSharedPlaces();
     await this._finishDeletion();
     await this._applyStoredConfiguration();
@@ -97,12 +97,6 @@ export const startup = operations({
     } catch (error) {
       console.warn('[chat-overlay] selectChatContact (mount) failed', error);
     }
-  },
-
-  /** Two phones that have agreed on a secret once recognise each other in later calls. */
-  _rememberCallSecrets(): void {
-    this.registerZrtpRs1Handlers(this._persistZrtpRs1, this._clearZrtpRs1);
-    this.setLocalDeviceId(this.deviceId);
   },
 
   /** Others who went silent share their place no longer, and the user's own shares keep their connection. */

@@ -13,6 +13,7 @@ import type {
   Call as CallType,
   CallState,
   Done,
+  EncryptionMode,
   Header,
   IdentityLike,
   MediaDirections,
@@ -45,6 +46,7 @@ export class Call extends Emitter<CallEvents> implements CallType {
   _callId: string;
   _pc: RTCPeerConnection | null = null;
   _answerSdp: string | null = null;
+  _encryptionMode?: EncryptionMode;
   readonly #desk: CallDesk;
   readonly #account: string;
   /** The first one gets the tracks of the others, so that the app finds all that is sent in one place. */
@@ -296,7 +298,7 @@ export class Call extends Emitter<CallEvents> implements CallType {
   }
 
   #connect(configuration: RTCConfiguration | undefined): RTCPeerConnection {
-    const connection = phone.webrtc!.createPeerConnection(configuration);
+    const connection = phone.webrtc!.createPeerConnection(configuration, { sealsFrames: true });
     this._pc = connection;
     void this.statistics.addConnection({ pc: connection, peerId: this.id });
     connection.addEventListener('icecandidate', ({ candidate }) => {
@@ -318,7 +320,12 @@ export class Call extends Emitter<CallEvents> implements CallType {
   }
 
   async #hear(connection: RTCPeerConnection, description: { type: 'offer' | 'answer'; sdp: string }): Promise<void> {
-    const sdp = utils.mungeSdp(description.sdp, utils.getPreferredVideoCodec(), false, utils.getPreferredAudioCodec());
+    const mayBeSealed = (this._encryptionMode ?? 'sdes') !== 'sdes';
+    const preferred = utils.getPreferredVideoCodec();
+    // H264 can't be sealed: another one goes first, also where the other side would like it best.
+    const given = mayBeSealed ? utils.mungeSdp(description.sdp, 'VP9') : description.sdp;
+    const video = mayBeSealed && preferred === 'H264' ? null : preferred;
+    const sdp = utils.mungeSdp(given, video, false, utils.getPreferredAudioCodec());
     await connection.setRemoteDescription({ ...description, sdp });
     this.#remoteSdp = description.sdp;
   }

@@ -4,8 +4,10 @@ import type { StatsRecord } from './Statistics';
 export type { StatsRecord } from './Statistics';
 export type { MediaStats, ParsedStats, StreamStats } from './parseStats';
 import type { ConferenceCall, ConferenceOptions } from './roomTypes';
+import type { EncryptionMode, ZrtpCallEvents } from './zrtpTypes';
 
 export type * from './roomTypes';
+export type * from './zrtpTypes';
 
 export interface Emitter<Events extends Record<string, unknown[]>> {
   on<Name extends keyof Events>(event: Name, listener: (...values: Events[Name]) => void): this;
@@ -163,6 +165,8 @@ export interface CallAnnotations {
   _nuvraInitialVideoMuteApplied?: boolean;
   /** The other side can't seal its picture, so there is none. */
   _zrtpStrictNoVideo?: boolean;
+  /** With which the call was placed or answered. */
+  _encryptionMode?: EncryptionMode;
   /** How the other side can agree on keys. */
   _peerSupportsZrtp?: { version: number; suites: string[] };
   /** Extra headers of the answer. */
@@ -192,7 +196,7 @@ export interface AnyCall extends CallAnnotations {
   terminate(): void;
 }
 
-export type CallEvents = {
+export type CallEvents = ZrtpCallEvents & {
   /** Always on a later turn than the operation that causes it. "terminated" comes once. */
   stateChanged: [old: CallState | null, state: CallState, data: CallStateData];
   incomingMessage: [message: Message];

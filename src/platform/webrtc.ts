@@ -13,7 +13,24 @@ declare global {
   interface RTCPeerConnection {
     readonly pcId?: number;
   }
+  interface RTCRtpSender {
+    /** Of connections that seal frames: from now on nobody on the way can open what this sender sends. */
+    setMediaEncryption?: UseFrameKey;
+  }
+  interface RTCRtpReceiver {
+    /**
+     * What the other side has sealed is opened with this key. Frames in the clear pass until the first sealed one has come.
+     * Each "inbound-rtp" report counts the opened ones in `framesDecrypted`.
+     */
+    setMediaDecryption?: UseFrameKey;
+  }
 }
+
+/**
+ * AES-128-GCM. `key` has 32 hexadecimal digits and `salt` 16; all tracks of a direction may share them. So many bytes at the
+ * start of each frame stay readable. Rejects what can't be used.
+ */
+export type UseFrameKey = (key: string, salt: string, keyId: number, clearBytes: number) => Promise<void>;
 
 export interface WebRtc {
   /**
@@ -31,9 +48,16 @@ export interface WebRtc {
   enumerateDevices(): Promise<Pick<MediaDeviceInfo, 'kind' | 'deviceId' | 'label'>[]>;
   createStream(tracks?: MediaStreamTrack[]): MediaStream;
   /** Sound that arrives is played by the phone, without a view. */
-  createPeerConnection(configuration?: RTCConfiguration): RTCPeerConnection;
+  createPeerConnection(configuration?: RTCConfiguration, options?: ConnectionOptions): RTCPeerConnection;
+  /** How this phone seals frames: phones with the same answer understand each other. */
+  getNuvraE2EEBuild(): string;
   /** iOS: the system gives the sound of calls to the app, and takes it back. Null elsewhere. */
   readonly audioSession: AudioSession | null;
+}
+
+export interface ConnectionOptions {
+  /** Its senders and receivers can get keys. */
+  sealsFrames?: boolean;
 }
 
 export interface AudioSession {

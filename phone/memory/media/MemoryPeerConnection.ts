@@ -1,15 +1,32 @@
+import type { UseFrameKey } from '../../../src/platform/webrtc';
 import { type Direction, directionOf, readSdp, receives, type Section, sends, writeSdp } from './sdp';
 import { MemoryStream, MemoryTrack } from './MemoryTrack';
 
 const PACKETS_A_SECOND = 50;
 const FRAMES_A_SECOND = 20;
 
+/** Both ends need the same one. */
+type FrameKey = string;
+const frameKey = (...given: Parameters<UseFrameKey>): FrameKey => {
+  if (!/^[\da-f]{32}$/i.test(given[0]) || !/^[\da-f]{16}$/i.test(given[1])) throw new Error('No key for frames');
+  return given.join(' ');
+};
+
 class MemorySender {
   streams: MemoryStream[] = [];
-  transform: unknown = null;
+  frameKey: FrameKey | null = null;
   private parameters = { encodings: [{}], transactionId: '', codecs: [], headerExtensions: [], rtcp: {} };
 
-  constructor(public track: MemoryTrack | null) {}
+  constructor(
+    public track: MemoryTrack | null,
+    private readonly keyChanges: () => void,
+  ) {}
+
+  readonly setMediaEncryption: UseFrameKey = async (...given) => {
+    const key = frameKey(...given);
+    this.keyChanges();
+    this.frameKey = key;
+  };
 
   setStreams(...streams: MemoryStream[]): void {
     this.streams = streams;
@@ -33,14 +50,22 @@ interface Counted {
   packetsReceived: number;
   framesDecoded: number;
   framesSent: number;
+  framesDecrypted: number;
   totalAudioEnergy: number;
+}
+
+interface MemoryReceiver {
+  track: MemoryTrack;
+  getStats(): Promise<Map<string, object>>;
+  setMediaDecryption: UseFrameKey;
 }
 
 class MemoryTransceiver {
   mid: string | null = null;
   currentDirection: Direction | null = null;
   stopped = false;
-  readonly receiver: { track: MemoryTrack; transform: unknown; getStats(): Promise<Map<string, object>> };
+  readonly receiver: MemoryReceiver;
+  frameKey: FrameKey | null = null;
   /** What the other side last said of this section. */
   remote: Section | null = null;
   readonly counted: Counted = {
@@ -48,6 +73,7 @@ class MemoryTransceiver {
     packetsReceived: 0,
     framesDecoded: 0,
     framesSent: 0,
+    framesDecrypted: 0,
     totalAudioEnergy: 0,
   };
 
@@ -61,7 +87,12 @@ class MemoryTransceiver {
       count();
       return new Map([['inbound', { framesDecoded: Math.floor(this.counted.framesDecoded) }]]);
     };
-    this.receiver = { track: new MemoryTrack(kind, `remote ${kind}`), transform: null, getStats };
+    const setMediaDecryption: UseFrameKey = async (...given) => {
+      const key = frameKey(...given);
+      count();
+      this.frameKey = key;
+    };
+    this.receiver = { track: new MemoryTrack(kind, `remote ${kind}`), getStats, setMediaDecryption };
   }
 
   setCodecPreferences(): void {}
@@ -135,7 +166,8 @@ export class MemoryPeerConnection extends EventTarget {
   ): MemoryTransceiver {
     const track = typeof trackOrKind === 'string' ? null : trackOrKind;
     const kind = typeof trackOrKind === 'string' ? trackOrKind : trackOrKind.kind;
-    const transceiver = new MemoryTransceiver(kind, new MemorySender(track), direction, () => this.count());
+    const sender = new MemorySender(track, () => connections.get(this.other)?.count());
+    const transceiver = new MemoryTransceiver(kind, sender, direction, () => this.count());
     transceiver.sender.streams = streams;
     this.transceivers.push(transceiver);
     return transceiver;
@@ -240,12 +272,13 @@ export class MemoryPeerConnection extends EventTarget {
       }
       if (!currentDirection || !receives(currentDirection)) continue;
       const id = `inbound-${mid}`;
-      const { packetsReceived, framesDecoded, totalAudioEnergy } = counted;
+      const { framesDecoded, framesDecrypted, packetsReceived, totalAudioEnergy } = counted;
       const common = { id, type: 'inbound-rtp', kind, mid, trackIdentifier: receiver.track.id, timestamp: Date.now() };
       report.set(id, {
         ...common,
         packetsReceived: Math.floor(packetsReceived),
         bytesReceived: Math.floor(packetsReceived * 100),
+        framesDecrypted: Math.floor(framesDecrypted),
         packetsLost: 0,
         jitter: 0,
         ...(kind === 'video' ? { framesDecoded: Math.floor(framesDecoded) } : { totalAudioEnergy }),
@@ -410,14 +443,17 @@ export class MemoryPeerConnection extends EventTarget {
       if (kind === 'video') counted.framesSent += seconds * FRAMES_A_SECOND;
     }
     if (this.isSilent || sender?.isSilent) return;
-    for (const { mid, kind, counted, currentDirection, remote } of this.transceivers) {
+    for (const { mid, kind, counted, currentDirection, frameKey, remote } of this.transceivers) {
       if (!currentDirection || !receives(currentDirection)) continue;
-      const track = sender?.transceivers.find((one) => one.mid === mid)?.sender.track;
+      const { frameKey: sealedWith = null, track } = sender?.transceivers.find((one) => one.mid === mid)?.sender ?? {};
       const isLive = remote !== null && (!sender || track?.readyState === 'live');
       const isEnabled = !sender || track?.enabled === true;
       // A muted microphone sends silence, a camera that is off sends nothing.
       if (!isLive || (kind === 'video' && sender && !showsPictures(track))) continue;
       counted.packetsReceived += seconds * PACKETS_A_SECOND;
+      if (sealedWith !== null && sealedWith === frameKey) {
+        counted.framesDecrypted += seconds * (kind === 'video' ? FRAMES_A_SECOND : PACKETS_A_SECOND);
+      } else if (sealedWith !== null || counted.framesDecrypted > 0) continue;
       if (kind === 'video') counted.framesDecoded += seconds * FRAMES_A_SECOND;
       else if (isEnabled) counted.totalAudioEnergy += seconds / 10;
     }

@@ -1,12 +1,13 @@
 import type { Os } from '../../../src/platform/device';
 import type { Network } from '../../../src/platform/network';
 import type { Permissions } from '../../../src/platform/permissions';
-import type { WebRtc } from '../../../src/platform/webrtc';
+import type { ConnectionOptions, WebRtc } from '../../../src/platform/webrtc';
 import type { PhoneView } from '../../PhoneView';
 import type { CaptureFacility } from '../../system/ScreenCapture';
 import type { MediaGround } from './MediaGround';
 
 const LOCAL = -1;
+const SEALING_BUILD = 'build-2026-05-02-public-aesgcm';
 
 export interface MediaNeeds {
   os: Os;
@@ -79,8 +80,12 @@ export class MediaEngine implements WebRtc {
     return this.ground.createStream(tracks);
   }
 
-  createPeerConnection(configuration?: RTCConfiguration): RTCPeerConnection {
-    const connection = this.ground.connect(configuration);
+  getNuvraE2EEBuild(): string {
+    return SEALING_BUILD;
+  }
+
+  createPeerConnection(configuration?: RTCConfiguration, options: ConnectionOptions = {}): RTCPeerConnection {
+    const connection = this.ground.connect(configuration, options);
     const pcId = Math.max(0, ...this.connections.keys()) + 1;
     Object.defineProperty(connection, 'pcId', { value: pcId });
     this.connections.set(pcId, connection);

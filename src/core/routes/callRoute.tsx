@@ -47,7 +47,6 @@ export const callRoute = operations({
       deviceId: this.deviceId,
       ABContacts: state.contacts,
       callContact: state.callContact,
-      myKeys: state.keys,
       callState: (call && state.callsState[call.id]) ?? null,
       reconnectingCall: state.reconnectingCall,
       terminatedReason: state.terminatedReason,
@@ -92,8 +91,9 @@ export const callRoute = operations({
       isFolded: this._uiIsFolded(),
 
       shouldAdvertiseZrtpCapability: this.shouldAdvertiseZrtpCapability,
-      peerSupportsZrtpFromHeaders: this.peerSupportsZrtpFromHeaders,
-      startZrtpForCall: this.startZrtpForCall,
+      getZrtpSession: this.getZrtpSession,
+      markZrtpVerified: this.markZrtpVerified,
+      resetContactZrtp: this.resetContactZrtp,
       getVideoEncoderTarget: this.getVideoEncoderTarget,
       reapplyVideoEncoderParams: this.reapplyVideoEncoderParams,
     };

@@ -3,6 +3,7 @@ import type { CallTimes } from '../../calls/state';
 import type { AudioDevice } from '../../platform/modules';
 import type { Contact, LocalProperties } from '../../contacts/contact';
 import type { ChatMessage } from '../../foundation/chatMessage';
+import type { ZrtpSession } from '../../media_security/ZrtpSession';
 import type { Call } from '../../nuvrartc/types';
 import type { Insets } from '../../platform/app';
 
@@ -39,6 +40,11 @@ export interface CallSurroundings {
   /** By call UUID: whether the user has agreed to a recording. */
   recordingAnswers: Map<string, 'agreed' | 'declined'>;
   saveCallRecording(recording: CallRecordingFile): Promise<void>;
+
+  /** Null: the two phones have no keys of their own for the call. */
+  getZrtpSession(call: Call | null): ZrtpSession | null;
+  markZrtpVerified(address: string, letters: string, emojis: string): Promise<void>;
+  resetContactZrtp(address: string): Promise<void>;
 
   isLandscape: boolean;
   isTablet: boolean;

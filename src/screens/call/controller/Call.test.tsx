@@ -26,7 +26,6 @@ const properties: CallProps = {
   userAgent: 'Test phone',
   deviceId: 'device',
   ABContacts: [],
-  myKeys: null,
   reconnectingCall: false,
   terminatedReason: null,
   skipCountdown: false,
@@ -34,8 +33,6 @@ const properties: CallProps = {
   callerName: null,
   hangupCall,
   shouldAdvertiseZrtpCapability: () => false,
-  peerSupportsZrtpFromHeaders: () => null,
-  startZrtpForCall: nothing,
   getVideoEncoderTarget: () => ({ width: null, height: null, frameRate: null }),
   reapplyVideoEncoderParams: nothing,
 };

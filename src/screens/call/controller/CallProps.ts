@@ -1,16 +1,7 @@
-import type { Contact } from '../../../contacts/contact';
 import type { PhoneBookEntry } from '../../../contacts/state';
 import type { PstnRules } from '../../../foundation/phoneNumbers';
-import type { AccountKeys } from '../../../keys/state';
-import type { Account, Call as RtcCall, Connection, Header, RegistrationState } from '../../../nuvrartc/types';
+import type { Account, Call as RtcCall, Connection, RegistrationState } from '../../../nuvrartc/types';
 import type { CallSurroundings } from '../CallScreenProps';
-
-/** How the two sides agree on keys that nobody in between has. */
-export interface KeyAgreement {
-  shouldAdvertiseZrtpCapability(): boolean;
-  peerSupportsZrtpFromHeaders(headers: readonly Header[]): { version: number; suites: string[] } | null;
-  startZrtpForCall(call: RtcCall, account: Account, contact: Contact, keys: AccountKeys): void;
-}
 
 /** How large the camera's picture should be; null where the user has no wish. */
 export interface VideoEncoderTarget {
@@ -19,7 +10,7 @@ export interface VideoEncoderTarget {
   frameRate: number | null;
 }
 
-export interface CallProps extends CallSurroundings, KeyAgreement {
+export interface CallProps extends CallSurroundings {
   /** The call that the screen is about, or null until the account has placed it. */
   call: RtcCall | null;
   /** Its id, also before it is placed. */
@@ -37,7 +28,6 @@ export interface CallProps extends CallSurroundings, KeyAgreement {
   userAgent: string;
   deviceId: string;
   ABContacts: readonly PhoneBookEntry[];
-  myKeys: AccountKeys | null;
   /** A lost call is placed again. */
   reconnectingCall: boolean;
   /** The call starts without giving the user time to think. */
@@ -45,6 +35,8 @@ export interface CallProps extends CallSurroundings, KeyAgreement {
   terminatedReason: string | null;
   outgoingMediaIsVideo: boolean;
   hangupCall(callUUID: string | null, reason: string): void;
+  /** Whether the other side is told that both can agree on keys that nobody in between has. */
+  shouldAdvertiseZrtpCapability(address: string, call: RtcCall | null): boolean;
   getVideoEncoderTarget(): VideoEncoderTarget;
   reapplyVideoEncoderParams(call: RtcCall): void;
 }

@@ -2,7 +2,6 @@ import { sendCallCapabilities } from '../../../calls/callCapabilities';
 import { timestampedLog } from '../../../foundation/log';
 import type { Call as RtcCall, CallState, CallStateData, Header } from '../../../nuvrartc/types';
 import type { CallProps } from './CallProps';
-import { asText } from './callHeaders';
 import { controllerOperations } from './controllerOperations';
 import { hasVideo } from './controllerState';
 import { MediaLossWatch } from './MediaLossWatch';
@@ -46,7 +45,6 @@ export const callEvents = controllerOperations({
       call.off('updateRequest', this.onUpdateRequest);
       call.off('updateFailed', this.onUpdateFailed);
     };
-    if (call.direction === 'incoming') this._detectPeerZrtpCapability(call, call.headers, 'INVITE');
     this._extractRemoteUserAgent(call);
     if (call.state === 'established') this._startMediaLossPoller(call);
   },
@@ -62,7 +60,6 @@ export const callEvents = controllerOperations({
 
   _answered(call: RtcCall, headers: Header[]): void {
     if (headers.length > 0) call._acceptedHeaders = headers;
-    if (call.direction === 'outgoing') this._detectPeerZrtpCapability(call, headers, '200 OK');
     this._extractRemoteUserAgent(call);
     if (hasVideo(this.props.localMedia)) this.setState({ audioOnly: false });
   },
@@ -72,13 +69,6 @@ export const callEvents = controllerOperations({
     sendCallCapabilities(call, this.props.defaultConferenceDomain);
     this._recordNegotiatedCodecs(call);
     this._extractRemoteUserAgent(call);
-    const { account, callContact, myKeys, startZrtpForCall } = this.props;
-    if (call.direction === 'outgoing' && account && callContact && myKeys)
-      try {
-        startZrtpForCall(call, account, callContact, myKeys);
-      } catch (error) {
-        timestampedLog('[call] [zrtp] the call goes on without keys of its own:', error);
-      }
     this._dropUnansweredVideo(call);
   },
 
@@ -117,12 +107,6 @@ export const callEvents = controllerOperations({
 
   onUpdateFailed(error: Error): void {
     timestampedLog('[call] the change of sound and picture failed:', error);
-  },
-
-  _detectPeerZrtpCapability(call: RtcCall, headers: Header[], label: string): void {
-    timestampedLog('[call] [zrtp]', label, 'headers:', asText(headers) || 'none came');
-    const capability = this.props.peerSupportsZrtpFromHeaders(headers);
-    if (capability) call._peerSupportsZrtp = capability;
   },
 
   _extractRemoteUserAgent(call: RtcCall): void {

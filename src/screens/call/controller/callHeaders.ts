@@ -1,8 +1,8 @@
 import { timestampedLog } from '../../../foundation/log';
+import { ZRTP_CAPABILITY_HEADER_NAME, ZRTP_CAPABILITY_HEADER_VALUE } from '../../../media_security/keyMessages';
 import type { Header } from '../../../nuvrartc/types';
 
-/** The newest key agreement that this phone can do. */
-const ZRTP_CAPABILITY: Header = { name: 'X-Nuvra-ZRTP', value: 'v=3; suites=AES-128-GCM' };
+const ZRTP_CAPABILITY: Header = { name: ZRTP_CAPABILITY_HEADER_NAME, value: ZRTP_CAPABILITY_HEADER_VALUE };
 
 export const USER_AGENT_HEADER_NAME = 'X-Nuvra-User-Agent';
 export const DEVICE_ID_HEADER_NAME = 'X-Nuvra-Device-Id';

@@ -45,8 +45,14 @@ export const placing = controllerOperations({
   },
 
   _buildOutgoingHeaders(kind: 'INVITE' | '200 OK'): ReturnType<typeof headersFor> {
-    const { deviceId, shouldAdvertiseZrtpCapability, userAgent } = this.props;
-    return headersFor(kind, { deviceId, userAgent, offersZrtp: shouldAdvertiseZrtpCapability() });
+    const { call } = this;
+    const { deviceId, pstnRules, targetUri, userAgent } = this.props;
+    const peer = call?.remoteIdentity.uri ?? dialledTarget(targetUri, pstnRules);
+    return headersFor(kind, {
+      deviceId,
+      userAgent,
+      offersZrtp: this.props.shouldAdvertiseZrtpCapability(peer, call),
+    });
   },
 
   /** The root ends the call wherever it is, and decides where the user goes. */

@@ -1,0 +1,30 @@
+import { isSealed, openFrame, sealFrame, type SealingKey } from './sealedFrame';
+
+export interface Keyed {
+  sealing: SealingKey;
+  clearBytes: number;
+}
+
+/** What a frame becomes; null: it goes no further. */
+type Pass = (frame: Uint8Array) => Promise<Uint8Array | null>;
+
+/** Where the frames of one track leave the phone, or come in. Without a key they pass as they are. */
+export class FrameDoor {
+  keyed: Keyed | null = null;
+  /** Sealed frames that this side could open. */
+  opened = 0;
+
+  readonly seal: Pass = async (frame) => {
+    if (!this.keyed || frame.length === 0) return frame;
+    return sealFrame(frame, this.keyed.sealing, this.keyed.clearBytes);
+  };
+
+  /** The other side begins to seal when it knows that this one can open. From its first sealed frame on, others are refused. */
+  readonly open: Pass = async (frame) => {
+    if (frame.length === 0) return frame; // a pause in the sound
+    if (!isSealed(frame)) return this.opened === 0 ? frame : null;
+    const opened = this.keyed && (await openFrame(frame, this.keyed.sealing));
+    if (opened) this.opened += 1;
+    return opened;
+  };
+}
