@@ -141,6 +141,12 @@ export class ZrtpSession {
     this.facts.call.emit('zrtpRs1Clear', { uri: this.facts.call.remoteIdentity.uri, device_id: this.peerDeviceId });
   }
 
+  /** The user wants to begin anew. */
+  forgetVerification(): void {
+    this.clearRs1();
+    this.continuityState = 'first-time';
+  }
+
   /** Again, when the pictures that leave have changed, or the user's wishes. */
   async applyVideoLimits(again = false): Promise<void> {
     if (this.limitsApplied && !again) return;

@@ -1,6 +1,7 @@
 import { type ReactElement, useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useWindowSize } from '../../core/ui/screen';
+import { useWindowEdges, type WindowEdges, WindowEdgesContext } from '../../core/ui/windowEdges';
 import { timestampedLog } from '../../foundation/log';
 import { MediaInfoPanel } from '../../quality/MediaInfoPanel';
 import type { CallState } from '../../nuvrartc/types';
@@ -13,6 +14,8 @@ import type { CallScreenProps } from './CallScreenProps';
 import { RoomInvitationDialog, useRoomInvitation } from './conferenceRequest';
 import { DTMFModal } from './DTMFModal';
 import { EscalateConferenceModal } from './EscalateConferenceModal';
+import { EncryptionFailure } from './encryption/EncryptionFailure';
+import { useEncryption } from './encryption/useEncryption';
 import { useCallStatus } from './overlay/useCallStatus';
 import { useCallMeasures } from './measures/useCallMeasures';
 import { useCallRecording } from './recording/useCallRecording';
@@ -37,6 +40,7 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
   const measures = useCallMeasures(props, state);
   const [infoShown, setInfoShown] = useState(false);
   const showMediaInfo = (): void => setInfoShown(true);
+  const encryption = useEncryption(props, { raisesAlarm: true });
   useEntryInLog(props, state);
   const invitation = useRoomInvitation(props, 'audio');
 
@@ -54,26 +58,42 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
     recording,
     measures,
     showMediaInfo,
+    encryption,
   };
   const { height, width } = useWindowSize();
   const Layout = layouts[form];
+  const edges = useWindowEdges();
+  // A low window has no room beside it.
+  const failureLiesOver = form === 'flat' || form === 'folded';
+  const isLower = encryption.hasFailed && !failureLiesOver;
   return (
     // Built anew for each form of the window: nothing keeps a size that no longer fits.
     <View key={`${form} ${Math.round(width)}x${Math.round(height)}`} role="main" style={styles.screen}>
-      <CallOverlay
-        {...props}
-        show
-        media="audio"
-        hangupCall={() => hangupCall('user_hangup_call')}
-        showDtmfFunc={view.showKeypad}
-        showMediaInfo={showMediaInfo}
-      />
-      <Layout {...view} />
-      <ButtonBar view={view} />
+      <EncryptionFailure encryption={encryption} isOver={failureLiesOver} />
+      <WindowEdgesContext value={isLower ? withoutTop(edges) : edges}>
+        <View style={styles.screen}>
+          <CallOverlay
+            {...props}
+            show
+            media="audio"
+            hangupCall={() => hangupCall('user_hangup_call')}
+            showDtmfFunc={view.showKeypad}
+            showMediaInfo={showMediaInfo}
+          />
+          <Layout {...view} />
+          <ButtonBar view={view} />
+        </View>
+      </WindowEdgesContext>
       <NoticesPlace {...view} />
       <RoomInvitationDialog invitation={invitation} peer={props} />
       <EscalateConferenceModal {...props} />
-      <MediaInfoPanel call={call} visible={infoShown} onClose={() => setInfoShown(false)} isFolded={props.isFolded} />
+      <MediaInfoPanel
+        call={call}
+        visible={infoShown}
+        onClose={() => setInfoShown(false)}
+        mediaStuck={encryption.mediaStuck}
+        isFolded={props.isFolded}
+      />
       <DTMFModal
         show={keypadShown}
         hide={() => setKeypadShown(false)}
@@ -83,6 +103,11 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
     </View>
   );
 }
+
+const withoutTop = ({ covered, outside }: WindowEdges): WindowEdges => ({
+  covered: { ...covered, top: 0 },
+  outside: { ...outside, top: 0 },
+});
 
 /** The log tells step by step how long it took from the answer to the first sound. */
 function useEntryInLog({ call, localMedia }: CallScreenProps, state: CallState | null): void {

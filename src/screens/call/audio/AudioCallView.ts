@@ -1,6 +1,7 @@
 import type { CallState } from '../../../nuvrartc/types';
 import type { CallMeasures } from '../../../quality/CallMeasures';
 import type { RecordingControl } from '../recording/useCallRecording';
+import type { EncryptionView } from '../encryption/useEncryption';
 import type { CallScreenProps } from '../CallScreenProps';
 import type { RoomInvitation } from '../conferenceRequest';
 
@@ -31,4 +32,5 @@ export interface AudioCallView extends CallScreenProps {
   recording: RecordingControl;
   measures: CallMeasures;
   showMediaInfo(): void;
+  encryption: EncryptionView;
 }

@@ -1,6 +1,7 @@
 import type { ReactElement } from 'react';
 import { CallButton } from '../CallButton';
 import { GaugeSlot, LevelBlock, StatsBlock } from '../measures/LevelBlock';
+import { AudioComparison, AudioLock } from '../encryption/places';
 import { RecordButton, RecordingConsent, RecordPill } from '../recording/RecordControls';
 import type { AudioCallView } from './AudioCallView';
 
@@ -14,7 +15,7 @@ export const RemoteMeterPlace: Place = LevelBlock;
 /** The numbers of the connection, where the screen has room for them. */
 export const StatisticsPlace: Place = StatsBlock;
 /** Whether nobody can listen in, and how both make sure of it. */
-export const EncryptionPlace: Place = () => null;
+export const EncryptionPlace: Place = AudioLock;
 /** Starts a recording, and shows that one is made. */
 export const RecordingPlace: Place = RecordPill;
 /** The same among the round buttons. */
@@ -23,4 +24,9 @@ export const InfoButtonPlace: Place = ({ showMediaInfo }) => (
   <CallButton icon="information-outline" label="Media info" onPress={showMediaInfo} />
 );
 /** Over everything else: dialogs and notices that belong to the parts above. */
-export const NoticesPlace: Place = RecordingConsent;
+export const NoticesPlace: Place = (view) => (
+  <>
+    <RecordingConsent {...view} />
+    <AudioComparison {...view} />
+  </>
+);

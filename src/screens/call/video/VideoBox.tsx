@@ -8,6 +8,7 @@ import { BAR_HEIGHT, CallOverlay } from '../CallOverlay';
 import type { CallScreenProps } from '../CallScreenProps';
 import { RoomInvitationDialog } from '../conferenceRequest';
 import { EscalateConferenceModal } from '../EscalateConferenceModal';
+import { useEncryption } from '../encryption/useEncryption';
 import type { OverlayActions, OverlayFacts } from '../overlay/CallOverlayProps';
 import { CameraPrompt } from './CameraPrompt';
 import { BottomControls, inlineButtons } from './controlBars';
@@ -34,7 +35,9 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
   const [figuresOpen, setFiguresOpen] = useState(false);
   const [infoShown, setInfoShown] = useState(false);
   const free = useFreeArea(props, controlsShown);
-  const view = viewOf(video);
+  const encryption = useEncryption(props, { raisesAlarm: false });
+  const showMediaInfo = (): void => setInfoShown(true);
+  const view: VideoCallView = { ...viewOf(video), encryption, showMediaInfo };
   return (
     <EdgeToEdge style={styles.screen}>
       {props.reconnectingCall ? (
@@ -56,7 +59,7 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
         {...props}
         {...overlayOf(video)}
         {...(FiguresPlace && { showUsage: figuresOpen, toggleUsage: () => setFiguresOpen(!figuresOpen) })}
-        showMediaInfo={() => setInfoShown(true)}
+        showMediaInfo={showMediaInfo}
         show={controlsShown || props.reconnectingCall}
         inlineButtons={inlineButtons(video)}
       />
@@ -80,6 +83,7 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
         call={props.call}
         visible={infoShown}
         onClose={() => setInfoShown(false)}
+        mediaStuck={encryption.mediaStuck}
         isFolded={props.isFolded}
       />
       <RoomInvitationDialog invitation={invitation} peer={props} />
@@ -107,7 +111,14 @@ function SmallPicture({ free, video }: { free: Area; video: VideoCall }): ReactE
   );
 }
 
-const viewOf = ({ controlsShown, isPeerSharing, ownScreen, picker, question, screen }: VideoCall): VideoCallView => ({
+const viewOf = ({
+  controlsShown,
+  isPeerSharing,
+  ownScreen,
+  picker,
+  question,
+  screen,
+}: VideoCall): Omit<VideoCallView, 'encryption' | 'showMediaInfo'> => ({
   ...screen,
   controlsShown,
   pickerShown: picker !== null,

@@ -1,3 +1,4 @@
+import type { EncryptionView } from '../encryption/useEncryption';
 import type { CallScreenProps } from '../CallScreenProps';
 
 /** What the parts of the video call screen see. */
@@ -10,4 +11,7 @@ export interface VideoCallView extends CallScreenProps {
   isSharing: boolean;
   /** The camera's question is open. */
   isAsking: boolean;
+  encryption: EncryptionView;
+  /** Opens the figures behind the call's sound and pictures. */
+  showMediaInfo(): void;
 }

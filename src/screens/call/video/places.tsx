@@ -1,13 +1,14 @@
 import type { ReactElement } from 'react';
 import { NetworkSpeedometer } from '../../../quality/NetworkSpeedometer';
+import { VideoComparison, VideoLock } from '../encryption/places';
 import type { VideoCallView } from './VideoCallView';
 
 /** Parts of the screen that have their place already. An empty one takes no room. */
 type Place = (view: VideoCallView) => ReactElement | null;
 
 /** Above the buttons: whether nobody can look in, and how both make sure of it. */
-export const EncryptionPlace: Place = () => null;
+export const EncryptionPlace: Place = VideoLock;
 /** Over everything else: dialogs and notices that belong to the parts above. */
-export const NoticesPlace: Place = () => null;
+export const NoticesPlace: Place = VideoComparison;
 /** How fast and how good the connection is, in a panel that the user opens and moves. Null: there is no panel. */
 export const FiguresPlace: Place | null = ({ call }) => <NetworkSpeedometer call={call} showResolution />;
