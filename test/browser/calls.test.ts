@@ -1,83 +1,22 @@
-import type { Locator } from 'playwright';
 import { expect, test } from 'vitest';
-import { addressOf, type Name, PASSWORD } from '../kit/people';
-import { choose, isAtHome, signIn } from './atThePhone';
+import { addressOf } from '../kit/people';
+import { choose, isAtHome } from './atThePhone';
+import {
+  type InCall,
+  iPhone,
+  android,
+  button,
+  press,
+  dial,
+  cardOn,
+  answer,
+  decline,
+  received,
+  gets,
+  talk,
+} from './calling';
 import type { PhoneInBrowser } from './openPhone';
-import { type BrowserTown, openTown } from './openTown';
-
-type InCall = typeof globalThis & { connections: RTCPeerConnection[]; sounds: string[] };
-
-/** With all permissions, and watched: what it hears and sees of others, and which sounds the app plays. */
-async function pickUp(town: BrowserTown, name: Name, os: 'android' | 'ios'): Promise<PhoneInBrowser> {
-  const phone = await town.newPhone(name, { os });
-  for (const one of ['microphone', 'camera', 'bluetooth', 'phone-numbers', 'display-over-apps'] as const)
-    await phone.controls.setPermission(one, 'granted');
-  await phone.inApp(({ sounds }) => {
-    const here = globalThis as InCall;
-    here.connections = [];
-    here.sounds = [];
-    const { load } = sounds;
-    sounds.load = (sound) => {
-      here.sounds.push(sound);
-      return load(sound);
-    };
-    here.RTCPeerConnection = class extends RTCPeerConnection {
-      constructor(configuration?: RTCConfiguration) {
-        super(configuration);
-        here.connections.push(this);
-      }
-    };
-  });
-  await signIn(phone.app, name, PASSWORD);
-  await isAtHome(phone.app, name);
-  return phone;
-}
-
-/** Whoever is called has an iPhone: it rings without a push. */
-const iPhone = (town: BrowserTown, name: Name): Promise<PhoneInBrowser> => pickUp(town, name, 'ios');
-const android = (town: BrowserTown, name: Name): Promise<PhoneInBrowser> => pickUp(town, name, 'android');
-
-const button = ({ app }: PhoneInBrowser, name: string): Locator => app.getByRole('button', { name, exact: true });
-const press = (phone: PhoneInBrowser, name: string): Promise<void> => button(phone, name).click();
-
-async function dial(phone: PhoneInBrowser, address: string): Promise<void> {
-  await phone.app.getByRole('searchbox').fill(address);
-  await press(phone, 'Audio call');
-  await press(phone, 'Start now');
-}
-
-const cardOn = ({ page }: PhoneInBrowser): Locator => page.getByRole('alertdialog', { name: /^Incoming/ });
-const answer = (phone: PhoneInBrowser): Promise<void> => cardOn(phone).getByRole('button', { name: 'Answer' }).click();
-const decline = (phone: PhoneInBrowser): Promise<void> =>
-  cardOn(phone).getByRole('button', { name: 'Decline' }).click();
-
-/** Of the call that goes on: sound energy and pictures so far. */
-const received = ({ inApp }: PhoneInBrowser): Promise<{ sound: number; pictures: number }> =>
-  inApp(async () => {
-    const connection = (globalThis as InCall).connections.findLast(
-      ({ connectionState }) => connectionState !== 'closed',
-    );
-    const sum = { sound: 0, pictures: 0 };
-    (await connection?.getStats())?.forEach((entry) => {
-      if (entry.type !== 'inbound-rtp') return;
-      sum.sound += entry.totalAudioEnergy ?? 0;
-      sum.pictures += entry.framesDecoded ?? 0;
-    });
-    return sum;
-  });
-
-async function gets(what: 'sound' | 'pictures', ...phones: PhoneInBrowser[]): Promise<void> {
-  for (const phone of phones) {
-    const before = (await received(phone))[what];
-    await expect.poll(async () => (await received(phone))[what]).toBeGreaterThan(before);
-  }
-}
-
-async function talk(alice: PhoneInBrowser, bob: PhoneInBrowser): Promise<void> {
-  await dial(alice, addressOf('bob'));
-  await answer(bob);
-  await gets('sound', alice, bob);
-}
+import { openTown } from './openTown';
 
 const allIsClosed = async (phone: PhoneInBrowser): Promise<void> =>
   expect

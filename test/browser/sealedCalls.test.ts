@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest';
+import { addressOf, type Name } from '../kit/people';
+import { choose, isAtHome } from './atThePhone';
+import { answer, android, button, dial, gets, iPhone, press } from './calling';
+import type { PhoneInBrowser } from './openPhone';
+import { openTown } from './openTown';
+
+/** Both have each other's key from then on. */
+async function writeTo(phone: PhoneInBrowser, own: Name, other: Name): Promise<void> {
+  const { app, controls, page } = phone;
+  await page.bringToFront();
+  await app.getByRole('searchbox').fill(addressOf(other));
+  await press(phone, 'Chat');
+  const field = app.getByRole('textbox', { name: 'Message' });
+  await field.fill(`${own} says hello`);
+  await field.press('Enter');
+  await app.getByText(`${own} says hello`).first().waitFor();
+  await controls.pressBack();
+  await isAtHome(app, own);
+}
+
+async function wantSealedCalls({ app }: PhoneInBrowser): Promise<void> {
+  await choose(app, 'Settings...', 'Preferences...');
+  await app.getByLabel('Used for both audio and video calls.').getByRole('radio', { name: 'Enabled' }).click();
+  await app.getByRole('button', { name: 'Close', exact: true }).click();
+}
+
+const shot = async ({ page }: PhoneInBrowser, name: string): Promise<void> =>
+  void (await page.screenshot({ path: `/tmp/seal/${name}.png` }));
+
+/** What the dialog shows to read aloud. */
+async function signs(phone: PhoneInBrowser): Promise<string> {
+  await button(phone, '🔒 zRTP encrypted').click();
+  const dialog = phone.app.getByRole('dialog').filter({ hasText: 'Verify zRTP encryption' });
+  await dialog.waitFor();
+  const text = await dialog.innerText();
+  return /[A-Z2-7]{4}\n+\P{ASCII}+/u.exec(text)![0];
+}
+
+test('two people talk and see each other sealed, compare the signs, and know each other in the next call', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await android(town, 'alice'), await iPhone(town, 'bob')];
+  for (const { controls } of [alice, bob]) await controls.setPermission('notifications', 'granted');
+  await writeTo(alice, 'alice', 'bob');
+  await writeTo(bob, 'bob', 'alice');
+  for (const phone of [alice, bob]) await wantSealedCalls(phone);
+  await dial(alice, addressOf('bob'));
+  await answer(bob);
+  await gets('sound', alice, bob);
+  for (const phone of [alice, bob]) await button(phone, '🔒 zRTP encrypted').waitFor();
+  await gets('sound', alice, bob);
+  await shot(alice, 'lock');
+  const read = [await signs(alice), await signs(bob)];
+  await shot(alice, 'dialog');
+  expect(read[0]).toBe(read[1]);
+  for (const phone of [alice, bob]) {
+    await press(phone, 'Confirm');
+    await phone.app.getByText('Tap to verify').waitFor({ state: 'detached' });
+  }
+  await shot(alice, 'green');
+  await press(alice, 'Add video');
+  await press(alice, 'Enable camera');
+  await gets('pictures', bob);
+  await shot(bob, 'video');
+  await press(alice, 'Hangup');
+});
