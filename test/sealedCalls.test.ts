@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { ZrtpSession } from '../src/media_security/ZrtpSession';
 import type { Call } from '../src/nuvrartc/types';
 import { befriend, type Handset, openTown, type Town } from './kit';
-import { answer, dial, isAtRest, talk } from './kit/calling';
+import { answer, dial, isAtRest, ringsAt, talk } from './kit/calling';
 
 const WAIT = { interval: 5, timeout: 10_000 };
 
@@ -36,6 +36,24 @@ async function hangUp(by: Handset, other: Handset): Promise<void> {
   await isAtRest(by, other);
 }
 
+/** As both do who have read the same signs to each other. */
+async function compare(...phones: Handset[]): Promise<void> {
+  const [one, other] = phones.map((each) => sessionOf(each).sas);
+  expect(one).toEqual(other);
+  for (const each of phones) {
+    const session = sessionOf(each);
+    session.confirmSasAndSeedRs1();
+    await each.nuvra.markZrtpVerified(callOf(each).remoteIdentity.uri, session.sas!.chars, session.sas!.emojis);
+  }
+}
+
+/** On the other one's card. */
+async function wantFor({ nuvra }: Handset, other: Handset, encryptionMode: string): Promise<void> {
+  const contact = nuvra.lookupContact(other.address)!;
+  contact.localProperties = { ...contact.localProperties, encryptionMode };
+  await nuvra.saveNuvraContact(contact.uri, contact, 'videoCallPrefs');
+}
+
 test('two phones agree on keys by themselves, and know each other once both people have compared', async () => {
   const { alice, bob } = await aliceAndBob();
   await call(alice, bob);
@@ -43,15 +61,94 @@ test('two phones agree on keys by themselves, and know each other once both peop
   const first = sessionOf(alice).sas!;
   expect(first.chars).toMatch(/^[A-Z2-7]{4}$/);
   expect(sessionOf(bob).sas).toEqual(first);
-  for (const each of [alice, bob]) {
+  for (const each of [alice, bob])
     expect(sessionOf(each)).toMatchObject({ continuityState: 'first-time', encryptedKinds: ['audio'] });
-    sessionOf(each).confirmSasAndSeedRs1();
-  }
+  await compare(alice, bob);
   await hangUp(alice, bob);
 
   await call(bob, alice);
   await isSealed(alice, bob);
   expect(sessionOf(alice).sas).toEqual(sessionOf(bob).sas);
   expect(sessionOf(alice).sas).not.toEqual(first);
+  for (const each of [alice, bob]) expect(sessionOf(each).continuityState).toBe('verified');
+});
+
+test('each call keeps the way in which its two people want it sealed, whatever they look at meanwhile', async () => {
+  const { alice, bob } = await aliceAndBob('sdes');
+  await wantFor(alice, bob, 'zrtp_mandatory');
+  await wantFor(bob, alice, 'zrtp_optional');
+  dial(alice, bob.address, { video: true });
+  await ringsAt(bob);
+  alice.nuvra.goBackToHomeFromCall();
+  await answer(bob);
+  await isSealed(alice, bob);
+  alice.nuvra.goBackToCall();
+  await alice.shows('🔒 zRTP encrypted');
+  expect(callOf(alice)._encryptionMode).toBe('zrtp_mandatory');
+});
+
+/** A relay in between lets none of these through. */
+const KEYS = 'application/nuvra-zrtp-negotiation';
+const FAILED = 'End-to-end encryption failed';
+
+test('who insists on keys hears when there are none, and may go on talking', async () => {
+  const { alice, bob, town } = await aliceAndBob();
+  await wantFor(alice, bob, 'zrtp_mandatory');
+  await town.server.controls.disturbMessages({ what: 'drop', sender: bob.address, contentType: KEYS });
+  await call(alice, bob);
+  await expect.poll(() => alice.text(), WAIT).toContain(FAILED);
+  expect(bob.text()).not.toContain(FAILED);
+  await talk(alice, bob);
+  callOf(alice).terminate();
+  await isAtRest(alice, bob);
+});
+
+test('who insists on keys hears it also when somebody calls who has none', async () => {
+  const { alice, bob } = await aliceAndBob();
+  await wantFor(alice, bob, 'zrtp_mandatory');
+  await bob.nuvra.setAccountSetting('rtp.encryptionMode', 'sdes');
+  await call(bob, alice);
+  await expect.poll(() => alice.text(), WAIT).toContain(FAILED);
+  expect(bob.text()).not.toContain(FAILED);
+});
+
+test('a key that nobody has signed makes nobody known', async () => {
+  const { alice, bob, town } = await aliceAndBob();
+  await call(alice, bob);
+  await isSealed(alice, bob);
+  await compare(alice, bob);
+  await bob.nuvra.resetContactZrtp(alice.address);
+  await hangUp(alice, bob);
+
+  await call(alice, bob);
+  await isSealed(alice, bob);
+  await expect.poll(() => alice.text(), WAIT).toContain('🔒 zRTP encrypted');
+  expect(alice.text()).not.toContain('Tap to verify');
+  await bob.shows('Tap to verify');
+  await hangUp(alice, bob);
+
+  await town.server.controls.stripSignatures();
+  await call(alice, bob);
+  await isSealed(alice, bob);
+  await alice.shows('Tap to verify');
+  await talk(alice, bob);
+});
+
+test('another phone than the known one raises the alarm, until both people have compared again', async () => {
+  const { alice, bob } = await aliceAndBob();
+  await call(alice, bob);
+  await isSealed(alice, bob);
+  await compare(alice, bob);
+  await hangUp(alice, bob);
+  await alice.nuvra._persistZrtpRs1(bob.address, bob.platform.device.deviceId, 'ab'.repeat(32), null);
+
+  await call(alice, bob);
+  for (const each of [alice, bob]) await each.shows('⚠ SAS changed');
+  for (const each of [alice, bob]) sessionOf(each).clearRs1(); // "I understand"
+  await compare(alice, bob);
+  await hangUp(alice, bob);
+
+  await call(alice, bob);
+  await isSealed(alice, bob);
   for (const each of [alice, bob]) expect(sessionOf(each).continuityState).toBe('verified');
 });

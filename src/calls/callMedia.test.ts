@@ -22,14 +22,14 @@ async function withContacts(...allContacts: Contact[]): Promise<{ nuvra: Nuvra }
 
 test("a call begins as its contact wants it, and the account's own choice returns after it", async () => {
   const { nuvra } = await withContacts(
-    contact('Bob@alpha.test', {
+    contact('bob@alpha.test', {
       uris: ['robert@alpha.test'],
       localProperties: { encryptionMode: 'zrtp_mandatory', preferredVideoCodec: 'VP9' },
     }),
     contact('echo@alpha.test', { tags: ['test'], localProperties: { encryptionMode: 'sdes' } }),
     contact('carol@alpha.test'),
   );
-  nuvra._applyContactCodecs('bob@alpha.test');
+  nuvra._applyContactCodecs('Bob@alpha.test');
   expect(await codecs()).toEqual(['VP9', 'opus']);
   nuvra._restoreAccountVideoCodec();
   expect(await codecs()).toEqual(['H264', 'opus']);

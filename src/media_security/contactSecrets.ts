@@ -46,7 +46,7 @@ export const contactSecrets = operations({
 
   /** Both people have read the same signs to each other. */
   async markZrtpVerified(address: string, lastSas: string, lastEmojis: string): Promise<void> {
-    const publicKey = this.lookupContact(address)?.publicKey || null;
+    const publicKey = this.lookupContact(address)?.publicKey || null; // as it was when they read the signs
     const confirmed = { lastSas, lastEmojis, verifiedAt: Date.now(), publicKey };
     if (await changeRecord(this, address, 'zrtpVerified', (record) => ({ ...record, ...confirmed })))
       timestampedLog('[zrtp] user confirmed identity for', address, `sas=${lastSas} ${lastEmojis}`);
@@ -55,17 +55,23 @@ export const contactSecrets = operations({
 
 type Change = (record: ZrtpContactRecord | undefined) => ZrtpContactRecord | undefined;
 
-/** The running call may hold another record of the same contact: both get the same. Answers whether it is stored. */
+/** Answers whether it is stored. */
 async function changeRecord(root: Nuvra, address: string, reason: SaveReason, change: Change): Promise<boolean> {
-  const contact = root.lookupContact(address);
-  if (!contact) {
+  const id = root.lookupContact(address)?.id;
+  if (!id) {
     timestampedLog('[zrtp]', reason, 'no contact for', address);
     return false;
   }
-  const { zrtp: before, ...others } = contact.localProperties ?? {};
-  const zrtp = change(before);
-  contact.localProperties = { ...others, ...(zrtp && { zrtp }) };
-  if (root.state.callContact?.uri === contact.uri) root.setState({ callContact: contact });
-  root.forceUpdate(); // the same object, and new in it what the lock goes by
-  return root.saveNuvraContact(contact.uri, contact, reason);
+  const isStored = await root.changeContact(
+    id,
+    ({ localProperties: { zrtp: before, ...others } = {} }) => {
+      const zrtp = change(before);
+      return { localProperties: { ...others, ...(zrtp && { zrtp }) } };
+    },
+    reason,
+  );
+  // The lock goes by what the running call holds.
+  const contact = root.lookupContact(address);
+  if (contact && root.state.callContact?.uri === contact.uri) root.setState({ callContact: contact });
+  return isStored;
 }

@@ -10,7 +10,14 @@ export type InCall = typeof globalThis & { connections: RTCPeerConnection[]; sou
 /** With all permissions, and watched: what it hears and sees of others, and which sounds the app plays. */
 export async function pickUp(town: BrowserTown, name: Name, os: 'android' | 'ios'): Promise<PhoneInBrowser> {
   const phone = await town.newPhone(name, { os });
-  for (const one of ['microphone', 'camera', 'bluetooth', 'phone-numbers', 'display-over-apps'] as const)
+  for (const one of [
+    'microphone',
+    'camera',
+    'bluetooth',
+    'phone-numbers',
+    'display-over-apps',
+    'notifications',
+  ] as const)
     await phone.controls.setPermission(one, 'granted');
   await phone.inApp(({ sounds }) => {
     const here = globalThis as InCall;

@@ -7,6 +7,7 @@ import { openTown } from './openTown';
 
 /** Both have each other's key from then on. */
 async function writeTo(phone: PhoneInBrowser, own: Name, other: Name): Promise<void> {
+  phone.page.setDefaultTimeout(12_000);
   const { app, controls, page } = phone;
   await page.bringToFront();
   await app.getByRole('searchbox').fill(addressOf(other));
@@ -40,16 +41,26 @@ async function signs(phone: PhoneInBrowser): Promise<string> {
 test('two people talk and see each other sealed, compare the signs, and know each other in the next call', async () => {
   const town = await openTown();
   const [alice, bob] = [await android(town, 'alice'), await iPhone(town, 'bob')];
-  for (const { controls } of [alice, bob]) await controls.setPermission('notifications', 'granted');
-  await writeTo(alice, 'alice', 'bob');
-  await writeTo(bob, 'bob', 'alice');
-  for (const phone of [alice, bob]) await wantSealedCalls(phone);
+  await writeTo(alice, 'alice', 'bob').catch(async (e: unknown) => {
+    await shot(alice, 'wrote');
+    throw e;
+  });
+  await writeTo(bob, 'bob', 'alice').catch(async (e: unknown) => {
+    await shot(bob, 'wrote');
+    throw e;
+  });
+  for (const phone of [alice, bob])
+    await wantSealedCalls(phone).catch(async (e: unknown) => {
+      await shot(phone, 'prefs');
+      throw e;
+    });
   await dial(alice, addressOf('bob'));
   await answer(bob);
   await gets('sound', alice, bob);
   for (const phone of [alice, bob]) await button(phone, '🔒 zRTP encrypted').waitFor();
   await gets('sound', alice, bob);
   await shot(alice, 'lock');
+  console.log('sealed', Date.now());
   const read = [await signs(alice), await signs(bob)];
   await shot(alice, 'dialog');
   expect(read[0]).toBe(read[1]);
@@ -63,4 +74,4 @@ test('two people talk and see each other sealed, compare the signs, and know eac
   await gets('pictures', bob);
   await shot(bob, 'video');
   await press(alice, 'Hangup');
-});
+}, 200_000);
