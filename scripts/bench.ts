@@ -1,7 +1,7 @@
 // Measures on generated accounts of two sizes: what matters is how a figure grows, more than the figure.
 import { addressBookRows } from './bench/addressBook';
 import type { BenchRow } from './bench/BenchRow';
-import { callRows, endCalls } from './bench/calls';
+import { callRows, endCalls, sealedCallRows } from './bench/calls';
 import { contactRows } from './bench/contacts';
 import { conversationRows } from './bench/conversations';
 import { exportRows } from './bench/exports';
@@ -21,6 +21,7 @@ const tables: { of: string; sizes: [number, number]; rows: BenchRow[] }[] = [
   { of: 'messages', sizes: [100, 100_000], rows: callRows },
   { of: 'pictures', sizes: [50, 5000], rows: galleryRows },
   { of: 'pictures', sizes: [1, 2000], rows: pictureRows },
+  { of: 'contacts', sizes: [100, 10_000], rows: sealedCallRows },
   { of: 'positions', sizes: [10, 10_000], rows: placeRows },
 ];
 

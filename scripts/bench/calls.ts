@@ -17,8 +17,12 @@ const people = ['alice', 'bob'] as const;
 interface Moments {
   started: number;
   accepted: number;
-  heard: number;
+  /** What the row waits for. */
+  noticed: number;
 }
+
+/** Makes an account of the size that is measured, past the app. */
+type Fill = (app: Frame, account: string, size: number) => Promise<void>;
 
 interface PhoneInTab {
   page: Page;
@@ -37,29 +41,29 @@ class Couple {
     private readonly phones: Record<(typeof people)[number], PhoneInTab>,
   ) {}
 
-  static async meet(messages: number): Promise<Couple> {
+  static async meet(size: number, fill: Fill): Promise<Couple> {
     const server = await startServer({ addressBook: false });
     for (const name of people) await server.controls.seedAccount({ address: addressOf(name), ...secretsOf(name) });
     const build = await serveBuild([servesDeployment(deploymentFor(server))]);
     const folder = await mkdtemp(join(tmpdir(), 'nuvra-calls-'));
     const browser = await openBrowser(folder);
-    const alice = await openPhone(browser, build.port, 'alice', messages);
-    const bob = await openPhone(browser, build.port, 'bob', messages);
+    const alice = await openPhone(browser, build.port, 'alice', (app) => fill(app, addressOf('alice'), size));
+    const bob = await openPhone(browser, build.port, 'bob', (app) => fill(app, addressOf('bob'), size));
     return new Couple(server, build, browser, folder, { alice, bob });
   }
 
-  /** Bob accepts as soon as it rings. The call is heard once both hear the other. */
-  async call(): Promise<Moments> {
+  /** Bob accepts as soon as it rings. `notice` runs in both apps, and the later one counts. */
+  async call(notice: () => Promise<number>): Promise<Moments> {
     const { alice, bob } = this.phones;
     const accepted = bob.page.evaluate(acceptNextCall);
-    const heard = Promise.all([alice, bob].map(({ frame }) => frame.evaluate(hearNextCall)));
+    const noticed = Promise.all([alice, bob].map(({ frame }) => frame.evaluate(notice)));
     await alice.app.getByRole('searchbox').fill(addressOf('bob'));
     await alice.app.getByRole('button', { name: 'Audio call', exact: true }).click();
     const started = await alice.app.getByRole('button', { name: 'Start now' }).evaluate((button: HTMLElement) => {
       button.click();
       return Date.now();
     });
-    const moments = { started, accepted: await accepted, heard: Math.max(...(await heard)) };
+    const moments = { started, accepted: await accepted, noticed: Math.max(...(await noticed)) };
     await alice.app.getByRole('button', { name: 'Hangup' }).click();
     for (const [name, { app }] of Object.entries(this.phones)) await isAtHome(app, name);
     return moments;
@@ -100,7 +104,7 @@ async function openPhone(
   browser: BrowserContext,
   port: number,
   name: (typeof people)[number],
-  messages: number,
+  fill: (app: Frame) => Promise<void>,
 ): Promise<PhoneInTab> {
   const page = await browser.newPage();
   await page.setViewportSize({ width: 390, height: 844 });
@@ -114,7 +118,7 @@ async function openPhone(
   const app = page.frameLocator('iframe[title="Nuvra"]');
   await signIn(app, name, PASSWORD);
   await isAtHome(app, name);
-  await fillAccount(await appOf(page), addressOf(name), messages);
+  await fill(await appOf(page));
   await page.reload();
   await isAtHome(app, name);
   return { page, app, frame: await appOf(page) };
@@ -126,7 +130,7 @@ export async function appOf(page: Page): Promise<Frame> {
 }
 
 /** As if they had come one a minute. Half of them belong to one long conversation. */
-const fillAccount = async (app: Frame, account: string, messages: number): Promise<void> =>
+const fillMessages: Fill = async (app, account, messages) =>
   app.evaluate(
     async ({ account, messages }) => {
       const db = await (window.facilities as Phone).databases.open('nuvra.db');
@@ -144,6 +148,30 @@ const fillAccount = async (app: Frame, account: string, messages: number): Promi
     },
     { account, messages },
   );
+
+/** Both want calls with each other sealed, and have each other's key. */
+const fillContacts: Fill = async (app, account, contacts) => {
+  const peer: Name = account === addressOf('alice') ? 'bob' : 'alice';
+  await app.evaluate(
+    async ({ account, contacts, key, peer }) => {
+      const db = await (window.facilities as Phone).databases.open('nuvra.db');
+      await db.executeSql(
+        `with recursive numbers (n) as (select 1 union all select n + 1 from numbers where n < ?1)
+          insert into contacts (account, contact_id, uri, name, timestamp)
+          select ?2, 'stored' || n, 'person' || n || '@alpha.test', 'Person ' || n, 1700000000 + n from numbers`,
+        [contacts, account],
+      );
+      await db.executeSql('delete from contacts where account = ? and uri = ?', [account, peer]);
+      await db.executeSql(
+        `insert into contacts (account, contact_id, uri, name, timestamp, public_key, local_properties)
+          values (?, 'peer', ?, 'Peer', 1800000000, ?, '{"encryptionMode":"zrtp_optional"}')`,
+        [account, peer, key],
+      );
+      await db.close();
+    },
+    { account, contacts, key: keysOf(peer).public, peer: addressOf(peer) },
+  );
+};
 
 type Watched = typeof globalThis & { connections: RTCPeerConnection[] };
 
@@ -169,6 +197,12 @@ async function hearNextCall(): Promise<number> {
         if ((entry as { type?: string }).type === 'inbound-rtp' && (entry.totalAudioEnergy ?? 0) > 0) return Date.now();
     await new Promise((again) => setTimeout(again, 5));
   }
+}
+
+/** Runs in the app's window: resolves with the moment at which the lock is lit. */
+async function seeNextLock(): Promise<number> {
+  while (!document.querySelector('[aria-label^="🔒"]')) await new Promise((again) => setTimeout(again, 5));
+  return Date.now();
 }
 
 /** Runs in the phone's window: resolves with the moment at which the call was accepted. */
@@ -204,25 +238,36 @@ function steadyTone(): Buffer {
   return Buffer.concat([header, Buffer.from(samples.buffer)]);
 }
 
-const couples = new Map<number, Promise<Couple>>();
-async function callWith(messages: number): Promise<Moments> {
-  if (!couples.has(messages)) couples.set(messages, Couple.meet(messages));
-  return (await couples.get(messages)!).call();
+const couples = new Map<string, Promise<Couple>>();
+async function callWith(size: number, fill = fillMessages, notice = hearNextCall): Promise<Moments> {
+  const name = `${size} ${fill === fillMessages ? 'messages' : 'contacts'}`;
+  if (!couples.has(name)) couples.set(name, Couple.meet(size, fill));
+  return (await couples.get(name)!).call(notice);
 }
 
 export const callRows: BenchRow[] = [
   {
     name: 'a call: from "Start now" to sound on both sides',
     measure: async (messages) => {
-      const { heard, started } = await callWith(messages);
-      return heard - started;
+      const { noticed, started } = await callWith(messages);
+      return noticed - started;
     },
   },
   {
     name: 'from accepting it to sound on both sides',
     measure: async (messages) => {
-      const { accepted, heard } = await callWith(messages);
-      return heard - accepted;
+      const { accepted, noticed } = await callWith(messages);
+      return noticed - accepted;
+    },
+  },
+];
+
+export const sealedCallRows: BenchRow[] = [
+  {
+    name: 'a call: from accepting it to the lit lock',
+    measure: async (contacts) => {
+      const { accepted, noticed } = await callWith(contacts, fillContacts, seeNextLock);
+      return noticed - accepted;
     },
   },
 ];

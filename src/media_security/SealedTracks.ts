@@ -46,7 +46,8 @@ export class SealedTracks {
     if (!connection || !this.keys) return true;
     this.describe(connection);
     const codec = this.videoCodec(connection, way);
-    if (codec === 'H264') this.dropUnsealedVideo(connection);
+    // While both sides still negotiate, another one may be chosen.
+    if (codec === 'H264' && connection.signalingState === 'stable') this.dropUnsealedVideo(connection);
     let failures = 0;
     for (const transceiver of connection.getTransceivers()) {
       const kind = transceiver.receiver.track.kind as Kind;

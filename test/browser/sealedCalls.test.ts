@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { addressOf, type Name } from '../kit/people';
 import { choose, isAtHome } from './atThePhone';
-import { answer, android, button, dial, gets, iPhone, press } from './calling';
+import { answer, button, dial, gets, iPhone, press } from './calling';
 import type { PhoneInBrowser } from './openPhone';
 import { openTown } from './openTown';
 
@@ -22,6 +22,7 @@ async function writeTo(phone: PhoneInBrowser, own: Name, other: Name): Promise<v
 
 async function wantSealedCalls({ app }: PhoneInBrowser): Promise<void> {
   await choose(app, 'Settings...', 'Preferences...');
+  await app.getByRole('button', { name: 'Expand advanced settings' }).click();
   await app.getByLabel('Used for both audio and video calls.').getByRole('radio', { name: 'Enabled' }).click();
   await app.getByRole('button', { name: 'Close', exact: true }).click();
 }
@@ -40,38 +41,36 @@ async function signs(phone: PhoneInBrowser): Promise<string> {
 
 test('two people talk and see each other sealed, compare the signs, and know each other in the next call', async () => {
   const town = await openTown();
-  const [alice, bob] = [await android(town, 'alice'), await iPhone(town, 'bob')];
-  await writeTo(alice, 'alice', 'bob').catch(async (e: unknown) => {
-    await shot(alice, 'wrote');
-    throw e;
-  });
-  await writeTo(bob, 'bob', 'alice').catch(async (e: unknown) => {
-    await shot(bob, 'wrote');
-    throw e;
-  });
-  for (const phone of [alice, bob])
-    await wantSealedCalls(phone).catch(async (e: unknown) => {
-      await shot(phone, 'prefs');
-      throw e;
-    });
-  await dial(alice, addressOf('bob'));
-  await answer(bob);
-  await gets('sound', alice, bob);
-  for (const phone of [alice, bob]) await button(phone, '🔒 zRTP encrypted').waitFor();
-  await gets('sound', alice, bob);
-  await shot(alice, 'lock');
-  console.log('sealed', Date.now());
-  const read = [await signs(alice), await signs(bob)];
-  await shot(alice, 'dialog');
-  expect(read[0]).toBe(read[1]);
-  for (const phone of [alice, bob]) {
-    await press(phone, 'Confirm');
-    await phone.app.getByText('Tap to verify').waitFor({ state: 'detached' });
+  const alice = await iPhone(town, 'alice');
+  await alice.controls.setPermission('notifications', 'granted'); // else the phone asks for them in the middle
+  const bob = await iPhone(town, 'bob');
+  await bob.controls.setPermission('notifications', 'granted');
+  try {
+    await writeTo(alice, 'alice', 'bob');
+    await writeTo(bob, 'bob', 'alice');
+    for (const phone of [alice, bob]) await wantSealedCalls(phone);
+    await dial(alice, addressOf('bob'));
+    await answer(bob);
+    await gets('sound', alice, bob);
+    for (const phone of [alice, bob]) await button(phone, '🔒 zRTP encrypted').waitFor();
+    await gets('sound', alice, bob);
+    await shot(alice, 'lock');
+    const read = [await signs(alice), await signs(bob)];
+    await shot(alice, 'dialog');
+    expect(read[0]).toBe(read[1]);
+    for (const phone of [alice, bob]) {
+      await press(phone, 'Confirm');
+      await phone.app.getByText('Tap to verify').waitFor({ state: 'detached' });
+    }
+    await shot(alice, 'green');
+    await press(alice, 'Add video');
+    await press(alice, 'Enable camera');
+    await gets('pictures', bob);
+    await shot(bob, 'video');
+    await press(alice, 'Hangup');
+  } catch (error) {
+    await shot(alice, 'alice-failed');
+    await shot(bob, 'bob-failed');
+    throw error;
   }
-  await shot(alice, 'green');
-  await press(alice, 'Add video');
-  await press(alice, 'Enable camera');
-  await gets('pictures', bob);
-  await shot(bob, 'video');
-  await press(alice, 'Hangup');
 }, 200_000);
