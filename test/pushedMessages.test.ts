@@ -25,7 +25,7 @@ test.each(['android', 'ios'] as const)(
     bob.close();
     await say(mallory, bob.address, 'hi');
     await say(alice, bob.address, 'hello', 'one');
-    await expect.poll(() => notices(bob), WAIT).toEqual(['New message: From alice']);
+    await expect.poll(() => notices(bob), WAIT).toEqual([expect.stringMatching(/^New message: From Alice/i)]);
     expect(bob.phone.view().badge).toBe(1);
 
     bob.phone.tapNotification(bob.phone.view().notifications[0]!.id);

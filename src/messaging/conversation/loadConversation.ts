@@ -132,7 +132,7 @@ export const loadingConversation = operations({
     this.setState(({ accountId, contactMessages, messagesMetadata, totalMessageExceeded }) => {
       const records = [...page.records, ...saidSince(before.messagesMetadata, messagesMetadata)];
       const metadata = metadataOf(records, messages, accountId);
-      const known = new Set([...read, ...before.contactMessages.map(({ _id }) => _id)]);
+      const known = new Set([...read, ...[...messages, ...before.contactMessages].map(({ _id }) => _id)]);
       const arrived = isWhole ? contactMessages.filter(({ _id }) => !known.has(_id)) : [];
       return {
         contactMessages: this._buildContactMessages([...messages, ...arrived], metadata),
