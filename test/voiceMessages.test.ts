@@ -62,3 +62,29 @@ test('a voice message has its second tick only once it was played, and tells how
   await expect.poll(() => sent()?.received).toBe(true);
   expect(named('100% heard', 'first')).toBeDefined();
 }, 60_000);
+
+test('a call interrupts a recording, which waits in its chat until it is sent', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  await befriend(alice, 'bob');
+  await openChat(alice, 'bob');
+  await record(alice, 200);
+  await town.server.controls.injectMessage({
+    sender: 'bob@alpha.test',
+    receiver: alice.address,
+    contentType: 'text/plain',
+    content: 'Are you there?',
+  });
+  await expect.poll(() => alice.nuvra.state.contactMessages.length).toBe(1);
+  await alice.shows('Recording audio');
+
+  alice.platform.events.emit('NuvraCallStarting', { direction: 'incoming' });
+  alice.nuvra.selectContact(null);
+  await expect.poll(() => alice.text()).not.toContain('Audio recording');
+  await openChat(alice, 'bob');
+  await alice.shows('Audio recording ready');
+  await new Promise((over) => setTimeout(over, 350));
+  await press('Send voice message');
+  await expect.poll(() => alice.nuvra.state.contactMessages.some(({ audio }) => audio)).toBe(true);
+  await expect.poll(() => alice.text()).not.toContain('Audio recording ready');
+}, 60_000);

@@ -46,11 +46,11 @@ async function openGallery(app: FrameLocator): Promise<number> {
   const time = await image.evaluate(async (label: HTMLElement) => {
     const start = performance.now();
     label.click();
-    while (!document.querySelector('[aria-label="Picture 1"]')) await new Promise(requestAnimationFrame);
+    while (!document.querySelector('[aria-label="Show picture 1 in the chat"]')) await new Promise(requestAnimationFrame);
     return performance.now() - start;
   });
   await image.click();
-  await app.getByRole('button', { name: 'Picture 1', exact: true }).waitFor({ state: 'detached' });
+  await app.getByRole('button', { name: 'Show picture 1 in the chat' }).waitFor({ state: 'detached' });
   return time;
 }
 

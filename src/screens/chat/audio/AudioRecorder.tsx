@@ -255,7 +255,8 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
   private showKeptMemo(): void {
     const { keptMemos, selectedContact } = this.props;
     const memo = selectedContact && keptMemos.of(selectedContact.uri);
-    if (memo && this.state.phase.name === 'idle') this.setState({ phase: { name: 'waiting', memo } });
+    // React may still have to hear that the recording is over.
+    if (memo) this.setState(({ phase }) => (phase.name === 'idle' ? { phase: { name: 'waiting', memo } } : null));
   }
 
   private callStarts(): void {
