@@ -46,7 +46,8 @@ async function openGallery(app: FrameLocator): Promise<number> {
   const time = await image.evaluate(async (label: HTMLElement) => {
     const start = performance.now();
     label.click();
-    while (!document.querySelector('[aria-label="Show picture 1 in the chat"]')) await new Promise(requestAnimationFrame);
+    while (!document.querySelector('[aria-label="Show picture 1 in the chat"]'))
+      await new Promise(requestAnimationFrame);
     return performance.now() - start;
   });
   await image.click();

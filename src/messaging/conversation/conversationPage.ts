@@ -43,10 +43,15 @@ export const BUBBLE_COLUMNS = `msg_id, timestamp, unix_timestamp, content, conte
 
 export const readingPages = operations({
   /** All that the filter lets through; without one the newest messages, `limit` of them. */
-  async _readPage(conversation: Conversation, filter: ConversationFilter, limit: number): Promise<ConversationPage> {
+  async _readPage(
+    conversation: Conversation,
+    filter: ConversationFilter,
+    limit: number,
+    mostFiltered = MOST_FILTERED,
+  ): Promise<ConversationPage> {
     const { text, values } = matching(filter);
     const wanted = { text: `${text} and ${BUBBLES}`, values };
-    const query = newestBetween(conversation, BUBBLE_COLUMNS, wanted, isFiltered(filter) ? MOST_FILTERED : limit + 1);
+    const query = newestBetween(conversation, BUBBLE_COLUMNS, wanted, isFiltered(filter) ? mostFiltered : limit + 1);
     const found = rowsOf(await this.ExecuteQuery(query.text, query.values)) as unknown as MessageRow[];
     const rows = isFiltered(filter) ? found : found.slice(0, limit);
     const shown = rows.filter(({ content, content_type }) => isMessageAllowed(content_type, content ?? ''));
@@ -65,7 +70,7 @@ export const readingPages = operations({
       messages: [...messages, ...shared],
       records,
       sealed: others.filter(isSealed),
-      hasOlder: found.length > rows.length || found.length === MOST_FILTERED,
+      hasOlder: found.length > rows.length || found.length === mostFiltered,
     };
   },
 
@@ -126,7 +131,7 @@ export const readingPages = operations({
 });
 
 /** It draws only what is in view, and tells which files are missing. */
-const isGallery = (category: MessageCategory | null): boolean => category === 'image' || category === 'video';
+export const isGallery = (category: string | null | undefined): boolean => category === 'image' || category === 'video';
 
 /** Texts that the user has sent sealed are marked as well, but readable here. */
 export const isSealed = ({ content, encrypted }: MessageRow): boolean => encrypted === 1 && isPgpEncryptedBody(content);

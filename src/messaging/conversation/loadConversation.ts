@@ -5,7 +5,7 @@ import type { ChatMessage } from '../../foundation/chatMessage';
 import { isMessageAllowed } from '../../foundation/contentTypes';
 import { timestampedLog } from '../../foundation/log';
 import { metadataOf, saidSince } from './conversationMetadata';
-import type { ConversationPage } from './conversationPage';
+import { type ConversationPage, isGallery } from './conversationPage';
 import { type ConversationFilter, isFiltered } from './conversationQuery';
 import { newestFirst, withMetadata } from './messageRules';
 
@@ -16,6 +16,9 @@ export interface LoadOptions extends ConversationFilter {
 
 /** What the open chat shows. */
 export type Shown = Pick<AppState, 'contactMessages' | 'messagesMetadata'>;
+
+/** More than a screen shows: the others follow. */
+const FIRST_IN_GALLERY = 50;
 
 /** Gives the list time to draw its "loading" row. */
 const BEFORE_LOADING_EARLIER_MS = 10;
@@ -93,6 +96,11 @@ export const loadingConversation = operations({
     if (!accountId || !address) return [];
     const conversation = { account: accountId, addresses: this._addressesOf(contact ?? address) };
     if (filter.category === 'links') await this._findLinks(conversation);
+    if (isGallery(filter.category)) {
+      const newest = await this._readPage(conversation, filter, 0, FIRST_IN_GALLERY);
+      if (newest.hasOlder && session.lasts && this._isOpenChat(address) && this._isLatestLoad(address, filter))
+        this._showPage(address, filter, newest, before);
+    }
     const page = await this._readPage(conversation, filter, messageLimit * messageZoomFactor);
     if (session.lasts && this._isOpenChat(address) && this._isLatestLoad(address, filter)) {
       this._showPage(address, filter, page, before);

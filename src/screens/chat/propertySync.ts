@@ -31,6 +31,9 @@ export const propertySync = chatOperations({
   _followMessages({ contactMessages: before }: ChatBoxProps): void {
     const { contactMessages } = this.props;
     if (contactMessages === before) return;
+    // Its newest pictures are here, and the others will follow.
+    if (this._isGallery && this.state.messagesLoading && contactMessages.length > 0)
+      this.setState({ messagesLoading: false });
     this._endLoadingEarlier();
     this._followFocus(before);
     if (this._choosesPeriod && contactMessages.length !== before.length) this._countDaysAgain();
