@@ -12,8 +12,8 @@ type Watched = typeof globalThis & { connections: RTCPeerConnection[] };
 /** With all permissions, and watched: what it hears and sees of others. */
 async function pickUp(town: BrowserTown, name: Name, os: 'android' | 'ios' = 'ios'): Promise<PhoneInBrowser> {
   const phone = await town.newPhone(name, { os });
-  for (const one of ['microphone', 'camera', 'bluetooth', 'phone-numbers', 'display-over-apps'] as const)
-    await phone.controls.setPermission(one, 'granted');
+  const needed = ['notifications', 'microphone', 'camera', 'bluetooth', 'phone-numbers', 'display-over-apps'] as const;
+  for (const one of needed) await phone.controls.setPermission(one, 'granted');
   await watch(phone);
   await signIn(phone.app, name, PASSWORD);
   await isAtHome(phone.app, name);

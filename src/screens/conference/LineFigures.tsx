@@ -1,5 +1,5 @@
 import { type ReactElement, useState } from 'react';
-import { Pressable, StyleSheet, View } from 'react-native';
+import { Pressable, StyleSheet, type TextStyle, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { isBridge } from '../../conference/visit/roomPeople';
 import { Icon } from '../../core/ui/Icon';
@@ -55,7 +55,7 @@ function Table({ close, screen: { call, stage } }: { screen: RoomScreen; close()
     <View style={styles.table}>
       {lineRows([own, ...others].map((line) => ({ ...line, figures: figuresOf(line.id) }))).map(
         ({ id, isStalled, text }) => (
-          <Text key={id} numberOfLines={1} style={[styles.line, isStalled && styles.stalled]}>
+          <Text key={id} numberOfLines={1} style={[styles.line, asWritten, isStalled && styles.stalled]}>
             {text}
           </Text>
         ),
@@ -72,6 +72,9 @@ function Table({ close, screen: { call, stage } }: { screen: RoomScreen; close()
     </View>
   );
 }
+
+/** Columns stand below each other. */
+const asWritten = { whiteSpace: 'pre' } as TextStyle;
 
 const styles = StyleSheet.create({
   pressed: { opacity: 0.6 },
