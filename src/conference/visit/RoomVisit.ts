@@ -95,6 +95,7 @@ export class RoomVisit {
     this.owned = new Belongings();
     this.conference = conference;
     this.joinedAt.clear();
+    this.ageAtJoin = 0; // the room tells it anew
     this.follow(conference);
     this.tellChanged();
   }

@@ -1,4 +1,4 @@
-import { type ReactElement, useRef, useState } from 'react';
+import { type ReactElement, useMemo, useRef, useState } from 'react';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { AudioWaveform, type Peaks } from '../../core/ui/audio/AudioWaveform';
@@ -30,8 +30,8 @@ import { useTyping } from './useTyping';
 const none = new Map<never, never>();
 
 /** Of what chats between two people know, rooms have nothing. */
-const settings = (): RowSettings => ({
-  palette: darkMode.getTheme(),
+const settingsFor = (palette: RowSettings['palette']): RowSettings => ({
+  palette,
   orderBy: 'timestamp',
   dayLines: 'names',
   today: new Date().toDateString(),
@@ -59,7 +59,8 @@ const settings = (): RowSettings => ({
 /** What is said and shared in the room. */
 export function ChatPane(screen: RoomScreen): ReactElement {
   const { call, visit } = screen;
-  const [rowSettings] = useState(settings);
+  const palette = darkMode.getTheme();
+  const rowSettings = useMemo(() => settingsFor(palette), [palette]);
   const isTyping = useTyping(call);
   const renderRow = (row: ChatRow): ReactElement =>
     row.currentMessage.system ? (
