@@ -9,7 +9,8 @@ import { type BrowserTown, openTown } from './openTown';
 const SLOW = { timeout: 150_000 };
 
 async function pickUp(town: BrowserTown, name: Name, os: 'android' | 'ios'): Promise<PhoneInBrowser> {
-  const phone = await town.newPhone(name, { os });
+  // On a page that is larger than her phone, alice can turn it.
+  const phone = await town.newPhone(name, { os, ...(name === 'alice' && { width: 1300, height: 960 }) });
   for (const one of [
     'microphone',
     'camera',
@@ -59,10 +60,13 @@ test('who points at a button of a shared screen hits it, also when the other pho
   await press(bob, 'Remote pointer');
 
   /** Where it is in the picture that bob sees, and where alice's phone shows the marker: in fractions. */
-  async function pointAtMenu(): Promise<{ wanted: number[]; shown: number[] }> {
+  async function pointAtBack(): Promise<{ wanted: number[]; shown: number[] }> {
     const { size } = await alice.controls.view();
-    const target = (await button(alice, 'Menu').boundingBox())!;
-    const [x, y] = [(target.x + target.width / 2) / size.width, (target.y + target.height / 2) / size.height];
+    const target = await button(alice, 'Back').evaluate((back) => {
+      const { height, width, x, y } = back.getBoundingClientRect();
+      return { x: x + width / 2, y: y + height / 2 };
+    });
+    const [x, y] = [target.x / size.width, target.y / size.height];
     const shape = (): Promise<number> =>
       bob.app
         .locator('video')
@@ -74,14 +78,13 @@ test('who points at a button of a shared screen hits it, also when the other pho
     const [left, top] = [(view.width - size.width * scale) / 2, (view.height - size.height * scale) / 2];
     const before = (await alice.controls.view()).pointer;
     await picture(bob).click({ position: { x: left + x * size.width * scale, y: top + y * size.height * scale } });
-    await bob.app.getByRole('img', { name: 'Seen' }).waitFor();
     await expect.poll(async () => (await alice.controls.view()).pointer).not.toEqual(before);
     const { pointer } = await alice.controls.view();
     return { wanted: [x, y], shown: [pointer!.x, pointer!.y] };
   }
-  const upright = await pointAtMenu();
-  await alice.page.setViewportSize({ width: 844, height: 390 });
-  const turned = await pointAtMenu();
+  const upright = await pointAtBack();
+  await alice.controls.rotate();
+  const turned = await pointAtBack();
   for (const { shown, wanted } of [upright, turned])
     for (const side of [0, 1]) expect(Math.abs(shown[side]! - wanted[side]!)).toBeLessThan(0.02);
 
