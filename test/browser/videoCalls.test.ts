@@ -60,10 +60,10 @@ test('who points at a button of a shared screen hits it, also when the other pho
   await press(bob, 'Remote pointer');
 
   /** Where it is in the picture that bob sees, and where alice's phone shows the marker: in fractions. */
-  async function pointAtBack(): Promise<{ wanted: number[]; shown: number[] }> {
+  async function pointAtSmile(): Promise<{ wanted: number[]; shown: number[] }> {
     const { size } = await alice.controls.view();
-    const target = await button(alice, 'Back').evaluate((back) => {
-      const { height, width, x, y } = back.getBoundingClientRect();
+    const target = await button(alice, 'Emoji').evaluate((smile) => {
+      const { height, width, x, y } = smile.getBoundingClientRect();
       return { x: x + width / 2, y: y + height / 2 };
     });
     const [x, y] = [target.x / size.width, target.y / size.height];
@@ -82,9 +82,9 @@ test('who points at a button of a shared screen hits it, also when the other pho
     const { pointer } = await alice.controls.view();
     return { wanted: [x, y], shown: [pointer!.x, pointer!.y] };
   }
-  const upright = await pointAtBack();
+  const upright = await pointAtSmile();
   await alice.controls.rotate();
-  const turned = await pointAtBack();
+  const turned = await pointAtSmile();
   for (const { shown, wanted } of [upright, turned])
     for (const side of [0, 1]) expect(Math.abs(shown[side]! - wanted[side]!)).toBeLessThan(0.02);
 
