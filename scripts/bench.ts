@@ -20,7 +20,7 @@ const tables: { of: string; sizes: [number, number]; rows: BenchRow[] }[] = [
   { of: 'messages', sizes: [10_000, 100_000], rows: [...conversationRows, ...exportRows] },
   { of: 'messages', sizes: [100, 100_000], rows: callRows },
   { of: 'pictures', sizes: [50, 5000], rows: galleryRows },
-  { of: 'pictures', sizes: [1, 2000], rows: pictureRows },
+  { of: 'faces', sizes: [1, 2000], rows: pictureRows },
   { of: 'contacts', sizes: [100, 10_000], rows: sealedCallRows },
   { of: 'positions', sizes: [10, 10_000], rows: placeRows },
 ];
