@@ -41,6 +41,10 @@ test('a recording lies in the chat with whom it was made, on all own devices and
   const note = { action: 'call_recording', fileTransferId: msg_id, value: 'carol@alpha.test' };
   tablet.nuvra.handleMessageMetadata(alice.address, JSON.stringify(note), alice.address);
   expect(await recordingsOf(tablet)).toEqual(recording);
+  const kept = `${bob.platform.files.documents}/${bob.address}/${bob.address}`;
+  expect(await bob.platform.files.list(kept)).toHaveLength(1);
+  await bob.nuvra.deleteMessages(alice.address, false, { incoming: true, outgoing: true });
+  expect(await bob.platform.files.list(kept)).toEqual([]);
   const left = await bob.platform.files.list(bob.platform.files.documents);
   expect(left.filter(({ name }) => name.includes('recording'))).toEqual([]);
 });

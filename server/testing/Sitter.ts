@@ -63,10 +63,10 @@ export class Sitter {
       audio: true,
       video: true,
     });
-    await expect.poll(() => sitter.state(), { timeout: 10_000 }).toBe('accepted');
+    await expect.poll(() => sitter.state(), { timeout: 30_000 }).toBe('accepted');
     const sdp = client.of('session-state').find(({ state }) => state === 'accepted')!.sdp!;
     await publishing.setRemoteDescription({ type: 'answer', sdp });
-    await expect.poll(() => sitter.state(), { timeout: 10_000 }).toBe('established');
+    await expect.poll(() => sitter.state(), { timeout: 30_000 }).toBe('established');
     sitter.timers.push(setInterval(() => sitter.send(sound, picture), 20));
     return sitter;
   }

@@ -1,6 +1,11 @@
+import type { Condition } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
+import { parseChatMetadata } from '../foundation/chatMetadata';
+import { FILE } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
+import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
+import { ownFile } from '../foundation/ownFiles';
 import type { FileEntry } from '../platform/files';
 import { phone } from '../platform/phone';
 
@@ -22,6 +27,23 @@ export const staleRecordings = operations({
     const reports = await olderThan(`${documents}/qos-client`, 72 * HOUR_MS).catch(() => []);
     const count = await removeAll(reports);
     if (count) timestampedLog('[cleanup] purged', count, 'QoS report(s) older than 3 days from qos-client');
+  },
+
+  /** Recordings don't lie in the folder of whom they were made with: their rows name them, before those go. */
+  async _removeRecordingsOf(exchanged: Condition): Promise<void> {
+    const { accountId } = this.state;
+    const found = await this.ExecuteQuery(
+      `select metadata from messages where ${exchanged.text} and content_type = '${FILE}'
+         and json_valid(metadata) and metadata ->> 'call_recording'`,
+      exchanged.values,
+    );
+    for (const { metadata } of rowsOf(found)) {
+      const transfer = parseChatMetadata(String(metadata)) as FileTransferMetadata | null;
+      if (!transfer) continue;
+      await this._removeTransferFiles(accountId, transfer).catch(() => undefined);
+      const folder = ownFile(transfer.local_url)?.replace(/\/[^/]+$/, '');
+      if (folder?.endsWith(`/${transfer.transfer_id}`)) await phone.files.remove(folder).catch(() => undefined);
+    }
   },
 
   /** A recording that could not be moved into its chat stays for as long as its message. */

@@ -22,6 +22,7 @@ export const contactStorage = operations({
     await this._tryToPurge(deletedCalls.note(accountId, names));
     for (const address of addresses) {
       const exchanged = exchangedWith(accountId, [address]);
+      await this._tryToPurge(this._removeRecordingsOf(exchanged));
       await this._tryToPurge(this.ExecuteQuery(`delete from messages where ${exchanged.text}`, exchanged.values));
       await this._removeContactFiles(address);
     }

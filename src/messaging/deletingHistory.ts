@@ -47,6 +47,7 @@ export const deletingHistory = operations({
       exchanged.values,
     );
     for (const { msg_id } of rowsOf(files)) this._stopTransfers(String(msg_id));
+    await this._removeRecordingsOf(exchanged);
     await this.ExecuteQuery(`delete from messages where ${exchanged.text}`, exchanged.values);
     for (const one of everyForm) await this._removeContactFiles(one);
     if (addresses.some(this._isOpenChat)) this._removeContactMessages(Object.keys(this.contactMessageIndex));
