@@ -20,7 +20,8 @@ export async function openChat(phone: PhoneInBrowser, peer: string): Promise<Sen
   const { app, page } = phone;
   // A busy computer takes so long that the app asks for more rights in the middle.
   await page.evaluate(() => {
-    const { answer, whenAsked } = window.phone.controls;
+    const { answer, setDoNotDisturb, whenAsked } = window.phone.controls;
+    setDoNotDisturb({ isAppTrusted: true });
     void whenAsked('alert').then((question) => answer(question, 0));
     void whenAsked('permission').then((question) => answer(question, 'denied'));
   });
