@@ -13,8 +13,8 @@ type Report = Record<string, unknown> & { type: string };
 
 /** The side of the agreement that the figures of the media decide on. */
 export interface WatchedAgreement {
-  readonly state: ZrtpState;
-  readonly isSending: boolean;
+  state(): ZrtpState;
+  isSending(): boolean;
   describe(): Pick<MediaDiagnosis, 'role' | 'negotiatedVersion' | 'sendersInstalled' | 'encryptedKinds' | 'continuity'>;
   /** What the other side seals is opened here. */
   proven(): void;
@@ -77,32 +77,32 @@ export class MediaActivity {
 
   private follow(packets: number, opened: number): void {
     const { agreement } = this;
-    if (packets > 0 && agreement.isSending) {
+    if (packets > 0 && agreement.isSending()) {
       this.hasFlowed = true;
       this.silence = 0;
       this.tellMoving();
     } else this.silence += 1;
 
-    if (opened > 0 && agreement.isSending) {
+    if (opened > 0 && agreement.isSending()) {
       this.pause = 0;
-      if (agreement.state === 'key-agreed') {
+      if (agreement.state() === 'key-agreed') {
         this.log(`sealed media opened (Δframes=${opened}) -> key-active`);
         agreement.proven();
       }
-    } else if (agreement.state === 'key-active' && ++this.pause >= PAUSE_TICKS) {
+    } else if (agreement.state() === 'key-active' && ++this.pause >= PAUSE_TICKS) {
       this.pause = 0;
       this.log('no inbound media for 2000ms -> key-agreed (pill off)');
       agreement.paused();
     }
 
     if (!this.hasFlowed || this.silence < GIVE_UP_TICKS) return;
-    this.log('safety-net: 60000ms of zero inbound media while in state=', agreement.state);
+    this.log('safety-net: 60000ms of zero inbound media while in state=', agreement.state());
     agreement.gaveUp();
   }
 
   private isStuck(): boolean {
-    const { isSending, state } = this.agreement;
-    return state === 'key-agreed' && isSending && !this.hasFlowed && this.ticks >= STUCK_FROM_TICK;
+    const { agreement, hasFlowed, ticks } = this;
+    return agreement.state() === 'key-agreed' && agreement.isSending() && !hasFlowed && ticks >= STUCK_FROM_TICK;
   }
 
   private tellStuck(snapshot: MediaDiagnosis): void {

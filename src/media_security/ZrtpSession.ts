@@ -20,7 +20,7 @@ import {
   type ZrtpNegotiationMessage,
 } from './keyMessages';
 import { compareSecrets, deriveCallKeys, deriveNextSecret, rsIdHexOf, type Sas, secretFrom } from './keySchedule';
-import { MediaActivity } from './MediaActivity';
+import { MediaActivity, type WatchedAgreement } from './MediaActivity';
 import { SealedTracks } from './SealedTracks';
 import { SessionLog } from './SessionLog';
 
@@ -366,16 +366,10 @@ export class ZrtpSession {
     }
   }
 
-  private watched(): MediaActivity['agreement'] {
-    // oxlint-disable-next-line typescript/no-this-alias
-    const session = this;
+  private watched(): WatchedAgreement {
     return {
-      get state() {
-        return session.state;
-      },
-      get isSending() {
-        return session.tracks.isKeyed('sending');
-      },
+      state: () => this.state,
+      isSending: () => this.tracks.isKeyed('sending'),
       describe: () => ({
         role: this.facts.role,
         negotiatedVersion: this.negotiatedVersion,

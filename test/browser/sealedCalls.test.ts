@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright';
 import { expect, test } from 'vitest';
 import { addressOf, type Name } from '../kit/people';
 import { choose, isAtHome } from './atThePhone';
@@ -7,7 +8,6 @@ import { openTown } from './openTown';
 
 /** Both have each other's key from then on. */
 async function writeTo(phone: PhoneInBrowser, own: Name, other: Name): Promise<void> {
-  phone.page.setDefaultTimeout(12_000);
   const { app, controls, page } = phone;
   await page.bringToFront();
   await app.getByRole('searchbox').fill(addressOf(other));
@@ -27,50 +27,38 @@ async function wantSealedCalls({ app }: PhoneInBrowser): Promise<void> {
   await app.getByRole('button', { name: 'Close', exact: true }).click();
 }
 
-const shot = async ({ page }: PhoneInBrowser, name: string): Promise<void> =>
-  void (await page.screenshot({ path: `/tmp/seal/${name}.png` }));
+const lock = (phone: PhoneInBrowser): Locator => button(phone, '🔒 zRTP encrypted');
 
 /** What the dialog shows to read aloud. */
 async function signs(phone: PhoneInBrowser): Promise<string> {
-  await button(phone, '🔒 zRTP encrypted').click();
+  await lock(phone).click();
   const dialog = phone.app.getByRole('dialog').filter({ hasText: 'Verify zRTP encryption' });
   await dialog.waitFor();
   const text = await dialog.innerText();
   return /[A-Z2-7]{4}\n+\P{ASCII}+/u.exec(text)![0];
 }
 
-test('two people talk and see each other sealed, compare the signs, and know each other in the next call', async () => {
+test('two people hear and see each other sealed, and read the same signs', { timeout: 200_000 }, async () => {
   const town = await openTown();
   const alice = await iPhone(town, 'alice');
   await alice.controls.setPermission('notifications', 'granted'); // else the phone asks for them in the middle
   const bob = await iPhone(town, 'bob');
   await bob.controls.setPermission('notifications', 'granted');
-  try {
-    await writeTo(alice, 'alice', 'bob');
-    await writeTo(bob, 'bob', 'alice');
-    for (const phone of [alice, bob]) await wantSealedCalls(phone);
-    await dial(alice, addressOf('bob'));
-    await answer(bob);
-    await gets('sound', alice, bob);
-    for (const phone of [alice, bob]) await button(phone, '🔒 zRTP encrypted').waitFor();
-    await gets('sound', alice, bob);
-    await shot(alice, 'lock');
-    const read = [await signs(alice), await signs(bob)];
-    await shot(alice, 'dialog');
-    expect(read[0]).toBe(read[1]);
-    for (const phone of [alice, bob]) {
-      await press(phone, 'Confirm');
-      await phone.app.getByText('Tap to verify').waitFor({ state: 'detached' });
-    }
-    await shot(alice, 'green');
-    await press(alice, 'Add video');
-    await press(alice, 'Enable camera');
-    await gets('pictures', bob);
-    await shot(bob, 'video');
-    await press(alice, 'Hangup');
-  } catch (error) {
-    await shot(alice, 'alice-failed');
-    await shot(bob, 'bob-failed');
-    throw error;
+  await writeTo(alice, 'alice', 'bob');
+  await writeTo(bob, 'bob', 'alice');
+  for (const phone of [alice, bob]) await wantSealedCalls(phone);
+  await dial(alice, addressOf('bob'));
+  await answer(bob);
+  await gets('sound', alice, bob);
+  for (const phone of [alice, bob]) await lock(phone).waitFor();
+  await gets('sound', alice, bob);
+  expect(await signs(alice)).toBe(await signs(bob));
+  for (const phone of [alice, bob]) {
+    await press(phone, 'Confirm');
+    await phone.app.getByText('Tap to verify').waitFor({ state: 'detached' });
   }
-}, 200_000);
+  await press(alice, 'Add video');
+  await press(alice, 'Enable camera');
+  await gets('pictures', bob);
+  await lock(bob).waitFor();
+});
