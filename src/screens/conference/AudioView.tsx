@@ -21,14 +21,10 @@ export function AudioView({ screen }: { screen: RoomScreen }): ReactElement {
 
   const edges = { top: top + BAR_HEIGHT, paddingLeft: left, paddingRight: right };
   const isWide = isLandscape && !isFolded;
-  const free = isLandscape ? bottom + 8 : bottom + BUTTONS_BOTTOM + buttonSize(screen) + 16;
+  // Nothing lies under the buttons.
+  const free = isLandscape ? bottom : bottom + BUTTONS_BOTTOM + buttonSize(screen) + 16;
   const list = (
-    <ScrollView
-      role="list"
-      aria-label="Participants"
-      style={styles.list}
-      contentContainerStyle={{ paddingBottom: free }}
-    >
+    <ScrollView role="list" aria-label="Participants" style={[styles.list, { marginBottom: free }]}>
       <PeopleList screen={screen} />
     </ScrollView>
   );

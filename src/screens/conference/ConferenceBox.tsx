@@ -10,7 +10,7 @@ import { CameraQuestion } from './CameraQuestion';
 import { ChatView } from './ChatView';
 import { ConferenceHeader } from './ConferenceHeader';
 import type { ConferenceBoxProps } from './ConferenceProps';
-import { ControlBar, Controls, MenuCloser } from './controls';
+import { ControlBar, ControlsInBar, MenuCloser } from './controls';
 import { LinkPlace, RecordingPlace } from './places';
 import type { OpenPart, RoomScreen } from './RoomScreen';
 import { SpeakerSelectionModal } from './SpeakerSelectionModal';
@@ -48,9 +48,7 @@ export function ConferenceBox(props: ConferenceBoxProps): ReactElement {
       <View screen={screen} />
       {hasMenu ? <MenuCloser close={() => open(null)} /> : null}
       {hasBars ? (
-        <ConferenceHeader screen={screen}>
-          {isLandscape ? <Controls screen={screen} size={40} opens="below" /> : null}
-        </ConferenceHeader>
+        <ConferenceHeader screen={screen}>{isLandscape ? <ControlsInBar screen={screen} /> : null}</ConferenceHeader>
       ) : null}
       {hasBars && !isLandscape && visit.view !== 'chat' ? <ControlBar screen={screen} /> : null}
       <CameraQuestion screen={screen} />

@@ -109,6 +109,13 @@ export function ControlBar({ screen }: { screen: RoomScreen }): ReactElement {
   );
 }
 
+/** On a phone on its side, the header has room for them. */
+export const ControlsInBar = ({ screen }: { screen: RoomScreen }): ReactElement => (
+  <View role="toolbar" aria-label="Conference" style={styles.inBar}>
+    <Controls screen={screen} size={40} opens="below" />
+  </View>
+);
+
 /** Behind an open menu: a tap beside it only closes it. */
 export const MenuCloser = ({ close }: { close(): void }): ReactNode => (
   <Pressable role="button" aria-label="Close menu" tabIndex={-1} style={styles.whole} onPress={close} />
@@ -126,5 +133,6 @@ const styles = StyleSheet.create({
     columnGap: 14,
     pointerEvents: 'box-none',
   },
+  inBar: { flexDirection: 'row', columnGap: 10, marginRight: 16 },
   whole: { ...StyleSheet.absoluteFill, zIndex: 9 },
 });
