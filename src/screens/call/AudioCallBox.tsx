@@ -63,8 +63,8 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
   const { height, width } = useWindowSize();
   const Layout = layouts[form];
   const edges = useWindowEdges();
-  // A low window has no room beside it.
-  const failureLiesOver = form === 'flat' || form === 'folded';
+  // A phone has no room for both.
+  const failureLiesOver = form !== 'tablet';
   const isLower = encryption.hasFailed && !failureLiesOver;
   return (
     // Built anew for each form of the window: nothing keeps a size that no longer fits.

@@ -1,9 +1,13 @@
 import type { ReactElement, ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { DialogButton } from '../../../core/ui/DialogButton';
+import { useWindowSize } from '../../../core/ui/screen';
 import type { AudioCallView, Form } from './AudioCallView';
 import { Peer, Status } from './Peer';
 import { EncryptionPlace, GaugePlace, RecordingPlace, RemoteMeterPlace, StatisticsPlace } from './places';
+
+/** Has room for the gauge or for the lock: the gauge's figures are in the menu too. */
+const LOW_WINDOW = 720;
 
 type Layout = (view: AudioCallView) => ReactElement;
 
@@ -54,13 +58,18 @@ export const layouts: Record<Form, Layout> = {
   ),
 };
 
-const Middle = ({ view }: { view: AudioCallView }): ReactElement => (
-  <>
-    <GaugePlace {...view} />
-    <StartNow view={view} />
-    <EncryptionPlace {...view} />
-  </>
-);
+/** Once the call is there, the lock takes the place of the button. */
+function Middle({ view }: { view: AudioCallView }): ReactElement {
+  const { height } = useWindowSize();
+  const { isSealed, mediaStuck } = view.encryption;
+  const hasLock = isSealed || mediaStuck;
+  return (
+    <>
+      {hasLock && height < LOW_WINDOW ? null : <GaugePlace {...view} />}
+      {hasLock ? <EncryptionPlace {...view} /> : <StartNow view={view} />}
+    </>
+  );
+}
 
 /** Keeps its place when it goes, so that nothing jumps when the call begins. */
 const StartNow = ({ view: { awaitingUserCallStart, startNow } }: { view: AudioCallView }): ReactElement => (
