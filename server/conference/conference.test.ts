@@ -82,7 +82,10 @@ test('whoever loses the connection hears afterwards what was said, and who gives
   alice.client.socket.terminate();
   for (const id of ['one', 'two', 'two', 'three']) await say(id); // a client without an answer says it again
   await alice.reconnect(place.server);
-  expect((await alice.hears('message', 4)).map(({ content }) => content)).toEqual(['Welcome!', 'one', 'two', 'three']);
+  // The greeting comes once more unless the lost socket had still confirmed it.
+  const said = (): string[] =>
+    alice.client.of('message').flatMap(({ content }) => (content === 'Welcome!' ? [] : [content]));
+  await expect.poll(said).toEqual(['one', 'two', 'three']);
 
   await alice.reconnect(place.server, []);
   await bob.hears('publishers-left');
