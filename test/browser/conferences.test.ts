@@ -104,6 +104,7 @@ test('whoever has the web address sits in the room without the app, and can do n
   const town = await openTown();
   const alice = await pickUp(town, 'alice');
   await enter(alice, 'tea', 'Video');
+  await alice.app.getByRole('main', { name: 'Conference' }).waitFor();
   const browser = await alice.page.context().newPage();
   await browser.route('**/deployment.json', (route) => route.fulfill({ json: deploymentFor(town.server) }));
   await browser.goto(new URL('/conference/tea', alice.page.url()).href);
