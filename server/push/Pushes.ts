@@ -33,6 +33,8 @@ interface Waiting {
 
 /** Brings calls and messages to phones whose app may be closed, over a line that the phones themselves keep open. */
 export class Pushes {
+  /** Also those that have not said yet which phone they belong to. */
+  private readonly sockets = new Set<WebSocket>();
   private readonly lines = new Map<string, WebSocket>();
   /** Calls and their ends are worth nothing later: these are kept in memory, and only until a phone has taken them. */
   private calls: Waiting[] = [];
@@ -47,11 +49,13 @@ export class Pushes {
 
   /** A phone has come, to stay. */
   welcome(socket: WebSocket): void {
+    this.sockets.add(socket);
     let own: string[] = [];
     const leave = (): void => {
       for (const token of own) if (this.lines.get(token) === socket) this.lines.delete(token);
     };
     socket.on('message', (frame: Buffer) => {
+      if (socket.readyState !== socket.OPEN) return; // cut off, with frames that were here already
       const { got, tokens } = parse(frame.toString());
       if (got) this.taken(got, own);
       if (!tokens) return;
@@ -60,12 +64,15 @@ export class Pushes {
       for (const token of own) this.lines.set(token, socket);
       for (const token of own) this.catchUp(token);
     });
-    socket.on('close', leave);
+    socket.on('close', () => {
+      leave();
+      this.sockets.delete(socket);
+    });
     socket.on('error', () => undefined);
   }
 
   cut(): void {
-    for (const socket of new Set(this.lines.values())) socket.terminate();
+    for (const socket of this.sockets) socket.terminate();
   }
 
   /** Answers the phones that it rings at, with whether each can be reached now. */

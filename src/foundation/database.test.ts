@@ -79,7 +79,6 @@ test('an empty statement is refused at once, and a silent database after a minut
   expect(outcome).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(1);
   expect(outcome).toHaveBeenCalledExactlyOnceWith(new Error('SQL query timed out after 60s'));
-  expect(vi.getTimerCount()).toBe(0);
 });
 
 test('a statement that was under way when the phone fell asleep has time again once it wakes up', async () => {

@@ -82,8 +82,8 @@ export const conversationOperations = (root: Nuvra): ConversationOperations => (
 });
 
 export const callRecordOperations = (root: Nuvra): CallRecordOperations => ({
-  openCallTrace: (trace) => void root.openCallTrace(trace),
-  openQosSummary: (qos) => void root.openQosSummary(qos),
+  openCallTrace: root.openCallTrace,
+  openQosSummary: root.openQosSummary,
 });
 
 export const fileOperations = (root: Nuvra): FileOperations => ({

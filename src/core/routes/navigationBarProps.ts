@@ -183,7 +183,7 @@ const reachingProps = (root: Nuvra): ReachingProps => ({
   currentVersion: APP_VERSION,
   showCallMeMaybeModal: root.state.showCallMeMaybeModal,
   publicUrl: root.state.publicUrl,
-  linkSettings: root._roomLinkSettings(),
+  linkSettings: root._roomLinkSettings,
   temporaryCallLinks: root.state.temporaryCallLinks,
   hideCallMeMaybeModal: root.hideCallMeMaybeModal,
   callLinks: root.callLinks,

@@ -88,7 +88,7 @@ const homeOperations = (root: Nuvra): HomeOperations => ({
   showConferenceModalFunc: root.showConferenceModal,
   hideConferenceModalFunc: root.hideConferenceModal,
   cancelConnectingConference: root._cancelConnectingConference,
-  invitePickedContacts: () => void root.invitePickedContacts(),
+  invitePickedContacts: root.invitePickedContacts,
   goBackFunc: root.goBackToCall,
   selectContact: root.selectContact,
   createChatContact: root.createChatContact,

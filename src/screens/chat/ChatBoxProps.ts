@@ -152,8 +152,8 @@ export interface RecorderProps {
 
 /** An operation that is absent isn't offered. */
 export interface CallRecordOperations {
-  openCallTrace?(trace: Record<string, unknown>): void;
-  openQosSummary?(qos: Record<string, unknown>): void;
+  openCallTrace?(trace: Record<string, unknown>): Promise<void>;
+  openQosSummary?(qos: Record<string, unknown>): Promise<void>;
 }
 
 export interface LocationProps

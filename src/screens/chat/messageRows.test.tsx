@@ -94,7 +94,12 @@ test('an earlier page is asked for once, until it is there', async () => {
 });
 
 test.each([
-  ['its quality', { qos: { callid: '1' }, trace: { callid: '1' } }, 'openQosSummary', { callid: '1' }],
+  [
+    'its quality',
+    { qos: { callid: '1' }, trace: { callid: '1' } },
+    'openQosSummary',
+    { callid: '1', direction: 'incoming' },
+  ],
   ['its trace', { qos: {}, trace: { callid: '2' } }, 'openCallTrace', { callid: '2' }],
 ])('the line about a call leads to %s', async (_, metadata, operation, record) => {
   const operations = { openQosSummary: vi.fn(), openCallTrace: vi.fn() };

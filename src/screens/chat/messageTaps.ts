@@ -13,7 +13,7 @@ export const messageTaps = chatOperations({
     if (preview) return;
     this.closeEmojiPicker();
     if ((trace as { callid?: string } | undefined)?.callid)
-      this.props.openCallTrace?.(trace as Record<string, unknown>);
+      void this.props.openCallTrace?.(trace as Record<string, unknown>);
     else if (message.video) this.openVideoModal(message.video);
     else if (message.audio) this.toggleAudioPlayback(message);
     else if (!filename || message.image) this.onLongMessagePress(message);

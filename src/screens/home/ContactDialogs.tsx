@@ -76,7 +76,7 @@ export function ContactDialogs({ bar }: { bar: NavigationBar }): ReactElement {
       ) : null}
       {props.selectedContact ? (
         <ShareConferenceLinkModal
-          {...props.linkSettings}
+          {...props.linkSettings()}
           show={state.showConferenceLinkModal}
           close={() => turn('showConferenceLinkModal', false)}
           conferenceRoom={userPart(props.selectedContact.uri)}

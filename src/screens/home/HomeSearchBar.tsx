@@ -27,7 +27,7 @@ export function HomeSearchBar({ home }: { home: ReadyBox }): ReactElement {
       onDialpadDigit={home.handleAbDialpadDigit}
       onBackspace={home.handleAbDialpadBackspace}
       {...(isForReceivers
-        ? { inviteEnabled: view.selectedContacts.length > 0, onInvitePress: props.invitePickedContacts }
+        ? { inviteEnabled: view.selectedContacts.length > 0, onInvitePress: () => void props.invitePickedContacts() }
         : {
             showQr: !searchMessages,
             onQrPress: view.showQRCodeScanner ? props.cancelQRCodeScanner : props.toggleQRCodeScannerFunc,

@@ -194,9 +194,9 @@ export interface ReachingProps {
   currentVersion: string;
   showCallMeMaybeModal: boolean;
   publicUrl: string;
-  linkSettings: RoomLinkSettings;
   temporaryCallLinks: boolean;
   hideCallMeMaybeModal(): void;
+  linkSettings(): RoomLinkSettings;
   callLinks: AskForLinks;
   postSystemNotification(title: string, options?: { body?: string }): void;
 }

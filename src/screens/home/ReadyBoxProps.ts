@@ -73,7 +73,7 @@ export interface HomeOperations {
   showConferenceModalFunc(): void;
   hideConferenceModalFunc(): void;
   /** Those who were picked are called into the running conference. */
-  invitePickedContacts(): void;
+  invitePickedContacts(): Promise<void>;
   selectContact(contact: Contact | null): void;
   createChatContact(typed: string): Promise<void>;
   loadPhoneAddressBook(): Promise<void>;
