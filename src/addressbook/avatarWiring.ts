@@ -36,13 +36,11 @@ export const avatarWiring = operations({
   /** After each change of the state: most of them change nothing here. */
   _avatarBindAccount(): void {
     const { accountId, addressBookServer } = this.state;
-    const keepsPictures = Boolean(accountId) && addressBookServer;
-    const key = `${accountId}|${keepsPictures}`;
-    if (key === this._avatarBoundKey) return;
+    const key = `${accountId}|${addressBookServer}`;
+    if (!accountId || key === this._avatarBoundKey) return;
     this._avatarBoundKey = key;
-    if (!accountId) return;
     this._session.add(() => avatarStore.reset());
-    avatarStore.setAccount(accountId, keepsPictures).catch((error: Error) => {
+    avatarStore.setAccount(accountId, addressBookServer).catch((error: Error) => {
       timestampedLog('[avatar] cannot load the avatar cache:', error.message);
     });
   },

@@ -39,6 +39,7 @@ const seenGroupsKey = (account: string): string => `ab_seen_groups.${account.toL
 export async function followDepartures(pass: Pass): Promise<void> {
   const { book, isFetched, root } = pass;
   if (!isFetched || book.groups.length === 0) return;
+  await pass.next();
   const seen = root._abSeen;
   await seen.open();
   const groups = workingGroups(pass);

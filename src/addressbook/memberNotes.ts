@@ -9,6 +9,7 @@ export const memberNotes = operations({
   /** The signed-in account's. */
   get _abSeen(): SeenMembers {
     const { accountId } = this.state;
+    if (!accountId) return new SeenMembers(''); // for whoever has not noticed yet that the user has signed out
     if (this._abMadeSeenMembers?.account !== accountId) this._abMadeSeenMembers = new SeenMembers(accountId);
     return this._abMadeSeenMembers!;
   },
@@ -21,6 +22,7 @@ export type Membership = Pick<ServerGroup, 'id' | 'name' | 'attributes'> & {
 
 /** Remembers who is in these groups on the server and has their tags here. */
 export async function noteMembers(root: Nuvra, groups: readonly Membership[], areAll = false): Promise<void> {
+  if (!root.state.accountId) return;
   const seen = root._abSeen;
   await seen.open();
   const followed = groups.filter((group) => followsRemovals(groupKey(group)) && !isForeignGroup(group));

@@ -90,6 +90,7 @@ async function runSteps(pass: Pass): Promise<void> {
   // An earlier copy of the book is no reason to bring anybody back, or to delete them.
   if (isFetched) await reviveTombstones(pass);
   const serverOnly = await findServerOnly(pass);
+  await pass.next();
   root._abServerUriSet = new Set(book.contacts.flatMap((contact) => pass.index.addressesOf(contact)));
   if (isFetched) {
     await finalizePurged(pass);
@@ -114,6 +115,7 @@ async function runSteps(pass: Pass): Promise<void> {
 
 async function finish(pass: Pass): Promise<void> {
   const { account, book, isFetched, root } = pass;
+  await pass.next();
   root._abScheduleFlushPendingPut();
   if (pass.reload) await root.loadNuvraContacts('post-ab-import', true);
   await pass.next();

@@ -30,7 +30,8 @@ export const retrying = operations({
   },
 
   _abScheduleFlushPendingPut(): void {
-    if (this._stopFlushTimer) return;
+    // A timer of an account that has left would never end, and the next account would wait for it.
+    if (this._stopFlushTimer || !this._session.lasts) return;
     const delay = Math.min(LONGEST_RETRY_MS, FIRST_RETRY_MS * 2 ** this._abFlushBackoff);
     this._stopFlushTimer = this._session.after(delay, () => {
       this._stopFlushTimer = null;

@@ -48,6 +48,8 @@ export const serverWrites = operations({
     operation: Operation,
     change: ChangeNote | null,
   ): Promise<WriteOutcome> {
+    // What a run had still to write when the user signed out: it counts for nobody.
+    if (!this.state.accountId) return 'held back';
     const tally = this._abWrites;
     const holdBack = (why: string): WriteOutcome => {
       timestampedLog('[ab]', label, why);
