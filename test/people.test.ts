@@ -66,6 +66,8 @@ test('a key stays with its address', async () => {
   expect(await nuvra._publicKeyOf('bob@work.test')).toBe(other.trim());
   await nuvra.saveContactByUser({ uri: 'bob@work.test', displayName: 'Bob' }, nuvra.lookupContact(BOB));
   expect(await nuvra._publicKeyOf('bob@work.test')).toBe(other.trim());
+  // The text need not wait until its key is stored; a restart finds only what is.
+  await expect.poll(() => phone.values('select public_key from contacts')).toEqual([other.trim()]);
   expect((await known(phone))[0]).toMatchObject({ uri: 'bob@work.test', publicKey: other.trim() });
 });
 
