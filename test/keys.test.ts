@@ -162,7 +162,9 @@ test('a text sealed for an old key comes through on the next try', async () => {
   await expect.poll(() => bob.nuvra.lookupContact(ALICE)?.publicKey?.trim()).toBe(keysOf('mallory').public.trim());
   await bob.nuvra.reSendMessage(written('four', 'four'), ALICE);
   await expect.poll(heard).toContain('four');
-  expect(await values(alice, `select encrypted from messages where encrypted > 0 and from_uri = '${BOB}'`)).toEqual([2]);
+  expect(await values(alice, `select encrypted from messages where encrypted > 0 and from_uri = '${BOB}'`)).toEqual([
+    2,
+  ]);
 });
 
 test('a backup leaves as a file that only its code opens, and no copy of it stays behind', async () => {

@@ -114,7 +114,7 @@ test('an iPhone that takes the permission away ends the share, and says so', asy
 test('without a key for the contact nothing leaves, and the share ends', async () => {
   const town = await openTown();
   const alice = await atHome(town, 'alice');
-  alice.nuvra.selectChatContact('echo@alpha.test');
+  await openChat(alice, { address: 'echo@alpha.test' });
   await alice.nuvra._locationEngine.startLocationSharing('echo@alpha.test', 60_000, '1 minute');
   await reaches(() => notesIn(alice)).toEqual(['Cannot share location: no encryption key for this contact']);
   expect([alice.nuvra.state.shareRows, placesIn(alice)]).toEqual([[], []]);
