@@ -38,7 +38,7 @@ export const journalReplay = operations({
     // Without contacts everybody would look new: the pages stay for the next time, and this one is not complete.
     if (!(await this.waitForContactsLoaded())) throw new Error('The contacts are not loaded');
     const pages = await journalPages.list(sync.account);
-    if (pages.length === 0) return;
+    if (pages.length === 0 || !this._isSignedIn(sync.account)) return;
     const session = this._session;
     this._journalBulk = true;
     this.setState({ syncConversations: true, syncPercentage: 0 });
@@ -125,6 +125,7 @@ export const journalReplay = operations({
     await this._followReads(replay, entries);
     if (!this._isSignedIn(replay.account)) return false;
     await this._takePublicKeys(entries);
+    if (!this._isSignedIn(replay.account)) return false; // the next account has a cursor of its own
     const last = replay.unfinished.lastBefore(entries);
     const { lastSyncId, lastSyncTimestamp } = this.state;
     await this.saveLastSyncId(last?.id ?? lastSyncId, true, last?.time ?? lastSyncTimestamp);

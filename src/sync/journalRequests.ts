@@ -136,6 +136,7 @@ export const journalRequests = operations({
     } catch (error) {
       throw new NotStored((error as Error).message);
     }
+    if (!this._isSignedIn(sync.account)) return; // the next account has a cursor of its own
     sync.lastKept = entries.at(-1)!;
     const { id, time } = sync.lastKept;
     sync.entriesFetched += entries.length;
