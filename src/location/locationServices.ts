@@ -15,8 +15,8 @@ export const locationServices = operations({
   get _locationEngine(): LocationSharingManager {
     if (this._locationRun?.owned.lasts) return this._locationRun;
     const engine = new LocationSharingManager(this);
-    this._locationRun = engine;
     this._session.add(() => engine.end());
+    if (engine.owned.lasts) this._locationRun = engine;
     return engine;
   },
 

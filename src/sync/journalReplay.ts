@@ -135,9 +135,10 @@ export const journalReplay = operations({
   async _endReplay(replay: Replay): Promise<void> {
     for (const note of replay.autoAnswers.values()) this.handleMessageMetadata(replay.account, note);
     await this._renewOvertakenPreviews(replay);
+    if (!this._isSignedIn(replay.account)) return;
     void this._openNewestTexts(); // the key may have come after their page
     await this._showNews(replay.news);
-    if (replay.entriesApplied > 0) this._showStorageBanner();
+    if (replay.entriesApplied > 0 && this._isSignedIn(replay.account)) this._showStorageBanner();
   },
 
   /** In the open chat. */
