@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { rowsOf } from '../src/foundation/database';
-import { addressOf, type Handset, openTown, say } from './kit';
+import { addressOf, type Handset, openTown, say, written } from './kit';
 import { offlineAccount } from './offlineAccount';
 
 const ALICE = addressOf('alice');
@@ -21,7 +21,8 @@ test('a deleted person who writes is back with her history, and a buried one onc
   await bob.nuvra.softDeleteContacts([ALICE]);
   expect(await visible(bob)).toEqual([]);
   expect(listed(bob)).not.toContain(ALICE);
-  await say(alice, bob.address, '2', '2');
+  const byLateClock = new Date(Date.now() - 60_000);
+  await alice.nuvra.sendMessage(bob.address, { ...written('2', '2'), createdAt: byLateClock });
   await expect.poll(() => visible(bob)).toEqual(['1', '2']);
   expect(listed(bob)).toContain(ALICE);
 

@@ -5,7 +5,7 @@ import { unreadCounterTypes } from '../foundation/constants';
 import { METADATA } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
-import type { IncomingMessage } from './incomingMessages';
+import { AHEAD_MS, type IncomingMessage } from './incomingMessages';
 import { type NewMessageRow, rowTimes } from './messageRows';
 import type { ReceiptProgress } from './receiptRules';
 
@@ -22,7 +22,8 @@ export const storingIncoming = operations({
     this._forgetPushedMessage(peer);
     const row = this._incomingRow(message);
     if (await this._isStored(id)) return this._storeIncomingRow(message, row, true);
-    await this._reviveDeletedContactForActivity(peer, timestamp.getTime(), 'message');
+    // It comes after the deletion, even if its sender's clock is late: else it would lie where nobody looks.
+    await this._reviveDeletedContactForActivity(peer, timestamp.getTime() + AHEAD_MS, 'message');
     if (!session.lasts || this.isBlockedUri(peer)) return 'refused';
     // Contacts first: if the app ends between the two, the journal brings the message again, and it counts once.
     const contacts = this._contactsOf(message);
