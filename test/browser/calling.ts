@@ -55,10 +55,13 @@ export async function dial(phone: PhoneInBrowser, address: string): Promise<void
 }
 
 export const cardOn = ({ page }: PhoneInBrowser): Locator => page.getByRole('alertdialog', { name: /^Incoming/ });
-export const answer = (phone: PhoneInBrowser): Promise<void> =>
-  cardOn(phone).getByRole('button', { name: 'Answer' }).click();
-export const decline = (phone: PhoneInBrowser): Promise<void> =>
-  cardOn(phone).getByRole('button', { name: 'Decline' }).click();
+/** The card slides in: behind another page, which is drawn once a second, it hardly comes to rest. */
+async function pressOnCard(phone: PhoneInBrowser, name: string): Promise<void> {
+  await phone.page.bringToFront();
+  await cardOn(phone).getByRole('button', { name }).click();
+}
+export const answer = (phone: PhoneInBrowser): Promise<void> => pressOnCard(phone, 'Answer');
+export const decline = (phone: PhoneInBrowser): Promise<void> => pressOnCard(phone, 'Decline');
 
 /** Of the call that goes on: sound energy and pictures so far. */
 export const received = ({ inApp }: PhoneInBrowser): Promise<{ sound: number; pictures: number }> =>

@@ -23,7 +23,10 @@ export async function openTown({ addressBook, withoutKeys = [] }: TownOptions = 
   const server = await serverWithPeople(withoutKeys, addressBook);
   async function newPhone(name: string, options: OpenOptions = {}): Promise<PhoneInBrowser> {
     const phone = await openPhone(name, { server, width: 390, height: 844, ...options });
-    await phone.controls.setPermission('contacts', 'blocked'); // else the phone asks for them first
+    // Else phone and app ask for all this, over whatever the test touches.
+    await phone.controls.setPermission('contacts', 'blocked');
+    await phone.controls.setPermission('notifications', 'granted');
+    await phone.controls.setDoNotDisturb({ isAppTrusted: true });
     return phone;
   }
   return {

@@ -41,9 +41,7 @@ async function signs(phone: PhoneInBrowser): Promise<string> {
 test('two people hear and see each other sealed, and read the same signs', { timeout: 200_000 }, async () => {
   const town = await openTown();
   const alice = await iPhone(town, 'alice');
-  await alice.controls.setPermission('notifications', 'granted'); // else the phone asks for them in the middle
   const bob = await iPhone(town, 'bob');
-  await bob.controls.setPermission('notifications', 'granted');
   await writeTo(alice, 'alice', 'bob');
   await writeTo(bob, 'bob', 'alice');
   for (const phone of [alice, bob]) await wantSealedCalls(phone);
