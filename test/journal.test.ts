@@ -90,8 +90,9 @@ test('a new phone shows the whole conversation as soon as it has the key', async
   const long = Array.from({ length: 900 }, (_, line) => `line ${line}`).join('\n');
   await write(alice, 'bob', 'hello');
   await write(bob, 'alice', long, 'long');
+  await expect.poll(() => texts(alice)).toEqual(['hello', long]); // nobody answers while its parts are still leaving
   await write(alice, 'bob', 'bye');
-  await expect.poll(() => texts(alice)).toEqual(['hello', long, 'bye']);
+  await expect.poll(() => texts(bob)).toEqual(['hello', long, 'bye']);
   bob.nuvra.selectChatContact(ALICE);
   await expect.poll(() => unread(bob, ALICE)).toEqual([]);
 
