@@ -95,13 +95,7 @@ test('two people get their first keys and write to each other, also after one of
   await makeNewKey(alice);
   expect(await keyId(alice)).not.toBe(first);
   await write(bob, 'four');
-  await bob.app.getByRole('img', { name: 'Message failed to send' }).waitFor();
-  await openChat(alice, 'bob');
-  await says(alice, 'Received message encrypted with wrong key');
-  expect(await bubble(alice, 'four').count()).toBe(0);
-  await bob.page.bringToFront();
-  await takeABreath(bob);
-  await bob.app.getByRole('button', { name: 'Resend message' }).click();
+  await openChat(alice, 'bob'); // sealed for her old key, which she has kept
   await bubble(alice, 'four').waitFor();
 });
 
