@@ -91,6 +91,9 @@ test('a held contact is picked, also where the button that deletes it comes up u
   await touch('touchStart', [{ x, y }]);
   await deletion.waitFor();
   await touch('touchEnd', []);
-  await app.getByText('Friend 2', { exact: true }).click();
+  await app
+    .getByRole('button', { name: /^Friend/, pressed: false })
+    .first()
+    .click(); // not the one that is held
   await app.getByRole('button', { name: 'Delete 2' }).waitFor();
 });
