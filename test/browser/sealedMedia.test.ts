@@ -23,15 +23,15 @@ test.each(['VP8', 'VP9', 'AV1'])(
       await other.setLocalDescription();
       await one.setRemoteDescription(other.localDescription!);
 
-      type Figures = { opened: number[]; pictures: number; sound: number; concealed: number };
+      type Figures = { opened: number[]; pictures: number; sound: number; refused: number };
       const read = async (): Promise<Figures> => {
-        const figures: Figures = { opened: [], pictures: 0, sound: 0, concealed: 0 };
+        const figures: Figures = { opened: [], pictures: 0, sound: 0, refused: 0 };
         (await other.getStats()).forEach((entry) => {
           if (entry.type !== 'inbound-rtp') return;
           figures.opened.push(entry.framesDecrypted);
           figures.pictures += entry.framesDecoded ?? 0;
           figures.sound += entry.totalAudioEnergy ?? 0;
-          figures.concealed += entry.concealmentEvents ?? 0;
+          figures.refused += entry.framesRefused;
         });
         return figures;
       };
@@ -56,7 +56,7 @@ test.each(['VP8', 'VP9', 'AV1'])(
       const sealed = await until(
         (now) => now.opened.every((count) => count > 20) && now.pictures > before.pictures + 20,
       );
-      const gaps = (await read()).concealed - before.concealed;
+      const { refused: gaps } = await read();
       await useKey(key.replace('00', 'ff'));
       await new Promise((go) => setTimeout(go, 500));
       const last = await read();

@@ -8,11 +8,15 @@ export interface Keyed {
 /** What a frame becomes; null: it goes no further. */
 type Pass = (frame: Uint8Array) => Promise<Uint8Array | null>;
 
+export type FrameCounts = Pick<FrameDoor, 'opened' | 'refused'>;
+
 /** Where the frames of one track leave the phone, or come in. Without a key they pass as they are. */
 export class FrameDoor {
   keyed: Keyed | null = null;
   /** Sealed frames that this side could open. */
   opened = 0;
+  /** Frames that were held back: ear and eye miss them. */
+  refused = 0;
 
   readonly seal: Pass = async (frame) => {
     if (!this.keyed || frame.length === 0) return frame;
@@ -22,9 +26,11 @@ export class FrameDoor {
   /** The other side begins to seal when it knows that this one can open. From its first sealed frame on, others are refused. */
   readonly open: Pass = async (frame) => {
     if (frame.length === 0) return frame; // a pause in the sound
-    if (!isSealed(frame)) return this.opened === 0 ? frame : null;
-    const opened = this.keyed && (await openFrame(frame, this.keyed.sealing));
+    const isClear = !isSealed(frame);
+    if (isClear && this.opened === 0) return frame;
+    const opened = isClear ? null : this.keyed && (await openFrame(frame, this.keyed.sealing));
     if (opened) this.opened += 1;
+    else this.refused += 1;
     return opened;
   };
 }

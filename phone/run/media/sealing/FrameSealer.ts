@@ -1,3 +1,4 @@
+import type { FrameCounts } from './FrameDoor';
 import type { DoorOptions, FrameAnswer, FrameOrder } from './frames.worker';
 
 type Order = FrameOrder extends infer Kind ? (Kind extends FrameOrder ? Omit<Kind, 'ask'> : never) : never;
@@ -86,17 +87,18 @@ export class FrameSealer {
   private countOpened(connection: RTCPeerConnection, id: number): HoldCounts {
     const read = connection.getStats.bind(connection);
     let isHeld = false;
-    let opened = new Map<string, number>();
+    let counts = new Map<string, FrameCounts>();
     connection.getStats = async (selector) => {
       const counting =
         isHeld || connection.signalingState === 'closed' ? null : this.ask({ kind: 'count', connection: id });
       const report = await read(selector);
-      opened = (await counting)?.opened ?? opened;
+      counts = (await counting)?.counts ?? counts;
       const byMid = new Map(connection.getTransceivers().map(({ mid, receiver }) => [mid, doors.get(receiver) ?? '']));
       const told = new Map<string, Record<string, unknown>>();
       report.forEach((entry: Record<string, unknown>, name: string) => {
-        const framesDecrypted = opened.get(byMid.get(entry['mid'] as string) ?? '') ?? 0;
-        told.set(name, entry['type'] === 'inbound-rtp' ? { ...entry, framesDecrypted } : entry);
+        const { opened = 0, refused = 0 } = counts.get(byMid.get(entry['mid'] as string) ?? '') ?? {};
+        const sealing = { framesDecrypted: opened, framesRefused: refused };
+        told.set(name, entry['type'] === 'inbound-rtp' ? { ...entry, ...sealing } : entry);
       });
       return told as unknown as RTCStatsReport;
     };

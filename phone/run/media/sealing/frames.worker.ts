@@ -1,4 +1,4 @@
-import { FrameDoor } from './FrameDoor';
+import { type FrameCounts, FrameDoor } from './FrameDoor';
 import { makeSealingKey, type SealingKey } from './sealedFrame';
 
 export interface DoorOptions {
@@ -24,8 +24,8 @@ export type FrameOrder =
 export interface FrameAnswer {
   ask: number;
   error?: string;
-  /** Opened frames by door. */
-  opened?: Map<string, number>;
+  /** By door. */
+  counts?: Map<string, FrameCounts>;
 }
 
 type EncodedFrame = RTCEncodedAudioFrame | RTCEncodedVideoFrame;
@@ -81,7 +81,7 @@ async function follow(order: FrameOrder): Promise<Omit<FrameAnswer, 'ask'>> {
   }
   if (order.kind === 'count') {
     const { doors } = connectionOf(order.connection);
-    return { opened: new Map([...doors].map(([door, { opened }]) => [door, opened])) };
+    return { counts: new Map([...doors].map(([door, { opened, refused }]) => [door, { opened, refused }])) };
   }
   const { keys } = connectionOf(order.connection);
   const name = `${order.key} ${order.salt} ${order.keyId}`;
