@@ -7,6 +7,8 @@ import { rowsOf } from '../src/foundation/database';
 import type { Row } from '../src/platform/database';
 import { addressOf, befriend, type Handset, openTown, PASSWORD, say } from './kit';
 import { keysOf } from './kit/people';
+import { OWN } from './offlineAccount';
+import { openReceiver } from './receiver';
 
 const ALICE = addressOf('alice');
 const BOB = addressOf('bob');
@@ -58,6 +60,26 @@ test('two devices of one person show the same, and reading on one is enough', as
   await expect.poll(() => unread(tablet, ALICE)).toEqual([]);
   await expect.poll(() => rowOf(alice, 'm1')).toMatchObject({ state: 'displayed' });
 });
+
+test.each(['before', 'after'])(
+  'an edited text keeps its place, also if it comes %s the old one goes',
+  async (order) => {
+    const { hear, nuvra } = await openReceiver();
+    await hear('Lunch at 12?', { id: 'old', at: Date.now() - 60_000 });
+    await hear('By the river', { id: 'last', at: Date.now() - 50_000 });
+    nuvra.selectChatContact(BOB);
+    const texts = (): unknown => nuvra.state.contactMessages.map(({ text }) => text);
+    await expect.poll(texts).toEqual(['By the river', 'Lunch at 12?']);
+    const { createdAt } = nuvra.state.contactMessages[1]!;
+    const steps = [
+      () => hear('Lunch at 1?', { id: 'new', at: createdAt.getTime() }),
+      () => nuvra.removeMessage({ id: 'old', sender: { uri: BOB }, receiver: OWN }),
+    ];
+    for (const step of order === 'before' ? steps : steps.toReversed()) await step();
+    expect(texts()).toEqual(['By the river', 'Lunch at 1?']);
+    expect(nuvra.lookupContact(BOB)?.lastMessage).toBe('By the river');
+  },
+);
 
 test('a long text whose parts overtake each other is one message', async () => {
   const town = await openTown();

@@ -24,13 +24,14 @@ export const chatOpened = operations({
     if (before.selectedContact?.uri === contact.uri) return;
     // What the chat before it showed must not be read under this name.
     this.setState({ contactMessages: [], locationData: {}, messageZoomFactor: 1, totalMessageExceeded: false });
+    const since = this.state;
     this.owned.after(LOAD_AFTER_MS, () => {
       const { selectedContact } = this.state;
       if (selectedContact?.uri !== contact.uri) return; // closed again, or another one has followed
       this._tellOpenChat();
       this._nativeResetUnread(contact.uri);
       this.messagesConfirmedRead.clear();
-      void this.getMessages(selectedContact, { origin: 'selectedContact changed' });
+      void this.getMessages(selectedContact, { origin: 'selectedContact changed', since });
     });
     this._logOpenedChat(contact);
   },

@@ -43,6 +43,8 @@ export const messagingOfAccount = () => ({
   _newTexts: new Map<string, string>(),
   /** What the server has of the texts that still count as waiting. */
   _textsUnderway: new Map<string, 'sent' | 'answered'>(),
+  /** The times of messages that their senders have taken back in this run. */
+  _freedPlaces: new Set<number>(),
   /** What the user has sent from other devices, and is still being stored here. */
   _ownCopiesUnderway: new Set<Promise<void>>(),
   /** Messages that the user has deleted in this run: what is just being sealed must not leave any more. */

@@ -1,5 +1,6 @@
 import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
+import type { ChatMessage } from '../foundation/chatMessage';
 import { FILE, isControlType, LOCATION, PRIVATE_KEY } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
@@ -63,13 +64,23 @@ export const receivingMessages = operations({
       this._rerouteCallRecording(message, body);
     const incoming = readIncoming(message, body, this.state.accountId);
     if (!incoming) return timestampedLog('[message]', message.id, 'is not one to keep:', message.contentType);
+    const isEdited = this._isEdited(incoming);
     // Of what is said about a message the latest counts: its time must stay.
-    if (!incoming.record) incoming.timestamp = this._afterShownMessages(incoming);
+    if (!incoming.record && !isEdited) incoming.timestamp = this._afterShownMessages(incoming);
     const outcome = await this.saveIncomingMessage(incoming);
+    if (isEdited) await this._forgetInContacts([incoming.peer], new Set()); // it may not be the last text
     if (incoming.encrypted === 2) this._askForKeyOf(incoming.peer);
     if (outcome === 'refused') return;
     if (incoming.record) this.handleMessageMetadata(incoming.peer, incoming.content, incoming.peer);
     else if (outcome !== 'known' && incoming.isShown) this._announce(incoming);
+  },
+
+  /** An edited text is a new message at the old one's time. The old one may have gone already, or go in a moment. */
+  _isEdited({ peer, record, timestamp }: IncomingMessage): boolean {
+    if (record) return false;
+    const time = timestamp.getTime();
+    const isOld = (shown: ChatMessage): boolean => shown.direction === 'incoming' && shown.createdAt.getTime() === time;
+    return this._freedPlaces.has(time) || this._messagesFor(peer).some(isOld);
   },
 
   /** Who seals has a key: the answer should leave sealed too. */

@@ -5,6 +5,7 @@ import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import { deletedConversations, removedConversations } from '../sync/removalNotes';
+import { rowDate } from './messageRows';
 import { canonicalPeerUri } from './peerAddresses';
 
 export interface RemovedMessage {
@@ -22,20 +23,22 @@ export const serverRemovals = operations({
     // The message itself may still be on its way into the conversation.
     await this._inTurn(peer, async () => {
       this._forgetPieces(id, sender.uri);
-      if (!(await this._mayRemove(sender.uri, id))) return;
+      if (!(await this._allowRemoval(sender.uri, id))) return;
       this._locationEngine.stopSharesRepliesTo(id);
       await this.deleteMessage(id, peer, false, false, 'peer:removeMessage');
     });
   },
 
-  /** Peers take back only what they wrote. */
-  async _mayRemove(remover: string, id: string): Promise<boolean> {
+  /** Peers take back only what they wrote. Perhaps it was edited: then the new text will stand in its place. */
+  async _allowRemoval(remover: string, id: string): Promise<boolean> {
     if (this._isOwnAddress(remover)) return true;
-    const { rows } = await this.ExecuteQuery(
-      'select 1 from messages where account = ? and msg_id = ? and from_uri = ? collate nocase',
+    const result = await this.ExecuteQuery(
+      'select timestamp, unix_timestamp from messages where account = ? and msg_id = ? and from_uri = ? collate nocase',
       [this.state.accountId, id, canonicalPeerUri(remover)],
     );
-    return rows.length > 0;
+    const [row] = rowsOf(result);
+    if (row) this._freedPlaces.add(rowDate(row).getTime());
+    return row !== undefined;
   },
 
   /** The time is that of the removal; whatever came later stays. */

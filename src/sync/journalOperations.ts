@@ -46,7 +46,7 @@ export const journalOperations = operations({
     const remover = entry.sender.uri;
     const peer = this._isOwnAddress(remover) ? contact : remover;
     this._forgetPieces(messageId, remover);
-    if (!messageId || !(await this._mayRemove(remover, messageId))) return;
+    if (!messageId || !(await this._allowRemoval(remover, messageId))) return;
     if (!this._isSignedIn(account)) return;
     this.deleteFilesForMessage(messageId, peer);
     await this.deleteMessageSync(messageId, peer);

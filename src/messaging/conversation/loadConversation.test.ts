@@ -171,6 +171,15 @@ test('what arrives while a chat is read is not lost, and a late answer does not 
   expect(shown(nuvra)).toEqual([]);
 });
 
+test('a note that is shown before a chat has begun to be read stays in it', async () => {
+  const { contact, nuvra, text } = await chatWithBob();
+  await text('stored', 10);
+  await changeState(nuvra, { selectedContact: null });
+  await changeState(nuvra, { selectedContact: contact });
+  await nuvra.renderSystemMessage(BOB, 'Domain not found');
+  await expect.poll(() => shown(nuvra)).toEqual(['Domain not found', 'stored']);
+});
+
 test('what is deleted while a chat is read does not come back into it', async () => {
   const { contact, nuvra, text } = await chatWithBob();
   for (const [index, content] of ['one', 'two', 'three'].entries()) await text(content, index + 1);

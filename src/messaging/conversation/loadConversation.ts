@@ -12,6 +12,8 @@ import { newestFirst, withMetadata } from './messageRules';
 export interface LoadOptions extends ConversationFilter {
   /** Who asks. */
   origin?: string;
+  /** What has come into the chat since then stays in it. */
+  since?: Shown;
 }
 
 /** What the open chat shows. */
@@ -38,8 +40,8 @@ const refreshes = new Set([
 
 export const loadingConversation = operations({
   /** Shows the conversation when its chat is open, and answers its messages, newest first. */
-  async getMessages(contact: Contact | string, options: LoadOptions = {}): Promise<ChatMessage[]> {
-    const before = this.state; // whatever comes from now on stays
+  async getMessages(contact: Contact | string, { since, ...options }: LoadOptions = {}): Promise<ChatMessage[]> {
+    const before = since ?? this.state;
     await this.waitForContactsLoaded();
     const known = typeof contact === 'string' ? this.lookupContact(contact) : contact;
     const address = known?.uri ?? (contact as string);
