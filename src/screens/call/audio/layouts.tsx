@@ -1,13 +1,10 @@
 import type { ReactElement, ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { DialogButton } from '../../../core/ui/DialogButton';
-import { useWindowSize } from '../../../core/ui/screen';
 import type { AudioCallView, Form } from './AudioCallView';
+import { FittingColumn } from './FittingColumn';
 import { Peer, Status } from './Peer';
 import { EncryptionPlace, GaugePlace, RecordingPlace, RemoteMeterPlace, StatisticsPlace } from './places';
-
-/** Has room for the gauge or for the lock: the gauge's figures are in the menu too. */
-const LOW_WINDOW = 720;
 
 type Layout = (view: AudioCallView) => ReactElement;
 
@@ -15,10 +12,14 @@ type Layout = (view: AudioCallView) => ReactElement;
 export const layouts: Record<Form, Layout> = {
   folded: (view) => (
     <Body top={72} bottom={92}>
-      <Peer view={view} />
-      <Status view={view} />
-      <RemoteMeterPlace {...view} />
-      {view.awaitingUserCallStart ? <StartNow view={view} /> : <EncryptionPlace {...view} />}
+      <FittingColumn
+        pieces={[
+          { name: 'peer', drawn: <Peer view={view} /> },
+          { name: 'status', drawn: <Status view={view} />, worth: 1 },
+          { name: 'levels', drawn: <RemoteMeterPlace {...view} />, worth: 2 },
+          { name: 'lock', drawn: <Lock view={view} /> },
+        ]}
+      />
     </Body>
   ),
   flat: (view) => (
@@ -26,20 +27,29 @@ export const layouts: Record<Form, Layout> = {
       <Region>
         <Peer view={view} />
       </Region>
+      <FittingColumn
+        pieces={[
+          { name: 'status', drawn: <Status view={view} />, worth: 1 },
+          { name: 'gauge', drawn: <GaugePlace {...view} />, worth: 2, isLoose: true },
+          { name: 'lock', drawn: <Lock view={view} />, isLoose: true },
+        ]}
+      />
       <Region>
-        <Status view={view} />
-        <Middle view={view} />
+        <RemoteMeterPlace {...view} />
       </Region>
-      <RemoteMeterPlace {...view} />
     </Body>
   ),
   tablet: (view) => (
-    <Body top={110} bottom={240}>
-      <Peer view={view} />
-      <Status view={view} />
-      <StatisticsPlace {...view} />
-      <EncryptionPlace {...view} />
-      <View style={styles.floating}>
+    <Body top={110} bottom={view.isLandscape ? 184 : 240}>
+      <FittingColumn
+        pieces={[
+          { name: 'peer', drawn: <Peer view={view} /> },
+          { name: 'status', drawn: <Status view={view} />, worth: 1 },
+          { name: 'statistics', drawn: <StatisticsPlace {...view} />, worth: 2 },
+          { name: 'lock', drawn: <EncryptionPlace {...view} /> },
+        ]}
+      />
+      <View style={[styles.floating, { bottom: view.isLandscape ? 130 : 180 }]}>
         <StartNow view={view} />
         <RecordingPlace {...view} />
       </View>
@@ -47,29 +57,23 @@ export const layouts: Record<Form, Layout> = {
   ),
   upright: (view) => (
     <Body top={92} bottom={96}>
-      <Peer view={view} />
-      <Status view={view} />
-      <Region>
-        <Middle view={view} />
-      </Region>
-      <RemoteMeterPlace {...view} />
-      <RecordingPlace {...view} />
+      <FittingColumn
+        pieces={[
+          { name: 'peer', drawn: <Peer view={view} /> },
+          { name: 'status', drawn: <Status view={view} />, worth: 1 },
+          { name: 'gauge', drawn: <GaugePlace {...view} />, worth: 2, isLoose: true },
+          { name: 'lock', drawn: <Lock view={view} />, isLoose: true },
+          { name: 'levels', drawn: <RemoteMeterPlace {...view} />, worth: 3 },
+          { name: 'recording', drawn: <RecordingPlace {...view} /> },
+        ]}
+      />
     </Body>
   ),
 };
 
 /** Once the call is there, the lock takes the place of the button. */
-function Middle({ view }: { view: AudioCallView }): ReactElement {
-  const { height } = useWindowSize();
-  const { isSealed, mediaStuck } = view.encryption;
-  const hasLock = isSealed || mediaStuck;
-  return (
-    <>
-      {hasLock && height < LOW_WINDOW ? null : <GaugePlace {...view} />}
-      {hasLock ? <EncryptionPlace {...view} /> : <StartNow view={view} />}
-    </>
-  );
-}
+const Lock = ({ view }: { view: AudioCallView }): ReactElement =>
+  view.encryption.isSealed || view.encryption.mediaStuck ? <EncryptionPlace {...view} /> : <StartNow view={view} />;
 
 /** Keeps its place when it goes, so that nothing jumps when the call begins. */
 const StartNow = ({ view: { awaitingUserCallStart, startNow } }: { view: AudioCallView }): ReactElement => (
@@ -96,6 +100,6 @@ const styles = StyleSheet.create({
   body: { flex: 1, alignItems: 'center' },
   sideBySide: { flexDirection: 'row' },
   region: { flex: 1, minWidth: 0, alignItems: 'center', justifyContent: 'center', gap: 16 },
-  floating: { position: 'absolute', bottom: 180, alignItems: 'center' },
+  floating: { position: 'absolute', alignItems: 'center' },
   start: { minWidth: 180, minHeight: 44 },
 });

@@ -67,6 +67,6 @@ export const VideoComparison = (view: VideoCallView): ReactElement => (
 );
 
 const styles = StyleSheet.create({
-  column: { alignItems: 'center', maxWidth: '100%', gap: 8 },
+  column: { alignItems: 'center', maxWidth: '100%', gap: 8, paddingTop: 8 },
   overPicture: { position: 'absolute', left: 16, right: 16, alignItems: 'center', pointerEvents: 'box-none' },
 });

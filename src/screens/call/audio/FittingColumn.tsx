@@ -1,0 +1,40 @@
+import { type ReactElement, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { type Piece, whatFits } from './whatFits';
+
+interface DrawnPiece extends Omit<Piece, 'height'> {
+  drawn: ReactElement;
+  /** Takes its share of the free room around it. */
+  isLoose?: boolean;
+}
+
+/** From top to bottom. Names and windows are of all sizes: what has no room is left out, and nothing lies over anything. */
+export function FittingColumn({ pieces }: { pieces: DrawnPiece[] }): ReactElement {
+  const [room, setRoom] = useState(Number.POSITIVE_INFINITY);
+  const [heights, setHeights] = useState<Record<string, number>>({});
+  const fitting = whatFits(
+    room,
+    pieces.map((piece) => ({ ...piece, height: heights[piece.name] ?? 0 })),
+  );
+  return (
+    <View style={styles.column} onLayout={({ nativeEvent }) => setRoom(nativeEvent.layout.height)}>
+      {pieces.map(({ drawn, isLoose, name }) =>
+        fitting.has(name) ? (
+          <View
+            key={name}
+            style={[styles.piece, isLoose && styles.loose]}
+            onLayout={({ nativeEvent: { layout } }) => setHeights((known) => ({ ...known, [name]: layout.height }))}
+          >
+            {drawn}
+          </View>
+        ) : null,
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  column: { flex: 1, alignSelf: 'stretch', minWidth: 0, alignItems: 'center' },
+  piece: { flexShrink: 0, maxWidth: '100%', alignItems: 'center' },
+  loose: { marginVertical: 'auto' },
+});
