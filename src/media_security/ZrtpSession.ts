@@ -265,8 +265,17 @@ export class ZrtpSession {
         ? { sending: callerToCallee, receiving: calleeToCaller }
         : { sending: calleeToCaller, receiving: callerToCallee };
     this.sas = keys.sas;
-    this.note('handshake completed with', this.facts.call.remoteIdentity.uri, `role=${this.facts.role}`);
+    const { call, role } = this.facts;
+    const signs = `sas=${keys.sas.chars} ${keys.sas.emojis}`;
+    this.note('handshake completed with', call.remoteIdentity.uri, `role=${role}`, signs, `peer=${this.knownBy()}`);
     return true;
+  }
+
+  /** For the log: what the key says that the contact had when both people compared signs. */
+  private knownBy(): string {
+    const compared = this.record?.publicKey;
+    if (!compared) return 'unverified';
+    return compared === this.facts.contact.publicKey ? 'verified' : 'mismatch';
   }
 
   /**

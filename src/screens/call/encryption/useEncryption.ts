@@ -34,13 +34,15 @@ interface Wishes {
 export function useEncryption(screen: CallScreenProps, { raisesAlarm }: Wishes): EncryptionView {
   const { call, callContact, getZrtpSession, markZrtpVerified, remoteUri, resetContactZrtp } = screen;
   const [, drawAgain] = useReducer((news: number) => news + 1, 0);
-  const [open, setOpen] = useState<EncryptionView['open']>(null);
+  const [isComparing, setComparing] = useState(false);
+  const [isAlarmed, setAlarmed] = useState(false);
   const [hasFailed, setFailed] = useState(false);
   const hasUpgraded = useRef(false);
 
   const agreement = call?.state === 'terminated' ? null : getZrtpSession(call);
   const isSealed = agreement?.state === 'key-active';
-  if (open && !agreement) setOpen(null);
+  if (isComparing && !agreement) setComparing(false);
+  if (isAlarmed && !agreement) setAlarmed(false);
   const note = (...values: unknown[]): void =>
     timestampedLog(`[call] [zrtp] call_id=${call?._callId ?? '?'}`, ...values);
 
@@ -58,7 +60,7 @@ export function useEncryption(screen: CallScreenProps, { raisesAlarm }: Wishes):
     if (status === 'verified') upgrade(session!);
     if (status !== 'mismatch' || !raisesAlarm) return;
     note('SAS mismatch detected — opening alarm modal');
-    setOpen('alarm');
+    setAlarmed(true);
   });
   const fail = useEffectEvent((failure: ZrtpFailure) => {
     note('the screen received zrtpMandatoryFailed:', failure.reason, failure.detail);
@@ -79,27 +81,28 @@ export function useEncryption(screen: CallScreenProps, { raisesAlarm }: Wishes):
     isSealed,
     status: verificationStatus(agreement, callContact),
     mediaStuck: agreement?.mediaStuck ?? false,
-    open,
-    compare: () => isSealed && setOpen('comparison'),
-    close: () => setOpen(null),
+    // Whoever is reading the signs aloud goes on with that once the alarm is answered.
+    open: isAlarmed ? 'alarm' : isComparing ? 'comparison' : null,
+    compare: () => isSealed && setComparing(true),
+    close: () => setComparing(false),
     confirm() {
-      setOpen(null);
+      setComparing(false);
       if (!agreement?.sas) return;
       agreement.confirmSasAndSeedRs1();
       if (remoteUri) void markZrtpVerified(remoteUri, agreement.sas.chars, agreement.sas.emojis);
     },
     reset() {
-      setOpen(null);
+      setComparing(false);
       agreement?.forgetVerification();
       hasUpgraded.current = false;
       if (remoteUri) void resetContactZrtp(remoteUri);
     },
     acknowledge() {
-      setOpen(null);
+      setAlarmed(false);
       agreement?.clearRs1();
     },
     endCall() {
-      setOpen(null);
+      setAlarmed(false);
       setFailed(false);
       call?.terminate();
     },
