@@ -1,10 +1,10 @@
 import { type ReactElement, useEffect, useEffectEvent, useMemo, useState } from 'react';
-import { Modal, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { IconButton, Text } from 'react-native-paper';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { MiddleText } from '../core/ui/MiddleText';
-import { useModalColors } from '../core/ui/paperTheme';
-import { useBackButton, useBelongings } from '../core/ui/screen';
+import { PageDialog } from '../core/ui/PageDialog';
+import { useBelongings } from '../core/ui/screen';
 import { anonymizeEmails } from '../foundation/anonymizeEmails';
 import { throwTestCrash } from './crashCapture';
 import { LogActions } from './LogActions';
@@ -34,7 +34,6 @@ export interface ShowLogsModalProps {
 /** What the viewer was set to stays for the next time. */
 export function ShowLogsModal(props: ShowLogsModalProps): ReactElement {
   const { show, logs, attachedLogContent, orientation, close, purgeLogs } = props;
-  const colors = useModalColors();
   const insets = useSafeAreaInsets();
   const [selected, setSelected] = useState(nothing);
   const [refinedBy, setRefinedBy] = useState(nothing);
@@ -43,7 +42,6 @@ export function ShowLogsModal(props: ShowLogsModalProps): ReactElement {
   const [hasScrolledUp, setHasScrolledUp] = useState(false);
   const [isAnonymous, setIsAnonymous] = useState(true);
   const [isSending, setIsSending] = useState(false);
-  useBackButton(show, close);
   useRefresh(props, hasScrolledUp);
 
   const text = show ? withoutConsoleMark(attachedLogContent ?? logs) : ''; // closed, it costs nothing
@@ -67,70 +65,49 @@ export function ShowLogsModal(props: ShowLogsModalProps): ReactElement {
   };
 
   return (
-    <Modal
-      animationType="slide"
-      visible={show}
-      onRequestClose={close}
-      supportedOrientations={['portrait', 'landscape', 'landscape-left', 'landscape-right']}
-    >
-      <View
-        role="dialog"
-        aria-label="Tesmo logs"
-        style={[
-          styles.page,
-          { backgroundColor: colors.surface, paddingTop: insets.top, paddingBottom: insets.bottom },
-          { paddingLeft: insets.left, paddingRight: insets.right },
-        ]}
-      >
-        {isLandscape ? null : (
-          <Header
-            subtitle={props.subtitle}
-            hasNumbers={hasNumbers}
-            toggleNumbers={() => setHasNumbers(!hasNumbers)}
-            close={close}
-          />
-        )}
-        <LogText
-          lines={log.lines}
-          indices={indices}
+    <PageDialog visible={show} label="Tesmo logs" insets={insets} onBack={close}>
+      {isLandscape ? null : (
+        <Header
+          subtitle={props.subtitle}
           hasNumbers={hasNumbers}
-          fontScale={fontScale}
-          setFontScale={setFontScale}
-          hasScrolledUp={hasScrolledUp}
-          setHasScrolledUp={setHasScrolledUp}
-          empty={selected.size ? 'No lines match the selected filters.' : 'No log content yet.'}
+          toggleNumbers={() => setHasNumbers(!hasNumbers)}
+          close={close}
         />
-        {isLandscape ? (
-          <IconButton
-            icon="close"
-            mode="contained"
-            accessibilityLabel="Close"
-            onPress={close}
-            style={styles.floating}
-          />
-        ) : null}
-        <LogFilter
-          log={log}
-          size={text.length}
-          selected={selected}
-          refinedBy={refinedBy}
-          select={select}
-          refine={setRefinedBy}
+      )}
+      <LogText
+        lines={log.lines}
+        indices={indices}
+        hasNumbers={hasNumbers}
+        fontScale={fontScale}
+        setFontScale={setFontScale}
+        hasScrolledUp={hasScrolledUp}
+        setHasScrolledUp={setHasScrolledUp}
+        empty={selected.size ? 'No lines match the selected filters.' : 'No log content yet.'}
+      />
+      {isLandscape ? (
+        <IconButton icon="close" mode="contained" accessibilityLabel="Close" onPress={close} style={styles.floating} />
+      ) : null}
+      <LogFilter
+        log={log}
+        size={text.length}
+        selected={selected}
+        refinedBy={refinedBy}
+        select={select}
+        refine={setRefinedBy}
+      />
+      {isLandscape || attachedLogContent !== null ? null : (
+        <LogActions
+          hasSelection={selected.size > 0}
+          devMode={props.devMode}
+          purge={purge}
+          isAnonymous={isAnonymous}
+          isSending={isSending}
+          setIsAnonymous={setIsAnonymous}
+          sendToSupport={sendToSupport}
+          throwTestCrash={() => throwTestCrash('fatal', { force: true })}
         />
-        {isLandscape || attachedLogContent !== null ? null : (
-          <LogActions
-            hasSelection={selected.size > 0}
-            devMode={props.devMode}
-            purge={purge}
-            isAnonymous={isAnonymous}
-            isSending={isSending}
-            setIsAnonymous={setIsAnonymous}
-            sendToSupport={sendToSupport}
-            throwTestCrash={() => throwTestCrash('fatal', { force: true })}
-          />
-        )}
-      </View>
-    </Modal>
+      )}
+    </PageDialog>
   );
 }
 
@@ -169,7 +146,6 @@ const Header = ({ subtitle, hasNumbers, toggleNumbers, close }: HeaderProps): Re
 );
 
 const styles = StyleSheet.create({
-  page: { flex: 1 },
   header: { flexDirection: 'row', alignItems: 'center', paddingLeft: 16 },
   title: { fontSize: 18, lineHeight: 26, fontWeight: '600' },
   subtitle: { flex: 1, minWidth: 0 },

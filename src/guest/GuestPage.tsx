@@ -2,6 +2,7 @@ import { type ReactElement, useEffect, useRef, useState } from 'react';
 import { StreamView } from '../core/ui/StreamView';
 import { phone } from '../platform/phone';
 import { GuestCall, type Progress } from './GuestCall';
+import { NameField } from './NameField';
 
 /** A link's own address says nothing about whom it reaches. */
 const isLink = (target: string): boolean => target.endsWith('@anonymous.invalid');
@@ -28,17 +29,7 @@ export function GuestPage({ target }: { target: string }): ReactElement {
         <p role="status">
           <Words progress={progress} />
         </p>
-        {isQuiet && !isLink(target) ? (
-          <label>
-            Your name
-            <input
-              value={name}
-              maxLength={50}
-              autoComplete="name"
-              onChange={({ currentTarget }) => setName(currentTarget.value)}
-            />
-          </label>
-        ) : null}
+        {isQuiet && !isLink(target) ? <NameField value={name} change={setName} /> : null}
         {isQuiet ? (
           <button type="button" className="call" onClick={start}>
             Call

@@ -3,6 +3,7 @@ import { StreamView } from '../core/ui/StreamView';
 import { userPart } from '../foundation/addressParts';
 import { phone } from '../platform/phone';
 import { GuestStay, type Stay } from './GuestStay';
+import { NameField } from './NameField';
 
 /** Somebody wants to sit in one room, and nothing else. */
 export function GuestRoomPage({ room }: { room: string }): ReactElement {
@@ -30,15 +31,7 @@ export function GuestRoomPage({ room }: { room: string }): ReactElement {
           </button>
         ) : (
           <>
-            <label>
-              Your name
-              <input
-                value={name}
-                maxLength={50}
-                autoComplete="name"
-                onChange={({ currentTarget }) => setName(currentTarget.value)}
-              />
-            </label>
+            <NameField value={name} change={setName} />
             <button type="button" className="call" onClick={enter}>
               Join
             </button>

@@ -1,11 +1,12 @@
 import type { ReactElement } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
-import { Circle, Line, Path, Svg, Text as SvgText } from 'react-native-svg';
+import { Circle, Path, Svg, Text as SvgText } from 'react-native-svg';
 import type { AnyCall } from '../nuvrartc/types';
 import { buildFeatureTokens, plainCodec } from './codecFeatures';
 import { ConnectingClock } from './ConnectingClock';
-import { angleOf, arcPath, bandColors, polar } from './dialGeometry';
+import { angleOf, arcPath, bandColors } from './dialGeometry';
+import { NeedleLine } from './NeedleLine';
 import { audioFigures, type Figures } from './gaugeFigures';
 import { gaugeColors } from './gaugeColors';
 import { useFigures } from './useFigures';
@@ -126,21 +127,9 @@ function Gauge({ figures, mode }: { figures: Figures; mode: 'rtt' | 'speed' }): 
         <SvgText fontFamily="sans-serif" x={81} y={61.35} fontSize={12} textAnchor="middle" fill={colors.quiet}>
           {buildFeatureTokens(audioMeta).join(' · ')}
         </SvgText>
-        {needles.map(({ angle, color }, place) => {
-          const { x, y } = polar(angle, 61, CENTRE);
-          return (
-            <Line
-              key={place}
-              x1={CENTRE.x}
-              y1={CENTRE.y}
-              x2={x}
-              y2={y}
-              stroke={color}
-              strokeWidth={2.6}
-              strokeLinecap="round"
-            />
-          );
-        })}
+        {needles.map(({ angle, color }, place) => (
+          <NeedleLine key={place} angle={angle} length={61} centre={CENTRE} color={color} width={2.6} />
+        ))}
         <Circle cx={CENTRE.x} cy={CENTRE.y} r={3.6} fill={colors.text} />
       </Svg>
       <Text style={styles.line}>

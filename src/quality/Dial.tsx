@@ -1,7 +1,8 @@
 import { memo, type ReactElement, type ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Circle, Line, Path, Svg, Text as SvgText } from 'react-native-svg';
-import { angleOf, arcPath, polar } from './dialGeometry';
+import { Circle, Path, Svg, Text as SvgText } from 'react-native-svg';
+import { angleOf, arcPath } from './dialGeometry';
+import { NeedleLine } from './NeedleLine';
 
 export interface Needle {
   value: number;
@@ -31,21 +32,9 @@ export const Dial = memo(function Dial({
     <View style={styles.dial}>
       <Svg width={83} height={49}>
         <Path d={arcPath(0, 180, 37.5)} stroke={arcColor} strokeWidth={3} strokeLinecap="round" fill="none" />
-        {needles.map(({ color, max, value }, place) => {
-          const { x, y } = polar(angleOf(value, max), 35.5);
-          return (
-            <Line
-              key={place}
-              x1={CENTRE.x}
-              y1={CENTRE.y}
-              x2={x}
-              y2={y}
-              stroke={color}
-              strokeWidth={1.6}
-              strokeLinecap="round"
-            />
-          );
-        })}
+        {needles.map(({ color, max, value }, place) => (
+          <NeedleLine key={place} angle={angleOf(value, max)} length={35.5} centre={CENTRE} color={color} width={1.6} />
+        ))}
         <Circle cx={CENTRE.x} cy={CENTRE.y} r={2.2} fill="#ffffff" />
         <SvgText
           fontFamily="sans-serif"

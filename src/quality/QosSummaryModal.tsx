@@ -1,13 +1,13 @@
 import { type ReactElement, useState } from 'react';
-import { Modal, Pressable, ScrollView, StyleSheet, View } from 'react-native';
+import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { DialogButton } from '../core/ui/DialogButton';
 import { fixedWidthFont } from '../core/ui/fixedWidthFont';
 import { HtmlPage } from '../core/ui/HtmlPage';
 import { Icon } from '../core/ui/Icon';
 import { MiddleText } from '../core/ui/MiddleText';
+import { PageDialog } from '../core/ui/PageDialog';
 import { useModalColors } from '../core/ui/paperTheme';
-import { useBackButton } from '../core/ui/screen';
 import { TextLink } from '../core/ui/TextLink';
 import type { Insets } from '../platform/app';
 import { phone } from '../platform/phone';
@@ -28,8 +28,7 @@ export interface QosSummaryModalProps {
 export function QosSummaryModal(props: QosSummaryModalProps): ReactElement {
   const { account, callid, close, html, insets, report, requestSupportFromLogs, show, traceUrl } = props;
   const [isSending, setIsSending] = useState(false);
-  const { divider, surface, textPrimary, textSecondary } = useModalColors();
-  useBackButton(show, close);
+  const { divider, textPrimary, textSecondary } = useModalColors();
 
   const openTrace = (): void => {
     phone.app.open(traceUrl).catch((error: Error) => console.log('[qos] open SIP trace failed:', error.message));
@@ -47,67 +46,51 @@ export function QosSummaryModal(props: QosSummaryModalProps): ReactElement {
   };
 
   return (
-    <Modal
-      animationType="slide"
-      visible={show}
-      onRequestClose={close}
-      supportedOrientations={['portrait', 'landscape', 'landscape-left', 'landscape-right']}
-    >
-      <View
-        role="dialog"
-        aria-label="Quality of Service"
-        style={[
-          styles.page,
-          { backgroundColor: surface, paddingTop: insets.top, paddingBottom: insets.bottom },
-          { paddingLeft: insets.left, paddingRight: insets.right },
-        ]}
-      >
-        <View style={[styles.row, styles.header, { borderColor: divider }]}>
-          <View style={styles.titles}>
-            <Text numberOfLines={1} style={[styles.title, { color: textPrimary }]}>
-              Quality of Service
-            </Text>
-            {callid ? <MiddleText style={[styles.callId, { color: textSecondary }]}>{callid}</MiddleText> : null}
-          </View>
-          <Pressable role="button" aria-label="Close" hitSlop={16} onPress={close}>
-            <Icon name="close" size={24} color={textPrimary} />
-          </Pressable>
+    <PageDialog visible={show} label="Quality of Service" insets={insets} onBack={close}>
+      <View style={[styles.row, styles.header, { borderColor: divider }]}>
+        <View style={styles.titles}>
+          <Text numberOfLines={1} style={[styles.title, { color: textPrimary }]}>
+            Quality of Service
+          </Text>
+          {callid ? <MiddleText style={[styles.callId, { color: textSecondary }]}>{callid}</MiddleText> : null}
         </View>
-        {html ? (
-          <HtmlPage title="Call report" html={html} />
-        ) : (
-          <ScrollView style={styles.report}>
-            <Text selectable style={[styles.text, fixedWidthFont(), { color: textPrimary }]}>
-              {report}
-            </Text>
-          </ScrollView>
-        )}
-        {traceUrl ? (
-          <View style={[styles.row, styles.trace]}>
-            <Icon name="open-in-new" size={18} color={textSecondary} />
-            <TextLink label="Open full SIP trace in browser" onPress={openTrace}>
-              Open full SIP trace in browser
-            </TextLink>
-          </View>
-        ) : null}
-        <View style={[styles.row, styles.buttons, { borderColor: divider }]}>
-          <DialogButton mode="outlined" label="Close" accessibilityLabel="Close QoS report" onPress={close} />
-          <DialogButton
-            icon={isSending ? 'progress-upload' : 'shield-key'}
-            label={isSending ? 'Sending…' : 'Send to support'}
-            accessibilityLabel="Send QoS report to support"
-            loading={isSending}
-            disabled={isSending}
-            onPress={() => void sendToSupport()}
-          />
-        </View>
+        <Pressable role="button" aria-label="Close" hitSlop={16} onPress={close}>
+          <Icon name="close" size={24} color={textPrimary} />
+        </Pressable>
       </View>
-    </Modal>
+      {html ? (
+        <HtmlPage title="Call report" html={html} />
+      ) : (
+        <ScrollView style={styles.report}>
+          <Text selectable style={[styles.text, fixedWidthFont(), { color: textPrimary }]}>
+            {report}
+          </Text>
+        </ScrollView>
+      )}
+      {traceUrl ? (
+        <View style={[styles.row, styles.trace]}>
+          <Icon name="open-in-new" size={18} color={textSecondary} />
+          <TextLink label="Open full SIP trace in browser" onPress={openTrace}>
+            Open full SIP trace in browser
+          </TextLink>
+        </View>
+      ) : null}
+      <View style={[styles.row, styles.buttons, { borderColor: divider }]}>
+        <DialogButton mode="outlined" label="Close" accessibilityLabel="Close QoS report" onPress={close} />
+        <DialogButton
+          icon={isSending ? 'progress-upload' : 'shield-key'}
+          label={isSending ? 'Sending…' : 'Send to support'}
+          accessibilityLabel="Send QoS report to support"
+          loading={isSending}
+          disabled={isSending}
+          onPress={() => void sendToSupport()}
+        />
+      </View>
+    </PageDialog>
   );
 }
 
 const styles = StyleSheet.create({
-  page: { flex: 1 },
   row: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: 16 },
   header: { paddingVertical: 10, gap: 12, borderBottomWidth: 1 },
   titles: { flex: 1, minWidth: 0 },

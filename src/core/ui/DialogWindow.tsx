@@ -5,7 +5,7 @@ import { modalStyles } from './modalStyles';
 import { dialogOpened } from './openDialogs';
 import { useBackButton, useCoveredByKeyboard } from './screen';
 
-const orientations = ['portrait', 'landscape', 'landscape-left', 'landscape-right'] as const;
+export const everyOrientation = ['portrait', 'landscape', 'landscape-left', 'landscape-right'] as const;
 
 export interface DialogWindowProps {
   visible: boolean;
@@ -38,7 +38,7 @@ export function DialogWindow({
       key={opening}
       transparent
       animationType="fade"
-      supportedOrientations={[...orientations]}
+      supportedOrientations={[...everyOrientation]}
       visible={visible}
       onRequestClose={onBack}
     >

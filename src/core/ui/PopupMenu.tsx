@@ -2,6 +2,7 @@ import { type ReactElement, type ReactNode, type RefObject, useEffect, useLayout
 import { Modal, Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from './Icon';
+import { MenuCloser } from './MenuCloser';
 import { modalStyles } from './modalStyles';
 import { useModalColors } from './paperTheme';
 import { useBackButton, useWindowSize } from './screen';
@@ -46,13 +47,7 @@ export function PopupMenu({ visible, anchor, label, onDismiss, children }: Popup
       >
         <ScrollView contentContainerStyle={styles.items}>{children}</ScrollView>
       </View>
-      <Pressable
-        role="button"
-        aria-label="Close menu"
-        tabIndex={-1}
-        style={StyleSheet.absoluteFill}
-        onPress={onDismiss}
-      />
+      <MenuCloser close={onDismiss} />
     </Modal>
   );
 }

@@ -1,6 +1,7 @@
 import { type ReactElement, useEffect, useEffectEvent, useState } from 'react';
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { DialogButton } from '../../core/ui/DialogButton';
+import { MenuCloser } from '../../core/ui/MenuCloser';
 import { darkMode } from '../../core/ui/darkMode';
 import { EdgeToEdge } from '../../core/ui/windowEdges';
 import { StreamView } from '../../core/ui/StreamView';
@@ -67,15 +68,7 @@ export function LocalMedia(props: LocalMediaProps): ReactElement {
       ) : (
         <View style={[styles.whole, { backgroundColor: groundFor(props.participants) }]} />
       )}
-      {picker ? (
-        <Pressable
-          role="button"
-          aria-label="Close menu"
-          tabIndex={-1}
-          style={styles.whole}
-          onPress={() => setPicker(null)}
-        />
-      ) : null}
+      {picker ? <MenuCloser close={() => setPicker(null)} /> : null}
       <CallOverlay
         {...overlayFacts(props)}
         show

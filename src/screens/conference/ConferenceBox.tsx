@@ -1,4 +1,5 @@
 import { type ReactElement, useEffect, useState } from 'react';
+import { MenuCloser } from '../../core/ui/MenuCloser';
 import { isBridge } from '../../conference/visit/roomPeople';
 import type { RoomView } from '../../conference/visit/RoomVisit';
 import { useModalColors } from '../../core/ui/paperTheme';
@@ -10,7 +11,7 @@ import { CameraQuestion } from './CameraQuestion';
 import { ChatView } from './ChatView';
 import { ConferenceHeader } from './ConferenceHeader';
 import type { ConferenceBoxProps } from './ConferenceProps';
-import { ControlBar, ControlsInBar, MenuCloser } from './controls';
+import { ControlBar, ControlsInBar } from './controls';
 import { LinkPlace, RecordingPlace } from './places';
 import type { OpenPart, RoomScreen } from './RoomScreen';
 import { SpeakerSelectionModal } from './SpeakerSelectionModal';
@@ -46,7 +47,7 @@ export function ConferenceBox(props: ConferenceBoxProps): ReactElement {
   return (
     <EdgeToEdge aria-label="Conference" style={{ backgroundColor: isVideo ? 'black' : background }}>
       <View screen={screen} />
-      {hasMenu ? <MenuCloser close={() => open(null)} /> : null}
+      {hasMenu ? <MenuCloser zIndex={9} close={() => open(null)} /> : null}
       {hasBars ? (
         <ConferenceHeader screen={screen}>{isLandscape ? <ControlsInBar screen={screen} /> : null}</ConferenceHeader>
       ) : null}

@@ -1,5 +1,5 @@
-import type { ReactElement, ReactNode } from 'react';
-import { Pressable, StyleSheet, View } from 'react-native';
+import type { ReactElement } from 'react';
+import { StyleSheet, View } from 'react-native';
 import { useWindowEdges } from '../../core/ui/windowEdges';
 import { isBridge } from '../../conference/visit/roomPeople';
 import { AudioRoutePicker } from '../call/AudioRoutePicker';
@@ -116,11 +116,6 @@ export const ControlsInBar = ({ screen }: { screen: RoomScreen }): ReactElement 
   </View>
 );
 
-/** Behind an open menu: a tap beside it only closes it. */
-export const MenuCloser = ({ close }: { close(): void }): ReactNode => (
-  <Pressable role="button" aria-label="Close menu" tabIndex={-1} style={styles.whole} onPress={close} />
-);
-
 const styles = StyleSheet.create({
   apart: { marginLeft: 16 },
   bar: {
@@ -134,5 +129,4 @@ const styles = StyleSheet.create({
     pointerEvents: 'box-none',
   },
   inBar: { flexDirection: 'row', columnGap: 10, marginRight: 16 },
-  whole: { ...StyleSheet.absoluteFill, zIndex: 9 },
 });

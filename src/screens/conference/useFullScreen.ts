@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import { Immersive } from '../../calls/deviceShims';
 import { phone } from '../../platform/phone';
+import { useImmersion } from '../call/useImmersion';
 
 const HIDE_AFTER_MS = 15_000;
 
@@ -26,20 +26,7 @@ export function useFullScreen(options: FullScreenOptions): { isFullScreen: boole
     return () => phone.timers.cancel(timer);
   }, [isPossible, newestAt, rounds]);
 
-  useEffect(() => {
-    if (!isHidden) return;
-    phone.window.setStatusBar({ hidden: true });
-    if (phone.device.os === 'android') {
-      Immersive.on();
-      enableFullScreen();
-    }
-    return () => {
-      phone.window.setStatusBar({ hidden: false });
-      if (phone.device.os !== 'android') return;
-      Immersive.off();
-      disableFullScreen();
-    };
-  }, [isHidden, enableFullScreen, disableFullScreen]);
+  useImmersion(isHidden, enableFullScreen, disableFullScreen);
 
   return {
     isFullScreen: isHidden,

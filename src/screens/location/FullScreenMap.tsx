@@ -1,5 +1,6 @@
 import { type ReactElement, useEffect, useMemo } from 'react';
 import { Modal, Pressable, ScrollView, StyleSheet } from 'react-native';
+import { everyOrientation } from '../../core/ui/DialogWindow';
 import { darkMode } from '../../core/ui/darkMode';
 import { Icon } from '../../core/ui/Icon';
 import { useBackButton, useWindowSize } from '../../core/ui/screen';
@@ -19,8 +20,6 @@ export interface FullScreenMapProps extends RecordSources {
   onClose(): void;
 }
 
-const orientations = ['portrait', 'landscape', 'landscape-left', 'landscape-right'] as const;
-
 /** The map of a bubble over the whole screen. It goes on following whoever shares. */
 export function FullScreenMap({
   captured,
@@ -34,7 +33,7 @@ export function FullScreenMap({
   const trail = useWholeWay(message._id, sources.records, captured);
   useBackButton(true, onClose);
   return (
-    <Modal animationType="fade" supportedOrientations={[...orientations]} onRequestClose={onClose}>
+    <Modal animationType="fade" supportedOrientations={[...everyOrientation]} onRequestClose={onClose}>
       <ScrollView
         style={{ backgroundColor: darkMode.getTheme().background }}
         contentContainerStyle={[styles.page, withInsets(sources.insets)]}

@@ -1,5 +1,6 @@
 import { type ReactElement, useEffect, useState } from 'react';
-import { ActivityIndicator, Pressable, StyleSheet } from 'react-native';
+import { ActivityIndicator, StyleSheet } from 'react-native';
+import { MenuCloser } from '../../../core/ui/MenuCloser';
 import { useWindowSize } from '../../../core/ui/screen';
 import { EdgeToEdge } from '../../../core/ui/windowEdges';
 import { phone } from '../../../platform/phone';
@@ -45,15 +46,7 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
       ) : (
         <MainPicture video={video} />
       )}
-      {picker ? (
-        <Pressable
-          role="button"
-          aria-label="Close menu"
-          tabIndex={-1}
-          style={styles.whole}
-          onPress={() => setPicker(null)}
-        />
-      ) : null}
+      {picker ? <MenuCloser close={() => setPicker(null)} /> : null}
       <SmallPicture video={video} free={free} />
       <CallOverlay
         {...props}

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import { Immersive } from '../../../calls/deviceShims';
 import { phone } from '../../../platform/phone';
+import { useImmersion } from '../useImmersion';
 
 const HIDE_AFTER_MS = 4000;
 
@@ -35,20 +35,7 @@ export function useControls(options: ControlsOptions): { isShown: boolean; toggl
     return () => phone.timers.cancel(timer);
   }, [willHide]);
 
-  useEffect(() => {
-    if (isShown) return;
-    phone.window.setStatusBar({ hidden: true });
-    if (phone.device.os === 'android') {
-      Immersive.on();
-      enableFullScreen();
-    }
-    return () => {
-      phone.window.setStatusBar({ hidden: false });
-      if (phone.device.os !== 'android') return;
-      Immersive.off();
-      disableFullScreen();
-    };
-  }, [isShown, enableFullScreen, disableFullScreen]);
+  useImmersion(!isShown, enableFullScreen, disableFullScreen);
 
   return { isShown, toggleFullScreen: () => setControls({ isShown: !isShown, isTimed: false }) };
 }

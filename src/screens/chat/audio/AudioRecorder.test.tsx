@@ -10,7 +10,10 @@ import type { AudioPlayback } from './audioMessages';
 import { KeptMemos } from './keptMemos';
 
 let screen: Drawn;
-afterEach(() => screen.leave());
+afterEach(async () => {
+  vi.useRealTimers();
+  await screen.leave();
+});
 
 const done = async (): Promise<void> => undefined;
 
@@ -70,11 +73,12 @@ const later = (ms: number): Promise<void> => new Promise((over) => setTimeout(ov
 test('a double tap on the stop button leaves the memo to be heard, and only a later press sends it', async () => {
   const { recorder, sendMessage, start } = await atHome();
   await start();
+  vi.useFakeTimers({ toFake: ['Date'] }); // a busy computer taps slowly
   await screen.settle(() => Promise.all([recorder.recordAudio(), recorder.recordAudio()]));
   await screen.settle(() => recorder.sendAudioFile());
   await screen.waitFor('Audio recording ready');
   expect(sendMessage).not.toHaveBeenCalled();
-  await later(350);
+  vi.setSystemTime(Date.now() + 350);
   await screen.settle(() => Promise.all([recorder.sendAudioFile(), recorder.sendAudioFile()]));
   expect(sendMessage).toHaveBeenCalledTimes(1);
   expect(screen.text()).not.toContain('Audio recording ready');

@@ -2,6 +2,7 @@ import { type ReactElement, useState } from 'react';
 import { Modal, Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../../core/ui/Icon';
+import { MenuCloser } from '../../../core/ui/MenuCloser';
 import { useWindowSize } from '../../../core/ui/screen';
 import type { ChatMessage } from '../../../foundation/chatMessage';
 import { phone } from '../../../platform/phone';
@@ -77,13 +78,7 @@ function Menu({
   const hasRoom = !hasSheet || height - covered >= LEAST_ROOM;
   return (
     <View tabIndex={0} style={[styles.layer, { backgroundColor: colors.scrim }]}>
-      <Pressable
-        role="button"
-        aria-label="Close menu"
-        tabIndex={-1}
-        style={StyleSheet.absoluteFill}
-        onPress={onDismiss}
-      />
+      <MenuCloser close={onDismiss} />
       <View style={styles.above} />
       <View style={[styles.cluster, !hasRoom && styles.hidden]}>
         {strip.reactable && strip.reactions.length > 0 ? <ReactionStrip colors={colors} {...strip} /> : null}
