@@ -61,6 +61,17 @@ test('a pause hides the way, but not where it goes on', async () => {
   expect(notesIn(alice)).toContain('▶️ Live location sharing resumed');
 });
 
+test('a share that ends while the phone sleeps shows nothing of where it wakes up', async () => {
+  const { alice, bob } = await twoFriends();
+  await share(alice);
+  await reaches(() => notesIn(bob)).toEqual([STARTED]);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3 * 60 * 60 * 1000 }); // no timer has noticed yet
+  walkTo(alice, north(400));
+  await reaches(() => trackIn(bob).at(-1)?.endedReason).toBe('expired');
+  expect(trackIn(bob).every(({ value }) => value!.latitude < north(400).latitude)).toBe(true);
+  expect([alice.nuvra.state.shareRows, notesIn(alice)]).toEqual([[], ['📍 Live location sharing expired']]);
+});
+
 test('a share outlives the app: it is listed at once, and goes on by itself', async () => {
   const { alice, bob } = await twoFriends();
   await share(alice, { kind: 'untilIReturn' });

@@ -152,3 +152,19 @@ test('whoever only knows the id of a meeting can neither join nor end it', async
   mallory.nuvra.selectChatContact(alice.address);
   expect(placesIn(mallory)).toEqual([]);
 });
+
+test('who arrives in a tunnel is seen there once they are out of it', async () => {
+  const { alice, bob } = await twoFriends();
+  walkTo(alice, north(900));
+  const id = await invite(alice, bob, { destination: HOME });
+  await accept(bob);
+  const lastSeen = (of: Handset): unknown =>
+    (of.nuvra.state.locationData[id] ?? []).findLast(({ author }) => author === alice.address)?.value;
+  await reaches(() => lastSeen(bob)).toMatchObject(north(900));
+  alice.loseNetwork();
+  await expect.poll(() => alice.nuvra.state.registrationState).toBe('failed');
+  walkTo(alice, north(5));
+  await reaches(() => lastSeen(alice)).toMatchObject(north(5));
+  alice.regainNetwork();
+  await reaches(() => lastSeen(bob)).toMatchObject(north(5));
+});

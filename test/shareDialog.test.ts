@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { befriend, openTown } from './kit';
-import { atHome, HOME, notesIn, openChat, placesIn, reaches, TWO_HOURS, twoFriends } from './places';
+import { atHome, HOME, notesIn, openChat, placesIn, reaches, share, TWO_HOURS, twoFriends } from './places';
 
 test('a place goes to whom the dialog was opened for, whatever chat is open by then', async () => {
   const { alice, bob, town } = await twoFriends();
@@ -20,6 +20,14 @@ test('a place goes to whom the dialog was opened for, whatever chat is open by t
   await openChat(carol, alice);
   expect([placesIn(carol), notesIn(carol)]).toEqual([[], []]);
   expect(alice.nuvra.state.shareRows.map(({ uri }) => uri)).toEqual([bob.address, bob.address]);
+});
+
+test('whoever shares already, and wants to share from a call, is asked what', async () => {
+  const { alice } = await twoFriends();
+  await share(alice);
+  alice.nuvra.shareLocationFromCall();
+  expect(alice.nuvra.state.shareDialog).toMatchObject({ show: true, liveTypes: { share: true, meet: false } });
+  expect(alice.nuvra.state.shareRows).toHaveLength(1);
 });
 
 test('who finds no position shares nothing, and is told', async () => {

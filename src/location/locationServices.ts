@@ -97,8 +97,9 @@ export const locationServices = operations({
     if (shares.findByOrigin(uri, id)) stopLocationSharing(uri, { reason: 'deleted', sessionId: id, deletedId: id });
   },
 
+  /** Where something is shared already, the bar's own entry would end it. */
   shareLocationFromCall(): void {
-    this.navigationBarRef.current?.handleMenu('shareLocation');
+    this.navigationBarRef.current?.handleMenu('pinLocation');
   },
 
   requestLocationFromCall(): void {

@@ -85,7 +85,9 @@ export const ownCopies = operations({
     const createdAt = dateOrNow(payload.timestamp);
     const [text, encrypted] = typeof position === 'string' ? [position, 1] : [positionText(position), 2];
     const isMeeting = Boolean(payload.role ?? payload.meeting_request);
-    const moved = { content: text, encrypted, ...rowTimes(createdAt) };
+    // What can't leave now waits under its own id: it may be the last position, of who has arrived.
+    const waiting = { msg_id: id, state: null, pending: isCopy ? 0 : 1 };
+    const moved = { content: text, encrypted, ...rowTimes(createdAt), ...waiting };
     if (isMeeting && payload.isUpdate && (await this._moveMeetingRow(session, 'outgoing', moved))) return true;
     if (await this._isStored(id)) return false;
     const message = { ...locationMessage(id, payload), createdAt, text, ...(isCopy && { _carbon: true }) };

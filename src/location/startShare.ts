@@ -171,7 +171,7 @@ export const startingShares = sharing({
   async _takeFirstFix(entry: ShareEntry, fix: LocationFix): Promise<void> {
     if (this.isSimulatorOn) await this._beginElsewhere(entry, fix);
     if (!this.shares.has(entry) || this._report(entry, fix) || entry.paused) return;
-    if (entry.excludeOriginRadiusMeters > 0)
+    if (entry.excludeOriginRadiusMeters > 0 && this.shares.has(entry))
       this._hideOrigin(entry, this.sim.effectiveCoordinatesForSession(entry.uri, fix));
   },
 

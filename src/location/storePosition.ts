@@ -4,6 +4,7 @@ import { LOCATION } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import { dateOrNow, rowTimes } from '../messaging/messageRows';
 import type { JournalEntry, Message } from '../nuvrartc/types';
+import type { Value } from '../platform/database';
 import { clockTime } from './clockTime';
 import { type LocationEnvelope, messageLocationEnvelope } from './locationEnvelope';
 import { locationRelatedAction, locationStoredMetadata, positionText, type SharedPosition } from './locationRecords';
@@ -158,17 +159,13 @@ export const storingPositions = operations({
   async _moveMeetingRow(
     session: string,
     direction: 'incoming' | 'outgoing',
-    {
-      content,
-      encrypted,
-      timestamp,
-      unix_timestamp,
-    }: ReturnType<typeof rowTimes> & { content: string; encrypted: number },
+    changes: Record<string, Value>,
   ): Promise<boolean> {
+    const assignments = Object.keys(changes).map((column) => `${column} = ?`);
     const { rowsAffected } = await this.ExecuteQuery(
-      `update messages set content = ?, encrypted = ?, timestamp = ?, unix_timestamp = ?
+      `update messages set ${assignments.join(', ')}
        where account = ? and related_msg_id = ? and related_action = 'meeting_update' and direction = ?`,
-      [content, encrypted, timestamp, unix_timestamp, this.state.accountId, session, direction],
+      [...Object.values(changes), this.state.accountId, session, direction],
     );
     return rowsAffected > 0;
   },

@@ -32,6 +32,11 @@ export const positionTicks = sharing({
 
   /** Lets the contact see it, or only the user. Answers whether it was sent. */
   _report(entry: ShareEntry, fix: LocationFix): boolean {
+    // A phone that has slept may look where it is before it notices how late it is.
+    if (entry.expiresAt <= Date.now()) {
+      this._shareExpired(entry);
+      return false;
+    }
     const place = this.sim.effectiveCoordinatesForSession(entry.uri, fix);
     if (this._shouldSendUpdateTick(entry, place)) {
       this.sendLocationPayload(entry, place);

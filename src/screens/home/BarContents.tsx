@@ -67,7 +67,7 @@ export function BarContents({ bar }: { bar: NavigationBar }): ReactElement {
 
 /** Reminds the user of everybody who sees them. In the only such chat, its own button does. */
 function ShareMarker({ bar, size }: { bar: NavigationBar; size: number }): ReactElement | null {
-  const { locationEngine, selectedContact, shareRows } = bar.props;
+  const { callActive, locationEngine, selectedContact, shareRows } = bar.props;
   const peers = new Set(shareRows.map(({ uri }) => uri));
   if (peers.size === 0 || (peers.size === 1 && selectedContact && peers.has(selectedContact.uri))) return null;
   const show = (): void => {
@@ -75,7 +75,7 @@ function ShareMarker({ bar, size }: { bar: NavigationBar; size: number }): React
     bar.showActiveShares(null);
   };
   return (
-    <Pulsing>
+    <Pulsing isStill={!callActive && shareRows.every(({ paused }) => paused)}>
       <BarButton
         icon="map-marker-radius"
         label={

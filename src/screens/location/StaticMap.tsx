@@ -112,7 +112,7 @@ export const StaticMap = memo(function StaticMap(map: StaticMapProps): ReactElem
   const [ownerColor, peerColor] = map.swapAvatarColors ? [BLUE, RED] : [RED, BLUE];
   const [startSpot, peerStartSpot] = [spotOf(start), spotOf(peerStart)];
   const trackStart = trail.length > 1 ? spotOf(trail[0]!) : null;
-  const circle = circleOf(map, middle, zoom);
+  const circle = circleOf(map, zoom);
   const circleSpot = spotOf(circle?.center ?? null);
   return (
     <View style={[styles.frame, { width, height }]}>
@@ -150,15 +150,12 @@ export const StaticMap = memo(function StaticMap(map: StaticMapProps): ReactElem
 });
 
 /** Null for one that would be a speck, or far larger than the map. */
-function circleOf(
-  map: StaticMapProps,
-  middle: Coordinates,
-  zoom: number,
-): { center: Coordinates; radius: number } | null {
+function circleOf(map: StaticMapProps, zoom: number): { center: Coordinates; radius: number } | null {
   const { circleRadiusMeters = 0, mapHeight = MAP_HEIGHT, mapWidth = MAP_WIDTH } = map;
   const center = placeOf(map.circleCenterLatitude, map.circleCenterLongitude);
-  const radius = circleRadiusMeters / metersPerPixel(middle.latitude, zoom);
-  return center && radius >= 2 && radius <= 4 * Math.hypot(mapWidth, mapHeight) ? { center, radius } : null;
+  if (!center) return null;
+  const radius = circleRadiusMeters / metersPerPixel(center.latitude, zoom);
+  return radius >= 2 && radius <= 4 * Math.hypot(mapWidth, mapHeight) ? { center, radius } : null;
 }
 
 interface TilesProps {
