@@ -64,3 +64,15 @@ test('two files of one name reach everybody, and one that is deleted stays with 
   await visitOf(alice).files.remove(files(alice)[0]!);
   expect([files(alice).length, files(bob).length]).toEqual([1, 2]);
 });
+
+test('whoever writes sees that it has arrived, and who is there already is not awaited', async () => {
+  const [alice, bob] = (await inRoom('alice', 'bob')) as [Handset, Handset];
+  const { chat, invitees } = visitOf(alice);
+  chat.say('hello');
+  const [first] = chat.messages;
+  await expect.poll(() => chat.messages.find(({ text }) => text === 'hello')?.received, WAIT).toBe(true);
+  expect(chat.messages).not.toContain(first); // else no screen would draw it anew
+  await invitees.invite([bob.address]);
+  await expect.poll(() => said(alice), WAIT).toContain(`${bob.address} was invited`);
+  expect(invitees.invitations.size).toBe(0);
+});

@@ -6,7 +6,7 @@ import { dateOrNow, rowTimes } from '../messaging/messageRows';
 
 /** The chat of a room. It travels with the conference alone, so no row here ever waits to be sent. */
 export const roomRows = operations({
-  sendConferenceMessage(chatMessage: ChatMessage): void {
+  sendConferenceMessage(chatMessage: ChatMessage, stateChanged = (): void => undefined): void {
     const { currentCall } = this.state;
     if (!currentCall || !isConferenceCall(currentCall)) return;
     const room = currentCall.remoteIdentity.uri;
@@ -16,6 +16,7 @@ export const roomRows = operations({
     const stored = this.saveConferenceMessage(room, chatMessage);
     sent.on('stateChanged', (_before, state) => {
       Object.assign(chatMessage, { pending: false, received: state === 'delivered', failed: state === 'failed' });
+      stateChanged();
       void stored.then(() => this.updateConferenceMessage(room, chatMessage));
     });
   },
@@ -76,8 +77,9 @@ export const roomRows = operations({
   },
 });
 
+/** How far a file has come is true only now. */
 const metadataIn = ({ metadata }: ChatMessage): string | null =>
-  metadata && Object.keys(metadata).length > 0 ? JSON.stringify(metadata) : null;
+  metadata && Object.keys(metadata).length > 0 ? JSON.stringify({ ...metadata, progress: undefined }) : null;
 
 /** None for what is still open: an own message that nobody has received yet has not failed. */
 const bit = (value: boolean | null | undefined): number | null => (typeof value === 'boolean' ? Number(value) : null);

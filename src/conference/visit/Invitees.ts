@@ -1,7 +1,7 @@
 import type { Belongings } from '../../foundation/belongings';
 import type { ConferenceCall, InviteStatus } from '../../nuvrartc/types';
 import { invitedAddress } from './invitedAddress';
-import { plainAddress } from './roomPeople';
+import { isSamePerson, plainAddress } from './roomPeople';
 import type { VisitHost } from './VisitHost';
 
 export type Invitation =
@@ -54,7 +54,7 @@ export class Invitees {
     for (const address of addresses) {
       if (address === conference.localIdentity.uri) continue;
       chat.note(`${address} was invited`);
-      this.ring(address);
+      if (!conference.participants.some(({ identity }) => isSamePerson(identity, { uri: address }))) this.ring(address); // else the room only says that they are there
       host.saveParticipant(conference.id, room, address);
       void host.updateContactOnConferenceInvite(address);
     }

@@ -10,6 +10,8 @@ export class RoomChat {
   /** Newest first. */
   messages: readonly ChatMessage[] = [];
   unread = 0;
+  /** What was said before the oldest of them. */
+  earlier: 'none' | 'stored' | 'coming' = 'none';
   private isRead = false;
 
   constructor(
@@ -20,7 +22,17 @@ export class RoomChat {
 
   /** What was said there before, also in earlier conferences. */
   async load(): Promise<void> {
-    this.put(await this.host.getMessages(this.room));
+    this.put(await this.read(1));
+  }
+
+  async loadEarlier(): Promise<void> {
+    if (this.earlier !== 'stored') return;
+    this.earlier = 'coming';
+    this.changed();
+    // What was said meanwhile has moved the pages.
+    const found = await this.read(Math.ceil(this.messages.length / this.host.state.messageLimit) + 1);
+    const known = new Set(this.messages.map(({ _id }) => _id));
+    this.put(found.filter(({ _id }) => !known.has(_id)));
   }
 
   /** While the user reads, nothing is unread. */
@@ -32,7 +44,7 @@ export class RoomChat {
   }
 
   hear(message: Message<string | null>): void {
-    if (message.type === 'status' || isGreeting(message)) return;
+    if (message.type === 'status' || message.content?.startsWith('?OTR') || isGreeting(message)) return;
     if (this.messages.some(({ _id }) => _id === message.id)) return; // a room that is entered again says it all again
     const isOwn = message.sender.uri === this.host.state.accountId; // from another device of the user
     const heard = nuvra2ChatMessage(message, null, isOwn ? 'outgoing' : 'incoming');
@@ -54,7 +66,8 @@ export class RoomChat {
       metadata: {},
       user: {},
     };
-    this.host.sendConferenceMessage(message); // which gives it the id that the room knows
+    // It also gets the id that the room knows it by. Screens compare messages by their object.
+    this.host.sendConferenceMessage(message, () => this.put([{ ...message }]));
     this.put([message]);
   }
 
@@ -91,6 +104,12 @@ export class RoomChat {
   remove(id: string): void {
     this.messages = this.messages.filter(({ _id }) => _id !== id);
     this.changed();
+  }
+
+  private async read(pages: number): Promise<ChatMessage[]> {
+    const found = await this.host.getMessages(this.room, { pages });
+    this.earlier = found.length < pages * this.host.state.messageLimit ? 'none' : 'stored';
+    return found;
   }
 }
 

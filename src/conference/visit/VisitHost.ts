@@ -4,7 +4,13 @@ import type { PstnRules } from '../../foundation/phoneNumbers';
 
 /** What a visit has the app do. */
 export interface VisitHost {
-  readonly state: { accountId: string; muted: boolean; defaultDomain: string; fileSharingUrl: string };
+  readonly state: {
+    accountId: string;
+    muted: boolean;
+    defaultDomain: string;
+    fileSharingUrl: string;
+    messageLimit: number;
+  };
   toggleMute(callUUID: string, muted: boolean): void;
   lookupContact(address: string): Contact | null;
   /** For the call history. */
@@ -13,9 +19,10 @@ export interface VisitHost {
   ensurePstnCallerIdCaptured(addresses: readonly string[]): Promise<boolean>;
   getEffectivePstnRules(): PstnRules;
   updateContactOnConferenceInvite(address: string): Promise<void>;
-  getMessages(room: string): Promise<ChatMessage[]>;
+  /** The newest pages, of `messageLimit` messages each. */
+  getMessages(room: string, newest: { pages: number }): Promise<ChatMessage[]>;
   saveConferenceMessage(room: string, message: ChatMessage): Promise<void>;
   updateConferenceMessage(room: string, message: ChatMessage): Promise<void>;
   deleteConferenceMessage(room: string, message: ChatMessage): Promise<void>;
-  sendConferenceMessage(message: ChatMessage): void;
+  sendConferenceMessage(message: ChatMessage, stateChanged: () => void): void;
 }

@@ -16,5 +16,5 @@ export const isGuest = (address: string): boolean => /@guest\./i.test(address);
 /** As people write it: without scheme and parameters. */
 export const plainAddress = (address: string): string => address.replace(/^sips?:/i, '').split(';', 1)[0]!;
 
-export const isSamePerson = (one: IdentityLike, other: IdentityLike): boolean =>
+export const isSamePerson = (one: Pick<IdentityLike, 'uri'>, other: Pick<IdentityLike, 'uri'>): boolean =>
   plainAddress(one.uri) === plainAddress(other.uri);

@@ -14,6 +14,8 @@ export interface LoadOptions extends ConversationFilter {
   origin?: string;
   /** What has come into the chat since then stays in it. */
   since?: Shown;
+  /** How many of the newest pages; else as many as the user has opened in the chat. */
+  pages?: number;
 }
 
 /** What the open chat shows. */
@@ -45,9 +47,10 @@ export const loadingConversation = operations({
     await this.waitForContactsLoaded();
     const known = typeof contact === 'string' ? this.lookupContact(contact) : contact;
     const address = known?.uri ?? (contact as string);
-    const filter = this._beginLoad(address, options);
+    const { pages = this.state.messageZoomFactor, ...asked } = options;
+    const filter = this._beginLoad(address, asked);
     try {
-      return await this._loadChat(address, known, filter, before);
+      return await this._loadChat(address, known, filter, before, pages);
     } catch (error) {
       timestampedLog('[message] the conversation with', address, 'was not loaded:', (error as Error).message);
       return [];
@@ -92,8 +95,9 @@ export const loadingConversation = operations({
     contact: Contact | null,
     filter: ConversationFilter,
     before: Shown,
+    pages: number,
   ): Promise<ChatMessage[]> {
-    const { accountId, messageLimit, messageZoomFactor } = this.state;
+    const { accountId, messageLimit } = this.state;
     const session = this._session;
     if (!accountId || !address) return [];
     const conversation = { account: accountId, addresses: this._addressesOf(contact ?? address) };
@@ -103,7 +107,7 @@ export const loadingConversation = operations({
       if (newest.hasOlder && session.lasts && this._isOpenChat(address) && this._isLatestLoad(address, filter))
         this._showPage(address, filter, newest, before);
     }
-    const page = await this._readPage(conversation, filter, messageLimit * messageZoomFactor);
+    const page = await this._readPage(conversation, filter, messageLimit * pages);
     if (session.lasts && this._isOpenChat(address) && this._isLatestLoad(address, filter)) {
       this._showPage(address, filter, page, before);
       void this._openShownTexts(address, page.sealed);

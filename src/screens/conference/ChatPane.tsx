@@ -1,37 +1,36 @@
-import { type ReactElement, useMemo, useRef, useState } from 'react';
+import { type ReactElement, useCallback, useMemo, useRef, useState } from 'react';
 import { StyleSheet, type TextInput, View } from 'react-native';
-import { Text } from 'react-native-paper';
-import { AudioWaveform, type Peaks } from '../../core/ui/audio/AudioWaveform';
 import { darkMode } from '../../core/ui/darkMode';
-import { PlatformToggle } from '../../core/ui/PlatformToggle';
-import { showThemedAlert, type ThemedAlertButton } from '../../core/ui/themedAlert';
+import { VideoPlayer } from '../../core/ui/VideoPlayer';
+import { ZoomViewer } from '../../core/ui/ZoomViewer';
 import type { ChatMessage } from '../../foundation/chatMessage';
-import { html2text } from '../../foundation/html';
-import { copyToClipboard } from '../../foundation/texts';
 import { phone } from '../../platform/phone';
+import type { MediaAnswer } from '../../platform/pickers';
 import { Bubble } from '../chat/bubbles/Bubble';
-import { bodyKind } from '../chat/bubbles/bodyKind';
-import type { BubbleColors } from '../chat/bubbles/bubbleColors';
 import { bubbleFacts, bubblePropsAreEqual } from '../chat/bubbles/bubbleFacts';
 import type { ChatRow, RowSettings } from '../chat/bubbles/chatRow';
 import { DayLine } from '../chat/bubbles/DayLine';
-import { FileBody } from '../chat/bubbles/FileBody';
-import { CustomMessageText } from '../chat/bubbles/messageLinks';
-import { PictureBody } from '../chat/bubbles/PictureBody';
 import { SystemLine } from '../chat/bubbles/SystemLine';
 import { composerColors } from '../chat/composing/composerColors';
 import { MessageField } from '../chat/composing/MessageField';
 import { ToolbarButton } from '../chat/composing/ToolbarButton';
 import { InputToolbar } from '../chat/kit/InputToolbar';
 import { MessageList } from '../chat/kit/MessageList';
+import { openMessageMenu } from './messageMenu';
+import { RoomMessage } from './RoomMessage';
+import { transfersIn } from './roomTransfers';
 import type { RoomScreen } from './RoomScreen';
 import { useTyping } from './useTyping';
 
 const none = new Map<never, never>();
 
 /** Of what chats between two people know, rooms have nothing. */
-const settingsFor = (palette: RowSettings['palette']): RowSettings => ({
+const settingsFor = (
+  palette: RowSettings['palette'],
+  transferProgress: RowSettings['transferProgress'],
+): RowSettings => ({
   palette,
+  transferProgress,
   orderBy: 'timestamp',
   dayLines: 'names',
   today: new Date().toDateString(),
@@ -47,7 +46,6 @@ const settingsFor = (palette: RowSettings['palette']): RowSettings => ({
   mediaLabels: none,
   imageGroups: none,
   audioDurations: none,
-  transferProgress: {},
   locationData: {},
   localOwnerCoordsByMid: {},
   mirrorRole: null,
@@ -60,109 +58,53 @@ const settingsFor = (palette: RowSettings['palette']): RowSettings => ({
 export function ChatPane(screen: RoomScreen): ReactElement {
   const { call, visit } = screen;
   const palette = darkMode.getTheme();
-  const rowSettings = useMemo(() => settingsFor(palette), [palette]);
+  const { earlier, messages } = visit.chat;
+  const rowSettings = useMemo(() => settingsFor(palette, transfersIn(messages)), [palette, messages]);
   const isTyping = useTyping(call);
+  /** What the user looks at as large as the screen. */
+  const [opened, open] = useState<ChatMessage | null>(null);
+  const loadEarlier = useCallback(() => void visit.chat.loadEarlier(), [visit]);
   const renderRow = (row: ChatRow): ReactElement =>
     row.currentMessage.system ? (
       <SystemLine message={row.currentMessage} isDark={row.palette.isDark} onCall={null} />
     ) : (
       <Bubble
         {...row}
-        renderMessageText={(drawn, colors) => <Body row={drawn} colors={colors} screen={screen} />}
-        onPress={() => undefined}
-        onLongPress={(message) => openMenu(message, screen)}
+        renderMessageText={(drawn, colors) => (
+          <RoomMessage row={drawn} colors={colors} screen={screen} open={() => open(drawn.currentMessage)} />
+        )}
+        onPress={(message) => (message.image ? open(message) : undefined)}
+        onLongPress={(message) => openMessageMenu(message, visit.files)}
         scrollToMessage={() => undefined}
-        onResend={() => undefined}
       />
     );
   return (
     <View role="region" aria-label="Conference chat" style={styles.pane}>
       <MessageList
-        messages={visit.chat.messages}
+        messages={messages}
         settings={rowSettings}
         renderRow={renderRow}
         renderDay={(row) => <DayLine row={row} onJump={() => undefined} />}
         shouldUpdateRow={(before, now) => !bubblePropsAreEqual(bubbleFacts(before), bubbleFacts(now))}
+        canLoadEarlier={earlier !== 'none'}
+        isLoadingEarlier={earlier === 'coming'}
+        onLoadEarlier={loadEarlier}
         isTyping={isTyping}
       />
       <Writing screen={screen} />
+      {opened?.image ? <Picture message={opened} close={() => open(null)} /> : null}
+      {opened?.video ? <VideoPlayer source={opened.video} onClose={() => open(null)} /> : null}
     </View>
   );
 }
 
-function Body({ colors, row, screen }: { row: ChatRow; colors: BubbleColors; screen: RoomScreen }): ReactElement {
-  const { currentMessage: message } = row;
-  const { image, metadata, text } = message;
-  const caption = text ?? '';
-  const { files } = screen.visit;
-  switch (bodyKind(message)) {
-    case 'image':
-      return (
-        <PictureBody source={image ?? null} ratio={4 / 3} rotation={0} isComing={false} onSize={() => undefined} />
-      );
-    case 'audio':
-      return metadata.peaks ? <Recording message={message} colors={colors} /> : <Text>{caption}</Text>;
-    case 'video':
-    case 'file': {
-      const progress = (metadata as { progress?: number | null }).progress ?? null;
-      const isHere = Boolean(metadata.local_url) && progress === null;
-      return (
-        <FileBody
-          message={message}
-          caption={caption}
-          transfer={null}
-          colors={colors}
-          onDownload={() => files.toggle(message)}
-          onCancel={() => files.toggle(message)}
-        >
-          {isHere ? (
-            <ToolbarButton
-              icon="open-in-app"
-              label="Open file"
-              color={colors.time}
-              onPress={() => openFile(metadata.local_url!)}
-            />
-          ) : message.direction === 'outgoing' && message.pending ? (
-            <Text style={{ color: colors.time }}>{`Uploading ${progress ?? 0} %`}</Text>
-          ) : (
-            <PlatformToggle
-              label={progress === null ? 'Download' : `${progress} %`}
-              value={progress !== null}
-              onValueChange={() => files.toggle(message)}
-            />
-          )}
-        </FileBody>
-      );
-    }
-    default:
-      return <CustomMessageText text={caption} colors={colors} endSpace={0} />;
-  }
-}
-
-/** Both sides of a recorded conference. */
-function Recording({ colors, message: { metadata } }: { message: ChatMessage; colors: BubbleColors }): ReactElement {
-  const { l = [], r = [] } = metadata.peaks ?? {};
-  const both = l.length > 0 && r.length > 0;
-  const others = metadata.is_conference ? 'Participants' : 'Remote';
-  return (
-    <View style={styles.recording}>
-      <Text numberOfLines={1} style={{ color: colors.text }}>
-        Recording
-      </Text>
-      {r.length > 0 ? <Wave peaks={{ l, r }} channel="r" color="#2196F3" label={both ? others : ''} /> : null}
-      {l.length > 0 ? <Wave peaks={{ l, r }} channel="l" color="#43A047" label={both ? 'Local' : ''} /> : null}
-    </View>
-  );
-}
-
-interface WaveProps {
-  peaks: Peaks;
-  channel: 'l' | 'r';
-  color: string;
-  label: string;
-}
-const Wave = ({ color, ...wave }: WaveProps): ReactElement => (
-  <AudioWaveform {...wave} width={220} height={28} barCount={60} unplayedColor={color} labelColor={color} />
+const Picture = ({ close, message: { _id: id, image } }: { message: ChatMessage; close(): void }): ReactElement => (
+  <ZoomViewer
+    pictures={[{ id, source: image ?? null, rotation: 0, isComing: false, canFetch: false }]}
+    startAt={id}
+    onFetch={() => undefined}
+    onClose={close}
+  />
 );
 
 function Writing({ screen: { visit } }: { screen: RoomScreen }): ReactElement {
@@ -174,13 +116,13 @@ function Writing({ screen: { visit } }: { screen: RoomScreen }): ReactElement {
     visit.chat.say(text.trim());
     setText('');
   };
-  const pick = async (from: 'camera' | 'library'): Promise<void> => {
-    const options =
-      from === 'camera' ? { mediaType: 'photo' as const, maxWidth: 2000 } : { mediaType: 'photo' as const };
-    const { assets } = await phone.pickers[from](options);
-    const [asset] = assets ?? [];
-    if (asset?.uri) await visit.files.share({ ...asset, uri: asset.uri });
+  const share = async (picked: Promise<MediaAnswer>): Promise<void> => {
+    const [asset] = (await picked).assets ?? [];
+    if (asset) await visit.files.share(asset);
   };
+  const pickPhoto = (): void => void share(phone.pickers.library({ mediaType: 'photo' }));
+  const takePhoto = (): void =>
+    void share(phone.pickers.camera({ mediaType: 'photo', maxWidth: 2000, cameraType: 'front', saveToPhotos: true }));
   const pickDocument = async (): Promise<void> => {
     try {
       const [document] = await phone.pickers.documents({ mode: 'import' });
@@ -207,18 +149,12 @@ function Writing({ screen: { visit } }: { screen: RoomScreen }): ReactElement {
       }
       send={
         <>
-          <ToolbarButton
-            icon="camera"
-            label="Take a photo"
-            color={icon}
-            onPress={() => void pick('camera')}
-            onHold={() => void pick('library')}
-          />
+          <ToolbarButton icon="camera" label="Take a photo" color={icon} onPress={takePhoto} onHold={pickPhoto} />
           <ToolbarButton
             icon="paperclip"
             label="Share a photo"
             color={icon}
-            onPress={() => void pick('library')}
+            onPress={pickPhoto}
             onHold={() => void pickDocument()}
             hint="Hold to share a document"
           />
@@ -229,30 +165,7 @@ function Writing({ screen: { visit } }: { screen: RoomScreen }): ReactElement {
   );
 }
 
-/** What can be done with one message. */
-function openMenu(message: ChatMessage, { visit }: RoomScreen): void {
-  const { contentType, html, metadata, text } = message;
-  if (!text) return;
-  const path = metadata.local_url;
-  const buttons: ThemedAlertButton[] = [
-    {
-      text: 'Copy',
-      onPress: () => copyToClipboard(html || contentType === 'text/html' ? html2text(html || text) : text),
-    },
-    ...(path ? [{ text: 'Open', onPress: () => openFile(path) }] : []),
-    ...(metadata.transfer_id
-      ? [{ text: 'Delete', style: 'destructive' as const, onPress: () => void visit.files.remove(message) }]
-      : []),
-    { text: 'Cancel', style: 'cancel' },
-  ];
-  showThemedAlert('Message', text, buttons);
-}
-
-const openFile = (path: string): void =>
-  void phone.sharing.view(path, { showOpenWithDialog: true }).catch(() => undefined);
-
 const styles = StyleSheet.create({
   pane: { flex: 1 },
   composer: { flex: 1, borderRadius: 22, paddingLeft: 14 },
-  recording: { width: 236, padding: 8, gap: 4 },
 });

@@ -1,9 +1,9 @@
 import { type ReactElement, useEffect, useState } from 'react';
 import { MenuCloser } from '../../core/ui/MenuCloser';
-import { isBridge } from '../../conference/visit/roomPeople';
 import type { RoomView } from '../../conference/visit/RoomVisit';
 import { useModalColors } from '../../core/ui/paperTheme';
 import { EdgeToEdge } from '../../core/ui/windowEdges';
+import { timestampedLog } from '../../foundation/log';
 import { phone } from '../../platform/phone';
 import type { Point } from '../call/video/zoom';
 import { AudioView } from './AudioView';
@@ -32,12 +32,14 @@ export function ConferenceBox(props: ConferenceBoxProps): ReactElement {
   const [opened, open] = useState<OpenPart | null>(null);
   const [mirrorPlace, moveMirror] = useState<Point | null>(null);
   useScreenOn();
-  const people = stage.people.list.filter((one) => !isBridge(one));
+  useEffect(() => logSoundAfterwards, []);
+  const { filmed, others } = stage;
+  useCountLog(filmed.length, others.length);
   const isVideo = visit.view === 'video';
   const fullScreen = useFullScreen({
     ...props,
-    isPossible: isVideo && people.length > 0,
-    newestAt: Math.max(0, ...people.map(({ id }) => visit.joinedAt.get(id) ?? 0)),
+    isPossible: isVideo && others.length > 0,
+    newestAt: Math.max(0, ...others.map(({ id }) => visit.joinedAt.get(id) ?? 0)),
   });
   const screen: RoomScreen = { ...props, ...fullScreen, stage, opened, open, mirrorPlace, moveMirror };
   const { background } = useModalColors();
@@ -65,4 +67,27 @@ function useScreenOn(): void {
     phone.callAudio.keepScreenOn(true);
     return () => phone.callAudio.keepScreenOn(false);
   }, []);
+}
+
+/** Whoever reads the log of a room without pictures wants to know who could have sent one. */
+const useCountLog = (filmed: number, others: number): void =>
+  useEffect(() => {
+    console.log(
+      `[conference] video participants (remote, excluding bridges/audio-only): ${filmed}`,
+      `total participants in state (excluding bridge): ${others}`,
+    );
+  }, [filmed, others]);
+
+/** Some Android phones stay in the mode of a call, and play music through the earpiece. */
+function logSoundAfterwards(): void {
+  const { AudioRouteModule: sound } = phone.modules;
+  if (phone.device.os !== 'android' || !sound) return;
+  const log = (when: string) => (): void =>
+    void sound.getAudioModeName().then(
+      (mode) => timestampedLog(`[audio-mode] ConferenceBox ${when}:`, mode),
+      (error: Error) => timestampedLog(`[audio-mode] ConferenceBox ${when}: lookup failed`, error.message),
+    );
+  log('unmount')();
+  phone.timers.after(500, log('unmount +500ms'));
+  phone.timers.after(1500, log('unmount +1500ms'));
 }

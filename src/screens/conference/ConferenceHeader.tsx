@@ -110,7 +110,7 @@ function RoomMenu({ screen }: HeaderProps): ReactElement {
     hasBridge: stage.people.list.some(isBridge),
     showsBridge: stage.showsBridge,
     isRecording: recording && recording.isRunning,
-    pictures: stage.people.list.filter((one) => !isBridge(one) && stage.hasPicture(one)).length,
+    pictures: stage.filmed.length,
   });
   const actions: Record<RoomMenuEntry['does'], () => void> = {
     invite: inviteToConferenceFunc,

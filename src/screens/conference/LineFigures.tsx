@@ -1,7 +1,6 @@
 import { type ReactElement, useState } from 'react';
 import { Pressable, StyleSheet, type TextStyle, View } from 'react-native';
 import { Text } from 'react-native-paper';
-import { isBridge } from '../../conference/visit/roomPeople';
 import { Icon } from '../../core/ui/Icon';
 import { NetworkSpeedometer } from '../../quality/NetworkSpeedometer';
 import { FiguresPanel } from '../call/video/FiguresPanel';
@@ -43,14 +42,12 @@ function Table({ close, screen: { call, stage } }: { screen: RoomScreen; close()
   useNow();
   const figuresOf = (id: string): Line['figures'] => stage.figures.lines.get(id) ?? null;
   const own = { id: call.id, address: call.localIdentity.uri, isOwn: true, isStalled: false };
-  const others = stage.people.list
-    .filter((one) => !isBridge(one))
-    .map(({ id, identity }) => ({
-      id,
-      address: identity.uri,
-      isOwn: false,
-      isStalled: stage.figures.stalled.has(id),
-    }));
+  const others = stage.others.map(({ id, identity }) => ({
+    id,
+    address: identity.uri,
+    isOwn: false,
+    isStalled: stage.figures.stalled.has(id),
+  }));
   return (
     <View style={styles.table}>
       {lineRows([own, ...others].map((line) => ({ ...line, figures: figuresOf(line.id) }))).map(

@@ -1,7 +1,6 @@
 import { type ReactElement, useState } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
-import { isBridge } from '../../conference/visit/roomPeople';
 import { DialogButton } from '../../core/ui/DialogButton';
 import { DialogCard } from '../../core/ui/DialogCard';
 import { DialogWindow } from '../../core/ui/DialogWindow';
@@ -42,8 +41,7 @@ function Speakers({ close, screen: { call, stage } }: { screen: RoomScreen; clos
   const [choice, setChoice] = useState<SpeakerChoice>(() => choiceOf(stage.speakers));
   const { id, localIdentity: identity } = call;
   const myself = { id, publisherId: id, identity, streams: call.getLocalStreams() };
-  const others = stage.people.list.filter((one) => !isBridge(one) && stage.hasPicture(one));
-  const people = byName([...others, myself]);
+  const people = byName([...stage.filmed, myself]);
   const apply = (): void => {
     stage.pin(speakersIn(choice));
     close();

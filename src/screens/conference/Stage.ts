@@ -48,6 +48,7 @@ export class Stage {
     this.followMatrix();
     this.followRoom();
     this.followFigures();
+    this.followView();
     this.log('start');
   }
 
@@ -65,9 +66,14 @@ export class Stage {
     return this.pinned.filter(({ id }) => id === this.call.id || this.people.find(id) !== null);
   }
 
-  /** Also while the camera is off. */
-  hasPicture({ streams: [stream] }: Participant): boolean {
-    return (stream?.getVideoTracks().length ?? 0) > 0;
+  /** Everybody else who can be seen or heard, without the bridges that carry telephones. */
+  get others(): readonly Participant[] {
+    return this.people.list.filter((one) => !isBridge(one));
+  }
+
+  /** Those with a camera, also while it is off. */
+  get filmed(): readonly Participant[] {
+    return this.others.filter(({ streams: [stream] }) => (stream?.getVideoTracks().length ?? 0) > 0);
   }
 
   toggleFit(): void {
@@ -108,7 +114,7 @@ export class Stage {
       participant.on('streamAdded', admit);
       seated.set(participant, () => participant.off('streamAdded', admit));
     };
-    for (const participant of people.list.filter((one) => !isBridge(one))) {
+    for (const participant of this.others) {
       matrix.admit(participant.id, 'seed');
       seat(participant);
     }
@@ -132,6 +138,16 @@ export class Stage {
       this.call.off('participantJoined', joined).off('participantLeft', left);
       for (const leave of seated.values()) leave();
     });
+  }
+
+  private followView(): void {
+    let { view } = this.visit;
+    const changed = (): void => {
+      if (view === this.visit.view) return;
+      view = this.visit.view;
+      this.log(`view → ${view}`);
+    };
+    this.owned.add(this.visit.watch(changed));
   }
 
   private followRoom(): void {

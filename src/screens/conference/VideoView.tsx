@@ -1,7 +1,6 @@
 import { type ReactElement, useEffect, useState } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
-import { isBridge } from '../../conference/visit/roomPeople';
 import { useWindowEdges } from '../../core/ui/windowEdges';
 import type { Participant, RoomPerson } from '../../nuvrartc/types';
 import { BAR_HEIGHT } from '../call/CallOverlay';
@@ -74,11 +73,11 @@ export function VideoView({ screen }: { screen: RoomScreen }): ReactElement {
 const isParticipant = (person: RoomPerson): person is Participant => 'attach' in person;
 
 function arrangementOf({ call, stage, visit }: RoomScreen): Arrangement<RoomPerson> & { thumbnails: Participant[] } {
-  const { figures, floats, matrix, people, silent, speakers: pinned } = stage;
+  const { figures, floats, matrix, others: people, silent, speakers: pinned } = stage;
   const { id, localIdentity: identity } = call;
   const isSeen = visit.showsMyself && visit.wantsCamera && visit.camera !== null && !visit.question;
   const arrangement = arrange<RoomPerson>({
-    people: people.list.filter((one) => !isBridge(one)),
+    people,
     pinned,
     occupants: matrix.occupants,
     stalled: figures.stalled,
@@ -99,7 +98,7 @@ function usePicturesOf({ stage, visit }: RoomScreen, { thumbnails, tiles }: Arra
   const wanted =
     speakers.length > 0
       ? [...speakers, ...tiles.map(({ person }) => person)]
-      : stage.people.list.filter((one) => !isBridge(one) && !small.has(one.id));
+      : stage.others.filter(({ id }) => !small.has(id));
   const ids = [...new Set(wanted.map(({ id }) => id))].sort().join(' ');
   useEffect(() => visit.pictures.choose(new Set(ids.split(' '))), [visit, ids]);
 }

@@ -1,7 +1,6 @@
 import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useWindowEdges } from '../../core/ui/windowEdges';
-import { isBridge } from '../../conference/visit/roomPeople';
 import { AudioRoutePicker } from '../call/AudioRoutePicker';
 import { CallButton } from '../call/CallButton';
 import { PickerMenu } from '../call/PickerMenu';
@@ -58,7 +57,7 @@ function CameraControl({ opens, screen, size }: ControlsProps): ReactElement | n
       isCrossed={!visit.wantsCamera}
       entries={cameraMenu({
         visit,
-        hasOthers: stage.people.list.some((one) => !isBridge(one)),
+        hasOthers: stage.others.length > 0,
         toggleFit: () => stage.toggleFit(),
         floats: stage.floats,
         toggleFloats: () => stage.toggleFloats(),
@@ -81,10 +80,9 @@ const LeaveControl = ({ screen, size }: ControlsProps): ReactElement => (
 export function Controls(props: ControlsProps): ReactElement {
   const { open, stage, visit } = props.screen;
   const isVideo = visit.view === 'video';
-  const seen = stage.people.list.filter((one) => !isBridge(one) && stage.hasPicture(one));
   return (
     <>
-      {isVideo && visit.camera && seen.length > 1 ? (
+      {isVideo && visit.camera && stage.filmed.length > 1 ? (
         <CallButton icon="account-multiple" label="Speaker layout" size={props.size} onPress={() => open('speakers')} />
       ) : null}
       {isVideo ? <CameraControl {...props} /> : null}

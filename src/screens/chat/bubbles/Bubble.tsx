@@ -19,7 +19,8 @@ export interface BubbleProps extends ChatRow {
   onLongPress(message: ChatMessage): void;
   /** To the message that this one answers. */
   scrollToMessage(id: string): void;
-  onResend(message: ChatMessage): void;
+  /** Left out where nothing can be sent again. */
+  onResend?: (message: ChatMessage) => void;
 }
 
 /** One message. It is drawn again only when something changes that it shows. */
@@ -59,7 +60,7 @@ export class Bubble extends Component<BubbleProps> {
           ]}
         >
           {failed ? (
-            <FailureMarks onResend={isMine && message.encrypted !== 3 ? () => onResend(message) : null} />
+            <FailureMarks onResend={onResend && isMine && message.encrypted !== 3 ? () => onResend(message) : null} />
           ) : null}
           {quoted ? (
             <ReplyPreview

@@ -150,7 +150,8 @@ export function openLockOf({ currentMessage: message, isRoom }: ChatRow): 'lock-
   return isText(contentType) && encrypted === 0 && !pending && !failed && !isRoom ? 'lock-off' : null;
 }
 
-function areTogether(message: ChatMessage, other: ChatMessage | null): boolean {
+/** Of one side and one day: they stand close, and who wrote them is said once. */
+export function areTogether(message: ChatMessage, other: ChatMessage | null): boolean {
   return (
     !!other &&
     !other.system &&

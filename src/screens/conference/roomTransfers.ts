@@ -1,0 +1,13 @@
+import type { ChatMessage } from '../../foundation/chatMessage';
+import { progressRecord, type TransferProgress } from '../../transfer/state';
+
+/** What the bubbles of files follow while these are on their way. */
+export const transfersIn = (messages: readonly ChatMessage[]): Record<string, TransferProgress> =>
+  progressRecord(
+    Object.fromEntries(
+      messages.flatMap(({ _id, direction, metadata: { progress } }) => {
+        const stage = direction === 'outgoing' ? 'upload' : 'download';
+        return typeof progress === 'number' ? [[_id, { stage, progress }]] : [];
+      }),
+    ),
+  );
