@@ -91,6 +91,29 @@ test('each call keeps the way in which its two people want it sealed, whatever t
 const KEYS = 'application/nuvra-zrtp-negotiation';
 const FAILED = 'End-to-end encryption failed';
 
+test('keys that come twice, late or from somebody else keep nobody from being sealed', async () => {
+  const { alice, bob, town } = await aliceAndBob();
+  const { controls } = town.server;
+  await controls.disturbMessages({ what: 'repeat', contentType: KEYS });
+  await controls.disturbMessages({ what: { delayMs: 50 }, sender: bob.address, contentType: KEYS });
+  dial(alice, bob.address);
+  await answer(bob);
+  const { _callId } = callOf(alice);
+  const probe = { v: 3, type: 'probe', call_id: _callId, ephem_pub_hex: 'ab'.repeat(32), device_id: 'thief' };
+  for (const type of ['probe', 'accept', 'sender_ready'])
+    for (const { address } of [alice, bob])
+      await controls.injectMessage({
+        sender: 'mallory@alpha.test',
+        receiver: address,
+        contentType: KEYS,
+        content: JSON.stringify({ ...probe, type }),
+      });
+  await talk(alice, bob);
+  await isSealed(alice, bob);
+  expect(sessionOf(alice).sas).toEqual(sessionOf(bob).sas);
+  for (const each of [alice, bob]) expect(sessionOf(each).peerDeviceId).not.toBe('thief');
+});
+
 test('who insists on keys hears when there are none, and may go on talking', async () => {
   const { alice, bob, town } = await aliceAndBob();
   await wantFor(alice, bob, 'zrtp_mandatory');
