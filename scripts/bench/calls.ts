@@ -111,9 +111,11 @@ async function openPhone(
   await page.goto(`http://127.0.0.1:${port}/?phone=${name}&os=${name === 'bob' ? 'ios' : 'android'}`);
   await appOf(page);
   await page.evaluate(() => {
-    const { setPermission } = window.phone.controls;
+    const { setDoNotDisturb, setPermission } = window.phone.controls;
     setPermission('contacts', 'blocked');
-    for (const one of ['microphone', 'bluetooth', 'display-over-apps'] as const) setPermission(one, 'granted');
+    for (const one of ['microphone', 'bluetooth', 'display-over-apps', 'notifications', 'phone-numbers'] as const)
+      setPermission(one, 'granted');
+    setDoNotDisturb({ isAppTrusted: true });
   });
   const app = page.frameLocator('iframe[title="Nuvra"]');
   await signIn(app, name, PASSWORD);
