@@ -5,6 +5,7 @@ import type { AnyCall } from '../nuvrartc/types';
 import { buildVideoFeatureTokens, plainCodec } from './codecFeatures';
 import { Dial } from './Dial';
 import { GREEN, ORANGE, RED } from './dialGeometry';
+import { fmtBits } from './figuresLine';
 import { type Figures, networkFigures, type VideoFigures } from './gaugeFigures';
 import { useFigures } from './useFigures';
 
@@ -16,12 +17,6 @@ const WHITE = '#ffffff';
 
 const colorBetween = (value: number, good: number, bad: number): string =>
   value > bad ? RED : value < good ? GREEN : ORANGE;
-
-export function fmtBits(rate: number): string {
-  if (rate > 1_000_000) return `${(rate / 1_000_000).toFixed(1)}M`;
-  if (rate > 1000) return `${Math.round(rate / 1000)}k`;
-  return rate > 0 ? String(Math.round(rate)) : '0';
-}
 
 export interface NetworkSpeedometerProps {
   call: AnyCall | null;
@@ -38,7 +33,8 @@ export function NetworkSpeedometer({
   videoCodec = '',
 }: NetworkSpeedometerProps): ReactElement {
   const figures = useFigures(call, networkFigures)?.figures ?? null;
-  const { down, lossSinceStart: loss, rtt, up } = figures ?? emptyFigures;
+  const { audioLoss, down, rtt, up, videoLoss } = figures ?? emptyFigures;
+  const loss = videoLoss ?? audioLoss ?? 0;
   return (
     <View role="group" aria-label="Connection" style={styles.gauge}>
       <View style={styles.dials}>
@@ -74,7 +70,7 @@ export function NetworkSpeedometer({
   );
 }
 
-const emptyFigures = { up: 0, down: 0, rtt: 0, lossSinceStart: 0 };
+const emptyFigures = { up: 0, down: 0, rtt: 0, audioLoss: null, videoLoss: null };
 
 const Caption = ({ parts: [first, second] }: { parts: [string, string] }): ReactElement => (
   <Text style={styles.caption}>

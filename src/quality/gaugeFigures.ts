@@ -13,8 +13,11 @@ export interface Figures {
   rtt: number;
   /** Percent, of the last seconds. */
   loss: number;
-  /** Percent, since the beginning. */
-  lossSinceStart: number;
+  /** Percent, since the beginning; null where nothing has come. */
+  audioLoss: number | null;
+  videoLoss: number | null;
+  /** Milliseconds. */
+  jitter: number;
   audioCodec: string;
   audioMeta: CodecMeta | null;
   videoIn: VideoFigures;
@@ -37,7 +40,9 @@ const nothing: Figures = {
   down: 0,
   rtt: 0,
   loss: 0,
-  lossSinceStart: 0,
+  audioLoss: null,
+  videoLoss: null,
+  jitter: 0,
   audioCodec: '',
   audioMeta: null,
   videoIn: noVideo,
@@ -107,17 +112,19 @@ export class CallFigures {
     const rates = this.averages(now);
     const before = this.shown;
     const loss = this.recentLoss();
-    const heard = audio.inbound[0];
+    const [heard, seen] = [audio.inbound[0], video.inbound[0]];
     const rtt = roundTripOf(way) ?? before.rtt;
     this.show({
       up: rates.up,
       down: rates.down,
       rtt,
       loss,
-      lossSinceStart: lossOf(video.inbound[0] ?? heard),
+      audioLoss: lossOf(heard),
+      videoLoss: lossOf(seen),
+      jitter: (seen?.jitter || heard?.jitter || 0) * 1000,
       audioCodec: codecOf(heard) || codecOf(audio.outbound[0]) || before.audioCodec,
       audioMeta: pickMeta(heard) ?? pickMeta(audio.outbound[0]) ?? before.audioMeta,
-      videoIn: videoOf(video.inbound[0], before.videoIn),
+      videoIn: videoOf(seen, before.videoIn),
       videoOut: videoOf(video.outbound[0], before.videoOut),
       hasVideo: rates.video > 1000,
       hasData: before.hasData || rtt > 0 || loss > 0 || rates.up > 0 || rates.down > 0,
@@ -186,8 +193,9 @@ function roundTripOf({
   return responsesReceived && totalRoundTripTime !== undefined ? (totalRoundTripTime / responsesReceived) * 1000 : null;
 }
 
-function lossOf(stream: StreamStats | undefined): number {
-  const { packetsLost = 0, packetsReceived = 0 } = stream ?? {};
+function lossOf(stream: StreamStats | undefined): number | null {
+  if (!stream) return null;
+  const { packetsLost = 0, packetsReceived = 0 } = stream;
   return packetsLost + packetsReceived > 0 ? (packetsLost / (packetsReceived + packetsLost)) * 100 : 0;
 }
 

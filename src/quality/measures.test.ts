@@ -3,7 +3,8 @@ import { buildVideoFeatureTokens, h264ProfileName, parseFmtp } from './codecFeat
 import { CallFigures } from './gaugeFigures';
 import { parseMediaLines } from './mediaLines';
 import { trafficFigures } from './trafficFigures';
-import type { StatsRecord, StreamStats } from '../nuvrartc/types';
+import type { StreamStats } from '../nuvrartc/types';
+import { statsRecord } from '../../test/statsRecord';
 import { proposedCodecs, withoutSecrets } from './callLog';
 import { SilenceWatch, smoothLevel } from './trafficSample';
 
@@ -60,12 +61,8 @@ test('a single second weighs a third, so that one bad moment makes no bad line',
 
 test('figures of a room add up, and a counter that starts anew gives no speed', () => {
   const figures = new CallFigures({ on: () => undefined, off: () => undefined } as never, 25_000_000);
-  const take = (connectionId: string, timestamp: number, stream: Partial<StreamStats>): void => {
-    const inbound = [{ id: 'in', bitrate: 0, packetRate: 0, packetLossRate: 0, timestamp, ...stream }];
-    const none = { timestamp, inbound: [], outbound: [] };
-    const data = { audio: { ...none, inbound }, video: none, remote: { audio: none, video: none }, connection: {} };
-    figures.take({ event: 'stats', tag: 'stats', peerId: 'room', connectionId, data } as StatsRecord);
-  };
+  const take = (connectionId: string, timestamp: number, audio: Partial<StreamStats>): void =>
+    figures.take(statsRecord({ audio: { timestamp, ...audio } }, connectionId));
   for (const one of ['a', 'b']) take(one, 1000, { bytesReceived: 1000, packetsReceived: 0, packetsLost: 0 });
   for (const one of ['a', 'b']) take(one, 2000, { bytesReceived: 5000, packetsReceived: 90, packetsLost: 10 });
   expect(figures.shown).toMatchObject({ down: (0 + 0 + 32_000 + 64_000) / 4, loss: 10 });

@@ -1,6 +1,9 @@
 import type { ReactElement } from 'react';
-import { StyleSheet, View, type ViewStyle } from 'react-native';
+import { StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
 import { useWindowEdges, type WindowEdges } from '../../core/ui/windowEdges';
+import { figuresLine } from '../../quality/figuresLine';
+import { networkFigures } from '../../quality/gaugeFigures';
+import { useFigures } from '../../quality/useFigures';
 import { BarButton } from '../home/BarButton';
 import { NuvraAppbarContent } from '../home/NuvraAppbarContent';
 import { CallMenu } from './overlay/CallMenu';
@@ -11,11 +14,13 @@ export const BAR_HEIGHT = 60;
 
 /** The bar over the screens of a call: whom it is with, how it is, the way back to the chat, and all that can be done. */
 export function CallOverlay(props: CallOverlayProps): ReactElement | null {
-  const { media, remoteDisplayName, remoteUri, show, systemMessage } = props;
+  const { figuresOf = null, media, remoteDisplayName, remoteUri, show, systemMessage } = props;
   const { state, status } = useCallStatus(props);
+  const figures = useFigures(figuresOf, networkFigures)?.figures;
   const edges = useWindowEdges();
   if (!show) return null;
   const isEstablished = state === 'established';
+  const line = isEstablished && figures ? `${status}  ${figuresLine(figures)}` : status;
   return (
     <View role="banner" style={[styles.bar, placeIn(edges)]}>
       {props.goBackFunc ? (
@@ -25,7 +30,7 @@ export function CallOverlay(props: CallOverlayProps): ReactElement | null {
       )}
       <NuvraAppbarContent
         title={remoteDisplayName || remoteUri || 'Audio call'}
-        subtitle={systemMessage || status}
+        subtitle={systemMessage || line}
         subtitleStyle={styles.status}
       />
       {props.inlineButtons?.length ? <View style={styles.inline}>{props.inlineButtons}</View> : null}
@@ -81,6 +86,9 @@ const placeIn = ({ covered, outside }: WindowEdges): ViewStyle => ({
   paddingRight: covered.right,
 });
 
+/** Two blanks stand between figures. */
+const withItsBlanks = { whiteSpace: 'pre' } as TextStyle;
+
 const styles = StyleSheet.create({
   bar: {
     position: 'absolute',
@@ -91,5 +99,5 @@ const styles = StyleSheet.create({
   },
   edge: { width: 12 },
   inline: { flexDirection: 'row', alignItems: 'center', columnGap: 10, marginRight: 6 },
-  status: { color: 'rgba(255, 255, 255, 0.7)' },
+  status: { color: 'rgba(255, 255, 255, 0.7)', ...withItsBlanks },
 });

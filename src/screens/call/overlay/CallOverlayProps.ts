@@ -1,5 +1,6 @@
 import type { ReactElement } from 'react';
 import type { CallTimes } from '../../../calls/state';
+import type { AnyCall } from '../../../nuvrartc/types';
 import type { FollowedCall } from './useCallProgress';
 
 /** What the bar shows. */
@@ -22,6 +23,8 @@ export interface OverlayFacts {
   /** The own picture is on the screen. */
   enableMyVideo?: boolean;
   showUsage?: boolean;
+  /** Behind the status, the bar also tells how the line of this call is. */
+  figuresOf?: AnyCall | null;
   screenSharing?: boolean;
   remotePeerSharing?: boolean;
   screenRequestPending?: boolean;

@@ -12,7 +12,7 @@ export interface FiguresPanelProps {
   children: ReactNode;
 }
 
-const SIZE = { width: 200, height: 110 };
+const SIZE = { width: 200, height: 140 };
 const SLIP = 15;
 
 /** Figures of the call that stay in sight without the controls, wherever the user wants them. */

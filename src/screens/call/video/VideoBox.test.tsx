@@ -3,6 +3,7 @@ import { MemoryTrack } from '../../../../phone/memory/media/MemoryTrack';
 import { callSurroundings } from '../../../../test/callSurroundings';
 import { type Drawn, drawOnPhone } from '../../../../test/drawOnPhone';
 import { type FakeCall, fakeCall } from '../../../../test/fakeCall';
+import { statsRecord } from '../../../../test/statsRecord';
 import type { Contact } from '../../../contacts/contact';
 import { phone } from '../../../platform/phone';
 import { VideoBox, type VideoBoxProps } from './VideoBox';
@@ -166,6 +167,18 @@ test('two presses ask the phone once', async () => {
   await choose('Share screen');
   await pass(0);
   expect(screen.phone.controls.view().questions.map(({ kind }) => kind)).toEqual(['capture']);
+});
+
+test('who wonders about the line reads its figures in the bar', async () => {
+  await draw({ remoteUserAgent: 'Tesmo on a Pixel' });
+  const tell = (): Promise<void> =>
+    screen.settle(() => void call.statistics.emit('stats', statsRecord({ video: { packetRate: 50 } })));
+  await tell();
+  expect(screen.text()).not.toContain('⇣480k');
+  await screen.press('Show bandwidth');
+  await tell();
+  expect(screen.text()).toContain('00:00  ⇡0 ⇣480k');
+  expect(screen.text()).toContain('Tesmo on a Pixel');
 });
 
 test('only people whose phones know of rooms are invited into one', async () => {

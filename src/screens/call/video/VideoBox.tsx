@@ -1,10 +1,12 @@
 import { type ReactElement, useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet } from 'react-native';
+import { Text } from 'react-native-paper';
 import { MenuCloser } from '../../../core/ui/MenuCloser';
 import { useWindowSize } from '../../../core/ui/screen';
 import { EdgeToEdge } from '../../../core/ui/windowEdges';
 import { phone } from '../../../platform/phone';
 import { MediaInfoPanel } from '../../../quality/MediaInfoPanel';
+import { NetworkSpeedometer } from '../../../quality/NetworkSpeedometer';
 import { BAR_HEIGHT, CallOverlay } from '../CallOverlay';
 import type { CallScreenProps } from '../CallScreenProps';
 import { RoomInvitationDialog } from '../conferenceRequest';
@@ -16,7 +18,7 @@ import { BottomControls, inlineButtons } from './controlBars';
 import { FiguresPanel } from './FiguresPanel';
 import { MainPicture } from './MainPicture';
 import { Notice } from './pictureLayers';
-import { EncryptionPlace, FiguresPlace, NoticesPlace } from './places';
+import { EncryptionPlace, NoticesPlace } from './places';
 import { SelfView } from './SelfView';
 import type { Area } from './useDragged';
 import { useVideoCall, type VideoCall } from './useVideoCall';
@@ -51,7 +53,9 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
       <CallOverlay
         {...props}
         {...overlayOf(video)}
-        {...(FiguresPlace && { showUsage: figuresOpen, toggleUsage: () => setFiguresOpen(!figuresOpen) })}
+        showUsage={figuresOpen}
+        toggleUsage={() => setFiguresOpen(!figuresOpen)}
+        figuresOf={figuresOpen ? props.call : null}
         showMediaInfo={showMediaInfo}
         show={controlsShown || props.reconnectingCall}
         inlineButtons={inlineButtons(video)}
@@ -66,11 +70,16 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
           isFolded={props.isFolded}
         />
       ) : null}
-      {FiguresPlace && !question.isOpen ? (
+      {question.isOpen ? null : (
         <FiguresPanel isOpen={figuresOpen} setOpen={setFiguresOpen} free={free}>
-          <FiguresPlace {...view} />
+          <NetworkSpeedometer call={props.call} showResolution />
+          {props.remoteUserAgent ? (
+            <Text numberOfLines={2} style={styles.client}>
+              {props.remoteUserAgent}
+            </Text>
+          ) : null}
         </FiguresPanel>
-      ) : null}
+      )}
       <NoticesPlace {...view} />
       <MediaInfoPanel
         call={props.call}
@@ -158,4 +167,9 @@ function useScreenOn(): void {
   }, []);
 }
 
-const styles = StyleSheet.create({ screen: { backgroundColor: 'black' }, whole: StyleSheet.absoluteFill });
+const styles = StyleSheet.create({
+  screen: { backgroundColor: 'black' },
+  whole: StyleSheet.absoluteFill,
+  /** As wide as the figures above it. */
+  client: { width: 0, minWidth: '100%', color: '#d5dde5', fontSize: 11, lineHeight: 15, textAlign: 'center' },
+});

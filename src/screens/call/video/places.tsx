@@ -1,5 +1,4 @@
 import type { ReactElement } from 'react';
-import { NetworkSpeedometer } from '../../../quality/NetworkSpeedometer';
 import { VideoComparison, VideoLock } from '../encryption/places';
 import type { VideoCallView } from './VideoCallView';
 
@@ -10,5 +9,3 @@ type Place = (view: VideoCallView) => ReactElement | null;
 export const EncryptionPlace: Place = VideoLock;
 /** Over everything else: dialogs and notices that belong to the parts above. */
 export const NoticesPlace: Place = VideoComparison;
-/** How fast and how good the connection is, in a panel that the user opens and moves. Null: there is no panel. */
-export const FiguresPlace: Place | null = ({ call }) => <NetworkSpeedometer call={call} showResolution />;
