@@ -75,3 +75,16 @@ test('calls that came while the phone was off are there once, and stay deleted',
   await expect.poll(() => bob.nuvra._serverCallHistoryCache, WAIT).toBe('away@call');
   expect(await notesOf(bob)).toEqual([]);
 });
+
+test('a room that was called from another device gets its name, and stands in the address book', async () => {
+  const town = await openTown({ addressBook: true });
+  const bob = await town.signIn('bob');
+  const room = `garden@${bob.nuvra.state.defaultConferenceDomain}`;
+  const contact = bob.nuvra.newContact(room)!;
+  await bob.nuvra.saveNuvraContact(room, Object.assign(contact, { name: '' }), 'lookup');
+  const calls = { placed: [{ callId: 'garden@call', peer: room, name: room, at: Date.now(), seconds: 60 }] };
+  await town.server.controls.seedAccount({ address: bob.address, password: 'Secret1x', calls });
+  await fetchHistory(bob);
+  await expect.poll(() => contactOf(bob, room).remote_id, WAIT).toBeTruthy();
+  expect(contactOf(bob, room)).toMatchObject({ name: 'garden', conference: true, direction: 'outgoing' });
+});

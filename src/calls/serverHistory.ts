@@ -95,9 +95,14 @@ export const serverHistory = operations({
     const { missedCalls } = this.state;
     if (isMissed && !missedCalls.includes(sessionId)) this.setState({ missedCalls: [...missedCalls, sessionId] });
     const countsAsUnread = isMissed && this._serverHistory.isFirstImportOver;
+    const isRoom = this._abRules.isConferenceUri(uri);
+    const displayName = entry.displayName && this._abRules.conferenceName(entry.displayName, uri);
     const change = (present: Contact): Partial<Contact> | null =>
-      withServerCall(present, entry, { isMissed, countsAsUnread }, this._abRules.isConferenceUri(uri));
-    return this.changeContact(contact.id, change, 'saveHistory');
+      withServerCall(present, { ...entry, displayName }, { isMissed, countsAsUnread }, isRoom);
+    const isChanged = await this.changeContact(contact.id, change, 'saveHistory');
+    const room = isRoom && !this._abRules.isConferenceAnomaly(uri) && this.contactIndex.get(contact.id);
+    if (room && !room.remote_id) void this._abReplicateToServer(room); // rooms are the same on all devices
+    return isChanged;
   },
 
   /** Contacts are there, or have settled. */
