@@ -26,24 +26,27 @@ function openLink(url: string): void {
   if (href) Object.assign(document.createElement('a'), { href, target: '_blank', rel: 'noopener' }).click();
 }
 
-/** The phone's data in this browser. One page at a time may stand on it: the database admits no second. */
-export async function browserGround(phone: string): Promise<Ground> {
-  const [sqlite, folder, deviceId, address] = await Promise.all([
-    callWorker<SqliteOperations>(
-      new Worker(new URL('./sqlite.worker.ts', import.meta.url), { type: 'module', name: phone }),
-    ),
-    callWorker<FolderOperations>(
-      new Worker(new URL('./folder.worker.ts', import.meta.url), { type: 'module', name: phone }),
-    ),
+/**
+ * The phone's data in this browser. One page at a time may stand on it: the database admits no second.
+ * What is asked of the storage before it is `ready` waits for it, and meanwhile the app loads.
+ */
+export async function browserGround(phone: string): Promise<{ ground: Ground; ready: Promise<unknown> }> {
+  const sqlite = callWorker<SqliteOperations>(
+    new Worker(new URL('./sqlite.worker.ts', import.meta.url), { type: 'module', name: phone }),
+  );
+  const folder = callWorker<FolderOperations>(
+    new Worker(new URL('./folder.worker.ts', import.meta.url), { type: 'module', name: phone }),
+  );
+  const [deviceId, address] = await Promise.all([
     keptOnce(`${phone}/deviceId`, async () => crypto.randomUUID()),
     lanAddress(),
   ]);
-  return {
+  const ground: Ground = {
     deviceId,
     lanAddress: address,
     secretKey: keptOnce(`${phone}/secretKey`, makeSecretKey),
-    runSql: sqlite.run,
-    folder,
+    runSql: sqlite.operations.run,
+    folder: folder.operations,
     openWebSocket: (url) => new WebSocket(url),
     timers: workerTimers(),
     refuses: refusesDevice,
@@ -54,4 +57,5 @@ export async function browserGround(phone: string): Promise<Ground> {
     takeStill,
     send: sendByRequest,
   };
+  return { ground, ready: Promise.all([sqlite.ready, folder.ready]) };
 }

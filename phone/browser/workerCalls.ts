@@ -25,13 +25,15 @@ export function serveCalls(operations: Operations): void {
   postMessage(READY); // what came before the listener existed would be lost
 }
 
-/** Outside: the worker's operations as functions that answer promises. */
-export async function callWorker<Known extends Operations>(worker: Worker): Promise<Called<Known>> {
+/** Outside: the worker's operations as functions that answer promises. What is called before it is ready waits for it. */
+export function callWorker<Known extends Operations>(
+  worker: Worker,
+): { operations: Called<Known>; ready: Promise<void> } {
   const waiting = new Map<number, { ok: (answer: unknown) => void; failed: (error: unknown) => void }>();
-  await new Promise<void>((ready, failed) => {
+  const ready = new Promise<void>((isReady, failed) => {
     worker.onerror = (event) => failed(new Error(event.message));
     worker.onmessage = ({ data }: MessageEvent<Reply | typeof READY>) => {
-      if (data === READY) return ready();
+      if (data === READY) return isReady();
       const call = waiting.get(data.id);
       waiting.delete(data.id);
       if ('error' in data) call?.failed(data.error);
@@ -39,12 +41,18 @@ export async function callWorker<Known extends Operations>(worker: Worker): Prom
     };
   });
   let lastId = 0;
-  const ask = (name: string, values: unknown[]): Promise<unknown> =>
-    new Promise((ok, failed) => {
+  const ask = async (name: string, values: unknown[]): Promise<unknown> => {
+    await ready;
+    return new Promise((ok, failed) => {
       waiting.set(++lastId, { ok, failed });
       worker.postMessage({ id: lastId, name, values } satisfies Call);
     });
-  return new Proxy({} as Called<Known>, {
-    get: (_, name: string) => (name === 'then' ? undefined : (...values: unknown[]) => ask(name, values)),
+  };
+  const operations = new Proxy({} as Called<Known>, {
+    get:
+      (_, name: string) =>
+      (...values: unknown[]) =>
+        ask(name, values),
   });
+  return { operations, ready };
 }

@@ -35,7 +35,7 @@ async function switchOn(): Promise<void> {
   await waitForTurn(name, () =>
     page.render(<Notice title={`${name}'s phone is open in another tab`}>Close it there, and it goes on here.</Notice>),
   );
-  const [deployment, ground] = await Promise.all([loadDeployment(), browserGround(name)]);
+  const [deployment, { ground, ready }] = await Promise.all([loadDeployment(), browserGround(name)]);
   const frame = new AppFrame();
   const body = new PhoneBody(ground, {
     name,
@@ -51,6 +51,7 @@ async function switchOn(): Promise<void> {
   void provideEmojis();
   page.render(<Page controls={body.controls} frame={frame} />);
   body.controls.openApp();
+  await ready;
 }
 
 switchOn().catch((error: Error) => page.render(<Notice title="The phone does not start">{error.message}</Notice>));
