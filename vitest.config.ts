@@ -16,7 +16,10 @@ const rules = ['src', 'phone', 'server'].flatMap(testsIn).filter((file) => !need
 
 export default defineConfig((env) =>
   mergeConfig(base(env), {
-    resolve: { mainFields: ['module', 'main'] }, // else CommonJS builds are taken, whose require() skips the alias
+    resolve: {
+      mainFields: ['module', 'main'], // else CommonJS builds are taken, whose require() skips the alias
+      alias: { '@mdi/js': '@mdi/js/commonjs/mdi.js' }, // Node.js reads it by itself: to transform 7,000 icons takes seconds
+    },
     test: {
       silent: 'passed-only',
       testTimeout: 60_000, // a busy machine is no fault
@@ -39,7 +42,6 @@ export default defineConfig((env) =>
           },
         },
       ],
-      server: { deps: { inline: [/vector-icons/] } },
       deps: {
         optimizer: {
           client: {

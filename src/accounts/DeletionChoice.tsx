@@ -3,9 +3,10 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../core/ui/Icon';
 import { useModalColors } from '../core/ui/paperTheme';
+import type { IconName } from '../core/ui/icons';
 
 export interface DeletionChoiceProps {
-  icon: string;
+  icon: IconName;
   title: string;
   description: string;
   /** Where the title alone doesn't say enough. */

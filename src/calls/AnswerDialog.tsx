@@ -3,6 +3,7 @@ import { StyleSheet } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Dialog } from '../core/ui/Dialog';
 import { DialogButton } from '../core/ui/DialogButton';
+import type { IconName } from '../core/ui/icons';
 
 export interface RequestModalProps {
   show: boolean;
@@ -18,7 +19,7 @@ interface AnswerDialogProps extends RequestModalProps {
   text: string;
   /** What accepting does. */
   note: string;
-  icon: string;
+  icon: IconName;
   /** For a screen reader: "Accept …". */
   what: string;
 }

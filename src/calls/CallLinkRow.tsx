@@ -7,6 +7,7 @@ import { pressAndHold } from '../core/ui/pressAndHold';
 import { Pill } from '../core/ui/Pill';
 import { Separator } from '../core/ui/Separator';
 import { type CallLink, isExpired, usageText, validities } from './callLinkRules';
+import type { IconName } from '../core/ui/icons';
 
 export const LONGEST_NAME = 100;
 
@@ -30,7 +31,7 @@ export function CallLinkRow(row: CallLinkRowProps): ReactElement {
   const [now] = useState(() => Date.now());
   const isOver = isExpired(link, now);
   const { name } = link;
-  const button = (icon: string, label: string, onPress: () => void, disabled = isBusy): ReactElement => (
+  const button = (icon: IconName, label: string, onPress: () => void, disabled = isBusy): ReactElement => (
     <IconButton icon={icon} size={20} accessibilityLabel={label} disabled={disabled} onPress={onPress} />
   );
   return (

@@ -4,6 +4,7 @@ import { IconButton, Text } from 'react-native-paper';
 import { fixedWidthFont } from '../core/ui/fixedWidthFont';
 import { useModalColors } from '../core/ui/paperTheme';
 import { useBelongings } from '../core/ui/screen';
+import type { IconName } from '../core/ui/icons';
 
 const FONT_SIZE = 10;
 const LINE_HEIGHT = 1.35;
@@ -125,7 +126,7 @@ export function LogText(props: LogTextProps): ReactElement {
 }
 
 interface RoundProps {
-  icon: string;
+  icon: IconName;
   label: string;
   /** Its place stays. */
   isThere?: boolean;

@@ -6,7 +6,7 @@ export const themeModes = [
   { value: 'system', label: 'System' },
   { value: 'day', label: 'Day', icon: 'white-balance-sunny' },
   { value: 'night', label: 'Night', icon: 'weather-night' },
-];
+] as const;
 
 const videoCodecs = ['VP9', 'VP8', 'H264'];
 

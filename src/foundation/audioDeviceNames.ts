@@ -1,5 +1,8 @@
 type ByDeviceType = Readonly<Record<string, string>>;
 
+type Icon = 'bluetooth-audio' | 'headphones' | 'microphone' | 'phone-in-talk' | 'volume-high';
+type IconByDeviceType = Readonly<Record<string, Icon>>;
+
 export const availableAudioDeviceNames: ByDeviceType = {
   BUILTIN_EARPIECE: 'Earpiece',
   WIRED_HEADSET: 'Wired headset',
@@ -8,7 +11,7 @@ export const availableAudioDeviceNames: ByDeviceType = {
   BUILTIN_SPEAKER: 'Speaker',
 };
 
-export const availableAudioDevicesIconsMap: ByDeviceType = {
+export const availableAudioDevicesIconsMap: IconByDeviceType = {
   BUILTIN_EARPIECE: 'phone-in-talk',
   WIRED_HEADSET: 'headphones',
   USB_HEADSET: 'headphones',
@@ -23,7 +26,7 @@ export const inputDeviceNames: ByDeviceType = {
   BLUETOOTH_SCO: 'Bluetooth mic',
 };
 
-export const inputDeviceIconsMap: ByDeviceType = {
+export const inputDeviceIconsMap: IconByDeviceType = {
   BUILTIN_MIC: 'microphone',
   WIRED_HEADSET: 'headphones',
   USB_HEADSET: 'headphones',
@@ -33,7 +36,7 @@ export const inputDeviceIconsMap: ByDeviceType = {
 export interface Microphone {
   type: string;
   name: string;
-  icon: string;
+  icon: Icon;
 }
 
 /** As the phone lists it. */

@@ -13,8 +13,9 @@ import { phone } from '../platform/phone';
 import { dndModeOf, tagsFor } from './dndMode';
 import { actionLabels, type DndMode, type RowAction, type SystemRow } from './systemRows';
 import { type SystemRows, useSystemRows } from './useSystemRows';
+import type { IconName } from '../core/ui/icons';
 
-const choices: { value: DndMode; label: string; icon: string }[] = [
+const choices: { value: DndMode; label: string; icon: IconName }[] = [
   { value: 'bypass', label: 'Bypass DND', icon: 'bell-ring-outline' },
   { value: 'default', label: 'Default', icon: 'bell-outline' },
   { value: 'mute', label: 'Mute', icon: 'bell-off-outline' },
@@ -86,7 +87,7 @@ function DoNotDisturb(props: DoNotDisturbProps): ReactElement {
 
 interface ModeButtonProps {
   label: string;
-  icon: string;
+  icon: IconName;
   isOn: boolean;
   press(): void;
 }
@@ -123,7 +124,7 @@ const ModesLink = ({ system }: { system: SystemRows }): ReactElement => (
   />
 );
 
-const icons = { ok: 'check-circle-outline', warn: 'alert-circle-outline', info: 'information-outline' };
+const icons = { ok: 'check-circle-outline', warn: 'alert-circle-outline', info: 'information-outline' } as const;
 const levels = { ok: 'Fine', warn: 'Needs attention', info: 'Note' };
 
 function Row({ act, actions, label, level, text }: SystemRow & { act(action: RowAction): void }): ReactElement {

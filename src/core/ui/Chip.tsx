@@ -3,13 +3,14 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from './Icon';
 import { useModalColors } from './paperTheme';
+import type { IconName } from './icons';
 
 export interface ChipProps {
   name: string;
   /** Says what kind of thing it is. */
-  sign?: string;
+  sign?: IconName;
   /** What a tap does. */
-  icon: string;
+  icon: IconName;
   action: string;
   /** Without it the chip only tells. */
   onPress?: (() => void) | undefined;

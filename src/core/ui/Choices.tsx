@@ -3,11 +3,12 @@ import { StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { useModalColors } from './paperTheme';
 import { Pill } from './Pill';
+import type { IconName } from './icons';
 
 export interface Choice<Value> {
   value: Value;
   label: string;
-  icon?: string;
+  icon?: IconName;
   disabled?: boolean;
 }
 

@@ -3,10 +3,11 @@ import { Pressable, StyleSheet } from 'react-native';
 import { Text, useTheme } from 'react-native-paper';
 import { Icon } from './Icon';
 import { useModalColors } from './paperTheme';
+import type { IconName } from './icons';
 
 export interface PillProps {
   label: string;
-  icon?: string | undefined;
+  icon?: IconName | undefined;
   /** Filled while it is. */
   isOn: boolean;
   /** One of several, or a switch of its own. */

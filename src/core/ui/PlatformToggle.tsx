@@ -2,13 +2,14 @@ import type { ReactElement } from 'react';
 import { Pressable, type StyleProp, StyleSheet, type TextStyle, View, type ViewStyle } from 'react-native';
 import { Text, useTheme } from 'react-native-paper';
 import { Icon } from './Icon';
+import type { IconName } from './icons';
 
 export interface PlatformToggleProps {
   value: boolean;
   onValueChange: ((value: boolean) => void) | undefined;
   label: string;
   description?: string;
-  iconName?: string;
+  iconName?: IconName;
   disabled?: boolean;
   style?: StyleProp<ViewStyle>;
   labelStyle?: StyleProp<TextStyle>;

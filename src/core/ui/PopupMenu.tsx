@@ -7,6 +7,7 @@ import { modalStyles } from './modalStyles';
 import { useModalColors } from './paperTheme';
 import { useBackButton, useWindowSize } from './screen';
 import { Separator } from './Separator';
+import type { IconName } from './icons';
 
 const GAP = 4;
 const EDGE = 8;
@@ -54,7 +55,7 @@ export function PopupMenu({ visible, anchor, label, onDismiss, children }: Popup
 
 export interface PopupMenuItemProps {
   label: string;
-  icon: string;
+  icon: IconName;
   /** It opens further items. */
   opens?: boolean;
   /** Where a keyboard begins when other items take the place of those that were there. */

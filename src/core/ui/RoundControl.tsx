@@ -1,9 +1,10 @@
 import type { ReactElement } from 'react';
 import { Pressable, StyleSheet, type ViewStyle } from 'react-native';
 import { Icon } from './Icon';
+import type { IconName } from './icons';
 
 interface RoundControlProps {
-  icon: string;
+  icon: IconName;
   label: string;
   onPress(): void;
   style: ViewStyle;

@@ -2,8 +2,9 @@ import { type ReactElement, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { Snackbar, Text } from 'react-native-paper';
 import { Icon } from './Icon';
+import type { IconName } from './icons';
 
-const levelIcons = {
+const levelIcons: Record<string, IconName> = {
   info: 'information-outline',
   danger: 'alert-circle-outline',
   warning: 'alert-octagon-outline',
@@ -19,7 +20,7 @@ export interface StatusBoxProps {
 export function StatusBox({ level = '', message, title }: StatusBoxProps): ReactElement {
   const [visible, setVisible] = useState(true);
   const hide = (): void => setVisible(false);
-  const icon = levelIcons[level as keyof typeof levelIcons] as string | undefined;
+  const icon = levelIcons[level];
   return (
     <Snackbar
       visible={visible}

@@ -2,6 +2,7 @@ import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { availableAudioDeviceNames, availableAudioDevicesIconsMap } from '../../foundation/audioDeviceNames';
 import { CallButton } from './CallButton';
+import type { IconName } from '../../core/ui/icons';
 
 export interface AudioRoutePickerProps {
   /** Types of devices, in the order in which they are offered. */
@@ -18,7 +19,7 @@ export interface AudioRoutePickerProps {
   select(type: string): void;
 }
 
-const iconOf = (type: string | null): string => availableAudioDevicesIconsMap[type ?? ''] ?? 'phone-in-talk';
+const iconOf = (type: string | null): IconName => availableAudioDevicesIconsMap[type ?? ''] ?? 'phone-in-talk';
 const nameOf = (type: string | null): string => availableAudioDeviceNames[type ?? ''] ?? 'Audio device';
 
 /** Where the sound of a call goes: a button with the present route, and a column of the others. */

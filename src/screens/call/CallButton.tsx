@@ -1,6 +1,7 @@
 import type { ReactElement } from 'react';
 import { Pressable, StyleSheet } from 'react-native';
 import { Icon } from '../../core/ui/Icon';
+import type { IconName } from '../../core/ui/icons';
 
 const tones = {
   plain: { ground: '#FFFFFF', ink: '#1F2A37' },
@@ -9,7 +10,7 @@ const tones = {
 };
 
 export interface CallButtonProps {
-  icon: string;
+  icon: IconName;
   label: string;
   tone?: keyof typeof tones;
   /** Of the disc. */

@@ -4,17 +4,18 @@ import { Text } from 'react-native-paper';
 import { Icon } from '../../core/ui/Icon';
 import { useWindowSize } from '../../core/ui/screen';
 import { CallButton } from './CallButton';
+import type { IconName } from '../../core/ui/icons';
 
 export interface PickerEntry {
   key: string;
-  icon: string;
+  icon: IconName;
   label: string;
   isDisabled?: boolean;
   action(): void;
 }
 
 export interface PickerMenuProps {
-  icon: string;
+  icon: IconName;
   label: string;
   size: number;
   /** What the button stands for is off. */

@@ -16,6 +16,7 @@ import { useRecording } from './places';
 import type { RoomScreen } from './RoomScreen';
 import { type RoomMenuEntry, roomMenu } from './roomMenu';
 import { useNow } from './useRoomNews';
+import type { IconName } from '../../core/ui/icons';
 
 interface HeaderProps {
   screen: RoomScreen;
@@ -59,7 +60,7 @@ function statusOf({ call, callState, reconnectingCall, visit }: RoomScreen, now:
   return others > 0 ? `${clock} - ${others + 1} participants` : `${clock} and alone`;
 }
 
-const views: { view: RoomView; icon: string }[] = [
+const views: { view: RoomView; icon: IconName }[] = [
   { view: 'chat', icon: 'chat' },
   { view: 'audio', icon: 'account-voice' },
   { view: 'video', icon: 'view-grid' },

@@ -6,6 +6,7 @@ import { phone } from '../../platform/phone';
 import { facingOf } from '../call/camera';
 import { swapCameras } from './cameraMenu';
 import type { RoomScreen } from './RoomScreen';
+import type { IconName } from '../../core/ui/icons';
 
 export const MIRROR_SIZE = { width: 92, height: 122 };
 const CONTROLS_FOR_MS = 5000;
@@ -57,7 +58,7 @@ export function Mirror({ screen: { call, visit } }: { screen: RoomScreen }): Rea
 
 interface CornerProps {
   place: object;
-  icon: string;
+  icon: IconName;
   label: string;
   onPress(): void;
 }

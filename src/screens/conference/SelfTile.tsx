@@ -6,6 +6,7 @@ import { facingOf } from '../call/camera';
 import { swapCameras } from './cameraMenu';
 import { NameStrip } from './NameStrip';
 import type { RoomScreen } from './RoomScreen';
+import type { IconName } from '../../core/ui/icons';
 
 interface SelfTileProps {
   screen: RoomScreen;
@@ -54,7 +55,7 @@ export function SelfTile({ form, screen }: SelfTileProps): ReactElement {
 interface CornerProps {
   isSmall: boolean;
   place: 'topLeft' | 'topRight' | 'bottomRight';
-  icon: string;
+  icon: IconName;
   label: string;
   onPress(): void;
 }

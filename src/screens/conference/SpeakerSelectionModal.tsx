@@ -19,6 +19,7 @@ import {
   withMode,
   withPick,
 } from './speakerChoice';
+import type { IconName } from '../../core/ui/icons';
 
 /** Who is seen large by everybody in the room. */
 export function SpeakerSelectionModal({ screen }: { screen: RoomScreen }): ReactElement {
@@ -31,7 +32,7 @@ export function SpeakerSelectionModal({ screen }: { screen: RoomScreen }): React
   );
 }
 
-const modes: { mode: SpeakerMode; icon: string; label: string }[] = [
+const modes: { mode: SpeakerMode; icon: IconName; label: string }[] = [
   { mode: 'grid', icon: 'view-grid', label: 'Grid' },
   { mode: 'one', icon: 'account', label: '1 speaker' },
   { mode: 'two', icon: 'account-multiple', label: '2 speakers' },
@@ -86,7 +87,7 @@ function Speakers({ close, screen: { call, stage } }: { screen: RoomScreen; clos
 }
 
 interface ModeProps {
-  icon: string;
+  icon: IconName;
   label: string;
   isChosen: boolean;
   choose(): void;

@@ -1,6 +1,7 @@
 import type { RoomVisit } from '../../conference/visit/RoomVisit';
 import { type Facing, facingOf } from '../call/camera';
 import type { PickerEntry } from '../call/PickerMenu';
+import type { IconName } from '../../core/ui/icons';
 
 export interface CameraMenuOptions {
   visit: RoomVisit;
@@ -17,13 +18,19 @@ export function cameraMenu(options: CameraMenuOptions): PickerEntry[] {
   const { floats, hasOthers, toggleFit, toggleFloats, visit } = options;
   const { camera, showsMyself, wantsCamera } = visit;
   const facing = facingOf(camera);
-  const cameras: [Facing, string, string][] = [
+  const cameras: [Facing, IconName, string][] = [
     ['front', 'camera-front', 'Front camera'],
     ['back', 'camera-rear', 'Back camera'],
   ];
   const own: PickerEntry[] = cameras
     .filter(([side]) => !wantsCamera || side !== facing)
     .map(([side, icon, label]) => ({ key: side, icon, label, action: () => chooseCamera(visit, side) }));
+  const grid: PickerEntry = {
+    key: 'grid',
+    icon: 'grid',
+    label: floats ? 'Grid layout' : '3-up layout',
+    action: toggleFloats,
+  };
   return [
     ...own,
     wantsCamera
@@ -42,9 +49,7 @@ export function cameraMenu(options: CameraMenuOptions): PickerEntry[] {
       label: 'Aspect ratio',
       action: toggleFit,
     },
-    ...(hasOthers
-      ? [{ key: 'grid', icon: 'grid', label: floats ? 'Grid layout' : '3-up layout', action: toggleFloats }]
-      : []),
+    ...(hasOthers ? [grid] : []),
   ];
 }
 

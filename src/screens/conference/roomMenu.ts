@@ -1,8 +1,9 @@
 import type { RoomView } from '../../conference/visit/RoomVisit';
+import type { IconName } from '../../core/ui/icons';
 
 export interface RoomMenuEntry {
   does: 'invite' | 'share' | 'bridge' | 'record' | 'speakers' | 'leave';
-  icon: string;
+  icon: IconName;
   label: string;
 }
 

@@ -2,17 +2,18 @@ import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../core/ui/Icon';
+import type { IconName } from '../../core/ui/icons';
 import { getModalColors } from '../../core/ui/paperTheme';
 import { isContactSearch, type ListQuery } from './contactListRules';
 
-const categories = new Map([
+const categories = new Map<string, { icon: IconName; text: string }>([
   ['calls', { icon: 'phone-outline', text: 'No calls yet' }],
   ['messages', { icon: 'message-text-outline', text: 'No messages yet' }],
   ['deleted', { icon: 'delete-outline', text: 'Nobody is deleted' }],
   ['graveyard', { icon: 'delete-outline', text: 'The graveyard is empty' }],
 ]);
-const nobody = { icon: 'account-outline', text: 'Nobody here yet' };
-const notFound = { icon: 'account-search-outline', text: 'Nobody found' };
+const nobody = { icon: 'account-outline', text: 'Nobody here yet' } as const;
+const notFound = { icon: 'account-search-outline', text: 'Nobody found' } as const;
 
 /** Instead of a list without rows. */
 export function EmptyList(query: ListQuery): ReactElement {

@@ -6,6 +6,7 @@ import { useModalColors } from '../../core/ui/paperTheme';
 import { userPart } from '../../foundation/addressParts';
 import type { SystemContact } from '../../platform/modules';
 import { phone } from '../../platform/phone';
+import type { IconName } from '../../core/ui/icons';
 
 type Entry = Partial<SystemContact>;
 
@@ -72,7 +73,7 @@ export function PhoneBookLinks({ address, name, refreshAddressBook }: PhoneBookL
 
 interface LinkProps {
   text: string;
-  icon?: string;
+  icon?: IconName;
   isStarred?: boolean | undefined;
   onPress?: (() => void) | undefined;
 }

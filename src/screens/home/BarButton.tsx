@@ -1,9 +1,10 @@
 import type { ReactElement } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Icon } from '../../core/ui/Icon';
+import type { IconName } from '../../core/ui/icons';
 
 export interface BarButtonProps {
-  icon: string;
+  icon: IconName;
   label: string;
   /** Of the icon, in points. */
   size: number;

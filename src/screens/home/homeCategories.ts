@@ -4,6 +4,7 @@ import { lastAnswer } from '../../foundation/lastAnswer';
 import type { MessageCategory } from '../chat/ChatBoxProps';
 import { isConferenceUri } from './contactPredicates';
 import type { HomeView } from './readyBoxState';
+import type { IconName } from '../../core/ui/icons';
 
 /** A tab of the contact list, or a filter of the open chat. */
 export interface NavigationItem {
@@ -11,25 +12,24 @@ export interface NavigationItem {
   title: string;
   /** Where the title has no room. */
   caption?: string;
-  icon: string;
+  icon: IconName;
   selected: boolean;
 }
 
-const groupIcons = new Map(
-  Object.entries({
-    'human-male-female-child': ['family', 'families', 'kids'],
-    'home-heart': ['home'],
-    'account-multiple-outline': ['friend', 'friends', 'buddies'],
-    briefcase: ['work', 'works', 'job', 'office'],
-    'briefcase-account': ['colleague', 'colleagues'],
-    'account-tie': ['team'],
-    email: ['email', 'emails', 'mail'],
-    'office-building': ['business', 'company'],
-    'briefcase-account-outline': ['clients', 'client'],
-    school: ['school'],
-    crown: ['vip'],
-  }).flatMap(([icon, names]) => names.map((name) => [name, icon] as const)),
-);
+const groupNames: [icon: IconName, names: string[]][] = [
+  ['human-male-female-child', ['family', 'families', 'kids']],
+  ['home-heart', ['home']],
+  ['account-multiple-outline', ['friend', 'friends', 'buddies']],
+  ['briefcase', ['work', 'works', 'job', 'office']],
+  ['briefcase-account', ['colleague', 'colleagues']],
+  ['account-tie', ['team']],
+  ['email', ['email', 'emails', 'mail']],
+  ['office-building', ['business', 'company']],
+  ['briefcase-account-outline', ['clients', 'client']],
+  ['school', ['school']],
+  ['crown', ['vip']],
+];
+const groupIcons = new Map(groupNames.flatMap(([icon, names]) => names.map((name) => [name, icon] as const)));
 
 /** Tags that are no groups of the user's: they have a tab of their own, or the app sets them for itself. */
 const ownTags = new Set([
@@ -88,7 +88,7 @@ export const isDeletedMode = (contactsFilter: string | null): boolean =>
 export function navigationItems(view: HomeView): NavigationItem[] {
   const { contactsFilter, graveyardCount } = view;
   const { hasDeleted, live } = contactFacts(view.allContacts);
-  const tab = (key: string, title: string, icon: string): NavigationItem => ({
+  const tab = (key: string, title: string, icon: IconName): NavigationItem => ({
     key,
     title,
     icon,
@@ -107,7 +107,7 @@ export function navigationItems(view: HomeView): NavigationItem[] {
   return [all, ...tabsWithContacts(view, tab), ...(hasDeleted || graveyardCount > 0 ? [deleted] : [])];
 }
 
-type MakeTab = (key: string, title: string, icon: string) => NavigationItem;
+type MakeTab = (key: string, title: string, icon: IconName) => NavigationItem;
 
 function tabsWithContacts(view: HomeView, tab: MakeTab): NavigationItem[] {
   const { inviteContacts, navigationItems: has, shareToContacts } = view;

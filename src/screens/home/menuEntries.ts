@@ -1,11 +1,12 @@
 import type { MenuAction } from './menuActions';
+import type { IconName } from '../../core/ui/icons';
 
 export type Submenu = 'keyMenuVisible' | 'storageMenuVisible' | 'settingsMenuVisible';
 
 export interface MenuItem {
   label: string;
   action: MenuAction | Submenu;
-  icon: string;
+  icon: IconName;
 }
 export type MenuEntry = MenuItem | 'divider';
 
@@ -59,7 +60,7 @@ export interface LocationFacts {
   isSimulating: boolean;
 }
 
-type Row = [shown: boolean, label: string, action: MenuAction | Submenu, icon: string] | [shown: boolean, 'divider'];
+type Row = [shown: boolean, label: string, action: MenuAction | Submenu, icon: IconName] | [shown: boolean, 'divider'];
 
 export function mainMenu(facts: MainMenuFacts): MenuEntry[] {
   const { autoAnswers, isFolded, isInCall, isSyncing, mayAutoAnswer } = facts;

@@ -30,6 +30,7 @@ import { type MapTarget, StaticMap } from './StaticMap';
 import { clampZoom, DEFAULT_ZOOM, MAP_HEIGHT, MAP_WIDTH, metersPerPixel, pickZoomToFitPoints } from './tileGeometry';
 import { TrackScrubber } from './TrackScrubber';
 import { useMapView } from './useMapView';
+import type { IconName } from '../../core/ui/icons';
 
 export interface LocationBubbleProps {
   currentMessage: ChatMessage;
@@ -303,7 +304,7 @@ const Banner = ({ radius, top, width }: { radius: number; top: number; width: nu
 );
 
 interface FooterButtonProps {
-  icon: string;
+  icon: IconName;
   label: string;
   color: string;
   onPress(): void;

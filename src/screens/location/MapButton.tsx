@@ -1,9 +1,10 @@
 import type { ReactElement } from 'react';
 import { Pressable, StyleSheet, type ViewStyle } from 'react-native';
 import { Icon } from '../../core/ui/Icon';
+import type { IconName } from '../../core/ui/icons';
 
 export interface MapButtonProps {
-  icon: string;
+  icon: IconName;
   label: string;
   /** Of the disc and of the glyph on it, in points. */
   size: number;

@@ -14,11 +14,12 @@ import {
   type ShareSelection,
   withMode,
 } from './shareChoice';
+import type { IconName } from '../../core/ui/icons';
 
 interface ModeStyle {
   mode: ShareMode;
   label: string;
-  icon: string;
+  icon: IconName;
   color: string;
   /** By night. */
   light: string;

@@ -8,6 +8,7 @@ import { StreamView } from '../../../core/ui/StreamView';
 import { phone } from '../../../platform/phone';
 import { UserIcon } from '../../contacts/UserIcon';
 import type { ShownPeer } from './shownPeer';
+import type { IconName } from '../../../core/ui/icons';
 
 const SECONDS_TO_DECIDE = 20;
 /** The picture must leave room for the name and the choice. */
@@ -57,7 +58,7 @@ export function IncomingCameraPrompt({ onAudio, onVideo, peer, remoteVideo }: In
 }
 
 interface ChoiceProps {
-  icon: string;
+  icon: IconName;
   label: string;
   note?: string;
   color: string;

@@ -1,9 +1,10 @@
 import { phone } from '../../../platform/phone';
 import type { OverlayActions, OverlayFacts } from './CallOverlayProps';
+import type { IconName } from '../../../core/ui/icons';
 
 export interface CallMenuItem {
   label: string;
-  icon: string;
+  icon: IconName;
   disabled?: boolean;
   destructive?: boolean;
   run(): void;
@@ -18,7 +19,7 @@ export function callMenu(isEstablished: boolean, bar: OverlayFacts & OverlayActi
   const { goBackFunc, remotePeerSharing = false } = bar;
   const item = (
     label: string,
-    icon: string,
+    icon: IconName,
     run: (() => void) | undefined,
     details: Pick<CallMenuItem, 'disabled' | 'destructive'> = {},
   ): CallMenuItem[] => (run ? [{ label, icon, run, ...details }] : []);

@@ -1,7 +1,8 @@
 import type { ReactElement } from 'react';
 import type { Facing } from '../camera';
-import { PickerMenu } from '../PickerMenu';
+import { type PickerEntry, PickerMenu } from '../PickerMenu';
 import type { OwnCamera } from './useOwnCamera';
+import type { IconName } from '../../../core/ui/icons';
 
 export interface CameraMenuProps {
   camera: OwnCamera;
@@ -10,7 +11,7 @@ export interface CameraMenuProps {
   setOpen(open: boolean): void;
 }
 
-export const cameras: { facing: Facing; label: string; icon: string }[] = [
+export const cameras: { facing: Facing; label: string; icon: IconName }[] = [
   { facing: 'front', label: 'Front camera', icon: 'camera-front' },
   { facing: 'back', label: 'Back camera', icon: 'camera-rear' },
 ];
@@ -18,7 +19,7 @@ export const cameras: { facing: Facing; label: string; icon: string }[] = [
 /** Which camera the others see, and whether they see it. */
 export function CameraMenu({ camera, isOpen, setOpen, size }: CameraMenuProps): ReactElement {
   const { facing, isMuted, select, toggleMuted } = camera;
-  const entries = [
+  const entries: PickerEntry[] = [
     ...cameras
       .filter((other) => isMuted || other.facing !== facing)
       .map((other) => ({ ...other, key: other.facing, action: () => select(other.facing) })),

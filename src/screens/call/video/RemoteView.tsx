@@ -12,6 +12,7 @@ import { Icon } from '../../../core/ui/Icon';
 import { StreamView } from '../../../core/ui/StreamView';
 import { type Finger, Fingers } from './Fingers';
 import { clampZoom, MAX_ZOOM, type Measures, type Point, type Size, stepZoom, toPicture, toView, whole } from './zoom';
+import type { IconName } from '../../../core/ui/icons';
 
 export interface RemoteViewProps {
   stream: MediaStream | null;
@@ -130,7 +131,7 @@ export function RemoteView(props: RemoteViewProps): ReactElement {
 }
 
 interface ZoomButtonProps {
-  icon: string;
+  icon: IconName;
   label: string;
   isDisabled: boolean;
   onPress(): void;

@@ -4,6 +4,7 @@ import { Icon } from '../../../core/ui/Icon';
 import { StreamView } from '../../../core/ui/StreamView';
 import { type Area, useDragged } from './useDragged';
 import type { Point } from './zoom';
+import type { IconName } from '../../../core/ui/icons';
 
 export interface SelfViewProps {
   stream: MediaStream | null;
@@ -45,7 +46,7 @@ export function SelfView({ free, isFolded, mirror, place, setPlace, stream, ...p
 
 interface CornerProps {
   side: 'left' | 'right';
-  icon: string;
+  icon: IconName;
   label: string;
   onPress(): void;
 }

@@ -1,6 +1,7 @@
 import type { Facing } from '../camera';
 import type { PickerEntry } from '../PickerMenu';
 import { cameras } from '../preview/CameraMenu';
+import type { IconName } from '../../../core/ui/icons';
 
 export interface VideoMenuFacts {
   isMuted: boolean;
@@ -17,7 +18,12 @@ export interface VideoMenuFacts {
 /** What can be done about the pictures of a call, from top to bottom. */
 export function videoMenu(facts: VideoMenuFacts): PickerEntry[] {
   const { enableMyVideo, facing, isMuted } = facts;
-  const entry = (label: string, icon: string, action: () => void): PickerEntry => ({ key: label, label, icon, action });
+  const entry = (label: string, icon: IconName, action: () => void): PickerEntry => ({
+    key: label,
+    label,
+    icon,
+    action,
+  });
   const offered = cameras
     .filter((camera) => isMuted || camera.facing !== facing)
     .map((camera) => entry(camera.label, camera.icon, () => facts.selectCamera(camera.facing)));

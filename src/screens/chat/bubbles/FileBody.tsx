@@ -6,6 +6,7 @@ import type { ChatMessage } from '../../../foundation/chatMessage';
 import { type FileKind, fileKind, withoutAsc } from '../../../foundation/fileKinds';
 import type { BubbleColors } from './bubbleColors';
 import type { TransferView } from './transferView';
+import type { IconName } from '../../../core/ui/icons';
 
 export interface FileBodyProps {
   message: ChatMessage;
@@ -19,7 +20,7 @@ export interface FileBodyProps {
   children?: ReactNode;
 }
 
-const icons: Record<FileKind, string> = {
+const icons: Record<FileKind, IconName> = {
   image: 'file-image',
   audio: 'file-music',
   video: 'file-video',

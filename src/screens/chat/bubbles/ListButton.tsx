@@ -1,9 +1,10 @@
 import type { ReactElement } from 'react';
 import { Pressable, StyleSheet } from 'react-native';
 import { Icon } from '../../../core/ui/Icon';
+import type { IconName } from '../../../core/ui/icons';
 
 interface ListButtonProps {
-  icon: string;
+  icon: IconName;
   label: string;
   onPress(): void;
 }

@@ -3,9 +3,10 @@ import { StyleSheet, View } from 'react-native';
 import { IconButton, ProgressBar, Text } from 'react-native-paper';
 import type { BubbleColors } from './bubbleColors';
 import type { TransferView } from './transferView';
+import type { IconName } from '../../../core/ui/icons';
 
 export interface MediaAction {
-  icon: string;
+  icon: IconName;
   label: string;
   /** What the message is there for. */
   isFilled?: boolean;

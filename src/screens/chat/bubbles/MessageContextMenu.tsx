@@ -10,6 +10,7 @@ import { type MenuColors, menuColors } from './menuColors';
 import { isDestructiveLabel, isPrimaryLabel, primaryIconFor, secondaryIconFor, shortLabel } from './menuLabels';
 import { MessageEcho } from './MessageEcho';
 import { ReactionStrip } from './ReactionStrip';
+import type { IconName } from '../../../core/ui/icons';
 
 export interface MessageContextMenuProps {
   visible: boolean;
@@ -117,7 +118,7 @@ interface PrimaryButtonProps {
   label: string;
   /** What is written below the icon. */
   name: string;
-  icon: string;
+  icon: IconName;
   color: string;
   onPress(): void;
 }

@@ -1,3 +1,4 @@
+import type { IconName } from '../../../core/ui/icons';
 const primary = /^(?:Reply$|Copy$|Full screen$|Share location point$|Forward)/;
 const primaryWhenFailed = /^(?:Resend$|Delete)/;
 
@@ -10,7 +11,7 @@ export const isDestructiveLabel = (label: string): boolean => label.startsWith('
 /** "Full screen", else the first word. */
 export const shortLabel = (label: string): string => (label === 'Full screen' ? label : label.split(' ', 1)[0]!);
 
-type Icons = readonly (readonly [label: RegExp, icon: string])[];
+type Icons = readonly (readonly [label: RegExp, icon: IconName])[];
 
 const primaryIcons: Icons = [
   [/^Reply$/, 'reply'],
@@ -39,7 +40,8 @@ const secondaryIcons: Icons = [
   [/^Meet me there\.\.\.$/, 'map-marker-account'],
 ];
 
-const iconIn = (icons: Icons, label: string): string => icons.find(([form]) => form.test(label))?.[1] ?? 'circle-small';
+const iconIn = (icons: Icons, label: string): IconName =>
+  icons.find(([form]) => form.test(label))?.[1] ?? 'circle-small';
 
-export const primaryIconFor = (label: string): string => iconIn(primaryIcons, label);
-export const secondaryIconFor = (label: string): string => iconIn(secondaryIcons, label);
+export const primaryIconFor = (label: string): IconName => iconIn(primaryIcons, label);
+export const secondaryIconFor = (label: string): IconName => iconIn(secondaryIcons, label);

@@ -2,9 +2,10 @@ import type { ReactElement } from 'react';
 import { Pressable, StyleSheet } from 'react-native';
 import { Icon } from '../../../core/ui/Icon';
 import { pressAndHold } from '../../../core/ui/pressAndHold';
+import type { IconName } from '../../../core/ui/icons';
 
 export interface ToolbarButtonProps {
-  icon: string | null;
+  icon: IconName | null;
   label: string;
   color: string;
   onPress(): void;

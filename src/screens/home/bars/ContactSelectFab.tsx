@@ -3,6 +3,7 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../../core/ui/Icon';
 import { isDeletedMode } from '../homeCategories';
+import type { IconName } from '../../../core/ui/icons';
 
 export interface ContactSelectFabProps {
   selectedCount: number;
@@ -24,7 +25,7 @@ export const ContactSelectFab = (props: ContactSelectFabProps): ReactElement => 
 );
 
 interface ActionProps {
-  icon: string;
+  icon: IconName;
   label: string;
   color: string;
   count?: number;

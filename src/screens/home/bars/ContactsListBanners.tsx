@@ -4,6 +4,7 @@ import { Text } from 'react-native-paper';
 import { darkMode } from '../../../core/ui/darkMode';
 import { Icon } from '../../../core/ui/Icon';
 import { phone } from '../../../platform/phone';
+import type { IconName } from '../../../core/ui/icons';
 
 /** Ground, edge and text. */
 type Tones = readonly [ground: string, edge: string, text: string];
@@ -70,7 +71,7 @@ export const ContactsListBanners = ({ contactsSyncing, storageUpToDate }: Contac
 );
 
 /** Without an icon, something is still going on. */
-function Notice({ icon, text, tone }: { icon?: string; text: string; tone: keyof typeof tones }): ReactElement {
+function Notice({ icon, text, tone }: { icon?: IconName; text: string; tone: keyof typeof tones }): ReactElement {
   const [ground, edge, color] = tonesOf(tone);
   return (
     <View role="status" style={[styles.pill, { backgroundColor: ground, borderColor: edge }]}>

@@ -6,6 +6,7 @@ import { Pulsing } from '../Pulsing';
 import type { ReadyBox } from '../ReadyBox';
 import type { HomeView } from '../readyBoxState';
 import { fieldColors } from './fieldColors';
+import type { IconName } from '../../../core/ui/icons';
 
 /** A disabled button keeps its colour, dimmed. */
 const colors = {
@@ -16,7 +17,7 @@ const colors = {
 } as const;
 
 interface SessionButton {
-  icon: string;
+  icon: IconName;
   label: string;
   color: keyof typeof colors;
   isPulsing?: boolean;

@@ -5,6 +5,7 @@ import { useBelongings } from '../../../core/ui/screen';
 import { phone } from '../../../platform/phone';
 import { BarButton } from '../BarButton';
 import { fieldColors } from './fieldColors';
+import type { IconName } from '../../../core/ui/icons';
 
 export interface URIInputProps {
   /** What the field shows: it keeps no text of its own. */
@@ -95,7 +96,7 @@ export function URIInput(props: URIInputProps): ReactElement {
 }
 
 interface FieldButton {
-  icon: string;
+  icon: IconName;
   label: string;
   color?: string;
   background?: string;
