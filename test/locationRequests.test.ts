@@ -133,3 +133,13 @@ test('who was away finds the same chat as who was there', async () => {
   expect([placesIn(away), trackIn(away).at(-1)]).toMatchObject([placesIn(bob), { ended: true, endedReason: 'ended' }]);
   expect(away.nuvra.state.incomingLocationShareUris).toEqual({});
 });
+
+test('who is asked during a call finds the question when they leave its screen, however long that takes', async () => {
+  const { alice, bob } = await twoFriends();
+  alice.nuvra.changeRoute('/call', 'back to call');
+  bob.nuvra._locationEngine.requestPeerLocation(alice.address);
+  await reaches(() => alice.nuvra._locationEngine.waitingDialogs.size).toBe(1);
+  expect(alice.nuvra.state.locationRequestModal.show).toBe(false);
+  alice.nuvra.changeRoute('/ready', 'back to home');
+  await reaches(() => alice.nuvra.state.locationRequestModal).toMatchObject({ show: true, fromUri: bob.address });
+});

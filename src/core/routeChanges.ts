@@ -37,6 +37,7 @@ export const routeChanges = operations({
     if (plan !== 'go' && !this._leaveCall(plan, reason)) return;
     this.currentRoute = to;
     routerHistory.push(to);
+    if (to === '/ready') this._askNext();
   },
 
   /** What a contact's own choices changed for the call lasts as long as the call's screen. */

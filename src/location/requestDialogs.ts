@@ -1,4 +1,6 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
+import { isCallRoute } from '../core/routes/routes';
 import { locationDisclaimer } from '../core/ui/disclaimers';
 import { LOCATION } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
@@ -14,14 +16,16 @@ import { closedMeetingRequest } from './state';
 export const isPolicyAcknowledged = (): boolean =>
   phone.device.os !== 'android' || locationDisclaimer.readAcknowledged();
 
+/** Nothing is asked yet. The screen of a call would cover the question until its time is over. */
+const isFree = ({ currentRoute, state }: Pick<Nuvra, 'currentRoute' | 'state'>): boolean =>
+  !isCallRoute(currentRoute) && !state.locationRequestModal.show && !state.meetingRequestModal.show;
+
 /** Somebody asks the user to meet, or for their place. One dialog at a time: nobody answers what they have not read. */
 export const requestDialogs = operations({
   /** Answers whether the way is free. Else `present` runs when the open dialog has been answered. */
   _mayAsk(key: string, present: () => void): boolean {
-    const { locationRequestModal, meetingRequestModal } = this.state;
-    const { waitingDialogs } = this._locationEngine;
-    if (!locationRequestModal.show && !meetingRequestModal.show) return true;
-    waitingDialogs.set(key, present);
+    if (isFree(this)) return true;
+    this._locationEngine.waitingDialogs.set(key, present);
     return false;
   },
 
@@ -29,7 +33,7 @@ export const requestDialogs = operations({
     const { owned, waitingDialogs } = this._locationEngine;
     owned.after(0, () => {
       for (const [key, present] of waitingDialogs) {
-        if (this.state.locationRequestModal.show || this.state.meetingRequestModal.show) return;
+        if (!isFree(this)) return;
         waitingDialogs.delete(key);
         present();
       }
