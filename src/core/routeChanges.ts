@@ -63,7 +63,11 @@ export const routeChanges = operations({
   _prepareRoute(to: Route): void {
     const { selectedContact } = this.state;
     if (to === '/ready' && selectedContact) void this.getMessages(selectedContact, { origin: '/ready' });
-    if (isCallRoute(to)) this.scheduleBackToForeground(`changeRoute:${to}`);
+    if (isCallRoute(to)) {
+      this.scheduleBackToForeground(`changeRoute:${to}`);
+      // Whatever the user was reading, the call lies on top.
+      this.setState({ showLogsModal: false, showQosSummaryModal: false });
+    }
     if (to === '/conference') this.setState({ inviteContacts: false });
   },
 

@@ -18,6 +18,11 @@ function begin(): void {
   clock.stoppedAt = 0;
 }
 
+function beginCounting(): number {
+  clock.startedAt = Date.now() - COUNTDOWN_S * 1000;
+  return COUNTDOWN_S;
+}
+
 const stepNow = (): number => Math.max(0, Math.floor((Date.now() - clock.startedAt) / 1000));
 
 export interface ConnectingClockProps {
@@ -44,13 +49,12 @@ export function ConnectingClock({ awaitsStart, hasCall, isFrozen, isRinging }: C
       clock.stoppedAt = Date.now();
     };
   }, [isRunning]);
-  useEffect(() => {
-    if (!awaitsStart) return;
-    // The call's own seconds begin at its start, however early that came.
-    return () => {
-      clock.startedAt = Date.now() - COUNTDOWN_S * 1000;
-    };
-  }, [awaitsStart]);
+  // The call's own seconds begin at its start, however early that came.
+  const [didAwait, setDidAwait] = useState(awaitsStart);
+  if (awaitsStart !== didAwait) {
+    setDidAwait(awaitsStart);
+    if (didAwait) setStep(beginCounting());
+  }
   const { ground, main, text } = gaugeColors();
   const seconds = step - COUNTDOWN_S;
   const isCalling = isRunning && !awaitsStart && seconds >= 0;

@@ -2,13 +2,22 @@ import { phone } from '../platform/phone';
 import { clientResults } from './clientResults';
 import { type MediaVerdict, StallWatch } from './mediaFault';
 import { buildMediaPlane } from './mediaPlane';
-import { type AudioCounters, type QosSample, type Reading, readConnection, sampleOf } from './mediaState';
+import {
+  type AudioCounters,
+  type MediaState,
+  type QosSample,
+  type Reading,
+  readConnection,
+  sampleOf,
+} from './mediaState';
 
 const TICK_MS = 5000;
 const FIRST_VERDICT_MS = 3000;
 /** Until then, nothing has to have come back. */
 const EARLY_MS = 2500;
 const MOST_FAILURES = 3;
+/** Less of a call says nothing about it. */
+const SHORTEST_SAMPLE_MS = 1000;
 
 export interface QosSnapshot extends QosSample {
   capturedAt: number;
@@ -30,6 +39,7 @@ export class QosRun {
   private readonly ticks: number;
   private readonly firstVerdict: number;
   private before: AudioCounters | null = null;
+  private way: MediaState | null = null;
   private ends = { local: 'unknown', remote: 'unknown' };
   private failures = 0;
   private isOver = false;
@@ -47,12 +57,14 @@ export class QosRun {
   stop(): void {
     if (this.isOver) return;
     this.isOver = true;
+    this.snapshot = null;
     phone.timers.cancel(this.ticks);
     phone.timers.cancel(this.firstVerdict);
     log('DISCONNECT', `callid=${this.callId}`);
     this.read().then(
       (reading) => {
-        this.sample(reading);
+        const { audio } = reading;
+        if (!audio || !this.before || audio.tsMs - this.before.tsMs >= SHORTEST_SAMPLE_MS) this.sample(reading);
         this.judge(reading);
         this.draw(reading);
       },
@@ -67,6 +79,13 @@ export class QosRun {
   private async read(): Promise<Reading> {
     const reading = await readConnection(this.pc);
     for (const side of ['local', 'remote'] as const) if (reading[side] !== 'unknown') this.ends[side] = reading[side];
+    const { state } = reading;
+    if (state.pairState !== 'none') this.way = state;
+    // Who has hung up still knows the packets, but often not the way that they took.
+    else if (this.way && state.iceState === 'closed') {
+      const { dtlsState, pairState, srtpCipher } = this.way;
+      return { ...reading, state: { ...state, dtlsState, pairState, srtpCipher } };
+    }
     return reading;
   }
 

@@ -8,9 +8,12 @@ import { Icon } from '../core/ui/Icon';
 import { MiddleText } from '../core/ui/MiddleText';
 import { PageDialog } from '../core/ui/PageDialog';
 import { useModalColors } from '../core/ui/paperTheme';
+import { useWindowSize } from '../core/ui/screen';
 import { TextLink } from '../core/ui/TextLink';
 import type { Insets } from '../platform/app';
 import { phone } from '../platform/phone';
+
+const WIDE = 600;
 
 export interface QosSummaryModalProps {
   show: boolean;
@@ -29,6 +32,8 @@ export function QosSummaryModal(props: QosSummaryModalProps): ReactElement {
   const { account, callid, close, html, insets, report, requestSupportFromLogs, show, traceUrl } = props;
   const [isSending, setIsSending] = useState(false);
   const { divider, textPrimary, textSecondary } = useModalColors();
+  // A phone on its side has little height to read in: there, the link stands between the buttons.
+  const isWide = useWindowSize().width >= WIDE;
 
   const openTrace = (): void => {
     phone.app.open(traceUrl).catch((error: Error) => console.log('[qos] open SIP trace failed:', error.message));
@@ -45,6 +50,14 @@ export function QosSummaryModal(props: QosSummaryModalProps): ReactElement {
     close();
   };
 
+  const trace = traceUrl ? (
+    <View style={[styles.row, styles.trace]}>
+      <Icon name="open-in-new" size={18} color={textSecondary} />
+      <TextLink label="Open full SIP trace in browser" onPress={openTrace}>
+        Open full SIP trace in browser
+      </TextLink>
+    </View>
+  ) : null;
   return (
     <PageDialog visible={show} label="Quality of Service" insets={insets} onBack={close}>
       <View style={[styles.row, styles.header, { borderColor: divider }]}>
@@ -67,16 +80,10 @@ export function QosSummaryModal(props: QosSummaryModalProps): ReactElement {
           </Text>
         </ScrollView>
       )}
-      {traceUrl ? (
-        <View style={[styles.row, styles.trace]}>
-          <Icon name="open-in-new" size={18} color={textSecondary} />
-          <TextLink label="Open full SIP trace in browser" onPress={openTrace}>
-            Open full SIP trace in browser
-          </TextLink>
-        </View>
-      ) : null}
+      {isWide ? null : trace}
       <View style={[styles.row, styles.buttons, { borderColor: divider }]}>
         <DialogButton mode="outlined" label="Close" accessibilityLabel="Close QoS report" onPress={close} />
+        {isWide ? trace : null}
         <DialogButton
           icon={isSending ? 'progress-upload' : 'shield-key'}
           label={isSending ? 'Sending…' : 'Send to support'}
@@ -98,6 +105,6 @@ const styles = StyleSheet.create({
   callId: { fontSize: 12, lineHeight: 16 },
   report: { flex: 1, padding: 12 },
   text: { fontSize: 12, lineHeight: 17 },
-  trace: { gap: 8, paddingTop: 10 },
+  trace: { gap: 8, paddingVertical: 5 },
   buttons: { justifyContent: 'space-between', paddingVertical: 10 },
 });

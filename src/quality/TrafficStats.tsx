@@ -1,7 +1,9 @@
 import { memo, type ReactElement, type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
+import { darkMode } from '../core/ui/darkMode';
 import { GREEN, ORANGE, RED } from './dialGeometry';
+import { gaugeColors } from './gaugeColors';
 import { trafficFigures, type TrafficSample } from './trafficFigures';
 
 const WIDTH = 170;
@@ -19,15 +21,17 @@ export function TrafficStats({ data, footer, isFolded = false }: TrafficStatsPro
   const latencyColor = latencyLevel >= 350 ? RED : latencyLevel >= 200 ? ORANGE : GREEN;
   const lossColor = lossLevel >= 5 ? RED : lossLevel > 0 ? ORANGE : GREEN;
   const height = isFolded ? 40 : 60;
+  // On a bright ground nobody reads a light green.
+  const captionIn = (level: string): { color: string } => ({ color: darkMode.isDark() ? level : gaugeColors().text });
   return (
     <View style={styles.block}>
       <BarChart data={latency} height={height} fill={latencyColor} contentInset={{ top: 5, bottom: 5 }} />
-      <Text
-        style={[styles.caption, { color: latencyColor }]}
-      >{`${codec} - Latency ${Math.ceil(latencyLevel)} ms`}</Text>
+      <Text style={[styles.caption, captionIn(latencyColor)]}>
+        {`${codec} - Latency ${Math.ceil(latencyLevel)} ms`}
+      </Text>
       <BarChart data={loss} height={height} fill={lossColor} contentInset={{ top: 5, bottom: 5 }} />
       {lossLevel >= 1 ? (
-        <Text style={[styles.caption, { color: lossColor }]}>
+        <Text style={[styles.caption, captionIn(lossColor)]}>
           {`Packet loss ${lossLevel.toFixed(lossLevel < 10 ? 1 : 0)}%`}
         </Text>
       ) : null}

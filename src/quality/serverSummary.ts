@@ -45,9 +45,12 @@ const plainOf = (value: unknown): Record<string, Plain> =>
   );
 const textsOf = (value: unknown): string[] => listOf(value).filter((one): one is string => typeof one === 'string');
 
+/** Numbers as well: all of it is only shown. */
+const textsIn = (fields: Fields, ...names: string[]): Record<string, string> =>
+  Object.fromEntries(names.filter((name) => isPlain(fields[name])).map((name) => [name, String(fields[name])]));
+
 export function readServerSummary(given: unknown): QosServerSummary {
   const summary = isRecord(given) ? given : {};
-  const plain = plainOf(summary) as Partial<QosServerSummary>;
   const legs = isRecord(summary['legs']) ? summary['legs'] : {};
   const sip = isRecord(legs['sip']) && {
     fields: plainOf(legs['sip']),
@@ -55,7 +58,8 @@ export function readServerSummary(given: unknown): QosServerSummary {
   };
   const webrtc = plainOf(legs['webrtc']);
   return {
-    ...plain,
+    ...plainOf({ duration_s: summary['duration_s'], ended_at: summary['ended_at'] }),
+    ...textsIn(summary, 'evaluation', 'evaluation_text', 'nuvra_session_id'),
     ...(typeof summary['media_ok'] === 'boolean' && { media_ok: summary['media_ok'] }),
     media_types: textsOf(summary['media_types']),
     user_agents: plainOf(summary['user_agents']) as { local?: string; remote?: string },

@@ -89,17 +89,27 @@ function RemoteClient({ reconnectingCall, remoteUserAgent, state }: AudioCallVie
   );
 }
 
-/** A tablet has room for all of it; a tap swaps gauge and chart. */
+/** A tablet has room for all of it; a tap under the gauge swaps it for the chart. */
 export function StatsBlock(view: AudioCallView): ReactElement {
   const { isHeard, samples } = useMeasures(view.measures);
   const [showsChart, setShowsChart] = useState(false);
-  const hasChart = showsChart && isLive(view, isHeard);
+  const { colors } = useTheme();
+  if (!isLive(view, isHeard)) return <GaugeSlot {...view} />;
   return (
     <>
-      <Pressable role="button" aria-label="Swap gauge and chart" onPress={() => setShowsChart(!showsChart)}>
-        {hasChart ? <TrafficStats data={samples} /> : <GaugeSlot {...view} />}
+      {showsChart ? null : <GaugeSlot {...view} />}
+      <Pressable
+        role="button"
+        aria-label="Swap gauge and chart"
+        hitSlop={10}
+        onPress={() => setShowsChart(!showsChart)}
+      >
+        {showsChart ? <TrafficStats data={samples} /> : null}
+        <Text style={[styles.caption, { color: colors.onSurfaceVariant }]}>
+          {showsChart ? 'Loss / RTT  ›' : 'Gauge  ›'}
+        </Text>
       </Pressable>
-      {hasChart ? null : <LevelBlock {...view} />}
+      {showsChart ? null : <LevelBlock {...view} />}
     </>
   );
 }
