@@ -3,7 +3,7 @@ import type { RadioPttStatus, WirePerson } from '../../src/nuvrartc/wire';
 import type { Publication } from './Media';
 import type { ClientSeat, Seat } from './Seat';
 import type { VideoRoom } from './VideoRoom';
-import type { VideoRooms } from './VideoRooms';
+import { KICKED, type VideoRooms } from './VideoRooms';
 
 /** A radio needs a moment from the pressed key to the air. */
 const KEYING_MS = 200;
@@ -40,7 +40,7 @@ export class SimulatedSeats {
     const seat: SimulatedSeat = { id: randomUUID(), person, type, muted, level, publication: null };
     if (radio) seat.radio = { state: 'idle' };
     room.seat(seat);
-    await this.bridge(room);
+    await this.tendBridge(room);
   }
 
   change(room: VideoRoom, seat: SimulatedSeat, change: Pick<SimulatedSeat, 'muted' | 'radio' | 'level'>): void {
@@ -55,8 +55,8 @@ export class SimulatedSeats {
 
   async leave(address: string, uri: string): Promise<void> {
     const { room, seat } = this.find(address, uri);
-    this.rooms.leave(room, seat, 'kicked');
-    await this.bridge(room);
+    this.rooms.leave(room, seat, KICKED);
+    await this.tendBridge(room);
   }
 
   /** Keys somebody's radio, or lets go of it. */
@@ -81,10 +81,10 @@ export class SimulatedSeats {
   }
 
   /** Carries the sound of those at telephones, as long as there are any. */
-  private async bridge(room: VideoRoom): Promise<void> {
+  async tendBridge(room: VideoRoom): Promise<void> {
     const bridge = room.people.find(({ type }) => type === 'bridge');
     const isNeeded = room.people.some(({ type }) => type === 'sip');
-    if (bridge && !isNeeded) this.rooms.leave(room, bridge, 'kicked');
+    if (bridge && !isNeeded) this.rooms.leave(room, bridge, KICKED);
     if (!bridge && isNeeded) {
       const [, domain] = room.address.split('@');
       const seat = await this.humming({ uri: `bridge@${domain}`, display_name: 'Telephone bridge' });

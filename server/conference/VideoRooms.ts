@@ -7,8 +7,11 @@ import type { MediaRelay } from './Media';
 import { ClientSeat, type Seat } from './Seat';
 import { VideoRoom } from './VideoRoom';
 
+/** Why somebody has left whom others have removed. */
+export const KICKED = 'kicked';
 const HELD_FOR_MS = 60_000;
 const MOST_EARLY = 100;
+const MOST_REMOVED = 100;
 
 /** All conferences that go on now. A room lasts as long as somebody sits in it. */
 export class VideoRooms {
@@ -17,6 +20,8 @@ export class VideoRooms {
   private readonly early = new Map<string, WireCandidate[]>();
   /** Seats whose clients have lost their sockets. */
   private readonly held = new Map<ClientSeat, NodeJS.Timeout>();
+  /** Removed by others. Who was away hears of it once back, and doesn't take the room for lost and come again. */
+  private removed: ClientSeat[] = [];
 
   constructor(
     private readonly relay: MediaRelay,
@@ -74,6 +79,7 @@ export class VideoRooms {
 
   leave(room: VideoRoom, seat: Seat, reason: string): void {
     if (seat instanceof ClientSeat) {
+      if (reason === KICKED) this.removed = [...this.removed, seat].slice(-MOST_REMOVED);
       this.release(seat);
       this.ended(stayOf(seat, room.address));
     }
@@ -83,6 +89,8 @@ export class VideoRooms {
 
   /** `conferences`: those that the client still knows of. The others are over. */
   back(device: Device, conferences: string[] | undefined): void {
+    for (const seat of this.removed) if (seat.belongsTo(device)) seat.resume(device);
+    this.removed = this.removed.filter((seat) => !seat.belongsTo(device));
     for (const { room, seat } of this.seatsOf(device)) {
       if (conferences && !conferences.includes(seat.session)) this.leave(room, seat, '408 Request Timeout');
       else {

@@ -91,6 +91,17 @@ test('whoever loses the connection hears afterwards what was said, and who gives
   await bob.hears('publishers-left');
 });
 
+test('whoever is removed while the line is down hears of it once back', async () => {
+  const [alice, bob] = [await sit('alice'), await sit('bob')];
+  bob.client.socket.terminate();
+  await alice.client.ask('videoroom-remove', { ...alice.stay, participants: [BOB] });
+  await alice.hears('publishers-left');
+  await bob.reconnect(place.server);
+  await expect
+    .poll(() => bob.client.of('session-state').at(-1))
+    .toMatchObject({ state: 'terminated', reason: 'kicked' });
+});
+
 test('invitations ring, and the inviter hears how they go', async () => {
   const alice = await sit('alice');
   const invite = (...participants: string[]): Promise<unknown> =>
@@ -170,4 +181,8 @@ test('people at telephones sit with the others, and one of them speaks by radio'
   await key('release');
   const updates = await alice.hears('publisher-updated', 3);
   expect(updates.map(({ radio_ptt }) => radio_ptt?.state)).toEqual(['keying', 'transmitting', 'idle']);
+
+  await alice.client.ask('videoroom-remove', { ...alice.stay, participants: [guard.uri] });
+  const left = await alice.hears('publishers-left', 2); // nobody hums on alone
+  expect(left.flatMap(({ publishers }) => publishers)).toEqual([seated!.id, bridge!.id]);
 });

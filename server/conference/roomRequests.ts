@@ -4,7 +4,7 @@ import type { RoomRequestKind } from '../../src/nuvrartc/wire';
 import { plainAddress } from './Invitations';
 import { ClientSeat } from './Seat';
 import type { SimulatedSeats } from './SimulatedSeats';
-import type { VideoRooms } from './VideoRooms';
+import { KICKED, type VideoRooms } from './VideoRooms';
 
 const RADIO = 'application/vnd.drv.radio-ptt+json';
 const ROOM_DOMAIN = /^conference\./;
@@ -72,9 +72,10 @@ export const roomRequests = (
       for (const given of participants) {
         rooms.invitations.withdraw(room, given);
         for (const seat of room.people) {
-          if (seat.id === given || seat.person.uri === plainAddress(given)) rooms.leave(room, seat, 'kicked');
+          if (seat.id === given || seat.person.uri === plainAddress(given)) rooms.leave(room, seat, KICKED);
         }
       }
+      void simulated.tendBridge(room);
     });
     return {};
   },

@@ -30,6 +30,22 @@ const connection = (): RTCPeerConnection =>
     },
   });
 
+/**
+ * The first connection of a process takes so long on a busy computer that a greeting is sent twice, which the library takes
+ * for a failure. No browser answers in that way.
+ */
+const warmedUp = (async () => {
+  const [one, other] = [connection(), connection()];
+  one.addTransceiver('audio');
+  await one.setLocalDescription(await one.createOffer());
+  await other.setRemoteDescription(one.localDescription!);
+  await other.setLocalDescription(await other.createAnswer());
+  await one.setRemoteDescription(other.localDescription!);
+  const isOver = (): boolean => ['connected', 'failed'].includes(other.connectionState);
+  if (!isOver()) await other.connectionStateChange.watch(isOver);
+  await Promise.all([one.close(), other.close()]);
+})();
+
 interface Received {
   audio: number;
   video: number;
@@ -51,6 +67,7 @@ export class Sitter {
 
   static async join(client: RawClient, room: string): Promise<Sitter> {
     const sitter = new Sitter(client, room);
+    await warmedUp;
     const publishing = sitter.connect();
     const sound = new MediaStreamTrack({ kind: 'audio' });
     const picture = new MediaStreamTrack({ kind: 'video' });

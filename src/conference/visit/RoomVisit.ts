@@ -163,8 +163,8 @@ export class RoomVisit {
       if (seconds > 0) this.ageAtJoin ||= seconds;
       this.tellChanged();
     };
-    const changed = (): void => {
-      if (conference.state === 'terminated') return this.owned.release();
+    const changed = (_before: unknown, state: string): void => {
+      if (state === 'terminated') return this.owned.release();
       this.followCamera();
       this.tellChanged();
     };
