@@ -81,6 +81,14 @@ test.each(['before', 'after'])(
   },
 );
 
+test('texts of one millisecond stand in the order in which they came', async () => {
+  const { hear, nuvra } = await openReceiver();
+  nuvra.selectChatContact(BOB);
+  const at = Date.now();
+  for (const text of ['three', 'two', 'one']) await hear(text, { id: text, at });
+  await expect.poll(() => nuvra.state.contactMessages.map(({ text }) => text)).toEqual(['one', 'two', 'three']);
+});
+
 test('a long text whose parts overtake each other is one message', async () => {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];

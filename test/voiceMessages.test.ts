@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
 import type { ChatMessage } from '../src/foundation/chatMessage';
-import { befriend, type Handset, openTown } from './kit';
+import { befriend, type Handset, openTown, say } from './kit';
+import { answer, canBeWoken, dial, isAtRest, talk } from './kit/calling';
+
+const allowed = { permissions: 'granted' } as const;
 
 /** Both phones lie on one table: alice's is the first. */
 const named = (name: string, phone: 'first' | 'last'): HTMLElement | undefined => {
@@ -63,24 +66,27 @@ test('a voice message has its second tick only once it was played, and tells how
   expect(named('100% heard', 'first')).toBeDefined();
 }, 60_000);
 
-test('a call interrupts a recording, which waits in its chat until it is sent', async () => {
+test('nobody who is blocked ends a recording, but a call that rings does, and the memo waits in its chat', async () => {
   const town = await openTown();
   const alice = await town.signIn('alice');
+  const [bob, mallory] = [await town.signIn('bob', allowed), await town.signIn('mallory', allowed)];
   await befriend(alice, 'bob');
+  const { uri } = await befriend(alice, 'mallory');
+  await alice.nuvra.saveContactByUser({ uri, tags: ['blocked'] }, alice.nuvra.lookupContact(uri));
+  await canBeWoken(alice);
   await openChat(alice, 'bob');
   await record(alice, 200);
-  await town.server.controls.injectMessage({
-    sender: 'bob@alpha.test',
-    receiver: alice.address,
-    contentType: 'text/plain',
-    content: 'Are you there?',
-  });
+  await say(bob, alice.address, 'Are you there?');
   await expect.poll(() => alice.nuvra.state.contactMessages.length).toBe(1);
+  dial(mallory, alice.address);
+  await expect.poll(() => mallory.nuvra.state.terminatedReason, { timeout: 8000 }).toBe('Busy');
   await alice.shows('Recording audio');
 
-  alice.platform.events.emit('NuvraCallStarting', { direction: 'incoming' });
-  alice.nuvra.selectContact(null);
-  await expect.poll(() => alice.text()).not.toContain('Audio recording');
+  dial(bob, alice.address);
+  await answer(alice);
+  await talk(alice, bob);
+  bob.nuvra.hangupCall(bob.nuvra._idOnScreen(), 'user_hangup_call');
+  await isAtRest(alice, bob);
   await openChat(alice, 'bob');
   await alice.shows('Audio recording ready');
   await new Promise((over) => setTimeout(over, 350));

@@ -9,6 +9,7 @@ import { POSTED_BY_APP } from '../push/localNotificationData';
 import { readableTypes, receivedTypes } from './messageHandlers';
 import { AHEAD_MS, type IncomingMessage, readIncoming } from './incomingMessages';
 import { type Opened, WRONG_KEY } from './openBodies';
+import { JUST_WRITTEN_MS } from './sendMessage';
 
 /** The road of everything that arrives over the connection, and in calls. */
 export const receivingMessages = operations({
@@ -77,8 +78,8 @@ export const receivingMessages = operations({
 
   /** An edited text is a new message at the old one's time. The old one may have gone already, or go in a moment. */
   _isEdited({ peer, record, timestamp }: IncomingMessage): boolean {
-    if (record) return false;
     const time = timestamp.getTime();
+    if (record || Date.now() - time < JUST_WRITTEN_MS) return false; // some write several texts in one millisecond
     const isOld = (shown: ChatMessage): boolean => shown.direction === 'incoming' && shown.createdAt.getTime() === time;
     return this._freedPlaces.has(time) || this._messagesFor(peer).some(isOld);
   },

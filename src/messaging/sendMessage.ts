@@ -2,7 +2,8 @@ import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { FILE, LOCATION, METADATA } from '../foundation/contentTypes';
 
-const JUST_WRITTEN_MS = 2000;
+/** Nobody has edited a text that is younger. */
+export const JUST_WRITTEN_MS = 2000;
 
 /** Records that other devices hear and this one forgets. */
 const unstoredActions = new Set<unknown>(['consumed', 'autoanswer']);

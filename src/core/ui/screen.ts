@@ -12,6 +12,12 @@ export function useWindowSize(): WindowSize {
   return size;
 }
 
+/** The same however the phone is held. */
+export function shortSide(): number {
+  const { height, width } = phone.window.size();
+  return Math.min(height, width);
+}
+
 /** While `active`, the phone's back button is `pressed`'s, and nobody else hears of it. */
 export function useBackButton(active: boolean, pressed: () => void): void {
   const handle = useEffectEvent(pressed);

@@ -18,11 +18,12 @@ export const lifecycle = chatOperations({
   /** What has made room for the chat comes back, and the keyboard goes with its field. */
   _end(): void {
     phone.keyboard.dismiss();
-    const { contactStopShare, setFullScreen } = this.props;
+    const { contactStopShare, setFullScreen, stopAudioPlayerFunc } = this.props;
     const { fullScreenHtml, fullScreenLocation, sharingMessages, viewer } = this.state;
     if (fullScreenHtml ?? fullScreenLocation ?? viewer) setFullScreen(false);
     if (this._pick || sharingMessages.length > 0) contactStopShare();
     this._pick = null;
+    stopAudioPlayerFunc();
     this.owned.release();
   },
 

@@ -24,6 +24,7 @@ export const mediaBubbles = chatOperations({
       <>
         <PictureBody
           source={message.image ?? null}
+          width={mediaWidth(row.shortSide)}
           ratio={ratioOf(message, media?.ratios)}
           rotation={this._rotationOf(message)}
           isComing={isFetched(transferProgress[message._id])}
@@ -42,7 +43,7 @@ export const mediaBubbles = chatOperations({
       <>
         <ThumbnailGrid
           what="picture"
-          width={mediaWidth()}
+          width={mediaWidth(row.shortSide)}
           columns={media?.columns.get(first._id) ?? firstColumns(burst.length)}
           items={members.map((message) => this._tileOf(message))}
           selectedIds={media?.selected ?? []}
@@ -86,6 +87,7 @@ export const mediaBubbles = chatOperations({
       <>
         <VideoBody
           still={stillOf(message, media?.stills)}
+          width={mediaWidth(row.shortSide)}
           onPlay={play}
           onMissing={() => this._stillIsMissing(message)}
         />

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { darkMode } from '../../core/ui/darkMode';
+import { shortSide } from '../../core/ui/screen';
 import { isConferenceUri } from '../../foundation/addresses';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { phone } from '../../platform/phone';
@@ -23,6 +24,7 @@ export const messageRows = chatOperations({
     const answered = replyingTo?._id;
     return {
       palette: darkMode.getTheme(),
+      shortSide: shortSide(),
       orderBy,
       dayLines: orderBy === 'size' || dateYear ? 'none' : searchString ? 'jumps' : 'names',
       today: new Date().toDateString(),

@@ -1,6 +1,7 @@
 import { type ReactElement, useCallback, useMemo, useRef, useState } from 'react';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { darkMode } from '../../core/ui/darkMode';
+import { shortSide } from '../../core/ui/screen';
 import { VideoPlayer } from '../../core/ui/VideoPlayer';
 import { ZoomViewer } from '../../core/ui/ZoomViewer';
 import type { ChatMessage } from '../../foundation/chatMessage';
@@ -27,9 +28,11 @@ const none = new Map<never, never>();
 /** Of what chats between two people know, rooms have nothing. */
 const settingsFor = (
   palette: RowSettings['palette'],
+  side: number,
   transferProgress: RowSettings['transferProgress'],
 ): RowSettings => ({
   palette,
+  shortSide: side,
   transferProgress,
   orderBy: 'timestamp',
   dayLines: 'names',
@@ -59,7 +62,8 @@ export function ChatPane(screen: RoomScreen): ReactElement {
   const { call, visit } = screen;
   const palette = darkMode.getTheme();
   const { earlier, messages } = visit.chat;
-  const rowSettings = useMemo(() => settingsFor(palette, transfersIn(messages)), [palette, messages]);
+  const side = shortSide();
+  const rowSettings = useMemo(() => settingsFor(palette, side, transfersIn(messages)), [palette, side, messages]);
   const isTyping = useTyping(call);
   /** What the user looks at as large as the screen. */
   const [opened, open] = useState<ChatMessage | null>(null);

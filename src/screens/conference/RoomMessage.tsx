@@ -13,7 +13,7 @@ import type { ChatRow } from '../chat/bubbles/chatRow';
 import { FileBody } from '../chat/bubbles/FileBody';
 import { CustomMessageText } from '../chat/bubbles/messageLinks';
 import { timeSpace } from '../chat/bubbles/messageTime';
-import { PictureBody, VideoBody } from '../chat/bubbles/PictureBody';
+import { mediaWidth, PictureBody, VideoBody } from '../chat/bubbles/PictureBody';
 import { ToolbarButton } from '../chat/composing/ToolbarButton';
 import { openFile } from './messageMenu';
 import { described } from './personNames';
@@ -58,11 +58,19 @@ function Content({ colors, open, row, screen }: RoomMessageProps): ReactElement 
   if (image)
     return (
       <>
-        <PictureBody source={image} ratio={4 / 3} rotation={0} isComing={false} onSize={() => undefined} />
+        <PictureBody
+          width={mediaWidth(row.shortSide)}
+          source={image}
+          ratio={4 / 3}
+          rotation={0}
+          isComing={false}
+          onSize={() => undefined}
+        />
         {isComing ? <FileSwitch message={message} colors={colors} screen={screen} /> : null}
       </>
     );
-  if (video && !isComing) return <VideoBody still={null} onPlay={open} onMissing={() => undefined} />;
+  if (video && !isComing)
+    return <VideoBody width={mediaWidth(row.shortSide)} still={null} onPlay={open} onMissing={() => undefined} />;
   return (
     <FileBody
       message={message}

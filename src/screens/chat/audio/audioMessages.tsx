@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import type { ChatMessage } from '../../../foundation/chatMessage';
 import type { FileTransferMetadata } from '../../../foundation/fileTransferMetadata';
 import { timestampedLog } from '../../../foundation/log';
-import type { SpectrumRecord } from '../../../foundation/spectrumRecord';
+import { decodeSpectrum, type SpectrumRecord } from '../../../foundation/spectrumRecord';
 import { phone } from '../../../platform/phone';
 import { parsePeaks } from '../../../transfer/audioPeaks';
 import type { BubbleColors } from '../bubbles/bubbleColors';
@@ -65,7 +65,7 @@ export const audioMessages = chatOperations({
     const { _id, audio, createdAt, direction } = message;
     const transfer = message.metadata as FileTransferMetadata;
     const { call_recording, duration, position = 0, spectrum, transfer_id: tid } = transfer;
-    const sound = parsePeaks({ ...Object(transfer.peaks), spectrum }); // as its sender says
+    const peaks = parsePeaks(transfer.peaks) ?? { l: [], r: [] }; // as its sender says
     if (!audio) return;
     timestampedLog('[applog] [audio] [start] enter', call_recording ? 'call_recording' : 'voice_msg', _id, direction);
     if (direction === 'incoming') this.props.markAudioMessageDisplayedFunc(message);
@@ -74,8 +74,8 @@ export const audioMessages = chatOperations({
       tid,
       title: call_recording ? 'Call recording' : 'Voice message',
       createdAt,
-      peaks: sound ?? { l: [], r: [] },
-      spectrum: spectrum ?? null,
+      peaks,
+      spectrum: spectrum && decodeSpectrum(spectrum) ? spectrum : null,
       durationSec: Number(duration) > 0 ? Number(duration) : (this.state.audioDurations.get(_id) ?? 0),
       position,
       transfer,

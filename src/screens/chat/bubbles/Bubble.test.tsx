@@ -18,6 +18,7 @@ const row: ChatRow = {
   nextMessage: null,
   position: 'right',
   palette: dayPalette,
+  shortSide: 390,
   orderBy: 'timestamp',
   dayLines: 'names',
   isRoom: false,
@@ -80,6 +81,7 @@ test.each<[string, Partial<ChatRow>]>([
   ['a jump to it', { focusedMessageId: 'm2' }],
   ['a neighbour below', { nextMessage: text(4) }],
   ['the night', { palette: nightPalette }],
+  ['a phone that is unfolded', { shortSide: 700 }],
 ])('%s draws a bubble anew', async (_, change) => expect(await drawingsAfter(() => change)).toBe(1));
 
 test.each<[string, Partial<ChatRow>]>([

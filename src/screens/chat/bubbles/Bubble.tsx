@@ -4,7 +4,6 @@ import { Icon } from '../../../core/ui/Icon';
 import { pressAndHold } from '../../../core/ui/pressAndHold';
 import type { ChatMessage } from '../../../foundation/chatMessage';
 import { FILE } from '../../../foundation/contentTypes';
-import { phone } from '../../../platform/phone';
 import { bodyKind, sharesLastLine } from './bodyKind';
 import { type BubbleColors, bubbleColors } from './bubbleColors';
 import { bubbleFacts, bubblePropsAreEqual } from './bubbleFacts';
@@ -33,13 +32,14 @@ export class Bubble extends Component<BubbleProps> {
   }
 
   override render(): ReactNode {
-    const { currentMessage: message, onLongPress, onPress, onResend, palette, scrollToMessage } = this.props;
+    const { currentMessage: message, onLongPress, onPress, onResend, palette, scrollToMessage, shortSide } = this.props;
     this.drawn = bubbleFacts(this.props);
     const { failed, isDimmed, isFocused, joinsNext, joinsPrevious, quoted, quotedPicture } = this.drawn;
     const colors = bubbleColors(message, palette);
     const isMine = message.direction !== 'incoming';
     const kind = bodyKind(message);
     if (kind === 'place') return this.drawMap(isMine, colors);
+    const widest = Math.floor(0.85 * shortSide);
     const isMedia = kind === 'image' || kind === 'video';
     return (
       <View style={[styles.row, isMine && styles.mine, joinsNext && styles.joined]}>
@@ -50,9 +50,9 @@ export class Bubble extends Component<BubbleProps> {
           {...pressAndHold(() => onLongPress(message))}
           style={[
             styles.bubble,
-            { backgroundColor: colors.ground, maxWidth: widest() },
+            { backgroundColor: colors.ground, maxWidth: widest },
             isMedia && styles.media,
-            kind === 'audio' && [styles.sound, { borderColor: colors.shade, width: widest() }],
+            kind === 'audio' && [styles.sound, { borderColor: colors.shade, width: widest }],
             joinsPrevious && (isMine ? styles.mineBelow : styles.theirsBelow),
             joinsNext && (isMine ? styles.mineAbove : styles.theirsAbove),
             isFocused && styles.focused,
@@ -129,12 +129,6 @@ const Lock = ({ icon, isFile, isMine }: LockProps): ReactNode => (
     <Icon name={icon} size={11} color={icon === 'lock' ? '#2ecc71' : 'rgba(0,0,0,0.35)'} />
   </View>
 );
-
-/** The same however the phone is held. */
-function widest(): number {
-  const { height, width } = phone.window.size();
-  return Math.floor(0.85 * Math.min(width, height));
-}
 
 const ROUND = 16;
 const JOINED = 4;

@@ -3,18 +3,14 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { ActivityIndicator } from 'react-native-paper';
 import { Icon } from '../../../core/ui/Icon';
 import type { ImageSize } from '../../../platform/images';
-import { phone } from '../../../platform/phone';
 import { MessagePicture } from './MessagePicture';
 
-/** The same however the phone is held. */
-export function mediaWidth(): number {
-  const { height, width } = phone.window.size();
-  return Math.round(0.78 * Math.min(width, height));
-}
+export const mediaWidth = (shortSide: number): number => Math.round(0.78 * shortSide);
 
 interface PictureBodyProps {
   /** Null while it isn't on this phone. */
   source: string | null;
+  width: number;
   /** Width by height of its place, which keeps its measures however the picture is turned. */
   ratio: number;
   /** Degrees. */
@@ -23,7 +19,7 @@ interface PictureBodyProps {
   onSize(size: ImageSize): void;
 }
 
-export function PictureBody({ isComing, onSize, ratio, rotation, source }: PictureBodyProps): ReactElement {
+export function PictureBody({ isComing, onSize, ratio, rotation, source, width }: PictureBodyProps): ReactElement {
   // A picture that lies on its side must be smaller to be seen whole.
   const scale = rotation % 180 === 0 ? 1 : Math.min(ratio, 1 / ratio);
   const waiting = isComing ? (
@@ -32,7 +28,7 @@ export function PictureBody({ isComing, onSize, ratio, rotation, source }: Pictu
     <Icon name="image-outline" size={36} color="#999999" />
   );
   return (
-    <View role="img" aria-label="Photo" style={[styles.place, { width: mediaWidth(), aspectRatio: ratio }]}>
+    <View role="img" aria-label="Photo" style={[styles.place, { width, aspectRatio: ratio }]}>
       {source ? (
         <MessagePicture
           key={String(isComing)} // what was fetched again has the name of what was missing
@@ -51,13 +47,14 @@ export function PictureBody({ isComing, onSize, ratio, rotation, source }: Pictu
 interface VideoBodyProps {
   /** What stands for it until it plays. */
   still: string | null;
+  width: number;
   onPlay(): void;
   onMissing(): void;
 }
 
-export function VideoBody({ onMissing, onPlay, still }: VideoBodyProps): ReactElement {
+export function VideoBody({ onMissing, onPlay, still, width }: VideoBodyProps): ReactElement {
   return (
-    <View style={[styles.place, styles.video, { width: mediaWidth() }]}>
+    <View style={[styles.place, styles.video, { width }]}>
       {still ? <MessagePicture source={still} fit="contain" style={styles.picture} onMissing={onMissing} /> : null}
       <Pressable
         role="button"

@@ -10,6 +10,7 @@ import { transferView } from './transferView';
 /** Everything that a bubble shows and that can change while it is on the screen. */
 export interface BubbleFacts {
   palette: ChatRow['palette'];
+  shortSide: number;
   text: string;
   /** Empty when it was taken away. */
   label: string | null;
@@ -55,6 +56,7 @@ export function bubbleFacts(row: ChatRow): BubbleFacts {
   const quoted = quotedBy(row);
   return {
     palette,
+    shortSide: row.shortSide,
     text: text ?? '',
     label: metadata.label || (mediaLabels.get(id) ?? null),
     image: image ?? '',

@@ -29,6 +29,8 @@ export const mediaSettings = (
 /** What rows are drawn from besides their messages. Tables are keyed by message id. */
 export interface RowSettings {
   palette: ThemePalette;
+  /** Of the screen: bubbles are as wide however the phone is held, but not when it is unfolded. */
+  shortSide: number;
   orderBy: OrderBy;
   /** Above the first message of a day: its name, the way to the rest of it, or nothing. */
   dayLines: 'names' | 'jumps' | 'none';
