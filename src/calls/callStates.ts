@@ -1,3 +1,4 @@
+import { logNegotiation } from '../quality/callLog';
 import { qosStats } from '../quality/qosStats';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
@@ -101,7 +102,10 @@ function callAnswered(root: Nuvra, call: AnyCall): void {
 }
 
 function callEstablished(root: Nuvra, call: AnyCall): void {
-  if (isTwoPersonCall(call)) qosStats.startQosLogging(call._pc, call._callId);
+  if (isTwoPersonCall(call)) {
+    qosStats.startQosLogging(call._pc, call._callId);
+    logNegotiation(call);
+  }
   openMicrophone(root);
   startClock(root, call);
   // Starting the sound forgets both.

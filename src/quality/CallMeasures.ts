@@ -2,7 +2,6 @@ import { timestampedLog } from '../foundation/log';
 import { utils } from '../nuvrartc';
 import type { Call, StatsRecord } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
-import { logNegotiatedSdp, logProposedCodec } from './callLog';
 import { type CallSample, sampleOfStats, SilenceWatch, smoothLevel } from './trafficSample';
 
 const LEVELS_EVERY_MS = 200;
@@ -53,13 +52,6 @@ export class CallMeasures {
       this.stopListening();
       this.show({ remoteLevel: 0, localLevel: 0, isHeard: false });
     }
-  }
-
-  /** The media have just begun to flow. */
-  noteStart(): void {
-    if (!this.call) return;
-    logProposedCodec(this.call);
-    logNegotiatedSdp(this.call);
   }
 
   leave(): void {

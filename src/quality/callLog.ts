@@ -2,10 +2,18 @@ import { timestampedLog } from '../foundation/log';
 import { utils } from '../nuvrartc';
 import type { Call } from '../nuvrartc/types';
 
-const dumped = new WeakSet<Call>();
+const logged = new WeakSet<Call>();
+
+/** What both sides have agreed on: once for each call, whatever screen it is on. */
+export function logNegotiation(call: Call): void {
+  if (logged.has(call)) return;
+  logged.add(call);
+  logProposedCodec(call);
+  logNegotiatedSdp(call);
+}
 
 /** Which codecs this phone has proposed, in its order. */
-export function logProposedCodec(call: Call): void {
+function logProposedCodec(call: Call): void {
   const local = call._pc?.localDescription?.sdp;
   if (!local) return;
   try {
@@ -41,10 +49,8 @@ export function proposedCodecs(sdp: string): string[] | null {
 export const withoutSecrets = (line: string): string =>
   line.replace(/^(a=crypto:\d+ \S+ ).*/, '$1<redacted>').replace(/^(a=ice-pwd:).*/, '$1<redacted>');
 
-/** Once for each call, in the console alone. */
-export function logNegotiatedSdp(call: Call): void {
-  if (dumped.has(call)) return;
-  dumped.add(call);
+/** In the console alone. */
+function logNegotiatedSdp(call: Call): void {
   const pc = call._pc;
   if (!pc) return console.log('[sdp-dump] no peer connection yet, skipping');
   const descriptions = { REMOTE: pc.remoteDescription, LOCAL: pc.localDescription };

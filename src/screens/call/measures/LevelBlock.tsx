@@ -8,19 +8,21 @@ import { AudioSpeedometer } from '../../../quality/AudioSpeedometer';
 import { SpectrumBars } from '../../../quality/SpectrumBars';
 import { TrafficStats } from '../../../quality/TrafficStats';
 import type { AudioCallView } from '../audio/AudioCallView';
-import { useMeasures } from './useCallMeasures';
+import { useMeasure } from './useCallMeasures';
 
 const views = ['Levels', 'Loss / RTT', 'Spectrum'] as const;
 
-const isLive = ({ reconnectingCall, state }: AudioCallView, isHeard: boolean): boolean =>
-  isHeard && state === 'established' && !reconnectingCall;
+/** Somebody has been heard, and can be. */
+const useIsLive = ({ measures, reconnectingCall, state }: AudioCallView): boolean =>
+  useMeasure(measures, ({ isHeard }) => isHeard) && state === 'established' && !reconnectingCall;
 
 /** How loud both sides are; a tap shows what the line does to them, and then what they sound like. */
 export function LevelBlock(view: AudioCallView): ReactElement | null {
-  const { isHeard, localLevel, remoteLevel, samples } = useMeasures(view.measures);
+  const isLive = useIsLive(view);
+  const samples = useMeasure(view.measures, (all) => all.samples);
   const [shown, setShown] = useState(0);
   const { colors } = useTheme();
-  if (!isLive(view, isHeard)) return null;
+  if (!isLive) return null;
   const name = views[shown]!;
   return (
     <Pressable
@@ -31,8 +33,8 @@ export function LevelBlock(view: AudioCallView): ReactElement | null {
     >
       {name === 'Levels' ? (
         <>
-          <VuMeter level={remoteLevel} />
-          <VuMeter level={localLevel} />
+          <Meter {...view} of="remoteLevel" />
+          <Meter {...view} of="localLevel" />
           <Microphone {...view} />
         </>
       ) : null}
@@ -44,6 +46,10 @@ export function LevelBlock(view: AudioCallView): ReactElement | null {
     </Pressable>
   );
 }
+
+const Meter = ({ measures, of }: AudioCallView & { of: 'remoteLevel' | 'localLevel' }): ReactElement => (
+  <VuMeter level={useMeasure(measures, (all) => all[of])} />
+);
 
 function Microphone({ audioInputs, selectedAudioDevice }: AudioCallView): ReactElement {
   const { colors } = useTheme();
@@ -61,13 +67,13 @@ function Microphone({ audioInputs, selectedAudioDevice }: AudioCallView): ReactE
 /** A clock until somebody is heard, then how good the connection is. */
 export function GaugeSlot(view: AudioCallView): ReactElement {
   const { awaitingUserCallStart, call, reconnectingCall, state } = view;
-  const { isHeard } = useMeasures(view.measures);
+  const isLive = useIsLive(view);
   const isIncoming = call?.direction === 'incoming';
   return (
     <>
       <AudioSpeedometer
         call={call}
-        connecting={!isLive(view, isHeard) && !isIncoming && !reconnectingCall}
+        connecting={!isLive && !isIncoming && !reconnectingCall}
         awaitingStart={awaitingUserCallStart}
         spinFrozen={state === 'terminated'}
         reconnectingCall={reconnectingCall}
@@ -91,10 +97,11 @@ function RemoteClient({ reconnectingCall, remoteUserAgent, state }: AudioCallVie
 
 /** A tablet has room for all of it; a tap under the gauge swaps it for the chart. */
 export function StatsBlock(view: AudioCallView): ReactElement {
-  const { isHeard, samples } = useMeasures(view.measures);
+  const isLive = useIsLive(view);
+  const samples = useMeasure(view.measures, (all) => all.samples);
   const [showsChart, setShowsChart] = useState(false);
   const { colors } = useTheme();
-  if (!isLive(view, isHeard)) return <GaugeSlot {...view} />;
+  if (!isLive) return <GaugeSlot {...view} />;
   return (
     <>
       {showsChart ? null : <GaugeSlot {...view} />}

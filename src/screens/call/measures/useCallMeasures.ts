@@ -10,12 +10,10 @@ export function useCallMeasures(props: CallScreenProps, state: CallState | null)
     measures.follow(call, { isMuted: muted, setMuted: (isMuted) => call && props.toggleMute(call.id, isMuted) }),
   );
   useEffect(() => follow(), [call, muted, state]);
-  useEffect(() => {
-    if (state === 'established') measures.noteStart();
-  }, [measures, state]);
   useEffect(() => () => measures.leave(), [measures]);
   return measures;
 }
 
-export const useMeasures = (measures: CallMeasures): Measures =>
-  useSyncExternalStore(measures.subscribe, measures.read);
+/** Draws again only when what was picked has changed: levels come five times a second. */
+export const useMeasure = <Value>(measures: CallMeasures, pick: (all: Measures) => Value): Value =>
+  useSyncExternalStore(measures.subscribe, () => pick(measures.read()));
