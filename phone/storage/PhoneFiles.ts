@@ -1,5 +1,5 @@
 import type { FileEntry, FileStat } from '../../src/platform/files';
-import { type Content, type Folder, readBytes, type StoredFile } from './Folder';
+import { type Content, type Folder, type FolderEntry, readBytes, type StoredFile } from './Folder';
 import { Line } from './Line';
 import { cleanPath, isWithin, parentOf, ROOTS } from './paths';
 
@@ -44,8 +44,7 @@ export class PhoneFiles {
 
   list(path: string): Promise<FileEntry[]> {
     return this.at(path, async (place) => {
-      const entries = await this.folder.list(place);
-      if (!entries) throw missing(place);
+      const entries = await this.entriesIn(place);
       const describe = async (name: string, isFile: boolean): Promise<FileEntry> => {
         const inside = cleanPath(`${place}/${name}`);
         const file = isFile ? await this.folder.read(inside) : null;
@@ -53,6 +52,10 @@ export class PhoneFiles {
       };
       return Promise.all(entries.map(({ name, isFile }) => describe(name, isFile)));
     });
+  }
+
+  names(path: string): Promise<string[]> {
+    return this.at(path, async (place) => (await this.entriesIn(place)).map(({ name }) => name));
   }
 
   makeFolder(path: string): Promise<void> {
@@ -101,6 +104,12 @@ export class PhoneFiles {
     return this.line.next(() => job(cleanPath(path)));
   }
 
+  private async entriesIn(place: string): Promise<FolderEntry[]> {
+    const entries = await this.folder.list(place);
+    if (!entries) throw missing(place);
+    return entries;
+  }
+
   private async mustExist(place: string): Promise<void> {
     if (!(await this.folder.kindOf(place))) throw missing(place);
   }
@@ -118,17 +127,19 @@ export class PhoneFiles {
     await this.put(from, to);
   }
 
-  private async put(source: string, place: string): Promise<void> {
-    await this.mustExist(parentOf(place));
-    if ((await this.folder.kindOf(place)) === 'folder') await this.folder.remove(place);
+  /** `ready`: what has to happen before; the questions don't wait for it, since each answer takes its time. */
+  private async put(source: string, place: string, ready?: Promise<void>): Promise<void> {
+    const asked = [this.folder.kindOf(parentOf(place)), this.folder.kindOf(place)];
+    const [[parent, present]] = await Promise.all([Promise.all(asked), ready]);
+    if (!parent) throw missing(parentOf(place));
+    if (present === 'folder') await this.folder.remove(place);
     await this.folder.move(source, place);
   }
 
   private async store(content: Content, place: string): Promise<void> {
     const growing = this.unfinished();
     try {
-      await this.folder.append(growing, content);
-      await this.put(growing, place);
+      await this.put(growing, place, this.folder.append(growing, content));
     } catch (error) {
       await this.folder.remove(growing);
       throw error;

@@ -35,6 +35,7 @@ test('folders move and go with all that is in them', async () => {
   await files.writeText('/documents/old/inner/a', 'a');
   await files.move('/documents/old', '/documents/renamed');
   expect(await files.readText('/documents/renamed/inner/a')).toBe('a');
+  expect(await files.names('/documents/renamed')).toEqual(['inner']);
   expect(await files.exists('/documents/old')).toBe(false);
   await files.remove('/documents/renamed');
   expect(await files.exists('/documents/renamed/inner/a')).toBe(false);
@@ -46,6 +47,7 @@ test.each([
   ['readText without a path', () => files.readText('')],
   ['stat', () => files.stat(nowhere)],
   ['list', () => files.list(nowhere)],
+  ['names', () => files.names(nowhere)],
   ['remove', () => files.remove(nowhere)],
   ['move', () => files.move(nowhere, '/documents/b')],
   ['copy', () => files.copy(nowhere, '/documents/b')],

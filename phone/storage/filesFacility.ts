@@ -10,6 +10,7 @@ export const filesFacility = (files: PhoneFiles, run: Run): Files => ({
   exists: (path) => files.exists(path),
   stat: (path) => files.stat(path),
   list: (path) => files.list(path),
+  names: (path) => files.names(path),
   makeFolder: (path) => files.makeFolder(path),
   copy: (from, to) => files.copy(from, to),
   move: (from, to) => files.move(from, to),

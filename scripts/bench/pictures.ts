@@ -27,6 +27,16 @@ async function canBeUsed(page: Page): Promise<void> {
   await app.getByRole('button', { name: `Person ${CONTACTS - 1}` }).waitFor({ timeout: 120_000 });
 }
 
+/** The phone's index of them. */
+async function storedPictures(page: Page): Promise<string> {
+  const app = page.frames().find((frame) => frame.url().includes('/app.html'))!;
+  return app.evaluate(async () => {
+    const { files } = window.facilities!;
+    const index = `${files.documents}/account_storage/alice_at_alpha_test/avatars/index.json`;
+    return files.readText(index).catch(() => '');
+  });
+}
+
 async function timed(work: () => Promise<void>): Promise<number> {
   const start = performance.now();
   await work();
@@ -65,12 +75,8 @@ async function measure(pictures: number): Promise<{ isNew: number; hasAll: numbe
       await signIn(page.frameLocator('iframe[title="Nuvra"]'), 'alice', PASSWORD);
       await canBeUsed(page);
     });
-    const travelled = async (): Promise<number> => {
-      const frames = await server.controls.relayLog();
-      return frames.filter(({ frame }) => JSON.stringify(frame).includes('addressbook-fetch-pictures')).length;
-    };
-    // All of them are here once nothing has been asked for during ten seconds.
-    for (let before = -1; before !== (await travelled()); await page.waitForTimeout(10_000)) before = await travelled();
+    // The index comes last: then none of them travels again.
+    while (!(await storedPictures(page)).includes(`"id${pictures - 1}"`)) await page.waitForTimeout(2000);
     const hasAll = await timed(async () => {
       await page.reload();
       await canBeUsed(page);

@@ -87,7 +87,7 @@ export const addressMoves = operations({
   /** What stayed under the old name would outlive the conversation when that is deleted. */
   async _moveFolders(account: string, moves: readonly AddressMove[]): Promise<void> {
     const home = `${phone.files.documents}/${pathSegment(account)}`;
-    const folders = new Set((await phone.files.list(home).catch(() => [])).map(({ name }) => name));
+    const folders = new Set(await phone.files.names(home).catch(() => []));
     for (const [from, to] of moves) {
       if (!folders.has(from)) continue;
       try {

@@ -20,6 +20,8 @@ export interface Files {
   exists(path: string): Promise<boolean>;
   stat(path: string): Promise<FileStat>;
   list(path: string): Promise<FileEntry[]>;
+  /** Of all that is in a folder, much sooner than `list` where there is a lot. */
+  names(path: string): Promise<string[]>;
   /** With its parents; a folder that exists is fine. */
   makeFolder(path: string): Promise<void>;
   copy(from: string, to: string): Promise<void>;

@@ -14,10 +14,8 @@ const OWN = 'own-device';
 /** What the phone keeps while apps come and go. */
 let disk: Map<string, string>;
 const files: PictureFiles = {
-  list: async (folder) =>
-    [...disk.keys()]
-      .filter((path) => path.startsWith(`${folder}/`))
-      .map((path) => ({ name: path.slice(folder.length + 1), path, isFile: true, size: 1, modified: 0 })),
+  names: async (folder) =>
+    [...disk.keys()].filter((path) => path.startsWith(`${folder}/`)).map((path) => path.slice(folder.length + 1)),
   makeFolder: async () => undefined,
   move: async (from, to) => void (disk.set(to, disk.get(from)!), disk.delete(from)),
   readBase64: async (path) => disk.get(path) ?? Promise.reject(new Error('No such file')),

@@ -3,7 +3,7 @@ import { type AvatarIndex, emptyIndex, indexText, isPicture, parseIndex } from '
 
 export type PictureFiles = Pick<
   Files,
-  'list' | 'makeFolder' | 'move' | 'readBase64' | 'readText' | 'remove' | 'writeBase64' | 'writeText'
+  'makeFolder' | 'move' | 'names' | 'readBase64' | 'readText' | 'remove' | 'writeBase64' | 'writeText'
 >;
 
 const INDEX = 'index.json';
@@ -28,7 +28,7 @@ export class PictureFolder {
 
   /** Looks at the folder once, for each question to the phone's files takes its time. */
   async load(account: string): Promise<AvatarIndex> {
-    const present = new Set((await this.files.list(this.path).catch(() => [])).map(({ name }) => name));
+    const present = new Set(await this.files.names(this.path).catch(() => []));
     if (!present.has(INDEX)) return this.index;
     try {
       this.index = parseIndex(await this.files.readText(`${this.path}/${INDEX}`));
