@@ -96,6 +96,19 @@ test('two devices that write in the same moment keep what both have written', as
   }
 });
 
+test('of two names that two devices give right after each other, both show the later one', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  await edit(phone, BOB, { displayName: 'Bob Marley', organization: 'Wailers' });
+  await settled(phone);
+  await follow(tablet);
+  await edit(tablet, BOB, { displayName: 'Robert' });
+  await settled(tablet);
+  await follow(phone);
+  for (const device of [phone, tablet])
+    expect(device.nuvra.lookupContact(BOB)).toMatchObject({ name: 'Robert', organization: 'Wailers' });
+});
+
 test('what is changed without a network reaches the server after a restart, and nothing older replaces it', async () => {
   const town = await openTown({ addressBook: true });
   const [phone, tablet] = await twoDevices(town);

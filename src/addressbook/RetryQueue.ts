@@ -9,6 +9,7 @@ const olderKeyOf = (account: string): string => `ab_pending_push.${account}`;
  */
 export class RetryQueue {
   private addresses = new Set<string>();
+  private readonly fromBefore = new Set<string>();
   private opened: Promise<void> | null = null;
   private turn: Promise<void> = Promise.resolve();
 
@@ -17,6 +18,7 @@ export class RetryQueue {
   open(): Promise<void> {
     this.opened ??= this.read().then((stored) => {
       this.addresses = new Set([...stored, ...this.addresses]);
+      for (const address of stored) this.fromBefore.add(address);
     });
     return this.opened;
   }
@@ -27,6 +29,11 @@ export class RetryQueue {
 
   has(address: string): boolean {
     return this.addresses.has(address);
+  }
+
+  /** Changed in an earlier run of the app, and still not written. */
+  isFromBefore(address: string): boolean {
+    return this.fromBefore.has(address);
   }
 
   all(): string[] {
@@ -44,6 +51,7 @@ export class RetryQueue {
   async remove(...addresses: string[]): Promise<void> {
     await this.open();
     const removed = addresses.filter((address) => this.addresses.delete(address));
+    for (const address of removed) this.fromBefore.delete(address);
     if (removed.length > 0) await this.store();
   }
 

@@ -78,11 +78,20 @@ export const contactPayload = operations({
     return { ...described, ...(isOwn ? privacyOf(this) : flagsOf(contact)) };
   },
 
-  /** What the user has just typed. */
+  /** What the user has just typed; nothing of it, perhaps, where only tags were changed. */
   _abRecordPendingEdit(address: string, fields: Partial<Record<EditedField, string>>): void {
     const key = this._abRules.normalizeUri(address);
     const values = { ...this._abPendingEdits.get(key)?.values, ...fields };
     this._abPendingEdits.set(key, { values, at: Date.now() });
+  },
+
+  /** The server has the contact as it is here: what it says otherwise from now on is newer. */
+  _abForgetArrivedEdit(contact: Contact): void {
+    const key = this._abRules.normalizeUri(contact.uri);
+    const { values = {} } = this._abPendingEdits.get(key) ?? {};
+    for (const field of Object.keys(values) as EditedField[])
+      if (values[field] === contact[field]) delete values[field];
+    if (Object.keys(values).length === 0) this._abPendingEdits.delete(key);
   },
 
   /** Whether the server's value is older than the user's. */
@@ -90,6 +99,7 @@ export const contactPayload = operations({
     const key = this._abRules.normalizeUri(address);
     const edit = this._abPendingEdits.get(key);
     // After a restart nobody knows any more which fields the user has changed.
+    if (this._abQueue.isFromBefore(key)) return true;
     if (this._abQueue.has(key) && (!edit || field in edit.values)) return true;
     if (!edit || edit.values[field] === undefined) return false;
     const isOver = Date.now() - edit.at > EDIT_WINDOW_MS || edit.values[field] === serverValue;

@@ -68,7 +68,9 @@ async function adoptContact(pass: Pass, card: Contact, contact: ServerContact): 
     );
   if (Object.keys(change).length > 0) {
     logAdoption(rules.normalizeUri(card.uri), card, { ...card, ...change });
-    await root.changeContact(card.id, (present) => adoption(pass, present, contact), 'addressbook-attr-adopt');
+    // By then the user may have written something newer there.
+    const onServer = (): ServerContact => pass.book.getContact(contact.id) ?? contact;
+    await root.changeContact(card.id, (present) => adoption(pass, present, onServer()), 'addressbook-attr-adopt');
   }
   const present = root.contactIndex.get(card.id) ?? card;
   if (!lacksName(pass, present, contact)) return;

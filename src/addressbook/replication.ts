@@ -26,13 +26,14 @@ export const replication = operations({
       // The next one writes all that has changed.
       if (!session.lasts || !isLatest()) return;
       const present = latest(this, contact);
-      const isOver = await replicate(this, present);
+      const outcome = await replicate(this, present);
       const addresses = [contact, present].map(({ uri }) => this._abRules.normalizeUri(uri));
-      if (!isOver)
+      if (!isOver(outcome))
         return timestampedLog('[ab] [put] replicate could not reach server — queued for retry:', addresses[1]);
       if (!isLatest()) return;
       this._abLatestChange.delete(contact.id);
       await queue.remove(...addresses);
+      if (outcome === 'done') this._abForgetArrivedEdit(present);
       // A run that came meanwhile has passed over the contact.
       if (addresses.some((address) => this._abLeftAlone.delete(address))) this._abMaybeRun('change written');
     });
@@ -76,17 +77,16 @@ const isServerAddress = (address: string): boolean =>
 
 const latest = (root: Nuvra, contact: Contact): Contact => root.contactIndex.get(contact.id) ?? contact;
 
-/** Answers whether there is nothing left to be written. */
-async function replicate(root: Nuvra, contact: Contact): Promise<boolean> {
+async function replicate(root: Nuvra, contact: Contact): Promise<WriteOutcome> {
   try {
     // Whoever is in the Deleted folder is edited there.
-    if (contact.deletedTimestamp && !contact.deleted) return isOver(await updateDeletedContact(root, contact));
-    if (await root._abIsDeletedContact(contact)) return true;
+    if (contact.deletedTimestamp && !contact.deleted) return await updateDeletedContact(root, contact);
+    if (await root._abIsDeletedContact(contact)) return 'done';
     const written = await writeContact(root, contact);
-    return written === 'done' ? isOver(await replicateMemberships(root, latest(root, contact), null)) : isOver(written);
+    return written === 'done' ? await replicateMemberships(root, latest(root, contact), null) : written;
   } catch (error) {
     console.log('[ab] [replicate] error', (error as Error).message);
-    return false;
+    return 'failed';
   }
 }
 

@@ -65,7 +65,9 @@ export const changingContacts = operations({
     if (change.tags || change.uri) this.updateBypassDndInNativeMap(contact.uri, contact.tags);
     if (change.unread) this._tellNativeUnread(contact, reason);
     this._showChange(before, change);
-    if (isReplicated(reason)) void this._abReplicateToServer(this.contactIndex.get(before.id) ?? contact);
+    if (!isReplicated(reason)) return true;
+    this._protectFromSync(before, contact);
+    void this._abReplicateToServer(this.contactIndex.get(before.id) ?? contact);
     return true;
   },
 

@@ -69,12 +69,11 @@ export const userEdits = operations({
     if (!known || isDeletedContact(known)) await this._reviveAddress(known?.uri ?? address);
   },
 
-  /** The server's older data doesn't undo what the user has just changed. */
+  /** The server's older data doesn't undo what the user has just changed; all else follows the other devices. */
   _protectFromSync(before: Contact | null, after: Contact): void {
     const fields = (['name', 'organization', 'email'] as const).filter(
       (field) => (before?.[field] ?? '') !== (after[field] ?? ''),
     );
-    if (fields.length === 0) return;
     this._abRecordPendingEdit(after.uri, Object.fromEntries(fields.map((field) => [field, after[field]])));
   },
 
