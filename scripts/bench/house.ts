@@ -2,7 +2,7 @@ import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { extname, join } from 'node:path';
 import { gzipSync } from 'node:zlib';
-import { chromium, type Frame } from 'playwright';
+import { chromium, type Frame, type Page } from 'playwright';
 import { startServer } from '../../server';
 import { createConnection } from '../../src/nuvrartc';
 import type { Account } from '../../src/nuvrartc/types';
@@ -23,6 +23,7 @@ export async function measureHouse(print: Print): Promise<void> {
   const page = await serveBuild([servesDeployment(deploymentFor(NOWHERE))]);
   try {
     await measureBuild(page, print);
+    await measureFirstStart(page, print);
     await measureDatabase(page, print);
   } finally {
     await page.close();
@@ -30,29 +31,48 @@ export async function measureHouse(print: Print): Promise<void> {
   print('messages through the server, two clients', `${await messagesPerSecond()}/s`);
 }
 
+const kilobytes = (sizes: number[]): string => `${Math.round(sizes.reduce((sum, size) => sum + size, 0) / 1000)} kB`;
+
 async function measureBuild({ folder }: ServedBuild, print: Print): Promise<void> {
   const files = (await readdir(folder, { recursive: true })).filter((name) => /^\.(js|css|wasm)$/.test(extname(name)));
   const contents = await Promise.all(files.map((name) => readFile(join(folder, name))));
-  const kilobytes = (sizes: number[]): string => `${Math.round(sizes.reduce((sum, size) => sum + size, 0) / 1000)} kB`;
   print('production build', kilobytes(contents.map((content) => content.length)));
   print('production build, compressed', kilobytes(contents.map((content) => gzipSync(content).length)));
 }
 
-async function measureDatabase({ port }: ServedBuild, print: Print): Promise<void> {
+async function inNewBrowser(use: (tab: Page) => Promise<void>): Promise<void> {
   const profile = await mkdtemp(join(tmpdir(), 'nuvra-bench-'));
   const browser = await chromium.launchPersistentContext(profile, { executablePath: findBrowser() });
   try {
-    const tab = browser.pages()[0]!;
-    await tab.goto(`http://127.0.0.1:${port}/?phone=bench`);
-    await tab.waitForFunction(() => window.phone?.controls.view().appState === 'active');
-    const app = tab.frames().find((frame) => frame.url().includes('/app.html'))!;
-    print('statements one by one, in the browser', `${await statementsPerSecond(app, 2000, false)}/s`);
-    print('statements in one batch, in the browser', `${await statementsPerSecond(app, 50_000, true)}/s`);
+    await use(browser.pages()[0]!);
   } finally {
     await browser.close();
     await rm(profile, { recursive: true, force: true });
   }
 }
+
+/** What somebody waits for who opens Nuvra for the first time, and what they load. */
+const measureFirstStart = ({ port }: ServedBuild, print: Print): Promise<void> =>
+  inNewBrowser(async (tab) => {
+    const loaded: Promise<number>[] = [];
+    tab.on('requestfinished', (request) => loaded.push(request.sizes().then((sizes) => sizes.responseBodySize)));
+    const began = performance.now();
+    await tab.goto(`http://127.0.0.1:${port}/?phone=new`, { waitUntil: 'commit' });
+    await tab.frameLocator('iframe').getByLabel('SIP address').waitFor();
+    print('first start until the form', `${Math.round(performance.now() - began)} ms`);
+    const [paint] = await tab.evaluate(() => performance.getEntriesByName('first-contentful-paint'));
+    print('first start until the logo', `${Math.round(paint!.startTime)} ms`);
+    print('first start, loaded', kilobytes(await Promise.all(loaded)));
+  });
+
+const measureDatabase = ({ port }: ServedBuild, print: Print): Promise<void> =>
+  inNewBrowser(async (tab) => {
+    await tab.goto(`http://127.0.0.1:${port}/?phone=bench`);
+    await tab.waitForFunction(() => window.phone?.controls.view().appState === 'active');
+    const app = tab.frames().find((frame) => frame.url().includes('/app.html'))!;
+    print('statements one by one, in the browser', `${await statementsPerSecond(app, 2000, false)}/s`);
+    print('statements in one batch, in the browser', `${await statementsPerSecond(app, 50_000, true)}/s`);
+  });
 
 async function statementsPerSecond(app: Frame, count: number, inOneBatch: boolean): Promise<number> {
   const facilities = await app.evaluateHandle(() => window.facilities!);
