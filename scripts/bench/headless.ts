@@ -4,6 +4,7 @@ import { memoryPhone, startRun } from '../../test/memoryPhone';
 import { accountRow } from '../../src/accounts/accountRow';
 import { deletion } from '../../src/accounts/deletion';
 import { addOperations, bindMethods, type Groups } from '../../src/foundation/assemble';
+import { Belongings } from '../../src/foundation/belongings';
 import { databaseOperations } from '../../src/core/database';
 import { runtime } from '../../src/core/runtime';
 import { firstFields } from '../../src/core/fields';
@@ -35,6 +36,7 @@ export async function openHeadless(groups: Groups, runSql?: RunSql): Promise<Nuv
   Object.setPrototypeOf(Root.prototype, nothing);
   const root = new Root() as unknown as Nuvra;
   bindMethods(root, Object);
+  root._session = new Belongings(); // somebody is signed in, or nothing would be shown
   await root.initSQL();
   return root;
 }
