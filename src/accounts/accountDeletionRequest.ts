@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { ACCOUNT_DELETE_REQUEST } from '../foundation/contentTypes';
 import { USER_AGENT } from '../foundation/deviceTexts';
@@ -75,18 +76,8 @@ export const accountDeletionRequest = operations({
     const delete_request = { ...request, sip_account: account, expire_date };
     this.setState(({ accountInfo }) => ({ accountInfo: { ...accountInfo, delete_request } }));
     this.refreshAccountInfo({ force: true }).catch(() => undefined);
-    if (this.canSend()) this._tellOwnDevices(account, request, email);
+    if (this.canSend()) tellOwnDevices(this, account, request, email);
     else console.log('[delete-account] self-message skipped — account/sendMessage unavailable');
-  },
-
-  _tellOwnDevices(account: string, request: Request, email_sent_to: string | null): void {
-    const body = JSON.stringify({ ...request, sip_account: account, email_sent_to });
-    const options = { id: request.client_request_id, timestamp: request.client_timestamp };
-    const what = `| id = ${options.id} | contentType = ${ACCOUNT_DELETE_REQUEST} | len = ${body.length}`;
-    timestampedLog('[delete-account] sending self-message', what);
-    this.state.account?.sendMessage(account, body, ACCOUNT_DELETE_REQUEST, options, (error) => {
-      if (error) console.log('[delete-account] self-message failed:', error.message);
-    });
   },
 
   async abortServerDeleteAccount(): Promise<Given> {
@@ -110,3 +101,13 @@ export const accountDeletionRequest = operations({
     return answer;
   },
 });
+
+function tellOwnDevices(root: Nuvra, account: string, request: Request, email_sent_to: string | null): void {
+  const body = JSON.stringify({ ...request, sip_account: account, email_sent_to });
+  const options = { id: request.client_request_id, timestamp: request.client_timestamp };
+  const what = `| id = ${options.id} | contentType = ${ACCOUNT_DELETE_REQUEST} | len = ${body.length}`;
+  timestampedLog('[delete-account] sending self-message', what);
+  root.state.account?.sendMessage(account, body, ACCOUNT_DELETE_REQUEST, options, (error) => {
+    if (error) console.log('[delete-account] self-message failed:', error.message);
+  });
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
@@ -43,7 +44,7 @@ export const accountRow = operations({
     };
     const lastSyncId = storedText(row['last_sync_id']) || null;
     const lastSyncTimestamp =
-      dateIn(row['last_sync_timestamp']) ?? (lastSyncId ? await this._recoverSyncDate(account, lastSyncId) : null);
+      dateIn(row['last_sync_timestamp']) ?? (lastSyncId ? await recoverSyncDate(this, account, lastSyncId) : null);
     if (!this._isSignedIn(account)) return;
 
     const existsLocal = Boolean(keys.public && keys.private);
@@ -76,25 +77,6 @@ export const accountRow = operations({
     this._requestRegisteredJournalSync();
   },
 
-  /** The date of the last entry is lost, but the message itself is still there. */
-  async _recoverSyncDate(account: string, id: string): Promise<Date | null> {
-    const [message] = rowsOf(
-      await this.ExecuteQuery('select timestamp, unix_timestamp from messages where account = ? and msg_id = ?', [
-        account,
-        id,
-      ]),
-    );
-    const seconds = Number(message?.['unix_timestamp']);
-    const date = dateIn(message?.['timestamp']) ?? (seconds ? new Date(seconds * 1000) : null);
-    if (!date) return null;
-    timestampedLog('[account] recovered last_sync_timestamp from messages for', id, '->', date.toISOString());
-    const values = [JSON.stringify(date), account];
-    this.ExecuteQuery('update accounts set last_sync_timestamp = ? where account = ?', values).catch((error: Error) =>
-      console.log('The date of the last synchronisation is not stored:', error.message),
-    );
-    return date;
-  },
-
   /** For that the whole history is read: the user sees the contacts first. */
   async _logStoredMessages(account: string): Promise<void> {
     await this.waitForContactsLoaded();
@@ -107,6 +89,25 @@ export const accountRow = operations({
     await this.healEmptyTextMessages(account);
   },
 });
+
+/** The date of the last entry is lost, but the message itself is still there. */
+async function recoverSyncDate(root: Nuvra, account: string, id: string): Promise<Date | null> {
+  const [message] = rowsOf(
+    await root.ExecuteQuery('select timestamp, unix_timestamp from messages where account = ? and msg_id = ?', [
+      account,
+      id,
+    ]),
+  );
+  const seconds = Number(message?.['unix_timestamp']);
+  const date = dateIn(message?.['timestamp']) ?? (seconds ? new Date(seconds * 1000) : null);
+  if (!date) return null;
+  timestampedLog('[account] recovered last_sync_timestamp from messages for', id, '->', date.toISOString());
+  const values = [JSON.stringify(date), account];
+  root
+    .ExecuteQuery('update accounts set last_sync_timestamp = ? where account = ?', values)
+    .catch((error: Error) => console.log('The date of the last synchronisation is not stored:', error.message));
+  return date;
+}
 
 const storedText = (value: unknown): string => (typeof value === 'string' ? value : '');
 

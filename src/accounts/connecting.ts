@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { USER_AGENT } from '../foundation/deviceTexts';
 import { timestampedLog } from '../foundation/log';
@@ -52,25 +53,14 @@ export const connecting = operations({
 
   /** The library connects again by itself. */
   _serverLost(): void {
-    this._forgetSync('connection lost');
+    forgetSync(this, 'connection lost');
     this._stopRegistrationWatch();
     this._cancelRegistrationRetry('[wss] disconnected');
     const { currentCall, registrationKeepalive } = this.state;
-    if (currentCall?.direction === 'outgoing') this._keepOrHangUp(currentCall);
+    if (currentCall?.direction === 'outgoing') keepOrHangUp(this, currentCall);
     this._holdIncomingCalls();
     this.setState({ registrationState: 'failed', generatedVideoTrack: false });
     if (this.currentRoute === '/login' && registrationKeepalive) this.changeRoute('/ready', 'websocket disconnected');
-  },
-
-  _keepOrHangUp(call: AnyCall): void {
-    const { connectionState: pc, iceConnectionState: ice } = call._pc ?? {};
-    const isHealthy = ice === 'connected' || ice === 'completed' || pc === 'connected';
-    if (!isHealthy) return this.hangupCall(call.id, 'outgoing_connection_failed');
-    timestampedLog(
-      `[wss] disconnected but PeerConnection is healthy (ice=${ice}, pc=${pc})`,
-      '— the call stays up while nuvrartc reconnects the WebSocket',
-    );
-    this._watchLostRoom();
   },
 
   /** Also when somebody else has closed it. Nothing of the old connection reaches the next one. */
@@ -82,13 +72,7 @@ export const connecting = operations({
     this.setState({ account: null, connection: null });
     connection.removeAllListeners();
     connection.close();
-    this._forgetSync(reason);
-  },
-
-  /** What the server was asked for does not come any more. */
-  _forgetSync(reason: string): void {
-    this.syncRequested = false;
-    this._abMarkGroupsStale(reason);
+    forgetSync(this, reason);
   },
 
   /** Makes sure that the account is on its way to the server: a call is to come, or the user is back. */
@@ -110,3 +94,20 @@ export const connecting = operations({
     this._leaveServer(reason);
   },
 });
+
+function keepOrHangUp(root: Nuvra, call: AnyCall): void {
+  const { connectionState: pc, iceConnectionState: ice } = call._pc ?? {};
+  const isHealthy = ice === 'connected' || ice === 'completed' || pc === 'connected';
+  if (!isHealthy) return root.hangupCall(call.id, 'outgoing_connection_failed');
+  timestampedLog(
+    `[wss] disconnected but PeerConnection is healthy (ice=${ice}, pc=${pc})`,
+    '— the call stays up while nuvrartc reconnects the WebSocket',
+  );
+  root._watchLostRoom();
+}
+
+/** What the server was asked for does not come any more. */
+function forgetSync(root: Nuvra, reason: string): void {
+  root.syncRequested = false;
+  root._abMarkGroupsStale(reason);
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { jsonStore } from '../foundation/jsonStore';
 import { setLogAccount } from '../foundation/log';
@@ -93,52 +94,56 @@ export const deletion = operations({
     await this.deleteContactsSQL(account);
     await this.deleteAccountsSQL(account);
     if (this._keyChosenFor === account) this._keyChosenFor = null;
-    await attempt('unsent journal entries', () => this._forgetJournalEntries(account));
+    await attempt('unsent journal entries', () => forgetJournalEntries(this, account));
     await attempt('stored values', async () =>
       phone.keyValue.removeMany((await phone.keyValue.keys()).filter(isStoredFor(account))),
     );
     await attempt('files', () => phone.files.remove(`${phone.files.documents}/${pathSegment(account)}`));
     await attempt('contact pictures', () => this._avatarForget(account));
-    await this._deleteLogs(account);
+    await deleteLogs(account);
     this._appStates.forget(account);
     this._accountLoads += 1; // what is being read still holds the account
     this.setState((state) => withoutAccount(account, state));
   },
 
-  async _forgetJournalEntries(account: string): Promise<void> {
-    const entries = Object.entries(this.outgoingJournalEntries);
-    this.outgoingJournalEntries = Object.fromEntries(entries.filter(([, entry]) => entry.account !== account));
-    await jsonStore.set('outgoingJournalEntries', this.outgoingJournalEntries);
-  },
-
   async deleteMessagesSQL(account: string): Promise<void> {
-    await this._deleteRows('messages', account);
+    await deleteRows(this, 'messages', account);
   },
 
   async deleteContactsSQL(account: string): Promise<void> {
     this.setState({ allContacts: [] });
     await this._contactTurns.settled();
-    await this._deleteRows('contacts', account);
-    await this._deleteRows('contacts_groups', account);
+    await deleteRows(this, 'contacts', account);
+    await deleteRows(this, 'contacts_groups', account);
   },
 
   async deleteAccountsSQL(account: string): Promise<void> {
-    await this._deleteRows('accounts', account);
+    await deleteRows(this, 'accounts', account);
     await this._abPurgeDumpDir(account);
   },
-
-  async _deleteRows(table: 'accounts' | 'contacts' | 'contacts_groups' | 'messages', account: string): Promise<void> {
-    await attempt(table, async () => {
-      const { rowsAffected } = await this.ExecuteQuery(`delete from ${table} where account = ?`, [account]);
-      if (rowsAffected > 0) console.log('SQL deleted', rowsAffected, table);
-    });
-  },
-
-  async _deleteLogs(account: string): Promise<void> {
-    setLogAccount();
-    for (const error of await removeLogFiles(account)) console.log('Not deleted:', error.message);
-  },
 });
+
+async function forgetJournalEntries(root: Nuvra, account: string): Promise<void> {
+  const entries = Object.entries(root.outgoingJournalEntries);
+  root.outgoingJournalEntries = Object.fromEntries(entries.filter(([, entry]) => entry.account !== account));
+  await jsonStore.set('outgoingJournalEntries', root.outgoingJournalEntries);
+}
+
+async function deleteRows(
+  root: Nuvra,
+  table: 'accounts' | 'contacts' | 'contacts_groups' | 'messages',
+  account: string,
+): Promise<void> {
+  await attempt(table, async () => {
+    const { rowsAffected } = await root.ExecuteQuery(`delete from ${table} where account = ?`, [account]);
+    if (rowsAffected > 0) console.log('SQL deleted', rowsAffected, table);
+  });
+}
+
+async function deleteLogs(account: string): Promise<void> {
+  setLogAccount();
+  for (const error of await removeLogFiles(account)) console.log('Not deleted:', error.message);
+}
 
 /** One thing that can't be deleted must not keep the others. */
 async function attempt(what: string, remove: () => Promise<void>): Promise<void> {

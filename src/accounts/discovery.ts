@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import {
@@ -32,10 +33,10 @@ export const discovery = operations({
     this._serverLooks += 1;
     if (!checkOnly) this._serverChoices += 1;
     this._leaveTestConnection();
-    const isOvertaken = this._watchServerChoices(checkOnly);
+    const isOvertaken = watchServerChoices(this, checkOnly);
     await this._loadKnownConfigurations();
     if (isOvertaken()) return;
-    if (domain !== this.state.nuvraDomain) this._leaveDomain();
+    if (domain !== this.state.nuvraDomain) leaveDomain(this);
     this.setState({ NuvraServerDiscovery: true, NuvraServerDiscoveryResult: null, NuvraServerStatus: '' });
 
     const url = await findConfigurationUrl(domain).catch((error: Error) => error);
@@ -47,25 +48,13 @@ export const discovery = operations({
     await this.downloadNuvraConfiguration(domain, url, options);
   },
 
-  /** Tells whether what is found still counts: a check ends with the next look, all else only with the next choice. */
-  _watchServerChoices(checkOnly = false): () => boolean {
-    const { _serverChoices: choices, _serverLooks: looks } = this;
-    return () => choices !== this._serverChoices || (checkOnly && looks !== this._serverLooks);
-  },
-
-  _leaveDomain(): void {
-    timestampedLog('[config] domain changed, clearing account state');
-    this._leaveServer('domain changed');
-    this.setState({ registrationState: null, registrationKeepalive: false });
-  },
-
   /** Answers the file, unless it is of no use or another server has been chosen meanwhile. */
   async downloadNuvraConfiguration(
     domain: string,
     url: string,
     options: LookupOptions = {},
   ): Promise<ConfigurationFile | undefined> {
-    const isOvertaken = this._watchServerChoices(options.checkOnly);
+    const isOvertaken = watchServerChoices(this, options.checkOnly);
     timestampedLog('[config] downloading', url, 'for', domain, ...marks(options));
     this.setState({ configurationJson: null });
     const file = await downloadConfigurationFile(domain, url).catch((error: Error) => error);
@@ -75,19 +64,11 @@ export const discovery = operations({
       return undefined;
     }
     if (options.checkOnly) {
-      this._testServer(file);
+      testServer(this, file);
       return undefined;
     }
     if (!(await this._useConfiguration(domain, file))) await this._discoveryFailed(domain, noServer(), options);
     return file;
-  },
-
-  /** Whether it answers is told by the test connection. */
-  _testServer(file: ConfigurationFile): void {
-    const testConnectionUrl = String(file.wsServer);
-    timestampedLog('[config] check-only fetch ok, testing wsServer', testConnectionUrl);
-    this.setState({ configurationJson: JSON.stringify(file), testConnectionUrl });
-    this.testConnectionToNuvraServer(testConnectionUrl);
   },
 
   async _discoveryFailed(domain: string, error: Error, { checkOnly, force }: LookupOptions): Promise<void> {
@@ -101,3 +82,23 @@ export const discovery = operations({
     if (isCovered && !checkOnly) await this.initWithCachedDomain(domain);
   },
 });
+
+/** Tells whether what is found still counts: a check ends with the next look, all else only with the next choice. */
+function watchServerChoices(root: Nuvra, checkOnly = false): () => boolean {
+  const { _serverChoices: choices, _serverLooks: looks } = root;
+  return () => choices !== root._serverChoices || (checkOnly && looks !== root._serverLooks);
+}
+
+function leaveDomain(root: Nuvra): void {
+  timestampedLog('[config] domain changed, clearing account state');
+  root._leaveServer('domain changed');
+  root.setState({ registrationState: null, registrationKeepalive: false });
+}
+
+/** Whether it answers is told by the test connection. */
+function testServer(root: Nuvra, file: ConfigurationFile): void {
+  const testConnectionUrl = String(file.wsServer);
+  timestampedLog('[config] check-only fetch ok, testing wsServer', testConnectionUrl);
+  root.setState({ configurationJson: JSON.stringify(file), testConnectionUrl });
+  root.testConnectionToNuvraServer(testConnectionUrl);
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { NetworkState } from '../platform/network';
@@ -33,7 +34,7 @@ export const networkWatch = operations({
   async maybeRetryServerConfiguration(reason: string): Promise<void> {
     const { configurationUrl, defaultDomain, testNumbers } = this.state;
     if (testNumbers.length > 0 || !configurationUrl || !defaultDomain) return;
-    await this._downloadOnce(defaultDomain, configurationUrl, `retry triggered (reason: ${reason})`);
+    await downloadOnce(this, defaultDomain, configurationUrl, `retry triggered (reason: ${reason})`);
   },
 
   async refreshServerConfiguration(reason: string): Promise<void> {
@@ -41,17 +42,17 @@ export const networkWatch = operations({
     const domain = nuvraDomain || defaultDomain;
     if (!domain) return;
     const url = configurationUrl || `https://${domain}/nuvra-config.json`;
-    await this._downloadOnce(domain, url, `sign-in refresh (reason: ${reason})`);
-  },
-
-  async _downloadOnce(domain: string, url: string, why: string): Promise<void> {
-    if (this._configRetryInFlight) return;
-    this._configRetryInFlight = true;
-    timestampedLog('[config]', why, url);
-    try {
-      await this.downloadNuvraConfiguration(domain, url);
-    } finally {
-      this._configRetryInFlight = false;
-    }
+    await downloadOnce(this, domain, url, `sign-in refresh (reason: ${reason})`);
   },
 });
+
+async function downloadOnce(root: Nuvra, domain: string, url: string, why: string): Promise<void> {
+  if (root._configRetryInFlight) return;
+  root._configRetryInFlight = true;
+  timestampedLog('[config]', why, url);
+  try {
+    await root.downloadNuvraConfiguration(domain, url);
+  } finally {
+    root._configRetryInFlight = false;
+  }
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { phone } from '../platform/phone';
 import { setSipPassword } from './accountApi';
@@ -16,28 +17,28 @@ export const passwordChange = operations({
     const { account } = login;
     if (this._isSignedIn(account)) this.setState({ password: newPassword });
     this.setState(({ accountPasswords }) => ({ accountPasswords: { ...accountPasswords, [account]: newPassword } }));
-    await this._storePassword(account, newPassword);
-    if (this._isSignedIn(account)) this._session.after(RENEW_ESCROW_AFTER_MS, () => void this._renewKeyEscrow(account));
+    await storePassword(this, account, newPassword);
+    if (this._isSignedIn(account)) this._session.after(RENEW_ESCROW_AFTER_MS, () => void renewKeyEscrow(this, account));
     this.postSystemNotification('Password successfully changed');
     return { ok: true };
   },
-
-  async _storePassword(account: string, password: string): Promise<void> {
-    try {
-      const hidden = await phone.secrets.protect(password);
-      await this.ExecuteQuery('update accounts set password = ? where account = ?', [hidden, account]);
-      await this.loadAccounts();
-    } catch (error) {
-      console.log('changeSipPassword: SQL update failed:', (error as Error).message);
-    }
-  },
-
-  /** Under the old password, the account's next phone could not open it. The next registration tries again. */
-  async _renewKeyEscrow(account: string): Promise<void> {
-    const { keys, password } = this.state;
-    if (!keys?.private) return;
-    await this._keyEscrowEnsure(account, { force: true, password }).catch((error: Error) => {
-      console.log('changeSipPassword: re-escrow of encrypted key failed:', error.message);
-    });
-  },
 });
+
+async function storePassword(root: Nuvra, account: string, password: string): Promise<void> {
+  try {
+    const hidden = await phone.secrets.protect(password);
+    await root.ExecuteQuery('update accounts set password = ? where account = ?', [hidden, account]);
+    await root.loadAccounts();
+  } catch (error) {
+    console.log('changeSipPassword: SQL update failed:', (error as Error).message);
+  }
+}
+
+/** Under the old password, the account's next phone could not open it. The next registration tries again. */
+async function renewKeyEscrow(root: Nuvra, account: string): Promise<void> {
+  const { keys, password } = root.state;
+  if (!keys?.private) return;
+  await root._keyEscrowEnsure(account, { force: true, password }).catch((error: Error) => {
+    console.log('changeSipPassword: re-escrow of encrypted key failed:', error.message);
+  });
+}

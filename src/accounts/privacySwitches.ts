@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import type { AccountSettings } from '../foundation/accountSettings';
 
@@ -34,16 +35,12 @@ export const privacySwitches = operations({
 
   async _togglePrivacy(flag: PrivacyFlag): Promise<void> {
     const on = !isOn(this.state.accountSetting, flag);
-    this._notePrivacy(flag, on);
+    notePrivacy(this, flag, on);
     const { accountId, addressBookServer } = this.state;
     const own = addressBookServer ? this.lookupContact(accountId) : null;
     if (own) void this._abQueue.add(this._abRules.normalizeUri(own.uri)); // first, or the server's older value returns
     await this.setAccountSetting(`privacy.${flag}`, on);
     if (own) void this._abReplicateToServer(own); // the user's other devices find it there
-  },
-
-  _notePrivacy(flag: PrivacyFlag, on: boolean): void {
-    this.postSystemNotification(notices[flag][on ? 0 : 1]);
   },
 
   /** Nobody disturbs a long piece of work. Several may overlap: the last `endDnd` puts things back. */
@@ -71,6 +68,10 @@ export const privacySwitches = operations({
     });
     if (!isOurs || account !== this.state.accountId) return;
     this.syncAppDndToNative(held);
-    if (!silent) this._notePrivacy('dnd', held);
+    if (!silent) notePrivacy(this, 'dnd', held);
   },
 });
+
+function notePrivacy(root: Nuvra, flag: PrivacyFlag, on: boolean): void {
+  root.postSystemNotification(notices[flag][on ? 0 : 1]);
+}

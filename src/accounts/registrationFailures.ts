@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import { objectSerial } from '../foundation/objectSerial';
@@ -12,17 +13,10 @@ export const registrationFailures = operations({
     const { code, isFinal, isWrongPassword, text } = readRefusal(reason);
     this.showRegisterFailure(text);
     this._stopRegistrationWatch();
-    if (isWrongPassword && this.state.accountVerified) this._askForNewPassword();
+    if (isWrongPassword && this.state.accountVerified) askForNewPassword(this);
     if (!isFinal) return this._scheduleRegistrationRetry(code);
     timestampedLog(`[account] [register] not retrying, terminal failure: ${reason}`);
     this._resetRegistrationRetry('terminal failure');
-  },
-
-  /** It was changed on another device. */
-  _askForNewPassword(): void {
-    const { _notificationCenter: center } = this;
-    this._session.add(() => center?.removeStandingNotice());
-    center?.postStandingNotice('Your password was changed', 'Sign in again', () => this._signInAnew());
   },
 
   /** The form has the address, and not the old password. What waits to be sent leaves after the sign-in. */
@@ -77,18 +71,8 @@ export const registrationFailures = operations({
     );
     this.registrationRetryTimer = this._session.after(delay, () => {
       this.registrationRetryTimer = null;
-      this._retryRegistration();
+      retryRegistration(this);
     });
-  },
-
-  _retryRegistration(): void {
-    if (!this.state.account) timestampedLog('[account] [register] retry skipped, no account');
-    else if (this.state.connection?.state !== 'ready')
-      timestampedLog('[account] [register] retry skipped, [wss] not ready');
-    else {
-      timestampedLog('[account] [register] retrying now');
-      this.state.account.register();
-    }
   },
 
   _cancelRegistrationRetry(reason?: string): void {
@@ -120,3 +104,20 @@ export const registrationFailures = operations({
     this.registrationFailureTimer = null;
   },
 });
+
+/** It was changed on another device. */
+function askForNewPassword(root: Nuvra): void {
+  const { _notificationCenter: center } = root;
+  root._session.add(() => center?.removeStandingNotice());
+  center?.postStandingNotice('Your password was changed', 'Sign in again', () => root._signInAnew());
+}
+
+function retryRegistration(root: Nuvra): void {
+  if (!root.state.account) timestampedLog('[account] [register] retry skipped, no account');
+  else if (root.state.connection?.state !== 'ready')
+    timestampedLog('[account] [register] retry skipped, [wss] not ready');
+  else {
+    timestampedLog('[account] [register] retrying now');
+    root.state.account.register();
+  }
+}

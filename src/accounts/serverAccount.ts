@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { getAccountInfo } from './accountApi';
 import { AccountApiError, type ServerLogin } from './digestRequest';
@@ -75,16 +76,16 @@ export const serverAccount = operations({
     );
     if (!this._isSignedIn(account)) return;
     if (settings && pendingKeys(settings).length > 0) this._startReconciliationTimer();
-    await this._keepOwnEmail(account, email).catch((error: Error) => {
+    await keepOwnEmail(this, account, email).catch((error: Error) => {
       console.log('The own contact keeps its e-mail address:', error.message);
     });
     if (info.call_history) void this.processServerCallHistory(info.call_history);
   },
-
-  async _keepOwnEmail(account: string, email: string): Promise<void> {
-    const contact = this.lookupContact(account);
-    if (!contact || contact.email === email) return;
-    contact.email = email;
-    await this.saveNuvraContact(account, contact, 'server-sync');
-  },
 });
+
+async function keepOwnEmail(root: Nuvra, account: string, email: string): Promise<void> {
+  const contact = root.lookupContact(account);
+  if (!contact || contact.email === email) return;
+  contact.email = email;
+  await root.saveNuvraContact(account, contact, 'server-sync');
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { Belongings } from '../foundation/belongings';
 import { setLogAccount } from '../foundation/log';
@@ -65,7 +66,7 @@ export const signingIn = operations({
       traceURL: '',
     });
     const settings = this._applyAccountSettings(login.accountId);
-    const isFound = await this._findServer(domains, attempt);
+    const isFound = await findServer(this, domains, attempt);
     await settings;
     if (!attempt.lasts) return;
     if (!isFound) {
@@ -77,16 +78,6 @@ export const signingIn = operations({
     this.signIn = true;
     this.setState({ accountVerified });
     this.handleRegistration(login.accountId, login.password, origin);
-  },
-
-  /** The first of these domains that has one is in force then. */
-  async _findServer(domains: readonly string[], attempt: Belongings): Promise<boolean> {
-    for (const domain of domains) {
-      await this.lookupNuvraServer(domain, false, true);
-      if (!attempt.lasts) return false;
-      if (this.state.nuvraDomain === domain) return true;
-    }
-    return false;
   },
 
   /** Every road to a registration leads through here. */
@@ -125,3 +116,13 @@ export const signingIn = operations({
     return [this.state.nuvraDomain, this.state.defaultDomain].includes(domain);
   },
 });
+
+/** The first of these domains that has one is in force then. */
+async function findServer(root: Nuvra, domains: readonly string[], attempt: Belongings): Promise<boolean> {
+  for (const domain of domains) {
+    await root.lookupNuvraServer(domain, false, true);
+    if (!attempt.lasts) return false;
+    if (root.state.nuvraDomain === domain) return true;
+  }
+  return false;
+}

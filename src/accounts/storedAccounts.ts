@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { setLogAccount } from '../foundation/log';
@@ -18,7 +19,7 @@ export const storedAccounts = operations({
     const load = ++this._accountLoads;
     let stored: StoredAccount[];
     try {
-      stored = await this._readStoredAccounts();
+      stored = await readStoredAccounts(this);
     } catch (error) {
       console.log('SQL loadAccounts error:', (error as Error).message);
       return;
@@ -35,15 +36,6 @@ export const storedAccounts = operations({
     void this.refreshGraveyardCount();
   },
 
-  async _readStoredAccounts(): Promise<StoredAccount[]> {
-    const [, , stored] = await Promise.all([
-      this.ExecuteQuery(`delete from accounts where ${INVALID_ACCOUNTS}`),
-      this.ExecuteQuery(`update accounts set active = 0 where active = 1 and account <> (${LATEST_ACTIVE})`),
-      this.ExecuteQuery('select account, password, server, active from accounts order by last_active_timestamp desc'),
-    ]);
-    return Promise.all(rowsOf(stored).map(readStoredAccount));
-  },
-
   async _followActiveAccount(active: StoredAccount | undefined): Promise<void> {
     if (!active) {
       if (!this._switchInProgress) this.changeRoute('/login', 'start_up');
@@ -55,7 +47,7 @@ export const storedAccounts = operations({
     setLogAccount(account);
     const domains = serversOf(account, server);
     if (domains[0] && !this._isServedHere(domains[0])) {
-      this._showHome();
+      showHome(this);
       void this._signInElsewhere(domains, { accountId: account, password, accountVerified: true }, 'loadAccounts');
       return;
     }
@@ -63,13 +55,8 @@ export const storedAccounts = operations({
     // Before the home screen, which would be drawn by day first and then again by night.
     await this._applyAccountSettings(account);
     if (!this._isSignedIn(account)) return;
-    this._showHome();
+    showHome(this);
     this._signInTry.after(REGISTER_AFTER_MS, () => this.handleRegistration(account, password, 'loadAccounts'));
-  },
-
-  /** Whoever changes accounts is there already. */
-  _showHome(): void {
-    if (this.currentRoute !== '/ready') this.changeRoute('/ready', 'start_up');
   },
 
   /** A stored account takes its place at once, whether or not the server can be reached. */
@@ -108,7 +95,7 @@ export const storedAccounts = operations({
     return this._accountTurns.take('accounts', async () => {
       try {
         await (active
-          ? this._activate({ account, password, server })
+          ? activate(this, { account, password, server })
           : this.ExecuteQuery('update accounts set active = 0'));
         void this.loadAccounts();
       } catch (error) {
@@ -116,19 +103,33 @@ export const storedAccounts = operations({
       }
     });
   },
-
-  /** Only here, after a registration, is it known which server the account has. */
-  async _activate({ account, password, server }: Omit<StoredAccount, 'isActive'>): Promise<void> {
-    const hidden = await phone.secrets.protect(password);
-    await Promise.all([
-      this.ExecuteQuery('update accounts set active = 0 where account <> ?', [account]),
-      this.ExecuteQuery(
-        'update accounts set active = 1, password = ?, server = ?, last_active_timestamp = ? where account = ?',
-        [hidden, server, JSON.stringify(new Date()), account],
-      ),
-    ]);
-  },
 });
+
+async function readStoredAccounts(root: Nuvra): Promise<StoredAccount[]> {
+  const [, , stored] = await Promise.all([
+    root.ExecuteQuery(`delete from accounts where ${INVALID_ACCOUNTS}`),
+    root.ExecuteQuery(`update accounts set active = 0 where active = 1 and account <> (${LATEST_ACTIVE})`),
+    root.ExecuteQuery('select account, password, server, active from accounts order by last_active_timestamp desc'),
+  ]);
+  return Promise.all(rowsOf(stored).map(readStoredAccount));
+}
+
+/** Whoever changes accounts is there already. */
+function showHome(root: Nuvra): void {
+  if (root.currentRoute !== '/ready') root.changeRoute('/ready', 'start_up');
+}
+
+/** Only here, after a registration, is it known which server the account has. */
+async function activate(root: Nuvra, { account, password, server }: Omit<StoredAccount, 'isActive'>): Promise<void> {
+  const hidden = await phone.secrets.protect(password);
+  await Promise.all([
+    root.ExecuteQuery('update accounts set active = 0 where account <> ?', [account]),
+    root.ExecuteQuery(
+      'update accounts set active = 1, password = ?, server = ?, last_active_timestamp = ? where account = ?',
+      [hidden, server, JSON.stringify(new Date()), account],
+    ),
+  ]);
+}
 
 async function readStoredAccount(row: Row): Promise<StoredAccount> {
   const account = String(row['account']);

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { phone } from '../platform/phone';
 import { serversOf } from './accountMaps';
@@ -10,7 +11,7 @@ export const switching = operations({
   /** The user stays on the screen while another stored account takes the place of the present one. */
   async switchAccount(accountId: string, password: string): Promise<void> {
     if (!accountId || !password || this._isBeingDeleted) return;
-    this._beginSwitch();
+    beginSwitch(this);
     const { accountPasswords, accounts } = this.state;
     const isStored = accountPasswords?.[accountId] === password;
     const servers = serversOf(accountId, accounts[accountId]);
@@ -26,13 +27,13 @@ export const switching = operations({
     return this._switchInProgressTimer !== null;
   },
 
-  _beginSwitch(): void {
-    this._endSwitch();
-    this._switchInProgressTimer = phone.timers.after(SWITCH_WITHIN_MS, () => this._endSwitch());
-  },
-
   _endSwitch(): void {
     phone.timers.cancel(this._switchInProgressTimer);
     this._switchInProgressTimer = null;
   },
 });
+
+function beginSwitch(root: Nuvra): void {
+  root._endSwitch();
+  root._switchInProgressTimer = phone.timers.after(SWITCH_WITHIN_MS, () => root._endSwitch());
+}

@@ -2,6 +2,7 @@ import type { Contact } from '../contacts/contact';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import { tellActiveChat } from './nativeModules';
+import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
 import type { AppState } from './state';
 
@@ -33,7 +34,7 @@ export const chatOpened = operations({
       this.messagesConfirmedRead.clear();
       void this.getMessages(selectedContact, { origin: 'selectedContact changed', since });
     });
-    this._logOpenedChat(contact);
+    logOpenedChat(this, contact);
   },
 
   /** Else the phone would announce what the user is reading, or keep quiet about what nobody sees. */
@@ -41,19 +42,19 @@ export const chatOpened = operations({
     const isSeen = phone.device.os === 'ios' || phone.app.state() === 'active';
     tellActiveChat((isSeen && this.state.selectedContact?.uri) || null);
   },
-
-  _logOpenedChat(contact: Contact): void {
-    const { id, lastMessageId, publicKey, remote_id, timestamp, uri } = contact;
-    const inPhoneBook = (): boolean => this.lookupABContacts(uri).length > 0;
-    const facts = {
-      source: isSaved(contact, this.state.allContacts) ? 'saved' : inPhoneBook() ? 'address-book' : 'ad-hoc',
-      contact_id: id,
-      remote_id,
-      lastTs: timestamp,
-      lastMessageId,
-      hasPublicKey: Boolean(publicKey),
-    };
-    const words = Object.entries(facts).flatMap(([name, value]) => [`${name}=`, value]);
-    timestampedLog('selected [contact] changed', uri, ...words);
-  },
 });
+
+function logOpenedChat(root: Nuvra, contact: Contact): void {
+  const { id, lastMessageId, publicKey, remote_id, timestamp, uri } = contact;
+  const inPhoneBook = (): boolean => root.lookupABContacts(uri).length > 0;
+  const facts = {
+    source: isSaved(contact, root.state.allContacts) ? 'saved' : inPhoneBook() ? 'address-book' : 'ad-hoc',
+    contact_id: id,
+    remote_id,
+    lastTs: timestamp,
+    lastMessageId,
+    hasPublicKey: Boolean(publicKey),
+  };
+  const words = Object.entries(facts).flatMap(([name, value]) => [`${name}=`, value]);
+  timestampedLog('selected [contact] changed', uri, ...words);
+}

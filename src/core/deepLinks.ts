@@ -5,6 +5,7 @@ import { readDialLink } from '../foundation/dialLink';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import { type CallEvent, type LinkEvent, readLink } from './linkRules';
+import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
 import { isCallRoute, type RouteChangeReason } from './routes/routes';
 
@@ -98,13 +99,13 @@ export const deepLinks = operations({
 
   /** A tapped notification of a message: the chat opens, unless its sender waits for an answer to a request. */
   _followMessageLink(address: string): void {
-    if (this._hasOpenRequest(address)) {
+    if (hasOpenRequest(this, address)) {
       timestampedLog(
         '[request] deep-link tap for',
         address,
         '— request in flight, showing modal instead of navigating',
       );
-      this._presentRequests(address);
+      presentRequests(this, address);
       return;
     }
     this._armChatOpenSpinner(address);
@@ -121,21 +122,7 @@ export const deepLinks = operations({
       this._meetingTapNavigateUri = address;
       this._meetingTapNavigateTs = Date.now();
     }
-    this._presentRequests(address);
-  },
-
-  _hasOpenRequest(address: string): boolean {
-    const { locationRequestModal, meetingRequestModal } = this.state;
-    const engine = this._locationEngine;
-    return (
-      [locationRequestModal, meetingRequestModal].some(({ fromUri, show }) => show && fromUri === address) ||
-      Boolean(engine.pendingLocationRequests.has(address) || engine.pendingMeetingRequests.has(address))
-    );
-  },
-
-  _presentRequests(address: string): void {
-    this._presentLocationRequestModalForUri(address);
-    this._presentMeetingRequestForUri(address);
+    presentRequests(this, address);
   },
 
   /** True when it was a dial link, also an empty one. Nobody is called: the user sees the address and decides. */
@@ -166,3 +153,17 @@ export const deepLinks = operations({
     this.setState({ targetUri: target, externalDialUri: { uri: target, raw, id: phone.crypto.uuid() } });
   },
 });
+
+function hasOpenRequest(root: Nuvra, address: string): boolean {
+  const { locationRequestModal, meetingRequestModal } = root.state;
+  const engine = root._locationEngine;
+  return (
+    [locationRequestModal, meetingRequestModal].some(({ fromUri, show }) => show && fromUri === address) ||
+    Boolean(engine.pendingLocationRequests.has(address) || engine.pendingMeetingRequests.has(address))
+  );
+}
+
+function presentRequests(root: Nuvra, address: string): void {
+  root._presentLocationRequestModalForUri(address);
+  root._presentMeetingRequestForUri(address);
+}

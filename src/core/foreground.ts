@@ -4,6 +4,7 @@ import { timestampedLog } from '../foundation/log';
 import type { AppState } from '../platform/app';
 import { phone } from '../platform/phone';
 import { tellActiveChat, tellNative } from './nativeModules';
+import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
 import { driftReport, unreadByAddress } from './unreadDrift';
 
@@ -14,19 +15,9 @@ export const foreground = operations({
     const inCall = Boolean(this.activeCall);
     timestampedLog('[app] state', before, '->', state, 'route=', this.currentRoute, `inCall=${inCall}`);
     this.setState({ appState: state });
-    this._tellPointerVisibility(state === 'active');
+    tellPointerVisibility(this, state === 'active');
     if (state === 'active') this._comeToFront(inCall);
     else this._leaveFront(state, before === 'active');
-  },
-
-  /** A peer who points at the shared screen must know whether anybody sees it. */
-  _tellPointerVisibility(inApp: boolean): void {
-    const call = this.activeCall;
-    if (phone.device.os !== 'ios' || !call?._nuvraScreenShare || !isTwoPersonCall(call)) return;
-    try {
-      call.sendMessage(JSON.stringify({ inApp }), POINTER_VISIBILITY, {}, () => undefined);
-      timestampedLog('[pointer] sent visibility inApp=', inApp);
-    } catch {}
   },
 
   _comeToFront(inCall: boolean): void {
@@ -38,7 +29,7 @@ export const foreground = operations({
     if (isIos) this.updateTotalUnread();
     this._confirmOpenChat('app_foreground');
     this._detectOrientation(phone.window.size());
-    if (!inCall) void this._reportUnreadDrift();
+    if (!inCall) void reportUnreadDrift(this);
     tellNative('setAppActive', () => NuvraBridge?.setAppActive(true));
     this.respawnConnection('active');
     tellNative('setIdleTimerDisabled', () =>
@@ -65,14 +56,24 @@ export const foreground = operations({
     tellActiveChat(null);
     tellNative('setAppActive', () => NuvraBridge.setAppActive(false));
   },
-
-  /** Only the log learns of a difference: nothing is corrected here. */
-  async _reportUnreadDrift(): Promise<void> {
-    const { UnreadModule } = phone.modules;
-    if (!UnreadModule) return;
-    try {
-      const report = driftReport(unreadByAddress(this.state.allContacts), await UnreadModule.getAllUnread());
-      for (const line of report) timestampedLog(line);
-    } catch {}
-  },
 });
+
+/** A peer who points at the shared screen must know whether anybody sees it. */
+function tellPointerVisibility(root: Nuvra, inApp: boolean): void {
+  const call = root.activeCall;
+  if (phone.device.os !== 'ios' || !call?._nuvraScreenShare || !isTwoPersonCall(call)) return;
+  try {
+    call.sendMessage(JSON.stringify({ inApp }), POINTER_VISIBILITY, {}, () => undefined);
+    timestampedLog('[pointer] sent visibility inApp=', inApp);
+  } catch {}
+}
+
+/** Only the log learns of a difference: nothing is corrected here. */
+async function reportUnreadDrift(root: Nuvra): Promise<void> {
+  const { UnreadModule } = phone.modules;
+  if (!UnreadModule) return;
+  try {
+    const report = driftReport(unreadByAddress(root.state.allContacts), await UnreadModule.getAllUnread());
+    for (const line of report) timestampedLog(line);
+  } catch {}
+}

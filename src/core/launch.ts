@@ -2,6 +2,7 @@ import type { Contact } from '../contacts/contact';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import { tellNative } from './nativeModules';
+import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
 import type { AppState } from './state';
 
@@ -22,19 +23,10 @@ export const launch = operations({
       sender = senderOf(phone.modules.NuvraBridge?.consumeLaunchMessageUri() ?? null);
     });
     if (!sender) return { chatOpenUri: null, selectedContact: null };
-    const stub = this._stubOf(sender);
+    const stub = stubOf(this, sender);
     const { id, name, uri } = stub ?? {};
     timestampedLog('[chat-overlay] launchMessageUri (ctor) from=', sender, 'stub=', stub && { id, uri, name });
     return { chatOpenUri: sender, selectedContact: stub };
-  },
-
-  _stubOf(sender: string): Contact | null {
-    try {
-      return this.newContact(sender, null, { src: 'launch' });
-    } catch (error) {
-      console.warn('[chat-overlay] newContact stub failed', error);
-      return null;
-    }
   },
 
   /** The redial itself waits for the registration, but not for hours. */
@@ -50,3 +42,12 @@ export const launch = operations({
     });
   },
 });
+
+function stubOf(root: Nuvra, sender: string): Contact | null {
+  try {
+    return root.newContact(sender, null, { src: 'launch' });
+  } catch (error) {
+    console.warn('[chat-overlay] newContact stub failed', error);
+    return null;
+  }
+}

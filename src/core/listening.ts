@@ -5,6 +5,7 @@ import { phone } from '../platform/phone';
 import type { IncomingShare } from '../platform/pickers';
 import { linkToCall } from './linkRules';
 import { minimizeApp } from './nativeModules';
+import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
 import { darkMode } from './ui/darkMode';
 
@@ -20,14 +21,14 @@ export const listening = operations({
         phone.app.open(linkToCall(call)).catch((error: Error) => console.warn('The call did not start:', error));
       }),
     );
-    this._hear('nuvraScreenShareStopped', () => this._screenShareStopped());
+    this._hear('nuvraScreenShareStopped', () => screenShareStopped(this));
     this._hear('WiredHeadset', this._wiredHeadsetDetect);
     if (phone.device.os === 'ios') {
       this._hear('nuvraAutoAnswered', this.autoAnsweredEventHandler);
       return;
     }
     this._hear<IncomingShare>('ShareIntentReceived', (share) => void this.handleAndroidShare(share));
-    this._hear<{ url?: string }>('NuvraDeepLink', ({ url }) => this._deepLinkReceived(url));
+    this._hear<{ url?: string }>('NuvraDeepLink', ({ url }) => deepLinkReceived(this, url));
     this._hear<{ source?: string }>('NuvraVoiceCommand', ({ source = 'unknown' }) => {
       timestampedLog('[headset-redial] voice command event, source=', source);
       void this.headsetRedial('voice-command');
@@ -41,18 +42,6 @@ export const listening = operations({
 
   _hear<Payload>(event: string, handler: (payload: Payload) => void): void {
     this.owned.add(phone.events.on(event, handler));
-  },
-
-  _screenShareStopped(): void {
-    if (this.currentRoute === '/call') return;
-    timestampedLog('[screen-share] stopped outside the app — returning to the call screen');
-    this.goBackToCall();
-  },
-
-  _deepLinkReceived(url?: string): void {
-    if (!url) return;
-    timestampedLog('[app] NuvraDeepLink received url=', url);
-    this.updateLinkingURL({ url });
   },
 
   /** Tapped notifications open chats, so the database is there first. */
@@ -85,3 +74,15 @@ export const listening = operations({
     timestampedLog('[proximity] listener attached', 'listener=true');
   },
 });
+
+function screenShareStopped(root: Nuvra): void {
+  if (root.currentRoute === '/call') return;
+  timestampedLog('[screen-share] stopped outside the app — returning to the call screen');
+  root.goBackToCall();
+}
+
+function deepLinkReceived(root: Nuvra, url?: string): void {
+  if (!url) return;
+  timestampedLog('[app] NuvraDeepLink received url=', url);
+  root.updateLinkingURL({ url });
+}

@@ -30,11 +30,11 @@ const reactions: readonly (readonly [When, Reaction])[] = [
   [(_before, { accountId }, root) => accountId !== root._accountFollowed, (root) => root._accountChanged()],
   [changed('keyStatus'), (root) => void root.generateKeysIfNecessary()],
   [changed('allContacts'), (root) => root._contactsChanged()],
-  [ended('hasAutoAnswerContacts'), (root) => root._nobodyAnsweredAutomatically()],
+  [ended('hasAutoAnswerContacts'), nobodyAnsweredAutomatically],
   [changed('lastSyncId'), (root) => root._logSyncCursor()],
-  [changed('addresBookLoaded'), (root) => root._phoneBookLoaded()],
+  [changed('addresBookLoaded'), phoneBookLoaded],
   [changed('contactsLoaded'), (root) => root._contactsLoaded()],
-  [changed('addressBookServer'), (root, before) => root._addressBookServerChanged(before)],
+  [changed('addressBookServer'), addressBookServerChanged],
   [set('selectedContact'), (root, before) => root._chatOpened(before)],
   [ended('selectedContact'), (root) => root._tellOpenChat()],
   [always, (root) => root._syncProximitySensor('componentDidUpdate')],
@@ -74,19 +74,10 @@ export const stateReactions = operations({
     this.updateTotalUnread();
   },
 
-  _nobodyAnsweredAutomatically(): void {
-    if (this.state.accountSetting['account']?.['autoAnswerMode']) this.toggleAutoAnswerMode();
-  },
-
   _logSyncCursor(): void {
     const { lastSyncId, lastSyncTimestamp } = this.state;
     const when = lastSyncTimestamp ? new Date(lastSyncTimestamp).toISOString() : '(none)';
     timestampedLog('[journal] lastSyncId did change', lastSyncId, '@', when);
-  },
-
-  _phoneBookLoaded(): void {
-    timestampedLog('[ab] [contacts] loaded');
-    if (this.state.addresBookLoaded) this._abApplyPhotosToContacts();
   },
 
   _contactsLoaded(): void {
@@ -97,12 +88,6 @@ export const stateReactions = operations({
     this._abMaybeRun('contactsLoaded');
   },
 
-  _addressBookServerChanged(before: AppState): void {
-    const { addressBookServer } = this.state;
-    timestampedLog(`[ab] addressBookServer changed: ${before.addressBookServer} -> ${addressBookServer}`);
-    if (addressBookServer) this._abMaybeRun('addressBookServerEnabled');
-  },
-
   _serverAddressChanged(): void {
     const { accountId, accountVerified, connection, password, wsUrl } = this.state;
     if (connection && this._connectedUrl === wsUrl) return; // whoever changed it was in a hurry
@@ -110,3 +95,18 @@ export const stateReactions = operations({
     if (accountVerified && accountId) this.handleRegistration(accountId, password, 'wsUrl');
   },
 });
+
+function nobodyAnsweredAutomatically(root: Nuvra): void {
+  if (root.state.accountSetting['account']?.['autoAnswerMode']) root.toggleAutoAnswerMode();
+}
+
+function phoneBookLoaded(root: Nuvra): void {
+  timestampedLog('[ab] [contacts] loaded');
+  if (root.state.addresBookLoaded) root._abApplyPhotosToContacts();
+}
+
+function addressBookServerChanged(root: Nuvra, before: AppState): void {
+  const { addressBookServer } = root.state;
+  timestampedLog(`[ab] addressBookServer changed: ${before.addressBookServer} -> ${addressBookServer}`);
+  if (addressBookServer) root._abMaybeRun('addressBookServerEnabled');
+}

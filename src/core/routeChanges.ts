@@ -1,6 +1,7 @@
 import { timestampedLog } from '../foundation/log';
 import { routerHistory } from '../foundation/routerHistory';
 import { phone } from '../platform/phone';
+import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
 import { isStaleCall, planRoute } from './routeRules';
 import { isCallRoute, type Route, type RouteChangeReason } from './routes/routes';
@@ -21,7 +22,7 @@ export const routeChanges = operations({
     });
     this._crossCallBorder(from, to);
     if (plan === 'wait for the call') {
-      this._noteHeldRoute(to);
+      noteHeldRoute(this, to);
       return;
     }
     if (to === '/ready' || to === '/login') {
@@ -47,17 +48,6 @@ export const routeChanges = operations({
     if ((to === '/ready' || to === '/login') && this.state.answeringCallOverlayUUID)
       this.setState({ answeringCallOverlayUUID: null });
     if (isCallRoute(from) && from !== to) this._restoreAccountVideoCodec();
-  },
-
-  _noteHeldRoute(to: Route): void {
-    const gate = this._pushAcceptGate;
-    if (!gate || isCallRoute(this.currentRoute)) return;
-    timestampedLog(
-      `[call] [ui] call_id=${gate.callUUID}`,
-      'push_accept_gate blocking start_up route to',
-      to,
-      '— remaining on /call until call arrives or 45 s elapse',
-    );
   },
 
   _prepareRoute(to: Route): void {
@@ -114,3 +104,14 @@ export const routeChanges = operations({
     return true;
   },
 });
+
+function noteHeldRoute(root: Nuvra, to: Route): void {
+  const gate = root._pushAcceptGate;
+  if (!gate || isCallRoute(root.currentRoute)) return;
+  timestampedLog(
+    `[call] [ui] call_id=${gate.callUUID}`,
+    'push_accept_gate blocking start_up route to',
+    to,
+    '— remaining on /call until call arrives or 45 s elapse',
+  );
+}

@@ -1,6 +1,7 @@
 import type { Insets, WindowSize } from '../platform/app';
 import { phone } from '../platform/phone';
 import { layoutFor, looksFolded } from './layout';
+import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
 
 /** How the screen lies, and what covers it. */
@@ -12,7 +13,7 @@ export const screen = operations({
   /** Without a size, from the size that was laid out last, else from the window's. */
   _detectOrientation(size?: Partial<WindowSize>): void {
     const { isFolded } = this.state;
-    const known = this._layoutSize();
+    const known = layoutSize(this);
     const layout = layoutFor({ width: size?.width || known.width, height: size?.height || known.height }, isFolded);
     const names = Object.keys(layout) as (keyof typeof layout)[];
     if (names.some((name) => layout[name] !== this.state[name])) this.setState(layout);
@@ -20,13 +21,7 @@ export const screen = operations({
 
   /** Whether screens lay themselves out for a folded phone. */
   _uiIsFolded(): boolean {
-    return looksFolded(this.state.isFolded, phone.device.os, this._layoutSize());
-  },
-
-  _layoutSize(): WindowSize {
-    const { Height_Layout, Width_Layout } = this.state;
-    const size = phone.window.size();
-    return { width: Width_Layout || size.width, height: Height_Layout || size.height };
+    return looksFolded(this.state.isFolded, phone.device.os, layoutSize(this));
   },
 
   async _readFontScale(): Promise<void> {
@@ -72,6 +67,12 @@ export const screen = operations({
     if (this.state.chatReactionMode !== flag) this.setState({ chatReactionMode: flag });
   },
 });
+
+function layoutSize(root: Nuvra): WindowSize {
+  const { Height_Layout, Width_Layout } = root.state;
+  const size = phone.window.size();
+  return { width: Width_Layout || size.width, height: Height_Layout || size.height };
+}
 
 const sameInsets = (one: Insets, other: Insets): boolean =>
   one.top === other.top && one.right === other.right && one.bottom === other.bottom && one.left === other.left;

@@ -3,6 +3,7 @@ import { jsonStore } from '../foundation/jsonStore';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import type { OutgoingJournalEntry } from '../sync/fields';
+import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
 
 const HEARTBEAT_MS = 5000;
@@ -40,7 +41,7 @@ export const startup = operations({
     timestampedLog('[app] USER_AGENT', USER_AGENT);
     if (phone.device.os === 'android') void this.checkInstaller();
     void phone.keyValue.removeMany(abandonedKeys);
-    void this._restoreJournalEntries();
+    void restoreJournalEntries(this);
     this._initAvatarStore();
     this._listenFromTheStart();
     this._openLaunchChat();
@@ -52,36 +53,23 @@ export const startup = operations({
     this._checkSealing();
     this._watchSharedPlaces();
     await this._finishDeletion();
-    await this._applyStoredConfiguration();
+    await applyStoredConfiguration(this);
     if (this.unmounted) return;
     void this.lookupNuvraServer(this.state.nuvraDomain);
     this._accountsRead = this.loadAccounts();
     this._listenForTaps();
-    await this._openLaunchNotification();
+    await openLaunchNotification(this);
     void this.getLastCallEvent();
     void this._readFontScale();
     this._listenToScreen();
     this.owned.every(HEARTBEAT_MS, this.heartbeat);
-    await this._enableCallScreen();
+    await enableCallScreen();
     if (this.unmounted) return;
     this._detectOrientation(phone.window.size());
     void this.listenForPushNotifications();
     void this.getAudioState();
     this.startWatchingNetwork();
     this._listenToProximity();
-  },
-
-  /** Entries queued since the start come on top of the stored ones. */
-  async _restoreJournalEntries(): Promise<void> {
-    try {
-      const stored = await jsonStore.get<Record<string, OutgoingJournalEntry>>('outgoingJournalEntries');
-      if (!stored) return;
-      const queued = this.outgoingJournalEntries;
-      this.outgoingJournalEntries = { ...stored, ...queued };
-      if (Object.keys(queued).length > 0) await jsonStore.set('outgoingJournalEntries', this.outgoingJournalEntries);
-    } catch (error) {
-      console.warn('[journal] the stored entries are unreadable:', error);
-    }
   },
 
   /** The chat is there at once; its newest messages follow as soon as the database is open. */
@@ -106,36 +94,6 @@ export const startup = operations({
     this.owned.every(LOCATION_WATCH_MS, this._liveShareWatchdogTick);
   },
 
-  async _applyStoredConfiguration(): Promise<void> {
-    try {
-      const stored = await phone.keyValue.get('configuration');
-      if (stored) this.initConfiguration(stored, 'storage');
-      else console.log('No stored configuration found');
-    } catch (error) {
-      console.warn('[config] the stored configuration is unreadable:', error);
-    }
-  },
-
-  /** iOS hands over the notification that opened the app only when asked. */
-  async _openLaunchNotification(): Promise<void> {
-    try {
-      const notification = await phone.modules.APNSTokenModule?.getInitialNotification();
-      if (!notification) return;
-      this.onRemoteNotification(notification);
-      this._routeTappedNotification(notification, 'cold-start');
-    } catch (error) {
-      console.warn('[app] the launch notification is lost:', error);
-    }
-  },
-
-  async _enableCallScreen(): Promise<void> {
-    try {
-      await phone.callScreen.enableConnectionService();
-    } catch (error) {
-      timestampedLog('[call] the connection service is not available:', error);
-    }
-  },
-
   heartbeat(): void {
     if (this.unmounted) return;
     this.heartbeats += 1;
@@ -149,3 +107,46 @@ export const startup = operations({
     return shop === 'com.android.vending' ? 'playstore' : 'other';
   },
 });
+
+/** Entries queued since the start come on top of the stored ones. */
+async function restoreJournalEntries(root: Nuvra): Promise<void> {
+  try {
+    const stored = await jsonStore.get<Record<string, OutgoingJournalEntry>>('outgoingJournalEntries');
+    if (!stored) return;
+    const queued = root.outgoingJournalEntries;
+    root.outgoingJournalEntries = { ...stored, ...queued };
+    if (Object.keys(queued).length > 0) await jsonStore.set('outgoingJournalEntries', root.outgoingJournalEntries);
+  } catch (error) {
+    console.warn('[journal] the stored entries are unreadable:', error);
+  }
+}
+
+async function applyStoredConfiguration(root: Nuvra): Promise<void> {
+  try {
+    const stored = await phone.keyValue.get('configuration');
+    if (stored) root.initConfiguration(stored, 'storage');
+    else console.log('No stored configuration found');
+  } catch (error) {
+    console.warn('[config] the stored configuration is unreadable:', error);
+  }
+}
+
+/** iOS hands over the notification that opened the app only when asked. */
+async function openLaunchNotification(root: Nuvra): Promise<void> {
+  try {
+    const notification = await phone.modules.APNSTokenModule?.getInitialNotification();
+    if (!notification) return;
+    root.onRemoteNotification(notification);
+    root._routeTappedNotification(notification, 'cold-start');
+  } catch (error) {
+    console.warn('[app] the launch notification is lost:', error);
+  }
+}
+
+async function enableCallScreen(): Promise<void> {
+  try {
+    await phone.callScreen.enableConnectionService();
+  } catch (error) {
+    timestampedLog('[call] the connection service is not available:', error);
+  }
+}

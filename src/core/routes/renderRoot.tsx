@@ -11,6 +11,7 @@ import { routerHistory } from '../../foundation/routerHistory';
 import { LocationPrivacyDisclosureModal } from '../../location/LocationPrivacyDisclosureModal';
 import { phone } from '../../platform/phone';
 import { PointerGuideOverlay } from '../../screens/call/PointerGuideOverlay';
+import type { Nuvra } from '../Nuvra';
 import { operations } from '../operations';
 import { darkMode } from '../ui/darkMode';
 import { InfoModal } from '../ui/InfoModal';
@@ -35,7 +36,7 @@ export const rootDrawing = operations({
     return (
       <SafeAreaInsetsContext.Provider value={this.state.insets}>
         <PaperProvider theme={getAppPaperTheme()} settings={paperSettings}>
-          <ImageBackground source={this._ground()} resizeMode="repeat" style={styles.whole}>
+          <ImageBackground source={ground()} resizeMode="repeat" style={styles.whole}>
             <View style={[styles.frame, this._frameMargins()]} onLayout={this._frameLaidOut}>
               <View style={[styles.body, this._bodyPadding()]}>
                 <WindowEdgesContext value={this._windowEdges()}>{this._drawLayers()}</WindowEdgesContext>
@@ -45,12 +46,6 @@ export const rootDrawing = operations({
         </PaperProvider>
       </SafeAreaInsetsContext.Provider>
     );
-  },
-
-  /** None at the start: day or night is the account's choice, and until that is read the phone's own start screen stays. */
-  _ground(): { uri?: string } {
-    if (routerHistory.path === '/') return {};
-    return { uri: darkMode.getTheme().isDark ? darkLinen : lightLinen };
   },
 
   _drawLayers(): ReactNode {
@@ -97,7 +92,7 @@ export const rootDrawing = operations({
           show={this.state.showLogsModal}
           logs={this.state.logs}
           attachedLogContent={this.state.attachedLogContent}
-          subtitle={this._attachedLogSender()}
+          subtitle={attachedLogSender(this)}
           orientation={this.state.orientation}
           account={this.state.accountId}
           devMode={Boolean(this.state.accountSetting['device']?.['devMode'])}
@@ -128,12 +123,6 @@ export const rootDrawing = operations({
         <ThemedAlertHost />
       </>
     );
-  },
-
-  /** Null for one's own log, sent from another device. */
-  _attachedLogSender(): string | null {
-    const { accountId, attachedLogUri } = this.state;
-    return attachedLogUri !== accountId ? attachedLogUri : null;
   },
 
   _drawRoute(): ReactNode {
@@ -211,3 +200,15 @@ const styles = StyleSheet.create({
   frame: { flex: 1, justifyContent: 'center' },
   body: { ...StyleSheet.absoluteFill, flexDirection: 'column', alignItems: 'stretch' },
 });
+
+/** None at the start: day or night is the account's choice, and until that is read the phone's own start screen stays. */
+function ground(): { uri?: string } {
+  if (routerHistory.path === '/') return {};
+  return { uri: darkMode.getTheme().isDark ? darkLinen : lightLinen };
+}
+
+/** Null for one's own log, sent from another device. */
+function attachedLogSender(root: Nuvra): string | null {
+  const { accountId, attachedLogUri } = root.state;
+  return attachedLogUri !== accountId ? attachedLogUri : null;
+}
