@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
@@ -64,63 +65,13 @@ export const addressMoves = operations({
     const moves = targets.filter(([address, target]) => address.trim() && target !== address);
     timestampedLog('[ab] [migrate] addresses to move:', moves.length);
     await this._moveConversations(account, moves);
-    return this._moveContacts(account, contacts, form);
+    return moveContacts(this, account, contacts, form);
   },
 
   async _moveConversations(account: string, moves: readonly AddressMove[]): Promise<void> {
     if (moves.length === 0) return;
-    await this._moveMessages(account, moves);
-    await this._moveFolders(account, moves);
-  },
-
-  /** Reads the messages once, and not once for each address. */
-  async _moveMessages(account: string, moves: readonly AddressMove[]): Promise<void> {
-    const update = (column: 'from_uri' | 'to_uri'): Promise<unknown> =>
-      this.ExecuteQuery(
-        `with moves (old, new) as materialized (select value ->> 0, value ->> 1 from json_each(?1))
-          update messages set ${column} = new from moves where account = ?2 and ${column} = old`,
-        [JSON.stringify(moves), account],
-      );
-    await Promise.all([update('from_uri'), update('to_uri')]);
-  },
-
-  /** What stayed under the old name would outlive the conversation when that is deleted. */
-  async _moveFolders(account: string, moves: readonly AddressMove[]): Promise<void> {
-    const home = `${phone.files.documents}/${pathSegment(account)}`;
-    const folders = new Set(await phone.files.names(home).catch(() => []));
-    for (const [from, to] of moves) {
-      if (!folders.has(from)) continue;
-      try {
-        await moveInto(`${home}/${from}`, `${home}/${pathSegment(to)}`);
-        await this._rewriteContactFilePaths(account, from, to);
-      } catch (error) {
-        timestampedLog('[ab] [migrate] files stay under', from, error);
-      }
-    }
-  },
-
-  /** A contact gives way to another one, but not to a tombstone: that goes with the next sweep. */
-  async _moveContacts(account: string, rows: Row[], form: AddressForm): Promise<number> {
-    const moves = rows.flatMap((row) => {
-      const moved = movedRow(row, form);
-      return moved ? { row, moved } : [];
-    });
-    const move = async ({ moved, row }: (typeof moves)[number]): Promise<Row | null> => {
-      const { rowsAffected } = await this.ExecuteQuery(
-        `update contacts set uri = ?1, uris = ?2 where account = ?3 and contact_id = ?4 and (uri = ?1 or not exists (
-          select 1 from contacts
-          where account = ?3 and contact_id != ?4 and uri = ?1 collate nocase and ifnull(deleted, 0) = 0))`,
-        [moved.uri, moved.uris, account, row['contact_id']!],
-      );
-      return rowsAffected === 0 ? row : null;
-    };
-    // Issued together, they are stored together.
-    const staying = (await Promise.all(moves.map(move))).filter((row) => row !== null);
-    const changed = moves.length - staying.length;
-    // Whoever held the address may have moved on by now.
-    if (staying.length > 0 && changed > 0) return changed + (await this._moveContacts(account, staying, form));
-    for (const { uri } of staying) timestampedLog('[ab] [migrate]', uri, 'stays: another row holds its new address');
-    return changed;
+    await moveMessages(this, account, moves);
+    await moveFolders(this, account, moves);
   },
 
   /** Rejects when the database does. */
@@ -137,6 +88,56 @@ export const addressMoves = operations({
     );
   },
 });
+
+/** Reads the messages once, and not once for each address. */
+async function moveMessages(root: Nuvra, account: string, moves: readonly AddressMove[]): Promise<void> {
+  const update = (column: 'from_uri' | 'to_uri'): Promise<unknown> =>
+    root.ExecuteQuery(
+      `with moves (old, new) as materialized (select value ->> 0, value ->> 1 from json_each(?1))
+        update messages set ${column} = new from moves where account = ?2 and ${column} = old`,
+      [JSON.stringify(moves), account],
+    );
+  await Promise.all([update('from_uri'), update('to_uri')]);
+}
+
+/** What stayed under the old name would outlive the conversation when that is deleted. */
+async function moveFolders(root: Nuvra, account: string, moves: readonly AddressMove[]): Promise<void> {
+  const home = `${phone.files.documents}/${pathSegment(account)}`;
+  const folders = new Set(await phone.files.names(home).catch(() => []));
+  for (const [from, to] of moves) {
+    if (!folders.has(from)) continue;
+    try {
+      await moveInto(`${home}/${from}`, `${home}/${pathSegment(to)}`);
+      await root._rewriteContactFilePaths(account, from, to);
+    } catch (error) {
+      timestampedLog('[ab] [migrate] files stay under', from, error);
+    }
+  }
+}
+
+/** A contact gives way to another one, but not to a tombstone: that goes with the next sweep. */
+async function moveContacts(root: Nuvra, account: string, rows: Row[], form: AddressForm): Promise<number> {
+  const moves = rows.flatMap((row) => {
+    const moved = movedRow(row, form);
+    return moved ? { row, moved } : [];
+  });
+  const move = async ({ moved, row }: (typeof moves)[number]): Promise<Row | null> => {
+    const { rowsAffected } = await root.ExecuteQuery(
+      `update contacts set uri = ?1, uris = ?2 where account = ?3 and contact_id = ?4 and (uri = ?1 or not exists (
+        select 1 from contacts
+        where account = ?3 and contact_id != ?4 and uri = ?1 collate nocase and ifnull(deleted, 0) = 0))`,
+      [moved.uri, moved.uris, account, row['contact_id']!],
+    );
+    return rowsAffected === 0 ? row : null;
+  };
+  // Issued together, they are stored together.
+  const staying = (await Promise.all(moves.map(move))).filter((row) => row !== null);
+  const changed = moves.length - staying.length;
+  // Whoever held the address may have moved on by now.
+  if (staying.length > 0 && changed > 0) return changed + (await moveContacts(root, account, staying, form));
+  for (const { uri } of staying) timestampedLog('[ab] [migrate]', uri, 'stays: another row holds its new address');
+  return changed;
+}
 
 /** Moves a folder to a place where there may be one already. A file that is in both stays in both. */
 async function moveInto(from: string, to: string): Promise<void> {

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { Contact } from './contact';
@@ -28,28 +29,13 @@ export const changingContacts = operations({
         const isHere = session.lasts && !this._isBeingDeleted;
         const contact = isHere ? this.contactIndex.get(id) : undefined;
         if (!contact) return notChanged('there is no such contact:', id, reason);
-        const changed = this._settleChange(contact, change(contact) ?? {}, reason);
+        const changed = settleChange(this, contact, change(contact) ?? {}, reason);
         if (!changed) return notChanged('the address is unusable:', id, reason);
         return Object.keys(changed).length === 0 || (await this._storeChange(contact, changed, account, reason));
       });
     } catch (error) {
       return notChanged((error as Error).message, id, reason);
     }
-  },
-
-  /** The same rules hold as for a whole record. Null when nobody can be reached at the new address. */
-  _settleChange(contact: Contact, change: ContactChange, reason: SaveReason): ContactChange | null {
-    const settled = this.sanitizeContact(change.uri ?? contact.uri, { ...contact, ...change });
-    if (!settled) return null;
-    settled.tags = storedTags(settled.tags);
-    const hasMoved = !isSameAddress(settled.uri, contact.uri);
-    if (hasMoved && change.publicKey === undefined) this._forgetKeyOfFormerAddress(settled);
-    const clearsKey = 'publicKey' in change && !change.publicKey?.trim() && contact.publicKey?.trim();
-    const fields = (Object.keys(change) as StoredField[]).filter(
-      (field) => field !== 'publicKey' || !clearsKey || reason === 'deletePublicKey',
-    );
-    if (hasMoved && !fields.includes('publicKey')) fields.push('publicKey');
-    return Object.fromEntries(fields.map((field) => [field, settled[field]]));
   },
 
   async _storeChange(before: Contact, change: ContactChange, account: string, reason: SaveReason): Promise<boolean> {
@@ -84,6 +70,21 @@ export const changingContacts = operations({
     this._leaveFormerAddress(uri, contact.uri);
   },
 });
+
+/** The same rules hold as for a whole record. Null when nobody can be reached at the new address. */
+function settleChange(root: Nuvra, contact: Contact, change: ContactChange, reason: SaveReason): ContactChange | null {
+  const settled = root.sanitizeContact(change.uri ?? contact.uri, { ...contact, ...change });
+  if (!settled) return null;
+  settled.tags = storedTags(settled.tags);
+  const hasMoved = !isSameAddress(settled.uri, contact.uri);
+  if (hasMoved && change.publicKey === undefined) root._forgetKeyOfFormerAddress(settled);
+  const clearsKey = 'publicKey' in change && !change.publicKey?.trim() && contact.publicKey?.trim();
+  const fields = (Object.keys(change) as StoredField[]).filter(
+    (field) => field !== 'publicKey' || !clearsKey || reason === 'deletePublicKey',
+  );
+  if (hasMoved && !fields.includes('publicKey')) fields.push('publicKey');
+  return Object.fromEntries(fields.map((field) => [field, settled[field]]));
+}
 
 function notChanged(why: string, who: string, reason: SaveReason): false {
   timestampedLog('[contacts] not changed,', why, who, reason);

@@ -1,4 +1,5 @@
 import type { TestNumber } from '../accounts/serverConfiguration';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
@@ -12,7 +13,7 @@ export const chatContacts = operations({
   /** Whoever wrote to the account gets a contact, unless the user has removed it for good. */
   async addChatContacts(): Promise<void> {
     if (!this.state.accountId) return;
-    const [senders, removed] = await Promise.all([this.getChatContacts(), this._removedAddresses()]);
+    const [senders, removed] = await Promise.all([this.getChatContacts(), removedAddresses(this)]);
     for (const [address, date] of senders) {
       if (removed.has(address.toLowerCase()) || this.lookupContact(address)) continue;
       const contact = this.newContact(address, address, { src: 'chatContacts' });
@@ -42,18 +43,6 @@ export const chatContacts = operations({
     }
   },
 
-  async _removedAddresses(): Promise<Set<string>> {
-    try {
-      const answer = await this.ExecuteQuery(
-        'select lower(uri) as uri from contacts where account = ? and deleted = 1',
-        [this.state.accountId],
-      );
-      return new Set(rowsOf(answer).map((row) => String(row['uri'])));
-    } catch {
-      return new Set();
-    }
-  },
-
   /** Numbers that the server offers for trying things out. Known contacts are only marked. */
   createTestNumbers(): void {
     void this.waitForContactsLoaded().then(() => this.state.testNumbers.forEach(this._createTestNumber));
@@ -75,3 +64,14 @@ export const chatContacts = operations({
     }
   },
 });
+
+async function removedAddresses(root: Nuvra): Promise<Set<string>> {
+  try {
+    const answer = await root.ExecuteQuery('select lower(uri) as uri from contacts where account = ? and deleted = 1', [
+      root.state.accountId,
+    ]);
+    return new Set(rowsOf(answer).map((row) => String(row['uri'])));
+  } catch {
+    return new Set();
+  }
+}

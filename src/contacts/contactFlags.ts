@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { METADATA } from '../foundation/contentTypes';
 import { phone } from '../platform/phone';
@@ -35,19 +36,11 @@ export const contactFlags = operations({
 
   /** The device on which it was turned on last keeps it: the others hear of it and turn theirs off. */
   toggleAutoAnswer(contact: Contact, replicate = true): void {
-    this._toggleLocalFlag(contact, 'autoanswer', 'toggleAutoAnswer', replicate);
+    toggleLocalFlag(this, contact, 'autoanswer', 'toggleAutoAnswer', replicate);
   },
 
   toggleCaregiver(contact: Contact, replicate = true): void {
-    this._toggleLocalFlag(contact, 'caregiver', 'toggleCaregiver', replicate);
-  },
-
-  _toggleLocalFlag(contact: Contact, flag: LocalFlag, origin: SaveReason, replicate: boolean): void {
-    const on = !contact.localProperties?.[flag];
-    contact.localProperties = { ...contact.localProperties, [flag]: on };
-    contact.tags = on ? withTag(contact.tags, flag) : without(contact.tags, flag);
-    void this.saveNuvraContact(contact.uri, contact, origin);
-    if (on && replicate) this._replicateAutoAnswer(contact.uri, true, flag);
+    toggleLocalFlag(this, contact, 'caregiver', 'toggleCaregiver', replicate);
   },
 
   /** Tells the user's other devices. */
@@ -64,3 +57,11 @@ export const contactFlags = operations({
     );
   },
 });
+
+function toggleLocalFlag(root: Nuvra, contact: Contact, flag: LocalFlag, origin: SaveReason, replicate: boolean): void {
+  const on = !contact.localProperties?.[flag];
+  contact.localProperties = { ...contact.localProperties, [flag]: on };
+  contact.tags = on ? withTag(contact.tags, flag) : without(contact.tags, flag);
+  void root.saveNuvraContact(contact.uri, contact, origin);
+  if (on && replicate) root._replicateAutoAnswer(contact.uri, true, flag);
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { domainOf, userPart } from '../foundation/addressParts';
 import { rowsOf } from '../foundation/database';
@@ -67,7 +68,7 @@ export const contactHealing = operations({
       accountId,
       moves.filter(([, uri]) => !held.has(uri)),
     );
-    await this._changeRows(rows, completed);
+    await changeRows(this, rows, completed);
   },
 
   /** A name that is a whole address becomes its user part. */
@@ -75,39 +76,12 @@ export const contactHealing = operations({
     const query = `select contact_id, uri, name from contacts
       where account = ? and instr(name, '@') > 0 and instr(uri, '@') > 0`;
     const { normalizeUri } = this._abRules;
-    await this._changeRows(rowsOf(await this.ExecuteQuery(query, [this.state.accountId])), (row) => {
+    await changeRows(this, rowsOf(await this.ExecuteQuery(query, [this.state.accountId])), (row) => {
       const [uri, name] = [String(row['uri']), String(row['name'])];
       const repaired = titleCase(userPart(uri));
       const repeatsAddress = normalizeUri(name) === normalizeUri(uri);
       return repeatsAddress && repaired && repaired !== name ? { uri, name: repaired } : null;
     });
-  },
-
-  /** On disk, then in memory: all at once, since whoever was found by messages alone is named by the address. */
-  async _changeRows(rows: Row[], repairedBy: (row: Row) => Repaired | null): Promise<void> {
-    const changes = new Map<string, Repaired>();
-    const change = async (row: Row): Promise<void> => {
-      const repaired = repairedBy(row);
-      if (repaired && (await this._changeRow(row, repaired))) changes.set(String(row['contact_id']), repaired);
-    };
-    await Promise.all(rows.map(change));
-    if (changes.size > 0) this.setState(({ allContacts }) => ({ allContacts: withChanges(allContacts, changes) }));
-  },
-
-  /** Another contact at the address stays, and so does this one. */
-  async _changeRow(row: Row, { name, uri }: Repaired): Promise<boolean> {
-    try {
-      const { rowsAffected } = await this.ExecuteQuery(
-        `update contacts set uri = ?1, name = ?2 where account = ?3 and contact_id = ?4 and (uri = ?1 or not exists (
-          select 1 from contacts where account = ?3 and contact_id != ?4 and uri = ?1 and ifnull(deleted, 0) = 0))`,
-        [uri, name, this.state.accountId, row['contact_id']!],
-      );
-      if (rowsAffected > 0) return true;
-      timestampedLog('[ab]', row['uri'], 'stays: another contact is at', uri, '— to be merged by hand');
-    } catch (error) {
-      timestampedLog('[ab]', row['uri'], 'not repaired:', error);
-    }
-    return false;
   },
 
   /** Never asks for the permission: the user's first search does. */
@@ -121,3 +95,30 @@ export const contactHealing = operations({
     this._abApplyPhotosToContacts();
   },
 });
+
+/** On disk, then in memory: all at once, since whoever was found by messages alone is named by the address. */
+async function changeRows(root: Nuvra, rows: Row[], repairedBy: (row: Row) => Repaired | null): Promise<void> {
+  const changes = new Map<string, Repaired>();
+  const change = async (row: Row): Promise<void> => {
+    const repaired = repairedBy(row);
+    if (repaired && (await changeRow(root, row, repaired))) changes.set(String(row['contact_id']), repaired);
+  };
+  await Promise.all(rows.map(change));
+  if (changes.size > 0) root.setState(({ allContacts }) => ({ allContacts: withChanges(allContacts, changes) }));
+}
+
+/** Another contact at the address stays, and so does this one. */
+async function changeRow(root: Nuvra, row: Row, { name, uri }: Repaired): Promise<boolean> {
+  try {
+    const { rowsAffected } = await root.ExecuteQuery(
+      `update contacts set uri = ?1, name = ?2 where account = ?3 and contact_id = ?4 and (uri = ?1 or not exists (
+        select 1 from contacts where account = ?3 and contact_id != ?4 and uri = ?1 and ifnull(deleted, 0) = 0))`,
+      [uri, name, root.state.accountId, row['contact_id']!],
+    );
+    if (rowsAffected > 0) return true;
+    timestampedLog('[ab]', row['uri'], 'stays: another contact is at', uri, '— to be merged by hand');
+  } catch (error) {
+    timestampedLog('[ab]', row['uri'], 'not repaired:', error);
+  }
+  return false;
+}

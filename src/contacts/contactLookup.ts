@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { normalizeAnonymousUri } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
@@ -31,19 +32,14 @@ export const contactLookup = operations({
   lookupContacts(address: string): Contact[] {
     const holders = this._holdersOf(address);
     if (holders.length < 2) return holders;
-    const forms = this._formsOf(address);
+    const forms = formsOf(this, address);
     const owners = holders.filter(({ id, uri }) => forms.includes(id) || forms.includes(uri));
     return owners.length > 0 ? owners : holders;
   },
 
   /** Everybody who lists the address, or has the id. */
   _holdersOf(address: string): Contact[] {
-    return [...new Set(this._formsOf(address).flatMap((form) => this.contactIndex.getAll(form)))];
-  },
-
-  _formsOf(address: string): string[] {
-    const plain = normalizeAnonymousUri(address);
-    return [plain, ...this._phoneNumberVariants(plain)];
+    return [...new Set(formsOf(this, address).flatMap((form) => this.contactIndex.getAll(form)))];
   },
 
   /** The one rule for whom the user has blocked: by any address of a blocked contact, however it is written. */
@@ -72,3 +68,8 @@ export const contactLookup = operations({
     return byName && Boolean(entry.name?.toLowerCase().includes(searched));
   },
 });
+
+function formsOf(root: Nuvra, address: string): string[] {
+  const plain = normalizeAnonymousUri(address);
+  return [plain, ...root._phoneNumberVariants(plain)];
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { Contact } from './contact';
@@ -7,16 +8,16 @@ import { type Counted, keeperFirst, merged, mergedAddresses, type Selected } fro
 /** Making one contact out of several. Messages stay where they are: the one that is kept has all addresses. */
 export const contactMerge = operations({
   async mergeContacts(addresses: string[]): Promise<void> {
-    const selection = this._selected(addresses);
+    const selection = selected(this, addresses);
     if (selection.length < 2) return;
     try {
-      const [kept, ...others] = await this._keeperAndOthers(selection);
+      const [kept, ...others] = await keeperAndOthers(this, selection);
       const keeper = kept ?? this.newContact(mergedAddresses(selection)[0] ?? '', null, { src: 'merge' });
       if (!keeper) return;
       Object.assign(keeper, merged(keeper, selection, this._abRules.isUriEcho));
       // Until the keeper has them on disk, the addresses are safe only with the others.
       if (!(await this.saveNuvraContact(keeper.uri, keeper, 'editContact'))) return;
-      for (const contact of others) await this._deleteMerged(contact);
+      for (const contact of others) await deleteMerged(this, contact);
       this.exitContactSelectMode();
       await this.loadNuvraContacts('merge', true);
     } catch (error) {
@@ -24,35 +25,11 @@ export const contactMerge = operations({
     }
   },
 
-  async _deleteMerged(contact: Contact): Promise<void> {
-    try {
-      await this.deleteNuvraContact(contact, { reason: 'merge-loser' });
-    } catch (error) {
-      timestampedLog('[contacts]', contact.uri, 'was merged but not deleted:', error);
-    }
-  },
-
-  /** Without the account itself: a contact that has its address would own every message. */
-  _selected(addresses: readonly string[]): Selected[] {
-    const selection = addresses.map((address) => ({ address, contact: this.lookupContact(address) }));
-    return selection.filter(({ address, contact }) => !isSameAddress(contact?.uri ?? address, this.state.accountId));
-  },
-
-  /** Of the contacts that are stored, the one to keep first. */
-  async _keeperAndOthers(selection: readonly Selected[]): Promise<Contact[]> {
-    const stored = new Set(this.state.allContacts.map(({ id }) => id));
-    const contacts = new Map(selection.flatMap(({ contact }) => (contact ? [[contact.id, contact]] : [])));
-    const counted: Counted[] = [];
-    for (const contact of contacts.values())
-      if (stored.has(contact.id)) counted.push({ contact, messages: await this.contactMessageCount(contact) });
-    return counted.sort(keeperFirst).map(({ contact }) => contact);
-  },
-
   async _previewMerge(): Promise<void> {
     const { selectedContacts } = this.state;
     if (selectedContacts.length < 2) return;
     try {
-      const [keeper] = await this._keeperAndOthers(this._selected(selectedContacts));
+      const [keeper] = await keeperAndOthers(this, selected(this, selectedContacts));
       // A later choice has its own preview.
       if (this.state.selectedContacts === selectedContacts) this.setState({ mergeKeeperId: keeper?.id ?? null });
     } catch (error) {
@@ -60,3 +37,27 @@ export const contactMerge = operations({
     }
   },
 });
+
+async function deleteMerged(root: Nuvra, contact: Contact): Promise<void> {
+  try {
+    await root.deleteNuvraContact(contact, { reason: 'merge-loser' });
+  } catch (error) {
+    timestampedLog('[contacts]', contact.uri, 'was merged but not deleted:', error);
+  }
+}
+
+/** Without the account itself: a contact that has its address would own every message. */
+function selected(root: Nuvra, addresses: readonly string[]): Selected[] {
+  const selection = addresses.map((address) => ({ address, contact: root.lookupContact(address) }));
+  return selection.filter(({ address, contact }) => !isSameAddress(contact?.uri ?? address, root.state.accountId));
+}
+
+/** Of the contacts that are stored, the one to keep first. */
+async function keeperAndOthers(root: Nuvra, selection: readonly Selected[]): Promise<Contact[]> {
+  const stored = new Set(root.state.allContacts.map(({ id }) => id));
+  const contacts = new Map(selection.flatMap(({ contact }) => (contact ? [[contact.id, contact]] : [])));
+  const counted: Counted[] = [];
+  for (const contact of contacts.values())
+    if (stored.has(contact.id)) counted.push({ contact, messages: await root.contactMessageCount(contact) });
+  return counted.sort(keeperFirst).map(({ contact }) => contact);
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { ANONYMOUS_URI, isConferenceUri, normalizeAnonymousUri } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
@@ -64,7 +65,7 @@ export const contactRecords = operations({
       messagesMetadata: {},
       locationData: {},
     };
-    if (options.sqlItem) this._fillFromRow(contact, options.sqlItem);
+    if (options.sqlItem) fillFromRow(this, contact, options.sqlItem);
     const usable = this.sanitizeContact(typed, contact);
     if (!usable) console.log('[contacts] nobody can be reached at', typed, options.src ?? '');
     else if (options.sqlItem) noteStored(usable);
@@ -97,17 +98,6 @@ export const contactRecords = operations({
     return contact && Object.assign(contact, { organization: options.organization || '', tags: ['synthetic'] });
   },
 
-  _fillFromRow(contact: Contact, row: Row): void {
-    const stored = storedFields(row);
-    Object.assign(contact, stored, { id: String(row['contact_id']) });
-    if (!this._abPhotoUsable(contact.photo)) contact.photo = null;
-    const allowed = contact.localProperties?.autoanswer === true;
-    const tagged = contact.tags.some((tag) => tag.toLowerCase() === 'autoanswer');
-    if (allowed === tagged) return;
-    contact.tags = allowed ? [...contact.tags, 'autoanswer'] : without(contact.tags, 'autoanswer');
-    this._queueAutoAnswerTagRepair(contact, allowed ? 'missing tag restored' : 'stale tag removed');
-  },
-
   /** The setting of this phone decides, and the tag follows it: in memory at once, on the disk a little later. */
   _queueAutoAnswerTagRepair(contact: Contact, reason: string): void {
     const { id, uri } = contact;
@@ -128,6 +118,17 @@ export const contactRecords = operations({
     }
   },
 });
+
+function fillFromRow(root: Nuvra, contact: Contact, row: Row): void {
+  const stored = storedFields(row);
+  Object.assign(contact, stored, { id: String(row['contact_id']) });
+  if (!root._abPhotoUsable(contact.photo)) contact.photo = null;
+  const allowed = contact.localProperties?.autoanswer === true;
+  const tagged = contact.tags.some((tag) => tag.toLowerCase() === 'autoanswer');
+  if (allowed === tagged) return;
+  contact.tags = allowed ? [...contact.tags, 'autoanswer'] : without(contact.tags, 'autoanswer');
+  root._queueAutoAnswerTagRepair(contact, allowed ? 'missing tag restored' : 'stale tag removed');
+}
 
 function distinct(items: readonly string[] = []): readonly string[] {
   return items.length > 1 ? [...new Set(items)] : items;

@@ -1,4 +1,5 @@
 import { deletedCalls } from '../calls/deletedCalls';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
@@ -18,26 +19,18 @@ export const contactStorage = operations({
     const addresses = this._addressesOfNobodyElse(contact);
     const time = new Date().toISOString();
     const names = addresses.map((address) => address.toLowerCase());
-    await this._tryToPurge(deletedConversations.note(accountId, names));
-    await this._tryToPurge(deletedCalls.note(accountId, names));
+    await tryToPurge(deletedConversations.note(accountId, names));
+    await tryToPurge(deletedCalls.note(accountId, names));
     for (const address of addresses) {
       const exchanged = exchangedWith(accountId, [address]);
-      await this._tryToPurge(this._removeRecordingsOf(exchanged));
-      await this._tryToPurge(this.ExecuteQuery(`delete from messages where ${exchanged.text}`, exchanged.values));
+      await tryToPurge(this._removeRecordingsOf(exchanged));
+      await tryToPurge(this.ExecuteQuery(`delete from messages where ${exchanged.text}`, exchanged.values));
       await this._removeContactFiles(address);
     }
     const mark = `update contacts set storage_purged = ifnull(storage_purged, ?) where account = ? and contact_id = ?`;
-    await this._tryToPurge(this.ExecuteQuery(mark, [time, accountId, contact.id]));
+    await tryToPurge(this.ExecuteQuery(mark, [time, accountId, contact.id]));
     contact.storagePurged ||= time;
     this._syncContactMessagesToLegacy();
-  },
-
-  async _tryToPurge(step: Promise<unknown>): Promise<void> {
-    try {
-      await step;
-    } catch (error) {
-      timestampedLog('[trash] a step of the purge failed:', error);
-    }
   },
 
   async _removeContactFiles(address: string): Promise<void> {
@@ -51,7 +44,7 @@ export const contactStorage = operations({
 
   /** 0 when nobody can tell. */
   async contactMessageCount(contact: Contact): Promise<number> {
-    const count = await this._countMessages([contact.uri, ...contact.uris], `${IS_CHAT_MESSAGE} and ${IS_VISIBLE}`);
+    const count = await countMessages(this, [contact.uri, ...contact.uris], `${IS_CHAT_MESSAGE} and ${IS_VISIBLE}`);
     return count ?? 0;
   },
 
@@ -61,22 +54,30 @@ export const contactStorage = operations({
       const contact = this.lookupContact(address);
       return contact ? this.getAllContactUris(contact) : address;
     });
-    return this._countMessages(all, IS_CHAT_MESSAGE);
+    return countMessages(this, all, IS_CHAT_MESSAGE);
   },
 
   async contactHasStoredMessages(address: string): Promise<boolean> {
-    return Boolean(await this._countMessages([address], IS_CHAT_MESSAGE)); // hidden ones may be shown again
-  },
-
-  async _countMessages(addresses: string[], condition: string): Promise<number | null> {
-    const exchanged = exchangedWith(this.state.accountId, addresses.filter(Boolean), { ignoringCase: true });
-    try {
-      const query = `select count(*) as count from messages where ${exchanged.text} and ${condition}`;
-      const [row] = rowsOf(await this.ExecuteQuery(query, exchanged.values));
-      return Number(row?.['count']);
-    } catch (error) {
-      timestampedLog('[trash] messages not counted:', error);
-      return null;
-    }
+    return Boolean(await countMessages(this, [address], IS_CHAT_MESSAGE)); // hidden ones may be shown again
   },
 });
+
+async function tryToPurge(step: Promise<unknown>): Promise<void> {
+  try {
+    await step;
+  } catch (error) {
+    timestampedLog('[trash] a step of the purge failed:', error);
+  }
+}
+
+async function countMessages(root: Nuvra, addresses: string[], condition: string): Promise<number | null> {
+  const exchanged = exchangedWith(root.state.accountId, addresses.filter(Boolean), { ignoringCase: true });
+  try {
+    const query = `select count(*) as count from messages where ${exchanged.text} and ${condition}`;
+    const [row] = rowsOf(await root.ExecuteQuery(query, exchanged.values));
+    return Number(row?.['count']);
+  } catch (error) {
+    timestampedLog('[trash] messages not counted:', error);
+    return null;
+  }
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import type { AppState } from '../core/state';
 import { timestampedLog } from '../foundation/log';
@@ -31,7 +32,10 @@ export const deletedFolder = operations({
       }
     }
     this.setState((state) => inDeletedFolder(state, ids, deleted, time));
-    await this._deleteOnServer(this.state.allContacts.filter(({ id }) => ids.has(id)));
+    await deleteOnServer(
+      this,
+      this.state.allContacts.filter(({ id }) => ids.has(id)),
+    );
   },
 
   /** Messages under the others are part of a conversation that stays. */
@@ -49,17 +53,6 @@ export const deletedFolder = operations({
     );
     if (rowsAffected === 0) return;
     this._auditContactEvent('SOFT-DELETE', contact ?? { uri: address }, 'deleted-folder', `rows=${rowsAffected}`);
-  },
-
-  /** What the server does not take now stays marked, and goes there with the next synchronisation. */
-  async _deleteOnServer(contacts: Contact[]): Promise<void> {
-    try {
-      for (const contact of contacts)
-        await this._abSetLocalFlag(contact, 'serverDeletePending', true).catch(() => undefined);
-      await this._abPushDeletes(contacts, 'delete');
-    } catch (error) {
-      timestampedLog('[trash] Deleted on the server not written:', error);
-    }
   },
 
   async restoreContacts(addresses: string[]): Promise<void> {
@@ -148,6 +141,17 @@ export const deletedFolder = operations({
     this.setState({ editContactRequest: { contact, at: Date.now() } });
   },
 });
+
+/** What the server does not take now stays marked, and goes there with the next synchronisation. */
+async function deleteOnServer(root: Nuvra, contacts: Contact[]): Promise<void> {
+  try {
+    for (const contact of contacts)
+      await root._abSetLocalFlag(contact, 'serverDeletePending', true).catch(() => undefined);
+    await root._abPushDeletes(contacts, 'delete');
+  } catch (error) {
+    timestampedLog('[trash] Deleted on the server not written:', error);
+  }
+}
 
 type Deletion = Pick<
   AppState,

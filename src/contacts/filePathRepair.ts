@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { parseChatMetadata } from '../foundation/chatMetadata';
 import { FILE } from '../foundation/contentTypes';
@@ -25,26 +26,26 @@ export const filePathRepair = operations({
       const rows = rowsOf(await this.ExecuteQuery(query, [account]));
       const misplaced = rows.flatMap((row) => misplacedFile(row, account) ?? []);
       let repaired = 0;
-      for (const file of misplaced) if (await this._repairFilePath(account, file)) repaired += 1;
+      for (const file of misplaced) if (await repairFilePath(this, account, file)) repaired += 1;
       timestampedLog('[ft-repair]', repaired, 'of', misplaced.length, 'file paths repaired');
     });
   },
-
-  async _repairFilePath(account: string, { id, peer, rest, url }: MisplacedFile): Promise<boolean> {
-    const { documents, exists } = phone.files;
-    const found = `${documents}/${account}/${peer}/${rest}`;
-    if ((await exists(url)) || !(await exists(found))) return false;
-    await this.ExecuteQuery(
-      `update messages set
-          local_url = case when local_url != '' then ?1 else local_url end,
-          metadata = case when json_extract(nullif(metadata, ''), '$.local_url') != ''
-            then json_set(metadata, '$.local_url', ?1) else metadata end
-        where account = ?2 and msg_id = ?3`,
-      [url.startsWith('file://') ? `file://${found}` : found, account, id],
-    );
-    return true;
-  },
 });
+
+async function repairFilePath(root: Nuvra, account: string, { id, peer, rest, url }: MisplacedFile): Promise<boolean> {
+  const { documents, exists } = phone.files;
+  const found = `${documents}/${account}/${peer}/${rest}`;
+  if ((await exists(url)) || !(await exists(found))) return false;
+  await root.ExecuteQuery(
+    `update messages set
+        local_url = case when local_url != '' then ?1 else local_url end,
+        metadata = case when json_extract(nullif(metadata, ''), '$.local_url') != ''
+          then json_set(metadata, '$.local_url', ?1) else metadata end
+      where account = ?2 and msg_id = ?3`,
+    [url.startsWith('file://') ? `file://${found}` : found, account, id],
+  );
+  return true;
+}
 
 /** Null when the message names its own peer's folder, or none that can be trusted: the path came from outside. */
 export function misplacedFile(row: Row, account: string): MisplacedFile | null {

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { domainOf } from '../foundation/addressParts';
 import { rowsOf } from '../foundation/database';
@@ -30,7 +31,7 @@ export const loadingContacts = operations({
     if (!account) return timestampedLog('[contacts] nobody is signed in to load contacts for:', origin);
     timestampedLog('[contacts] load', origin);
     try {
-      if (!this.state.contactsLoaded) await this._moveOldRooms();
+      if (!this.state.contactsLoaded) await moveOldRooms(this);
       this.setState({ defaultDomain: domainOf(account) });
       const rows = rowsOf(
         await this.ExecuteQuery('select * from contacts where account = ? order by timestamp desc', [account]),
@@ -42,14 +43,6 @@ export const loadingContacts = operations({
       this._followLoad();
     } catch (error) {
       timestampedLog('[contacts] load failed:', origin, (error as Error).message);
-    }
-  },
-
-  async _moveOldRooms(): Promise<void> {
-    try {
-      await this._migrateVideoconferenceRooms();
-    } catch (error) {
-      timestampedLog('[contacts] rooms keep their old addresses:', (error as Error).message);
     }
   },
 
@@ -67,7 +60,7 @@ export const loadingContacts = operations({
     }
     const allContacts = this._collapseRepeated(loaded);
     const self = allContacts.find(({ uri }) => uri === this.state.accountId);
-    if (self) this._followOwnRow(self);
+    if (self) followOwnRow(this, self);
     this.setState({ allContacts, ...listsOf(allContacts) });
     this.syncDisplayNamesToNative(allContacts);
     this.syncBypassDndToNative(allContacts);
@@ -78,18 +71,11 @@ export const loadingContacts = operations({
   /** Adds what other places know of the contact. Answers whether that is worth storing. */
   _completeLoaded(contact: Contact, row: Row, phoneBook: PhoneBook): boolean {
     const { email, name } = contact;
-    const tagged = this._tagConversation(contact);
+    const tagged = tagConversation(this, contact);
     this._takeFromPhoneBook(contact, phoneBook);
-    this._countUnread(contact);
+    countUnread(this, contact);
     const photo = this._abPersistablePhoto(contact.photo);
     return tagged || contact.name !== name || contact.email !== email || photo !== String(row['photo'] ?? '');
-  },
-
-  _tagConversation(contact: Contact): boolean {
-    const talked = Boolean(contact.lastMessageId || contact.publicKey);
-    if (!talked || hasTag(contact, 'messages') || this._abRules.isConferenceUri(contact.uri)) return false;
-    contact.tags = withTag(contact.tags, 'messages');
-    return true;
   },
 
   _takeFromPhoneBook(contact: Contact, phoneBook: PhoneBook): void {
@@ -103,17 +89,6 @@ export const loadingContacts = operations({
     contact.email ||= avatarEmails.get(contact.uri) || avatarEmails.get(contact.name.trim().toLowerCase()) || '';
   },
 
-  /** A missed call counts until it was seen, and a message from a push before the real one is here. */
-  _countUnread(contact: Contact): void {
-    const { lastCallId, unread } = contact;
-    if (lastCallId && !hasTag(contact, 'missed')) contact.unread = unread.filter((id) => id !== lastCallId);
-    const pushed = this.state.incomingMessage[contact.uri];
-    if (!pushed || contact.unread.includes(pushed._id)) return;
-    contact.unread = [...contact.unread, pushed._id];
-    contact.lastMessageId = pushed._id;
-    contact.timestamp = pushed.createdAt;
-  },
-
   _collapseRepeated(loaded: Contact[]): Contact[] {
     const once = collapseByAddress(loaded);
     const rules = this._abRules;
@@ -123,21 +98,8 @@ export const loadingContacts = operations({
       return address && rules.normServerUri(address);
     });
     this.deleteDuplicateContacts(once.repeated);
-    void this._storeLinked(linked);
+    void storeLinked(this, linked);
     return linked.contacts;
-  },
-
-  /** The addresses are safe with who stays before the rows that they come from go. */
-  async _storeLinked({ keepers, repeated }: Linked): Promise<void> {
-    const saves = keepers.map((keeper) => this.saveNuvraContact(keeper.uri, keeper, 'dedup-remote-id'));
-    if ((await Promise.all(saves)).includes(false)) return; // the next load tries again
-    this.deleteDuplicateContacts(repeated);
-  },
-
-  /** What the user has said about themselves, and their key, which the row may not have yet. */
-  _followOwnRow(self: Contact): void {
-    self.publicKey = this.state.keys?.public.trim() || self.publicKey;
-    this.setState({ displayName: ownName(self), organization: self.organization, email: self.email });
   },
 
   _followLoad(): void {
@@ -156,3 +118,42 @@ export const loadingContacts = operations({
     if (contact) this.selectContact(contact);
   },
 });
+
+async function moveOldRooms(root: Nuvra): Promise<void> {
+  try {
+    await root._migrateVideoconferenceRooms();
+  } catch (error) {
+    timestampedLog('[contacts] rooms keep their old addresses:', (error as Error).message);
+  }
+}
+
+function tagConversation(root: Nuvra, contact: Contact): boolean {
+  const talked = Boolean(contact.lastMessageId || contact.publicKey);
+  if (!talked || hasTag(contact, 'messages') || root._abRules.isConferenceUri(contact.uri)) return false;
+  contact.tags = withTag(contact.tags, 'messages');
+  return true;
+}
+
+/** A missed call counts until it was seen, and a message from a push before the real one is here. */
+function countUnread(root: Nuvra, contact: Contact): void {
+  const { lastCallId, unread } = contact;
+  if (lastCallId && !hasTag(contact, 'missed')) contact.unread = unread.filter((id) => id !== lastCallId);
+  const pushed = root.state.incomingMessage[contact.uri];
+  if (!pushed || contact.unread.includes(pushed._id)) return;
+  contact.unread = [...contact.unread, pushed._id];
+  contact.lastMessageId = pushed._id;
+  contact.timestamp = pushed.createdAt;
+}
+
+/** The addresses are safe with who stays before the rows that they come from go. */
+async function storeLinked(root: Nuvra, { keepers, repeated }: Linked): Promise<void> {
+  const saves = keepers.map((keeper) => root.saveNuvraContact(keeper.uri, keeper, 'dedup-remote-id'));
+  if ((await Promise.all(saves)).includes(false)) return; // the next load tries again
+  root.deleteDuplicateContacts(repeated);
+}
+
+/** What the user has said about themselves, and their key, which the row may not have yet. */
+function followOwnRow(root: Nuvra, self: Contact): void {
+  self.publicKey = root.state.keys?.public.trim() || self.publicKey;
+  root.setState({ displayName: ownName(self), organization: self.organization, email: self.email });
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { userPart } from '../foundation/addressParts';
 import { timestampedLog } from '../foundation/log';
@@ -41,18 +42,14 @@ export const phoneBookPictures = operations({
 
   _abPhotoForContact(address: string, name: string): string | null {
     const isOwnName = ![lookupKey(address), userPart(lookupKey(address))].includes(lookupKey(name));
-    const keys = [...this._phoneBookKeys(address), ...(isOwnName ? [lookupKey(name)] : [])];
+    const keys = [...phoneBookKeys(this, address), ...(isOwnName ? [lookupKey(name)] : [])];
     const photos = keys.map((key) => this.state.avatarPhotos.get(key));
     return photos.find((photo) => this._abPhotoUsable(photo)) ?? null;
   },
 
   _abNameForContact(address: string): string | null {
-    const names = this._phoneBookKeys(address).map((key) => this.state.avatarNames.get(key));
+    const names = phoneBookKeys(this, address).map((key) => this.state.avatarNames.get(key));
     return names.find(Boolean) ?? null;
-  },
-
-  _phoneBookKeys(address: string): string[] {
-    return [address, ...this._phoneNumberVariants(address), userPart(address)].map(lookupKey);
   },
 
   _abPhotoUsable(photo: string | null | undefined): boolean {
@@ -67,3 +64,7 @@ export const phoneBookPictures = operations({
     return phone.device.os === 'ios' ? phone.files.caches : null;
   },
 });
+
+function phoneBookKeys(root: Nuvra, address: string): string[] {
+  return [address, ...root._phoneNumberVariants(address), userPart(address)].map(lookupKey);
+}

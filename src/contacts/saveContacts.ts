@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
@@ -55,7 +56,7 @@ export const savingContacts = operations({
     this.setState(({ selectedContact }) => (selectedContact?.id === contact.id ? { selectedContact: contact } : null));
     this._tellNativeUnread(contact, origin);
     noteStored(contact);
-    const isNew = row === null && (await this._insertContact(contact, account));
+    const isNew = row === null && (await insertContact(this, contact, account));
     if (account !== this.state.accountId) return false;
     if (isNew) this._contactStored(contact, origin, true);
     else if (!(await this.updateNuvraContact(contact, origin))) return false;
@@ -91,12 +92,6 @@ export const savingContacts = operations({
     return row?.['contact_id'] === contact.id ? row : null;
   },
 
-  /** False when somebody else has just inserted it. */
-  async _insertContact(contact: Contact, account: string): Promise<boolean> {
-    const { rowsAffected } = await this.ExecuteQuery(INSERT_CONTACT, this._contactValues(contact, account));
-    return rowsAffected > 0;
-  },
-
   /** Changes the row of a contact that is stored already. False when there is none, or the database refuses. */
   async updateNuvraContact(contact: Contact, origin: SaveReason): Promise<boolean> {
     const { accountId } = this.state;
@@ -121,7 +116,7 @@ export const savingContacts = operations({
 
   /** What the state derives from single contacts. */
   _deriveFromContact(contact: Contact): void {
-    if (contact.uri === this.state.accountId) return this._followOwnContact(contact);
+    if (contact.uri === this.state.accountId) return followOwnContact(this, contact);
     this.updateFavorite(contact.uri, contact.tags.includes('favorite'));
     this.updateBlocked(contact.uri, contact.tags.includes('blocked'));
   },
@@ -130,12 +125,6 @@ export const savingContacts = operations({
     if (former === address) return;
     this.updateFavorite(former, false);
     this.updateBlocked(former, false);
-  },
-
-  _followOwnContact(contact: Contact): void {
-    const displayName = ownName(contact);
-    if (displayName) this.setState({ displayName });
-    if (contact.email) this.setState({ email: contact.email });
   },
 
   /** In the background the push service keeps the count. */
@@ -191,6 +180,18 @@ export const savingContacts = operations({
     });
   },
 });
+
+/** False when somebody else has just inserted it. */
+async function insertContact(root: Nuvra, contact: Contact, account: string): Promise<boolean> {
+  const { rowsAffected } = await root.ExecuteQuery(INSERT_CONTACT, root._contactValues(contact, account));
+  return rowsAffected > 0;
+}
+
+function followOwnContact(root: Nuvra, contact: Contact): void {
+  const displayName = ownName(contact);
+  if (displayName) root.setState({ displayName });
+  if (contact.email) root.setState({ email: contact.email });
+}
 
 function notSaved(reason: string, address: string, origin: SaveReason): false {
   timestampedLog('[contacts] not saved,', reason, address, origin);

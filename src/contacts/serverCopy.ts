@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import { groupIsShared, isPurgeGroup, localContactUris } from '../foundation/uriRules';
@@ -10,7 +11,7 @@ export const serverCopies = operations({
     const book = this.state.connection?.addressbook;
     if (!book) return 'no';
     try {
-      const id = this._serverCopyOf(contact, book);
+      const id = serverCopyOf(this, contact, book);
       if (!id) return 'no';
       const change = { kind: 'contact', id };
       const done = await this._abExec(`deleteContact ${id}`, (answer) => book.deleteContact(id, answer), change);
@@ -26,17 +27,17 @@ export const serverCopies = operations({
       return 'failed';
     }
   },
-
-  /** Null when there is none, or when it belongs to another contact that stays. */
-  _serverCopyOf(contact: Contact, { contacts }: AddressBook): string | null {
-    const linked = contacts.some(({ id }) => id === contact.remote_id) ? contact.remote_id : null;
-    const id = linked ?? this._abFindServerContactByUri(contact)?.id ?? null;
-    const heir =
-      id && this.state.allContacts.find((other) => other.id !== contact.id && inherits(other, id, contact.uri));
-    if (heir) timestampedLog('[trash]', contact.uri, 'leaves its server copy to', heir.uri);
-    return heir ? null : id;
-  },
 });
+
+/** Null when there is none, or when it belongs to another contact that stays. */
+function serverCopyOf(root: Nuvra, contact: Contact, { contacts }: AddressBook): string | null {
+  const linked = contacts.some(({ id }) => id === contact.remote_id) ? contact.remote_id : null;
+  const id = linked ?? root._abFindServerContactByUri(contact)?.id ?? null;
+  const heir =
+    id && root.state.allContacts.find((other) => other.id !== contact.id && inherits(other, id, contact.uri));
+  if (heir) timestampedLog('[trash]', contact.uri, 'leaves its server copy to', heir.uri);
+  return heir ? null : id;
+}
 
 /** A contact that took over the address in a merge, and has no server copy of its own, goes on with this one. */
 function inherits(contact: Contact, serverId: string, address: string): boolean {

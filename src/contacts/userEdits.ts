@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import { localContactUris } from '../foundation/uriRules';
@@ -27,22 +28,14 @@ export const userEdits = operations({
     if (contact.localProperties?.autoanswer && !existing?.localProperties?.autoanswer)
       this._replicateAutoAnswer(contact.uri, true);
     if (existing?.remote_id && form.avatarChange && hasSameDetails(existing, contact))
-      return this._changePicture(contact, form.avatarChange);
+      return changePicture(this, contact, form.avatarChange);
     this._protectFromSync(existing, contact);
     if (!existing) await this._reviveAddress(contact.uri);
     const saved = this.saveNuvraContact(contact.uri, contact, existing ? 'editContact' : 'addContact');
     if (!isOwn) void this._abConsolidateExistingUris(contact, saved);
     await saved;
-    if (isOwn) return this._followOwnName(form, ownName, contact);
-    if (form.avatarChange) await this._changePicture(contact, form.avatarChange);
-  },
-
-  async _changePicture(contact: Contact, change: AvatarChange): Promise<void> {
-    try {
-      await this._applyAvatarChange(contact, change);
-    } catch (error) {
-      timestampedLog('[avatar] cannot apply the picture change:', (error as Error).message);
-    }
+    if (isOwn) return followOwnName(this, form, ownName, contact);
+    if (form.avatarChange) await changePicture(this, contact, form.avatarChange);
   },
 
   /** An address belongs to one contact: cards that are left without any go, once this one has what they had. */
@@ -77,12 +70,6 @@ export const userEdits = operations({
     this._abRecordPendingEdit(after.uri, Object.fromEntries(fields.map((field) => [field, after[field]])));
   },
 
-  async _followOwnName({ displayName }: ContactForm, before: string, { id, uri }: Contact): Promise<void> {
-    if (displayName === undefined) return;
-    this.setState({ displayName });
-    if (displayName !== before) await this._cascadeOwnDisplayName(uri, id, displayName);
-  },
-
   /** Older versions have left several contacts at the user's own address. */
   async _cascadeOwnDisplayName(address: string, keptId: string, name: string): Promise<void> {
     const { accountId } = this.state;
@@ -114,6 +101,25 @@ export const userEdits = operations({
     await this.saveNuvraContact(contact.uri, contact, 'videoCallPrefs');
   },
 });
+
+async function changePicture(root: Nuvra, contact: Contact, change: AvatarChange): Promise<void> {
+  try {
+    await root._applyAvatarChange(contact, change);
+  } catch (error) {
+    timestampedLog('[avatar] cannot apply the picture change:', (error as Error).message);
+  }
+}
+
+async function followOwnName(
+  root: Nuvra,
+  { displayName }: ContactForm,
+  before: string,
+  { id, uri }: Contact,
+): Promise<void> {
+  if (displayName === undefined) return;
+  root.setState({ displayName });
+  if (displayName !== before) await root._cascadeOwnDisplayName(uri, id, displayName);
+}
 
 /** Then only the picture is new: a contact that was written again with it would undo what other devices have changed. */
 function hasSameDetails(one: Contact, other: Contact): boolean {

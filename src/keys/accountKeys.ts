@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { showThemedAlert } from '../core/ui/themedAlert';
 import { timestampedLog } from '../foundation/log';
@@ -19,7 +20,7 @@ export const accountKeys = operations({
    */
   async generateKeysIfNecessary(): Promise<void> {
     const { accountId, keyStatus } = this.state;
-    if (!this._areKeysRead(accountId) || keyStatus.existsLocal === undefined) return;
+    if (!areKeysRead(this, accountId) || keyStatus.existsLocal === undefined) return;
     const work = this._keyWork;
     if (work.account === accountId && work.running > 0) {
       work.isDecisionDue = true;
@@ -31,11 +32,6 @@ export const accountKeys = operations({
     } catch (error) {
       timestampedLog('[keys] no decision:', (error as Error).message);
     }
-  },
-
-  /** Before that, a new pair could take the place of one that lies on the phone. */
-  _areKeysRead(account: string): boolean {
-    return account !== '' && this._keysLoadedForAccount === account && this._isSignedIn(account);
   },
 
   /** A decision in the middle of this work would judge a state between two steps. */
@@ -115,7 +111,7 @@ export const accountKeys = operations({
   /** With `force` the new pair takes the place of one that is there. */
   async generateKeys(force = false): Promise<void> {
     const { accountId, generatingKey, keys, password } = this.state;
-    if (!this._areKeysRead(accountId) || generatingKey || (keys?.private && !force)) return;
+    if (!areKeysRead(this, accountId) || generatingKey || (keys?.private && !force)) return;
     const session = this._session;
     this.setState({ generatingKey: true });
     let isDone = false;
@@ -123,19 +119,14 @@ export const accountKeys = operations({
       const made = await phone.pgp.generate(accountId);
       // In advance: whoever closes the app after the key is published must not leave the next phone without it.
       const sealed = password ? await sealKeys(made, password).catch(() => undefined) : undefined;
-      const isWanted = force || (await this._isWithoutKeys());
-      if (isWanted && this._areKeysRead(accountId)) isDone = await this._adoptKeys(made, 'generated', sealed);
+      const isWanted = force || (await isWithoutKeys(this));
+      if (isWanted && areKeysRead(this, accountId)) isDone = await this._adoptKeys(made, 'generated', sealed);
     } catch (error) {
       timestampedLog('[keys] no pair was made:', (error as Error).message);
     }
     if (!session.lasts) return;
     this.setState({ generatingKey: false });
     if (force) this.postSystemNotification(isDone ? 'New private key generated' : 'Cannot generate private key');
-  },
-
-  /** Making a pair takes seconds: meanwhile one may have come, here or on another new phone. */
-  async _isWithoutKeys(): Promise<boolean> {
-    return (await this._askForPublishedKey()) === null && !this.state.keys?.private;
   },
 
   /** The common end of making, importing and restoring a pair. Answers whether it is the account's now. */
@@ -171,6 +162,16 @@ export const accountKeys = operations({
     ]);
   },
 });
+
+/** Before that, a new pair could take the place of one that lies on the phone. */
+function areKeysRead(root: Nuvra, account: string): boolean {
+  return account !== '' && root._keysLoadedForAccount === account && root._isSignedIn(account);
+}
+
+/** Making a pair takes seconds: meanwhile one may have come, here or on another new phone. */
+async function isWithoutKeys(root: Nuvra): Promise<boolean> {
+  return (await root._askForPublishedKey()) === null && !root.state.keys?.private;
+}
 
 const logEscrowFailure = (error: Error): void =>
   timestampedLog('[keys] the private key on the server was not looked after:', error.message);

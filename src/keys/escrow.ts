@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { DEVICE_NAME } from '../foundation/deviceTexts';
 import { timestampedLog } from '../foundation/log';
@@ -132,22 +133,11 @@ export const keyEscrow = operations({
     const { escrow } = this._keyStoreGet();
     const own = this.state.keys!.public;
     if (!escrow.keys) return true;
-    if (sameKey(escrow.keys.public, own)) return options.force || !(await this._isGoodEscrow(escrow, password));
+    if (sameKey(escrow.keys.public, own)) return options.force || !(await isGoodEscrow(this, escrow, password));
     if (options.replaceEscrow) return true;
     // What is published decides which of the two is outdated.
     const published = await this._askForPublishedKey();
     return this._isSignedIn(account) && published !== null && sameKey(published, own);
-  },
-
-  /** One that can't be opened was left there under an old password. */
-  async _isGoodEscrow({ keys, isNews }: Escrow, password: string): Promise<boolean> {
-    const signature = this._escrowSignature(password);
-    if (this._abEscrowVerifiedSig === signature) return true;
-    const opens = (await openSealedKeys(keys!, password)) !== null;
-    if (opens) this._abEscrowVerifiedSig = signature;
-    else timestampedLog('[keys] the private key on the server has another password', isNews ? 'since now' : '');
-    // Two phones with different passwords would overwrite each other for ever.
-    return opens || isNews;
   },
 
   /** Names one attempt to open it: this copy, this phone's key, this password. */
@@ -167,3 +157,14 @@ export const keyEscrow = operations({
     return key;
   },
 });
+
+/** One that can't be opened was left there under an old password. */
+async function isGoodEscrow(root: Nuvra, { keys, isNews }: Escrow, password: string): Promise<boolean> {
+  const signature = root._escrowSignature(password);
+  if (root._abEscrowVerifiedSig === signature) return true;
+  const opens = (await openSealedKeys(keys!, password)) !== null;
+  if (opens) root._abEscrowVerifiedSig = signature;
+  else timestampedLog('[keys] the private key on the server has another password', isNews ? 'since now' : '');
+  // Two phones with different passwords would overwrite each other for ever.
+  return opens || isNews;
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { KEY_IMPORTED, PRIVATE_KEY } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
@@ -18,34 +19,15 @@ export const keyTransfer = operations({
     try {
       const text = writeSealedKeys(await sealKeys(keys, code));
       if (!session.lasts) return false;
-      if (byEmail) await this._shareKeyFile(accountId, text);
+      if (byEmail) await shareKeyFile(accountId, text);
       // Whoever reads the journal could try all codes: both phones are at hand, so it need not stay there.
-      else await this._sendToOwnPhones(PRIVATE_KEY, text, { skipJournal: true });
+      else await sendToOwnPhones(this, PRIVATE_KEY, text, { skipJournal: true });
       return true;
     } catch (error) {
       const { message } = error as Error;
       if (message !== 'User did not share') timestampedLog('[keys] private key not exported:', message);
       return false;
     }
-  },
-
-  async _shareKeyFile(account: string, text: string): Promise<void> {
-    const { files, sharing } = phone;
-    const filename = `private-key-${pathSegment(account)}.asc`;
-    const path = `${files.caches}/${filename}`;
-    try {
-      await files.writeText(path, text);
-      await sharing.share({ subject: 'Private key', url: `file://${path}`, type: 'application/pgp-keys', filename });
-    } finally {
-      await files.remove(path).catch(() => undefined);
-    }
-  },
-
-  async _sendToOwnPhones(contentType: string, text: string, options: { skipJournal?: boolean } = {}): Promise<void> {
-    const { account, accountId } = this.state;
-    if (!account || !this.canSend()) throw new Error('Not connected to the server');
-    const about = { id: phone.crypto.uuid(), timestamp: new Date(), ...options };
-    await serverAnswer((answered) => account.sendMessage(accountId, text, contentType, about, answered));
   },
 
   /** From another phone of the user. */
@@ -75,23 +57,16 @@ export const keyTransfer = operations({
     const keys = offered && (await openSealedKeys(offered, code || password));
     // Closed while the key is being opened, nothing is imported.
     if (!session.lasts || this.state.privateKey !== privateKey) return;
-    if (!keys) return this._tellImport('Incorrect code');
+    if (!keys) return tellImport(this, 'Incorrect code');
     const isStored = await this._adoptKeys(keys, 'imported');
     if (!session.lasts) return;
-    if (!isStored) return this._tellImport('The private key could not be stored');
-    this._tellImport('Private key imported', true);
+    if (!isStored) return tellImport(this, 'The private key could not be stored');
+    tellImport(this, 'Private key imported', true);
     try {
-      await this._sendToOwnPhones(KEY_IMPORTED, 'Private key imported on another device');
+      await sendToOwnPhones(this, KEY_IMPORTED, 'Private key imported on another device');
     } catch (error) {
       timestampedLog('[keys] the other devices do not know of the import:', (error as Error).message);
     }
-  },
-
-  /** Only whoever still looks at the dialog: it opens the next time without old news. */
-  _tellImport(privateKeyImportStatus: string, privateKeyImportSuccess = false): void {
-    this.setState(({ showImportPrivateKeyModal }) =>
-      showImportPrivateKeyModal ? { privateKeyImportStatus, privateKeyImportSuccess } : null,
-    );
   },
 
   async restorePrivateKey(keys: AccountKeys): Promise<void> {
@@ -99,3 +74,34 @@ export const keyTransfer = operations({
     this.postSystemNotification(isStored ? 'Private key restored' : 'Cannot restore private key');
   },
 });
+
+async function shareKeyFile(account: string, text: string): Promise<void> {
+  const { files, sharing } = phone;
+  const filename = `private-key-${pathSegment(account)}.asc`;
+  const path = `${files.caches}/${filename}`;
+  try {
+    await files.writeText(path, text);
+    await sharing.share({ subject: 'Private key', url: `file://${path}`, type: 'application/pgp-keys', filename });
+  } finally {
+    await files.remove(path).catch(() => undefined);
+  }
+}
+
+async function sendToOwnPhones(
+  root: Nuvra,
+  contentType: string,
+  text: string,
+  options: { skipJournal?: boolean } = {},
+): Promise<void> {
+  const { account, accountId } = root.state;
+  if (!account || !root.canSend()) throw new Error('Not connected to the server');
+  const about = { id: phone.crypto.uuid(), timestamp: new Date(), ...options };
+  await serverAnswer((answered) => account.sendMessage(accountId, text, contentType, about, answered));
+}
+
+/** Only whoever still looks at the dialog: it opens the next time without old news. */
+function tellImport(root: Nuvra, privateKeyImportStatus: string, privateKeyImportSuccess = false): void {
+  root.setState(({ showImportPrivateKeyModal }) =>
+    showImportPrivateKeyModal ? { privateKeyImportStatus, privateKeyImportSuccess } : null,
+  );
+}

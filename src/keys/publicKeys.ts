@@ -1,6 +1,7 @@
 import type { Contact } from '../contacts/contact';
 import { isSameAddress } from '../contacts/conversationRows';
 import type { SaveReason } from '../contacts/saveReasons';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { ANONYMOUS_URI, isAnonymous, isPhoneNumber, normalizeAnonymousUri } from '../foundation/addresses';
 import { userPart } from '../foundation/addressParts';
@@ -111,7 +112,7 @@ export const publicKeys = operations({
     if (known.length === 0) return this._takeStrangersKey(address, key, origin, arrival);
     // Each address may have another one, and a contact keeps that of the main one.
     const owners = known.filter(({ uri }) => isSamePeer(uri, address));
-    await this._giveKey(owners, key, origin);
+    await giveKey(this, owners, key, origin);
     return owners.length > 0;
   },
 
@@ -119,21 +120,6 @@ export const publicKeys = operations({
   _takeOwnPublicKey(key: string): void {
     if (this.state.account) this._publishedKeyFound(this.state.account, key);
     void this._giveOwnContactKey('savePublicKey');
-  },
-
-  async _giveKey(contacts: Contact[], key: string, origin: SaveReason): Promise<void> {
-    const others = contacts.filter(({ publicKey }) => !sameKey(publicKey ?? '', key));
-    await this._changeKey(others, key, origin);
-  },
-
-  /** All at once: after the first, another account may be signed in. */
-  async _changeKey(contacts: Contact[], publicKey: string | null, origin: SaveReason): Promise<void> {
-    await Promise.all(
-      contacts.map((contact) => {
-        contact.publicKey = publicKey;
-        return this.saveNuvraContact(contact.uri, contact, origin);
-      }),
-    );
   },
 
   /** False when it is dropped. */
@@ -149,7 +135,7 @@ export const publicKeys = operations({
       return true;
     }
     const contact = this.newContact(address, null, { src: origin });
-    if (contact) await this._giveKey([contact], key, origin);
+    if (contact) await giveKey(this, [contact], key, origin);
     return contact !== null;
   },
 
@@ -159,9 +145,29 @@ export const publicKeys = operations({
     const address = plain.includes('@') || isPhoneNumber(plain) ? plain : `${plain}@${this.state.defaultDomain}`;
     this.sentPublicKeyUris.delete(address);
     this._forgetLookup(address);
-    await this._changeKey(this.lookupContacts(address), null, 'deletePublicKey');
+    await changeKey(this, this.lookupContacts(address), null, 'deletePublicKey');
   },
 });
+
+async function giveKey(root: Nuvra, contacts: Contact[], key: string, origin: SaveReason): Promise<void> {
+  const others = contacts.filter(({ publicKey }) => !sameKey(publicKey ?? '', key));
+  await changeKey(root, others, key, origin);
+}
+
+/** All at once: after the first, another account may be signed in. */
+async function changeKey(
+  root: Nuvra,
+  contacts: Contact[],
+  publicKey: string | null,
+  origin: SaveReason,
+): Promise<void> {
+  await Promise.all(
+    contacts.map((contact) => {
+      contact.publicKey = publicKey;
+      return root.saveNuvraContact(contact.uri, contact, origin);
+    }),
+  );
+}
 
 /** One key and nothing else: an unusable one would make every later message to its owner fail. */
 async function readPublicKey(text: string): Promise<string | null> {

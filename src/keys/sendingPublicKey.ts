@@ -1,4 +1,5 @@
 import { isSameAddress } from '../contacts/conversationRows';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { isConferenceUri, isPhoneNumber } from '../foundation/addresses';
 import { domainOf } from '../foundation/addressParts';
@@ -12,7 +13,7 @@ export const sendingPublicKey = operations({
   /** To the own address it is published; with `force`, also in place of another one. */
   async sendPublicKey(address?: string, force = false): Promise<void> {
     if (!address || isSameAddress(address, this.state.accountId)) await this._publishKey(force);
-    else await this._sendKeyTo(address);
+    else await sendKeyTo(this, address);
   },
 
   async sendPublicKeyToUri(address: string): Promise<void> {
@@ -43,19 +44,6 @@ export const sendingPublicKey = operations({
     this.setState({ keyDifferentOnServer: false });
   },
 
-  /** Answers whether the server has taken it. */
-  async _sendKeyTo(address: string): Promise<boolean> {
-    try {
-      // Sealed for this phone's key, nothing could be read on the account's other phones.
-      if (this.state.keyDifferentOnServer) throw new Error('another one is published');
-      await this._handOverKey(address);
-      return true;
-    } catch (error) {
-      timestampedLog('[keys] public key not sent to', address, (error as Error).message);
-      return false;
-    }
-  },
-
   async _handOverKey(address: string): Promise<void> {
     const { account, keys } = this.state;
     if (!account || !this.canSend()) throw new Error('not connected');
@@ -78,6 +66,19 @@ export const sendingPublicKey = operations({
     const marks = this.sentPublicKeyUris;
     if (!this._isAtOtherServer(address) || marks.has(address)) return;
     marks.add(address);
-    if (!(await this._sendKeyTo(address))) marks.delete(address);
+    if (!(await sendKeyTo(this, address))) marks.delete(address);
   },
 });
+
+/** Answers whether the server has taken it. */
+async function sendKeyTo(root: Nuvra, address: string): Promise<boolean> {
+  try {
+    // Sealed for this phone's key, nothing could be read on the account's other phones.
+    if (root.state.keyDifferentOnServer) throw new Error('another one is published');
+    await root._handOverKey(address);
+    return true;
+  } catch (error) {
+    timestampedLog('[keys] public key not sent to', address, (error as Error).message);
+    return false;
+  }
+}

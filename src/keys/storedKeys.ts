@@ -1,4 +1,5 @@
 import type { SaveReason } from '../contacts/saveReasons';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { jsonStore } from '../foundation/jsonStore';
@@ -19,7 +20,7 @@ export const storedKeys = operations({
     const { accountId } = this.state;
     const session = this._session;
     try {
-      await this._archiveReplacedKeys(accountId, keys);
+      await archiveReplacedKeys(this, accountId, keys);
       const hidden = await phone.secrets.protect(keys.private);
       const { rowsAffected } = await this.ExecuteQuery(
         'update accounts set public_key = ?, private_key = ? where account = ?',
@@ -31,23 +32,12 @@ export const storedKeys = operations({
       return false;
     }
     timestampedLog('[keys] stored:', source, pgpKeyIds(keys.public)[0]?.keyId);
-    await this._noteNewKeys(accountId, keys, source);
+    await noteNewKeys(this, accountId, keys, source);
     if (!session.lasts) return true;
     this._useKeys(keys);
     // What arrived before a key that others write to is still in the journal.
     if (source !== 'generated' && this.canSend()) this._requestRegisteredJournalSync();
     return true;
-  },
-
-  async _archiveReplacedKeys(account: string, { private: next }: AccountKeys): Promise<void> {
-    const [row] = rowsOf(
-      await this.ExecuteQuery('select public_key, private_key from accounts where account = ?', [account]),
-    );
-    const old: AccountKeys = {
-      public: String(row?.['public_key'] ?? ''),
-      private: await phone.secrets.reveal(String(row?.['private_key'] ?? '')),
-    };
-    if (old.private && !sameKey(old.private, next)) await this._archiveKeys(account, old);
   },
 
   async _isArchived(account: string, publicKey: string): Promise<boolean> {
@@ -62,18 +52,6 @@ export const storedKeys = operations({
     const name = ids?.keyId ?? phone.crypto.sha256(keys.private).slice(0, 16);
     await jsonStore.set(archivePrefix(account) + name, { ...keys, at: new Date().toISOString() });
     this._formerKeys = null;
-  },
-
-  /** The pair is stored by now: what fails here does not undo that. */
-  async _noteNewKeys(account: string, keys: AccountKeys, source: KeySource): Promise<void> {
-    const fingerprint = pgpKeyIds(keys.public)[0]?.fingerprint ?? '';
-    try {
-      await jsonStore.set(infoKey(account), { source, fingerprint, at: new Date().toISOString() });
-      // What could not be opened before may open now.
-      await this.ExecuteQuery('update messages set encrypted = 1 where account = ? and encrypted = 3', [account]);
-    } catch (error) {
-      timestampedLog('[keys] messages for the new key not marked:', (error as Error).message);
-    }
   },
 
   /** Whoever publishes the key next must find the new one in the state. */
@@ -99,3 +77,26 @@ export const storedKeys = operations({
     await this.saveNuvraContact(contact.uri, contact, origin);
   },
 });
+
+async function archiveReplacedKeys(root: Nuvra, account: string, { private: next }: AccountKeys): Promise<void> {
+  const [row] = rowsOf(
+    await root.ExecuteQuery('select public_key, private_key from accounts where account = ?', [account]),
+  );
+  const old: AccountKeys = {
+    public: String(row?.['public_key'] ?? ''),
+    private: await phone.secrets.reveal(String(row?.['private_key'] ?? '')),
+  };
+  if (old.private && !sameKey(old.private, next)) await root._archiveKeys(account, old);
+}
+
+/** The pair is stored by now: what fails here does not undo that. */
+async function noteNewKeys(root: Nuvra, account: string, keys: AccountKeys, source: KeySource): Promise<void> {
+  const fingerprint = pgpKeyIds(keys.public)[0]?.fingerprint ?? '';
+  try {
+    await jsonStore.set(infoKey(account), { source, fingerprint, at: new Date().toISOString() });
+    // What could not be opened before may open now.
+    await root.ExecuteQuery('update messages set encrypted = 1 where account = ? and encrypted = 3', [account]);
+  } catch (error) {
+    timestampedLog('[keys] messages for the new key not marked:', (error as Error).message);
+  }
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { phone } from '../platform/phone';
@@ -9,7 +10,7 @@ const DATABASE_WITHIN_MS = 2000;
 export const firstGlance = operations({
   async _fastLoadInitialMessages(address: string, count = 20): Promise<void> {
     if (!address || !(await this._waitUntil(() => this.db !== null, DATABASE_WITHIN_MS))) return;
-    const reader = await this._activeReader();
+    const reader = await activeReader(this);
     if (!reader) return;
     const conversation = { account: reader.account, addresses: this._addressesOf(address) };
     const page = await this._readPage(conversation, {}, count);
@@ -20,20 +21,20 @@ export const firstGlance = operations({
     this._nativeResetUnread(address);
     if (reader.privateKey) await this._openTexts(address, page.sealed, reader);
   },
-
-  /** Of the account that is signed in, or is about to be. */
-  async _activeReader(): Promise<Reader | null> {
-    const [row] = rowsOf(
-      await this.ExecuteQuery(
-        `select account, private_key from accounts where account = ?1 or (?1 = '' and active = 1)
-         order by last_active_timestamp desc limit 1`,
-        [this.state.accountId],
-      ),
-    );
-    if (!row) return null;
-    return {
-      account: String(row['account']),
-      privateKey: await phone.secrets.reveal(String(row['private_key'] ?? '')),
-    };
-  },
 });
+
+/** Of the account that is signed in, or is about to be. */
+async function activeReader(root: Nuvra): Promise<Reader | null> {
+  const [row] = rowsOf(
+    await root.ExecuteQuery(
+      `select account, private_key from accounts where account = ?1 or (?1 = '' and active = 1)
+       order by last_active_timestamp desc limit 1`,
+      [root.state.accountId],
+    ),
+  );
+  if (!row) return null;
+  return {
+    account: String(row['account']),
+    privateKey: await phone.secrets.reveal(String(row['private_key'] ?? '')),
+  };
+}

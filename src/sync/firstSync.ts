@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { USER_AGENT } from '../foundation/deviceTexts';
 import { timestampedLog } from '../foundation/log';
@@ -13,19 +14,8 @@ export const firstSync = operations({
       this._maybeTriggerPushPermissionAfterKeys('post-journal-sync');
     }
     // A downloaded configuration brings the contacts for test calls itself.
-    if (!(await this._downloadTestNumbers())) this.createTestNumbers();
+    if (!(await downloadTestNumbers(this))) this.createTestNumbers();
     await this._sendActivationNote();
-  },
-
-  async _downloadTestNumbers(): Promise<boolean> {
-    const { testNumbers, configurationUrl, defaultDomain } = this.state;
-    if (testNumbers?.length || !configurationUrl || !defaultDomain) return false;
-    try {
-      return !!(await this.downloadNuvraConfiguration(defaultDomain, configurationUrl));
-    } catch (error) {
-      timestampedLog('[server] the configuration could not be downloaded:', (error as Error).message);
-      return false;
-    }
   },
 
   /** Under the device's id. A new account has its first sync twice: sent again, the note would go above all chats. */
@@ -43,3 +33,14 @@ export const firstSync = operations({
     });
   },
 });
+
+async function downloadTestNumbers(root: Nuvra): Promise<boolean> {
+  const { testNumbers, configurationUrl, defaultDomain } = root.state;
+  if (testNumbers?.length || !configurationUrl || !defaultDomain) return false;
+  try {
+    return !!(await root.downloadNuvraConfiguration(defaultDomain, configurationUrl));
+  } catch (error) {
+    timestampedLog('[server] the configuration could not be downloaded:', (error as Error).message);
+    return false;
+  }
+}

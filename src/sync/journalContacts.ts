@@ -1,4 +1,5 @@
 import type { Contact } from '../contacts/contact';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { rowDate } from '../messaging/messageRows';
@@ -16,12 +17,15 @@ export const journalContacts = operations({
       else byPeer.set(one.peer, [one]);
     }
     for (const [peer, messages] of byPeer) if (messages.some(({ isOwn }) => !isOwn)) this._forgetPushedMessage(peer);
-    await Promise.all([...byPeer].map(([peer, messages]) => this._welcomeBack(peer, messages)));
+    await Promise.all([...byPeer].map(([peer, messages]) => welcomeBack(this, peer, messages)));
     if (!this._isSignedIn(account)) return;
     const told = [...byPeer.values()].flatMap((messages) =>
       messages[0]!.contacts().map((contact) => ({ contact, messages })),
     );
-    const lastSeen = await this._datesOf(told.map(({ contact }) => contact.lastMessageId));
+    const lastSeen = await datesOf(
+      this,
+      told.map(({ contact }) => contact.lastMessageId),
+    );
     if (!this._isSignedIn(account)) return;
     for (const { contact, messages } of told) {
       const known = lastSeen.get(contact.lastMessageId ?? '') ?? new Date(0);
@@ -30,23 +34,6 @@ export const journalContacts = operations({
     }
     const contacts = [...new Set(told.map(({ contact }) => contact))];
     await Promise.all(contacts.map((contact) => this._saveFromJournal(account, contact)));
-  },
-
-  /** Who was deleted and has written since is back, as if the message had come live. */
-  async _welcomeBack(peer: string, messages: News[]): Promise<void> {
-    const written = messages.filter(({ revives }) => revives);
-    if (written.length === 0) return;
-    const time = newestOf(written).timestamp.getTime();
-    await this._reviveDeletedContactForActivity(peer, time, 'message (journal)', { skipTombstone: true });
-  },
-
-  async _datesOf(ids: (string | null | undefined)[]): Promise<Map<string, Date>> {
-    const result = await this.ExecuteQuery(
-      `select msg_id, timestamp, unix_timestamp from messages
-       where account = ? and msg_id in (select value from json_each(?))`,
-      [this.state.accountId, JSON.stringify(ids.filter(Boolean))],
-    );
-    return new Map(rowsOf(result).map((row) => [String(row['msg_id']), rowDate(row)]));
   },
 
   /** A picture that has come live shows the text before it, and that may have been missed. */
@@ -82,6 +69,23 @@ export const journalContacts = operations({
     }
   },
 });
+
+/** Who was deleted and has written since is back, as if the message had come live. */
+async function welcomeBack(root: Nuvra, peer: string, messages: News[]): Promise<void> {
+  const written = messages.filter(({ revives }) => revives);
+  if (written.length === 0) return;
+  const time = newestOf(written).timestamp.getTime();
+  await root._reviveDeletedContactForActivity(peer, time, 'message (journal)', { skipTombstone: true });
+}
+
+async function datesOf(root: Nuvra, ids: (string | null | undefined)[]): Promise<Map<string, Date>> {
+  const result = await root.ExecuteQuery(
+    `select msg_id, timestamp, unix_timestamp from messages
+     where account = ? and msg_id in (select value from json_each(?))`,
+    [root.state.accountId, JSON.stringify(ids.filter(Boolean))],
+  );
+  return new Map(rowsOf(result).map((row) => [String(row['msg_id']), rowDate(row)]));
+}
 
 const newestOf = (news: readonly News[]): News =>
   news.reduce((one, next) => (next.timestamp < one.timestamp ? one : next));

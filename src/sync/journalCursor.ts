@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import { dateOrNow } from '../messaging/messageRows';
@@ -28,7 +29,8 @@ export const journalCursor = operations({
       timestampedLog(`[journal] the cursor stays: ${id} of ${at.toISOString()} is older`);
       return;
     }
-    const stored = await this._writeCursor(
+    const stored = await writeCursor(
+      this,
       'update accounts set last_sync_id = ?, last_sync_timestamp = ? where account = ?',
       [id, JSON.stringify(at), accountId],
     );
@@ -39,17 +41,17 @@ export const journalCursor = operations({
 
   async _forgetCursor(): Promise<void> {
     const { accountId } = this.state;
-    const stored = await this._writeCursor('update accounts set last_sync_id = null where account = ?', [accountId]);
+    const stored = await writeCursor(this, 'update accounts set last_sync_id = null where account = ?', [accountId]);
     if (stored && this.state.accountId === accountId) this.setState({ lastSyncId: null });
   },
-
-  async _writeCursor(text: string, values: string[]): Promise<boolean> {
-    try {
-      await this.ExecuteQuery(text, values);
-      return true;
-    } catch (error) {
-      timestampedLog('[journal] the cursor was not stored:', (error as Error).message);
-      return false;
-    }
-  },
 });
+
+async function writeCursor(root: Nuvra, text: string, values: string[]): Promise<boolean> {
+  try {
+    await root.ExecuteQuery(text, values);
+    return true;
+  } catch (error) {
+    timestampedLog('[journal] the cursor was not stored:', (error as Error).message);
+    return false;
+  }
+}

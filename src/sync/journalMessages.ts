@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { chunkArray } from '../foundation/chunkArray';
 import { FILE, isText } from '../foundation/contentTypes';
@@ -22,16 +23,16 @@ export interface JournalMessage {
 export const journalMessages = operations({
   /** By the entry that completes each: long texts come in pieces. */
   async _readJournalMessages(replay: Replay, entries: JournalEntry[]): Promise<Map<JournalEntry, JournalMessage>> {
-    const lacking = entries.filter((entry) => this._isWorthReading(replay, entry));
-    const opened = await this._openEntries(lacking);
+    const lacking = entries.filter((entry) => isWorthReading(this, replay, entry));
+    const opened = await openEntries(this, lacking);
     const messages = new Map<JournalEntry, JournalMessage>();
     let isOver = false;
     for (const entry of lacking) {
       const isOwn = this._isOwnAddress(entry.sender.uri);
       const take = (whole: JournalEntry, text: string | null): void => {
         const message = { entry: whole, text, isOwn };
-        if (isOver) void this._storeLateText(replay, message);
-        else if (this._isLacking(replay, whole)) messages.set(entry, message);
+        if (isOver) void storeLateText(this, replay, message);
+        else if (isLacking(this, replay, whole)) messages.set(entry, message);
       };
       const text = opened.get(entry) ?? null;
       const piece = pieceIn(entry, text);
@@ -44,17 +45,6 @@ export const journalMessages = operations({
     return messages;
   },
 
-  /** Some of its pieces never came. */
-  async _storeLateText(replay: Replay, message: JournalMessage): Promise<void> {
-    const news = new Map<string, boolean>();
-    await this._takeJournalMessages({ ...replay, news }, [message]);
-    await this._showNews(news);
-  },
-
-  _isLacking({ isRenewing, stored }: Replay, entry: JournalEntry): boolean {
-    return !stored.get(entry.id) || this._isOwnFile(entry) || (isRenewing && isText(entry.contentType));
-  },
-
   /** How much is stored of each, in bytes; nothing of a text with gaps, which the whole one replaces. */
   async _lookUpStored({ account, stored }: Replay, entries: JournalEntry[]): Promise<void> {
     const result = await this.ExecuteQuery(
@@ -64,32 +54,43 @@ export const journalMessages = operations({
     );
     for (const { msg_id, size } of rowsOf(result)) stored.set(String(msg_id), Number(size));
   },
-
-  /** Rows without a text are filled, the server's copy of an own file is merged, and pieces of a long text need the first. */
-  _isWorthReading(replay: Replay, entry: JournalEntry): boolean {
-    const size = replay.stored.get(entry.id) ?? 0;
-    // Cleaned HTML may have been longer.
-    const isLong = entry.contentType === 'text/html' || (isText(entry.contentType) && size > CHUNK_THRESHOLD_BYTES);
-    return isLong || this._isLacking(replay, entry);
-  },
-
-  _isOwnFile({ contentType, sender }: JournalEntry): boolean {
-    return contentType === FILE && this._isOwnAddress(sender.uri);
-  },
-
-  /** Without a key, or with another one, they are kept sealed. */
-  async _openEntries(entries: JournalEntry[]): Promise<Map<JournalEntry, string>> {
-    const texts = new Map<JournalEntry, string>();
-    const { accountId, keys } = this.state;
-    if (!keys?.private) return texts;
-    const open = async (entry: JournalEntry): Promise<void> => {
-      try {
-        texts.set(entry, await this._openText(entry.content, accountId, keys.private));
-      } catch (error) {
-        timestampedLog('[journal]', entry.id, 'stays closed:', (error as Error).message);
-      }
-    };
-    for (const some of chunkArray(entries.filter(isToOpen), DECRYPTED_AT_ONCE)) await Promise.all(some.map(open));
-    return texts;
-  },
 });
+
+/** Some of its pieces never came. */
+async function storeLateText(root: Nuvra, replay: Replay, message: JournalMessage): Promise<void> {
+  const news = new Map<string, boolean>();
+  await root._takeJournalMessages({ ...replay, news }, [message]);
+  await root._showNews(news);
+}
+
+function isLacking(root: Nuvra, { isRenewing, stored }: Replay, entry: JournalEntry): boolean {
+  return !stored.get(entry.id) || isOwnFile(root, entry) || (isRenewing && isText(entry.contentType));
+}
+
+/** Rows without a text are filled, the server's copy of an own file is merged, and pieces of a long text need the first. */
+function isWorthReading(root: Nuvra, replay: Replay, entry: JournalEntry): boolean {
+  const size = replay.stored.get(entry.id) ?? 0;
+  // Cleaned HTML may have been longer.
+  const isLong = entry.contentType === 'text/html' || (isText(entry.contentType) && size > CHUNK_THRESHOLD_BYTES);
+  return isLong || isLacking(root, replay, entry);
+}
+
+function isOwnFile(root: Nuvra, { contentType, sender }: JournalEntry): boolean {
+  return contentType === FILE && root._isOwnAddress(sender.uri);
+}
+
+/** Without a key, or with another one, they are kept sealed. */
+async function openEntries(root: Nuvra, entries: JournalEntry[]): Promise<Map<JournalEntry, string>> {
+  const texts = new Map<JournalEntry, string>();
+  const { accountId, keys } = root.state;
+  if (!keys?.private) return texts;
+  const open = async (entry: JournalEntry): Promise<void> => {
+    try {
+      texts.set(entry, await root._openText(entry.content, accountId, keys.private));
+    } catch (error) {
+      timestampedLog('[journal]', entry.id, 'stays closed:', (error as Error).message);
+    }
+  };
+  for (const some of chunkArray(entries.filter(isToOpen), DECRYPTED_AT_ONCE)) await Promise.all(some.map(open));
+  return texts;
+}

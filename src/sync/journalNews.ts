@@ -1,4 +1,5 @@
 import type { Contact } from '../contacts/contact';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { chunkArray } from '../foundation/chunkArray';
 import { timestampedLog } from '../foundation/log';
@@ -43,11 +44,11 @@ export const journalNews = operations({
   async _takeJournalMessages(replay: Replay, messages: JournalMessage[]): Promise<void> {
     if (messages.length === 0 || !this._isSignedIn(replay.account)) return;
     const found = messages.map((message) => this._newsIn(replay, message)).filter((one) => one !== null);
-    const news = await this._withoutDeleted(replay.account, found);
+    const news = await withoutDeleted(this, replay.account, found);
     if (!this._isSignedIn(replay.account)) return;
     // Contacts first: if the app ends between the two, the page comes again, and what is unread is counted once.
     await this._tellContacts(replay, news);
-    const kept = await this._withoutDeleted(replay.account, news); // the user may have deleted some just now
+    const kept = await withoutDeleted(this, replay.account, news); // the user may have deleted some just now
     if (!this._isSignedIn(replay.account)) return;
     const outcomes = await Promise.all(kept.map((one) => one.store()));
     if (outcomes.includes('failed')) throw new NotStored('The phone can store nothing now');
@@ -57,37 +58,38 @@ export const journalNews = operations({
       replay.news.set(one.peer, isHeard || replay.news.get(one.peer) === true);
       one.follow();
     }
-    void this._tellSenders(
+    void tellSenders(
+      this,
       replay.account,
       stored.map(({ receipt }) => receipt).filter((receipt) => receipt !== null),
     );
   },
-
-  /** What the user has deleted on this phone, alone or with its whole conversation, does not come back. */
-  async _withoutDeleted(account: string, news: News[]): Promise<News[]> {
-    const messages = await deletedMessages.load(account);
-    const conversations = await deletedConversations.load(account);
-    return news.filter(
-      ({ id, peer, time }) => !messages.has(id) && Date.parse(time) > this._removedUntil(conversations, peer),
-    );
-  },
-
-  /** Notes it for all of them at once: one by one, that would keep the database longer than the messages themselves. */
-  async _tellSenders(account: string, receipts: Receipt[]): Promise<void> {
-    const told: string[] = [];
-    const tell = async (receipt: Receipt): Promise<void> => {
-      if (await this.sendDispositionNotification(receipt, 'delivered')) told.push(receipt.id);
-    };
-    for (const some of chunkArray(receipts, TOLD_AT_ONCE)) await Promise.all(some.map(tell));
-    if (told.length === 0) return;
-    try {
-      await this.ExecuteQuery(
-        `update messages set received = iif(disposition_notification like '%display%', 1, 2)
-         where account = ? and msg_id in (select value from json_each(?)) and direction = 'incoming' and received = 0`,
-        [account, JSON.stringify(told)],
-      );
-    } catch (error) {
-      timestampedLog('[journal] receipts were not noted:', (error as Error).message);
-    }
-  },
 });
+
+/** What the user has deleted on this phone, alone or with its whole conversation, does not come back. */
+async function withoutDeleted(root: Nuvra, account: string, news: News[]): Promise<News[]> {
+  const messages = await deletedMessages.load(account);
+  const conversations = await deletedConversations.load(account);
+  return news.filter(
+    ({ id, peer, time }) => !messages.has(id) && Date.parse(time) > root._removedUntil(conversations, peer),
+  );
+}
+
+/** Notes it for all of them at once: one by one, that would keep the database longer than the messages themselves. */
+async function tellSenders(root: Nuvra, account: string, receipts: Receipt[]): Promise<void> {
+  const told: string[] = [];
+  const tell = async (receipt: Receipt): Promise<void> => {
+    if (await root.sendDispositionNotification(receipt, 'delivered')) told.push(receipt.id);
+  };
+  for (const some of chunkArray(receipts, TOLD_AT_ONCE)) await Promise.all(some.map(tell));
+  if (told.length === 0) return;
+  try {
+    await root.ExecuteQuery(
+      `update messages set received = iif(disposition_notification like '%display%', 1, 2)
+       where account = ? and msg_id in (select value from json_each(?)) and direction = 'incoming' and received = 0`,
+      [account, JSON.stringify(told)],
+    );
+  } catch (error) {
+    timestampedLog('[journal] receipts were not noted:', (error as Error).message);
+  }
+}

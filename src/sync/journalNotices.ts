@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import {
   ACCOUNT_DELETE_REQUEST,
@@ -68,18 +69,8 @@ export const journalNotices = operations({
     if (this.isBlockedUri(sender.uri)) return;
     if (contentType === CALL_RECORD) {
       this._handleCallDetailRecord(entry).catch((error: Error) => timestampedLog('[journal]', id, error.message));
-    } else if (contentType === REQUEST && !this._isOwnAddress(sender.uri) && this._isOpenRequest(entry)) {
+    } else if (contentType === REQUEST && !this._isOwnAddress(sender.uri) && isOpenRequest(this, entry)) {
       this._handleNuvraRequest(sender.uri, content, { viaPush: false, messageId: id });
-    }
-  },
-
-  /** The journal repeats requests. */
-  _isOpenRequest({ content, id }: JournalEntry): boolean {
-    try {
-      const { expires } = JSON.parse(content) as { expires?: number | string };
-      return new Date(expires ?? Number.NaN).getTime() > Date.now() && !this._locationEngine.isRequestHandled(id);
-    } catch {
-      return false;
     }
   },
 
@@ -93,3 +84,13 @@ export const journalNotices = operations({
     for (const [sender, key] of newest) await this.savePublicKeySync(sender, key);
   },
 });
+
+/** The journal repeats requests. */
+function isOpenRequest(root: Nuvra, { content, id }: JournalEntry): boolean {
+  try {
+    const { expires } = JSON.parse(content) as { expires?: number | string };
+    return new Date(expires ?? Number.NaN).getTime() > Date.now() && !root._locationEngine.isRequestHandled(id);
+  } catch {
+    return false;
+  }
+}

@@ -1,4 +1,5 @@
 import type { Contact } from '../contacts/contact';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { CONVERSATION_READ } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
@@ -20,19 +21,9 @@ const WRITTEN = `(unix_timestamp, ifnull(timestamp, ''))`;
 
 /** Conversations that the user has read on other devices. */
 export const journalReads = operations({
-  /** By conversation, the latest of these entries that says so. */
-  _readsAmong(entries: readonly JournalEntry[]): Map<string, JournalEntry> {
-    const reads = entries.filter(
-      ({ contentType, sender }) => contentType === CONVERSATION_READ && this._isOwnAddress(sender.uri),
-    );
-    const latest = new Map(reads.map((entry) => [subjectOf(entry).contact, entry]));
-    latest.delete('');
-    return latest;
-  },
-
   /** Known before the messages are stored, so that nobody is told once more that they came. */
   _noteReads({ readUntil }: Replay, entries: readonly JournalEntry[]): void {
-    for (const [contact, { time }] of this._readsAmong(entries))
+    for (const [contact, { time }] of readsAmong(this, entries))
       for (const address of this._addressesOf(contact))
         readUntil.set(address.toLowerCase(), Math.max(Date.parse(time), readUntil.get(address.toLowerCase()) ?? 0));
   },
@@ -46,7 +37,7 @@ export const journalReads = operations({
 
   /** Takes what was stored before out of the unread. */
   async _followReads({ account }: Replay, entries: readonly JournalEntry[]): Promise<void> {
-    for (const [contact, read] of this._readsAmong(entries)) {
+    for (const [contact, read] of readsAmong(this, entries)) {
       if (!this._isSignedIn(account)) return;
       const idsOf = (some: JournalEntry[]): string[] => some.map(({ id }) => id);
       const earlier = idsOf(entries.filter(({ time }) => time <= read.time));
@@ -96,6 +87,16 @@ export const journalReads = operations({
     await this.saveNuvraContact(contact.uri, contact, 'journal');
   },
 });
+
+/** By conversation, the latest of these entries that says so. */
+function readsAmong(root: Nuvra, entries: readonly JournalEntry[]): Map<string, JournalEntry> {
+  const reads = entries.filter(
+    ({ contentType, sender }) => contentType === CONVERSATION_READ && root._isOwnAddress(sender.uri),
+  );
+  const latest = new Map(reads.map((entry) => [subjectOf(entry).contact, entry]));
+  latest.delete('');
+  return latest;
+}
 
 function instant(date: Date): [seconds: number, text: string] {
   const { timestamp, unix_timestamp } = rowTimes(date);

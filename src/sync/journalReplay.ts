@@ -1,4 +1,5 @@
 import type { Contact } from '../contacts/contact';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { JournalEntry } from '../nuvrartc/types';
@@ -43,14 +44,14 @@ export const journalReplay = operations({
     this._journalBulk = true;
     this.setState({ syncConversations: true, syncPercentage: 0 });
     try {
-      const replay = await this._beginReplay(sync);
+      const replay = await beginReplay(this, sync);
       for (const path of pages) {
         const entries = await journalPages.read(path);
-        if (entries.length > 0) sync.isAtEnd = await this._applyEntries(replay, entries);
+        if (entries.length > 0) sync.isAtEnd = await applyEntries(this, replay, entries);
         if (!this._isSignedIn(sync.account)) return;
         await journalPages.remove(path);
         replay.entriesApplied += entries.length;
-        this._showProgress(replay.entriesApplied / sync.entriesFetched);
+        showProgress(this, replay.entriesApplied / sync.entriesFetched);
         await this._yieldToEventLoop();
       }
       await this._endReplay(replay);
@@ -60,43 +61,6 @@ export const journalReplay = operations({
         this.setState({ syncConversations: false, syncPercentage: 100 });
       }
     }
-  },
-
-  _showProgress(part: number): void {
-    this.setState({ syncPercentage: Math.min(100, Math.round(part * 100)) }); // pages of an earlier run come on top
-  },
-
-  async _beginReplay({ account, readUntil, reads }: JournalSync): Promise<Replay> {
-    const replay: Replay = {
-      account,
-      lastRemovals: await removedConversations.load(account),
-      readUntil,
-      stored: new Map(),
-      autoAnswers: new Map(),
-      unfinished: new UnfinishedTexts(),
-      isRenewing: this._renewingMessages,
-      news: new Map(),
-      overtaken: new Set(),
-      entriesApplied: 0,
-    };
-    this._noteReads(replay, reads);
-    return replay;
-  },
-
-  /** An entry that can't be handled is passed over alone: it must not stop those after it, and would at each start. */
-  async _applyEntries(replay: Replay, entries: JournalEntry[]): Promise<boolean> {
-    try {
-      return await this._applyPage(replay, entries);
-    } catch (error) {
-      if (!isFaultOfContent(error)) throw error;
-      if (entries.length === 1) {
-        timestampedLog('[journal]', entries[0]!.id, 'can not be handled:', error.message);
-        return true;
-      }
-    }
-    const middle = Math.ceil(entries.length / 2);
-    await this._applyEntries(replay, entries.slice(0, middle));
-    return this._applyEntries(replay, entries.slice(middle));
   },
 
   /** Answers whether all of it is settled. */
@@ -161,6 +125,43 @@ export const journalReplay = operations({
     this._session.add(() => phone.timers.cancel(this._storageBannerTimeoutId));
   },
 });
+
+function showProgress(root: Nuvra, part: number): void {
+  root.setState({ syncPercentage: Math.min(100, Math.round(part * 100)) }); // pages of an earlier run come on top
+}
+
+async function beginReplay(root: Nuvra, { account, readUntil, reads }: JournalSync): Promise<Replay> {
+  const replay: Replay = {
+    account,
+    lastRemovals: await removedConversations.load(account),
+    readUntil,
+    stored: new Map(),
+    autoAnswers: new Map(),
+    unfinished: new UnfinishedTexts(),
+    isRenewing: root._renewingMessages,
+    news: new Map(),
+    overtaken: new Set(),
+    entriesApplied: 0,
+  };
+  root._noteReads(replay, reads);
+  return replay;
+}
+
+/** An entry that can't be handled is passed over alone: it must not stop those after it, and would at each start. */
+async function applyEntries(root: Nuvra, replay: Replay, entries: JournalEntry[]): Promise<boolean> {
+  try {
+    return await root._applyPage(replay, entries);
+  } catch (error) {
+    if (!isFaultOfContent(error)) throw error;
+    if (entries.length === 1) {
+      timestampedLog('[journal]', entries[0]!.id, 'can not be handled:', error.message);
+      return true;
+    }
+  }
+  const middle = Math.ceil(entries.length / 2);
+  await applyEntries(root, replay, entries.slice(0, middle));
+  return applyEntries(root, replay, entries.slice(middle));
+}
 
 /** What the code can't do with a value fails this way; the database and the files fail otherwise. */
 const isFaultOfContent = (error: unknown): error is Error =>

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { CONVERSATION_READ } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
@@ -89,16 +90,9 @@ export const journalRequests = operations({
       isAtEnd: true,
       stopWaiting: () => undefined,
     };
-    this._awaitPage(this._journalSync);
+    awaitPage(this, this._journalSync);
     this.syncRequested = true;
     this.setState({ journalSyncActive: true });
-  },
-
-  /** A server that falls silent must not hold the app up for ever. */
-  _awaitPage(sync: JournalSync): void {
-    sync.stopWaiting();
-    const silent = { entries: [], more: false, error: 'No page came' };
-    sync.stopWaiting = this._session.after(PAGE_WITHIN_MS, () => void this.syncConversations(silent));
   },
 
   /** Pages are kept one after the other, and applied with the last one. */
@@ -106,7 +100,7 @@ export const journalRequests = operations({
     const sync = this._journalSync;
     if (!sync) return Promise.resolve();
     sync.isAnswered = true;
-    if (page.more) this._awaitPage(sync);
+    if (page.more) awaitPage(this, sync);
     else sync.stopWaiting();
     this._journalTurn = this._journalTurn
       .then(() => this._takePage(sync, page))
@@ -118,30 +112,16 @@ export const journalRequests = operations({
     if (!this._isSignedIn(sync.account)) return;
     try {
       // After one that was lost, the next ones would leave a gap.
-      if (entries.length > 0 && !sync.error) await this._keepPage(sync, entries);
+      if (entries.length > 0 && !sync.error) await keepPage(this, sync, entries);
       if (more) return;
       sync.error ??= error;
       await this._syncConversations(sync);
     } catch (failure) {
       sync.error = (failure as Error).message;
       timestampedLog('[journal] stopped:', sync.error);
-      if (failure instanceof NotStored) this._tellNotStored();
+      if (failure instanceof NotStored) tellNotStored(this);
     }
     if (!more) await this._endSync(sync);
-  },
-
-  async _keepPage(sync: JournalSync, entries: JournalEntry[]): Promise<void> {
-    try {
-      await journalPages.store(sync.account, entries);
-    } catch (error) {
-      throw new NotStored((error as Error).message);
-    }
-    if (!this._isSignedIn(sync.account)) return; // the next account has a cursor of its own
-    sync.lastKept = entries.at(-1)!;
-    const { id, time } = sync.lastKept;
-    sync.entriesFetched += entries.length;
-    sync.reads.push(...entries.filter(({ contentType }) => contentType === CONVERSATION_READ));
-    await this.saveLastSyncId(id, true, time, false, true);
   },
 
   async _endSync(sync: JournalSync): Promise<void> {
@@ -177,9 +157,30 @@ export const journalRequests = operations({
       if (this.state.registrationState === 'registered') this._requestRegisteredJournalSync();
     });
   },
-
-  /** Once, however often it is tried again. */
-  _tellNotStored(): void {
-    if (this._failedSyncs === 0) this.postSystemNotification('Not enough free space');
-  },
 });
+
+/** A server that falls silent must not hold the app up for ever. */
+function awaitPage(root: Nuvra, sync: JournalSync): void {
+  sync.stopWaiting();
+  const silent = { entries: [], more: false, error: 'No page came' };
+  sync.stopWaiting = root._session.after(PAGE_WITHIN_MS, () => void root.syncConversations(silent));
+}
+
+async function keepPage(root: Nuvra, sync: JournalSync, entries: JournalEntry[]): Promise<void> {
+  try {
+    await journalPages.store(sync.account, entries);
+  } catch (error) {
+    throw new NotStored((error as Error).message);
+  }
+  if (!root._isSignedIn(sync.account)) return; // the next account has a cursor of its own
+  sync.lastKept = entries.at(-1)!;
+  const { id, time } = sync.lastKept;
+  sync.entriesFetched += entries.length;
+  sync.reads.push(...entries.filter(({ contentType }) => contentType === CONVERSATION_READ));
+  await root.saveLastSyncId(id, true, time, false, true);
+}
+
+/** Once, however often it is tried again. */
+function tellNotStored(root: Nuvra): void {
+  if (root._failedSyncs === 0) root.postSystemNotification('Not enough free space');
+}

@@ -1,4 +1,5 @@
 import { isSameAddress } from '../contacts/conversationRows';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { jsonStore } from '../foundation/jsonStore';
 import { timestampedLog } from '../foundation/log';
@@ -26,7 +27,7 @@ export const outgoingJournal = operations({
     const named = subjects.filter(({ id }) => id);
     if (named.length === 0 || !accountId) return;
     const now = new Date();
-    if (action === 'readConversation') for (const { id } of named) this._forgetReadMarks(id);
+    if (action === 'readConversation') for (const { id } of named) forgetReadMarks(this, id);
     for (const { data, id } of named)
       this.outgoingJournalEntries[phone.crypto.uuid()] = {
         id,
@@ -106,14 +107,6 @@ export const outgoingJournal = operations({
     return isTaken;
   },
 
-  /** One is enough for each conversation. */
-  _forgetReadMarks(address: string): void {
-    const { accountId } = this.state;
-    for (const [key, { account, action, id }] of Object.entries(this.outgoingJournalEntries))
-      if (action === 'readConversation' && account === accountId && isSameAddress(id, address))
-        delete this.outgoingJournalEntries[key];
-  },
-
   _forgetJournalEntry(key: string): void {
     delete this.outgoingJournalEntries[key];
     // Should the app end before that, the server only hears of it once more.
@@ -139,6 +132,14 @@ export const outgoingJournal = operations({
     this._storingJournalEntries = false;
   },
 });
+
+/** One is enough for each conversation. */
+function forgetReadMarks(root: Nuvra, address: string): void {
+  const { accountId } = root.state;
+  for (const [key, { account, action, id }] of Object.entries(root.outgoingJournalEntries))
+    if (action === 'readConversation' && account === accountId && isSameAddress(id, address))
+      delete root.outgoingJournalEntries[key];
+}
 
 /** Stored telephone numbers lose their domain; the server knows them only with it. */
 function carry(

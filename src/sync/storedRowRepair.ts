@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { isText } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
@@ -26,29 +27,11 @@ const textOrNull = (value: Value | undefined): string | null => (typeof value ==
 /** Fills what rows lack that are older than a column, or that were stored before their text could be read. */
 export const storedRowRepair = operations({
   async _backfillMessageCategories(): Promise<void> {
-    await this._backfillOnce('sql.categoryBackfill.v19', 'category', 'category is null', this._categoryOfRow);
+    await backfillOnce(this, 'sql.categoryBackfill.v19', 'category', 'category is null', this._categoryOfRow);
   },
 
   async _backfillHasLink(): Promise<void> {
-    await this._backfillOnce('sql.hasLinkBackfill.v18', 'has_link', UNSEEN_TEXT, this._linkInRow);
-  },
-
-  /** Walks over all rows once: many rightly stay without a value. */
-  async _backfillOnce(mark: string, column: LateColumn, lacking: string, valueOf: (row: Row) => Value): Promise<void> {
-    try {
-      if ((await phone.keyValue.get(mark)) === '1') return;
-      let last = 0;
-      let rows: Row[];
-      do {
-        const next = `select ${COLUMNS} from messages where rowid > ? and ${lacking} order by rowid limit ${ROWS_AT_ONCE}`;
-        rows = rowsOf(await this.ExecuteQuery(next, [last]));
-        await this._fillColumn(column, rows, valueOf);
-        last = Number(rows.at(-1)?.['rowid']);
-      } while (rows.length > 0);
-      await phone.keyValue.set(mark, '1');
-    } catch (error) {
-      timestampedLog(`[${column}] backfill failed:`, (error as Error).message);
-    }
+    await backfillOnce(this, 'sql.hasLinkBackfill.v18', 'has_link', UNSEEN_TEXT, this._linkInRow);
   },
 
   /** For who asks for links: texts that were sent or opened since have not been looked at. */
@@ -67,26 +50,8 @@ export const storedRowRepair = operations({
     let rows: Row[];
     do {
       rows = rowsOf(await this.ExecuteQuery(`${unseen.text} limit ${ROWS_AT_ONCE}`, unseen.values));
-      await this._fillColumn('has_link', rows, this._linkInRow);
+      await fillColumn(this, 'has_link', rows, this._linkInRow);
     } while (rows.length > 0);
-  },
-
-  /** One statement for each value. */
-  async _fillColumn(column: LateColumn, rows: Row[], valueOf: (row: Row) => Value): Promise<void> {
-    const byValue = new Map<Value, Value[]>();
-    for (const row of rows) {
-      const value = valueOf(row);
-      byValue.set(value, [...(byValue.get(value) ?? []), row['rowid']!]);
-    }
-    byValue.delete(null);
-    await Promise.all(
-      [...byValue].map(([value, rowids]) =>
-        this.ExecuteQuery(
-          `update messages set ${column} = ? where rowid in (select value from json_each(?)) and ${column} is null`,
-          [value, JSON.stringify(rowids)],
-        ),
-      ),
-    );
   },
 
   _categoryOfRow({ content, content_type, metadata, related_action }: Row): string | null {
@@ -166,3 +131,45 @@ export const storedRowRepair = operations({
     }
   },
 });
+
+/** Walks over all rows once: many rightly stay without a value. */
+async function backfillOnce(
+  root: Nuvra,
+  mark: string,
+  column: LateColumn,
+  lacking: string,
+  valueOf: (row: Row) => Value,
+): Promise<void> {
+  try {
+    if ((await phone.keyValue.get(mark)) === '1') return;
+    let last = 0;
+    let rows: Row[];
+    do {
+      const next = `select ${COLUMNS} from messages where rowid > ? and ${lacking} order by rowid limit ${ROWS_AT_ONCE}`;
+      rows = rowsOf(await root.ExecuteQuery(next, [last]));
+      await fillColumn(root, column, rows, valueOf);
+      last = Number(rows.at(-1)?.['rowid']);
+    } while (rows.length > 0);
+    await phone.keyValue.set(mark, '1');
+  } catch (error) {
+    timestampedLog(`[${column}] backfill failed:`, (error as Error).message);
+  }
+}
+
+/** One statement for each value. */
+async function fillColumn(root: Nuvra, column: LateColumn, rows: Row[], valueOf: (row: Row) => Value): Promise<void> {
+  const byValue = new Map<Value, Value[]>();
+  for (const row of rows) {
+    const value = valueOf(row);
+    byValue.set(value, [...(byValue.get(value) ?? []), row['rowid']!]);
+  }
+  byValue.delete(null);
+  await Promise.all(
+    [...byValue].map(([value, rowids]) =>
+      root.ExecuteQuery(
+        `update messages set ${column} = ? where rowid in (select value from json_each(?)) and ${column} is null`,
+        [value, JSON.stringify(rowids)],
+      ),
+    ),
+  );
+}

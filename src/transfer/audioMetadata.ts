@@ -1,5 +1,6 @@
 import { hasTag } from '../contacts/contactTags';
 import { isSameAddress } from '../contacts/conversationRows';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { METADATA } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
@@ -63,7 +64,7 @@ export const audioMetadata = operations({
     const teller = sender ?? account;
     try {
       if (action === 'peaks') await this._takePeaks(account, id, parsePeaks(value), teller);
-      else if (action === 'consumed') await this._takeConsumed(account, id, Number(value), teller);
+      else if (action === 'consumed') await takeConsumed(this, account, id, Number(value), teller);
     } catch (error) {
       timestampedLog('[file]', id, 'did not take its', `${action}:`, (error as Error).message);
     }
@@ -76,30 +77,30 @@ export const audioMetadata = operations({
     else if (mayTell(account, transfer, sender)) await this._changeTransfer(account, transfer, fieldsOf(peaks));
   },
 
-  async _takeConsumed(account: string, id: string, percent: number, sender: string): Promise<void> {
-    const transfer = await this._loadTransfer(account, id);
-    if (!transfer || !mayTell(account, transfer, sender) || !(percent > (transfer.consumed ?? 0))) return;
-    await this._changeTransfer(account, transfer, { consumed: Math.min(percent, 100) });
-  },
-
   /** A file has come whose peaks may have been faster: the newest count. */
   async _applyPendingPeaks(id: string): Promise<void> {
     const waiting = this._waitingPeaks.get(id);
     this._waitingPeaks.delete(id);
-    for (const { content, from_uri } of await this._loadStoredPeaks(id)) {
+    for (const { content, from_uri } of await loadStoredPeaks(this, id)) {
       const record = parseMetadataRecord(content);
       if (record) await this.updateMetadataFromRemote(id, 'peaks', record.value, String(from_uri));
     }
     if (waiting) await this.updateMetadataFromRemote(id, 'peaks', waiting.peaks, waiting.sender);
   },
-
-  /** Found by the file. For the sake of the order alone, the database would read all messages instead. */
-  async _loadStoredPeaks(id: string): Promise<Row[]> {
-    const query = `select content, from_uri from messages
-      where account = ? and related_msg_id = ? and related_action = 'peaks' order by +unix_timestamp`;
-    return this.ExecuteQuery(query, [this.state.accountId, id]).then(rowsOf, () => []);
-  },
 });
+
+async function takeConsumed(root: Nuvra, account: string, id: string, percent: number, sender: string): Promise<void> {
+  const transfer = await root._loadTransfer(account, id);
+  if (!transfer || !mayTell(account, transfer, sender) || !(percent > (transfer.consumed ?? 0))) return;
+  await root._changeTransfer(account, transfer, { consumed: Math.min(percent, 100) });
+}
+
+/** Found by the file. For the sake of the order alone, the database would read all messages instead. */
+async function loadStoredPeaks(root: Nuvra, id: string): Promise<Row[]> {
+  const query = `select content, from_uri from messages
+    where account = ? and related_msg_id = ? and related_action = 'peaks' order by +unix_timestamp`;
+  return root.ExecuteQuery(query, [root.state.accountId, id]).then(rowsOf, () => []);
+}
 
 const fieldsOf = ({ spectrum, ...peaks }: AudioPeaks): Partial<FileTransferMetadata> =>
   spectrum ? { peaks, spectrum } : { peaks };

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
@@ -20,25 +21,30 @@ export const autoDownloading = operations({
     const copy = await loadLocalCopy(account, transfer);
     if (copy) return this._useLocalCopy(account, transfer, copy);
     const peer = peerOf(account, transfer);
-    if (!session.lasts || !this._mayLoadNow(transfer, peer, options)) return;
+    if (!session.lasts || !mayLoadNow(this, transfer, peer, options)) return;
     // At the start nobody knows yet whether there is a key to open it with.
     const isOpenable = !isEncryptedTransfer(transfer) || !!(await this._keysOnceKnown())?.private;
     if (!isOpenable || !session.lasts) return;
-    const mayLoad = this._mayLoadNow(transfer, peer, options);
+    const mayLoad = mayLoadNow(this, transfer, peer, options);
     if (mayLoad === 'expired') await this._changeTransfer(account, transfer, EXPIRED);
     else if (mayLoad) await this.downloadFile(transfer);
   },
-
-  _mayLoadNow(transfer: FileTransferMetadata, peer: string, options: AutoDownloadOptions): boolean | 'expired' {
-    const { accountSetting, connectivity, fileTransferUrl, syncConversations } = this.state;
-    const circumstances = {
-      connectivity,
-      fileTransferUrl,
-      deviceSettings: accountSetting['device'],
-      isSyncing: syncConversations,
-      isOpenChat: this._isOpenChat(peer),
-      now: Date.now(),
-    };
-    return mayLoadByItself(transfer, circumstances, options);
-  },
 });
+
+function mayLoadNow(
+  root: Nuvra,
+  transfer: FileTransferMetadata,
+  peer: string,
+  options: AutoDownloadOptions,
+): boolean | 'expired' {
+  const { accountSetting, connectivity, fileTransferUrl, syncConversations } = root.state;
+  const circumstances = {
+    connectivity,
+    fileTransferUrl,
+    deviceSettings: accountSetting['device'],
+    isSyncing: syncConversations,
+    isOpenChat: root._isOpenChat(peer),
+    now: Date.now(),
+  };
+  return mayLoadByItself(transfer, circumstances, options);
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { beautyFileNameForBubble } from '../foundation/fileCaptions';
 import { withoutAsc } from '../foundation/fileKinds';
@@ -33,7 +34,7 @@ export const decrypting = operations({
     const key = this.state.keys?.private;
     if (!key) return;
     const sealed = await loadLocalCopy(account, transfer);
-    if (!sealed) return this._notOpened(account, transfer, 'decryption failed');
+    if (!sealed) return notOpened(this, account, transfer, 'decryption failed');
     const path = withoutAsc(sealed.path);
     if (path !== sealed.path) {
       this._showTransferProgress(transfer.transfer_id, 'decrypt');
@@ -45,7 +46,7 @@ export const decrypting = operations({
       } catch (error) {
         return this._staysSealed(account, transfer, sealed.path, error as Error);
       }
-      if (this.cancelDecryptRequests.has(transfer.transfer_id)) return this._removeTransferFolder(account, transfer);
+      if (this.cancelDecryptRequests.has(transfer.transfer_id)) return removeTransferFolder(account, transfer);
       await phone.files.move(`${path}.tmp`, path);
     }
     await this._noteOpened(account, transfer, path);
@@ -72,20 +73,20 @@ export const decrypting = operations({
     const { code } = failure as Error & { code?: string };
     const error = code === 'wrong-key' ? 'Incorrect encryption key' : `failed: ${failure.message}`;
     const older = withoutAsc(sealed);
-    if (!(await phone.files.exists(older))) return this._notOpened(account, transfer, error);
+    if (!(await phone.files.exists(older))) return notOpened(this, account, transfer, error);
     const caption = beautyFileNameForBubble(transfer, true);
     void this.renderSystemMessage(peerOf(account, transfer), `Download failed: ${caption} - ${error}`, 'incoming');
     await this._changeTransfer(account, transfer, { local_url: older, filename: withoutAsc(transfer.filename) });
     await phone.files.remove(sealed);
   },
-
-  async _notOpened(account: string, transfer: FileTransferMetadata, error: string): Promise<void> {
-    timestampedLog('[file]', transfer.transfer_id, 'stays sealed:', error);
-    await this._changeTransfer(account, transfer, { failed: true, error });
-  },
-
-  async _removeTransferFolder(account: string, transfer: FileTransferMetadata): Promise<void> {
-    const folder = transferFolder(account, transfer);
-    if (folder) await phone.files.remove(folder);
-  },
 });
+
+async function notOpened(root: Nuvra, account: string, transfer: FileTransferMetadata, error: string): Promise<void> {
+  timestampedLog('[file]', transfer.transfer_id, 'stays sealed:', error);
+  await root._changeTransfer(account, transfer, { failed: true, error });
+}
+
+async function removeTransferFolder(account: string, transfer: FileTransferMetadata): Promise<void> {
+  const folder = transferFolder(account, transfer);
+  if (folder) await phone.files.remove(folder);
+}

@@ -1,4 +1,5 @@
 import { isSameAddress } from '../contacts/conversationRows';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { FILE } from '../foundation/contentTypes';
 import { beautyFileNameForBubble, getErrorMessage } from '../foundation/fileCaptions';
@@ -76,14 +77,7 @@ export const downloading = operations({
     running.abort(new Error('The user has paused it'));
     this._endTransferProgress(transfer.transfer_id);
     await this._changeTransfer(account, transfer, { paused: true, error: null });
-    this._notePausedTransfers();
-  },
-
-  /** Whether the menu offers to resume them. */
-  _notePausedTransfers(): void {
-    this.setState(({ contactMessages, contentTypes }) => ({
-      contentTypes: { ...contentTypes, paused: contactMessages.some(({ metadata }) => metadata.paused) },
-    }));
+    notePausedTransfers(this);
   },
 
   /** A crash came between the end of its download and the note about it. */
@@ -99,7 +93,7 @@ export const downloading = operations({
       void this.sendDispositionNotification(receipt, 'displayed', true);
     }
     await this._changeTransfer(account, transfer, { failed: false, error: null, paused: false, purged: false });
-    this._notePausedTransfers();
+    notePausedTransfers(this);
   },
 
   async _download(download: Download): Promise<void> {
@@ -162,12 +156,19 @@ export const downloading = operations({
     const { rows } = await this.ExecuteQuery('select 1 from messages where msg_id = ?', [task.id]);
     const transfer = await this._loadTransfer(account, task.id);
     if (rows.length === 0) task.stop();
-    else if (transfer && this._isSignedIn(account)) void this._finishDownload(account, transfer);
-  },
-
-  async _finishDownload(account: string, transfer: FileTransferMetadata): Promise<void> {
-    await this._whileDownloading(transfer, async (over) =>
-      this._download({ account, transfer, over, older: await loadLocalCopy(account, transfer) }),
-    );
+    else if (transfer && this._isSignedIn(account)) void finishDownload(this, account, transfer);
   },
 });
+
+/** Whether the menu offers to resume them. */
+function notePausedTransfers(root: Nuvra): void {
+  root.setState(({ contactMessages, contentTypes }) => ({
+    contentTypes: { ...contentTypes, paused: contactMessages.some(({ metadata }) => metadata.paused) },
+  }));
+}
+
+async function finishDownload(root: Nuvra, account: string, transfer: FileTransferMetadata): Promise<void> {
+  await root._whileDownloading(transfer, async (over) =>
+    root._download({ account, transfer, over, older: await loadLocalCopy(account, transfer) }),
+  );
+}

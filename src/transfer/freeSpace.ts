@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { FILES_PURGE_REQUEST } from '../foundation/contentTypes';
 import { fileKind } from '../foundation/fileKinds';
@@ -92,18 +93,18 @@ export const freeingSpace = operations({
     const purge = parsePurge(body);
     if (!purge || purge.deviceId === this.deviceId) return;
     timestampedLog('[file] another device has freed', purge.ids.length, 'files:', origin, messageId);
-    await this._purgeTurns.take(account, () => this._followPurge(account, purge));
-  },
-
-  /** One after the other: each adds to what is known to be done, and comes again with the next sync. */
-  async _followPurge(account: string, { id: purgeId, ids }: FilesPurge): Promise<void> {
-    const key = `appliedFilesPurges.${account}`;
-    const applied = (await jsonStore.get<string[]>(key).catch(() => null)) ?? [];
-    if (applied.includes(purgeId)) return;
-    for (const id of ids) await this._purgeTransfer(account, id);
-    await jsonStore.set(key, [...applied, purgeId].slice(-PURGES_REMEMBERED));
+    await this._purgeTurns.take(account, () => followPurge(this, account, purge));
   },
 });
+
+/** One after the other: each adds to what is known to be done, and comes again with the next sync. */
+async function followPurge(root: Nuvra, account: string, { id: purgeId, ids }: FilesPurge): Promise<void> {
+  const key = `appliedFilesPurges.${account}`;
+  const applied = (await jsonStore.get<string[]>(key).catch(() => null)) ?? [];
+  if (applied.includes(purgeId)) return;
+  for (const id of ids) await root._purgeTransfer(account, id);
+  await jsonStore.set(key, [...applied, purgeId].slice(-PURGES_REMEMBERED));
+}
 
 async function storedTransfer(account: string, { row, transfer }: TransferRow): Promise<StoredTransfer | null> {
   const copy = await loadLocalCopy(account, transfer);

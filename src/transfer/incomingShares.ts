@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { sniffFileType } from '../foundation/fileTypes';
 import { jsonStore } from '../foundation/jsonStore';
@@ -20,24 +21,8 @@ export const incomingShares = operations({
       return;
     }
     const items = share.items.length > 0 ? share.items : [{ text: share.text ?? share.uri ?? '' }];
-    const taken = await Promise.all(items.map((item) => this._takeSharedItem(item)));
+    const taken = await Promise.all(items.map((item) => takeSharedItem(this, item)));
     this._enterShareMode(taken.filter((item) => item !== null));
-  },
-
-  /** The other app may take its file back: this one works with a copy. */
-  async _takeSharedItem({ fileName, text, type, uri }: SharedItem): Promise<SharedContent | null> {
-    const words = uri && isLink(uri) ? uri : text;
-    if (words) return { mimeType: 'text/plain', text: words };
-    if (!uri) return null;
-    const path = `${phone.files.caches}/shared-${phone.crypto.uuid()}`;
-    try {
-      await phone.files.copy(uri, path);
-    } catch (error) {
-      timestampedLog('[file] a shared file can not be read:', (error as Error).message);
-      return null;
-    }
-    this.sharedAndroidFiles.push(path);
-    return { path, fileName: fileName || uri.split('/').at(-1)!, ...(type && { mimeType: type }) };
   },
 
   /** Every load of the contacts asks: a share that opened the app is taken once. */
@@ -97,6 +82,22 @@ export const incomingShares = operations({
     }
   },
 });
+
+/** The other app may take its file back: this one works with a copy. */
+async function takeSharedItem(root: Nuvra, { fileName, text, type, uri }: SharedItem): Promise<SharedContent | null> {
+  const words = uri && isLink(uri) ? uri : text;
+  if (words) return { mimeType: 'text/plain', text: words };
+  if (!uri) return null;
+  const path = `${phone.files.caches}/shared-${phone.crypto.uuid()}`;
+  try {
+    await phone.files.copy(uri, path);
+  } catch (error) {
+    timestampedLog('[file] a shared file can not be read:', (error as Error).message);
+    return null;
+  }
+  root.sharedAndroidFiles.push(path);
+  return { path, fileName: fileName || uri.split('/').at(-1)!, ...(type && { mimeType: type }) };
+}
 
 const invitationFor = ({ path, text }: SharedContent): string =>
   `Share ${path ? 'file' : isLink(text) ? 'web link' : 'text'} with contacts`;

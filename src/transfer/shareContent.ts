@@ -1,4 +1,5 @@
 import type { Contact } from '../contacts/contact';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { FILE } from '../foundation/contentTypes';
@@ -46,7 +47,7 @@ export const sharingContent = operations({
     try {
       const parcels = await this._pack();
       await this._askForKeysOf(selectedContacts);
-      for (const address of selectedContacts) if (!(await this._sendParcels(address, parcels))) missed.push(address);
+      for (const address of selectedContacts) if (!(await sendParcels(this, address, parcels))) missed.push(address);
     } finally {
       if (session.lasts) this._isSharing = false;
     }
@@ -56,43 +57,13 @@ export const sharingContent = operations({
     this.postSystemNotification('Sharing failed, please try again');
   },
 
-  /** False when something stays behind. The next try goes on there. */
-  async _sendParcels(address: string, parcels: Parcel[]): Promise<boolean> {
-    const sent = this._sharedWith.get(address) ?? new Set();
-    this._sharedWith.set(address, sent);
-    try {
-      for (const { content, item } of parcels) {
-        if (sent.has(item)) continue;
-        if (!(await this._sendParcel(address, content))) return false;
-        sent.add(item);
-      }
-      return true;
-    } catch (error) {
-      timestampedLog('[file] was not shared with', address, (error as Error).message);
-      return false;
-    }
-  },
-
   async _pack(): Promise<Parcel[]> {
     const { forwardContent, resizeContent, sharedContent } = this.state;
     const shared = sharedContent.map((item) => ({ item, content: packShared(item, !resizeContent) }));
-    const packed = await Promise.all(forwardContent.map((message) => this._packMessage(message)));
+    const packed = await Promise.all(forwardContent.map((message) => packMessage(this, message)));
     if (packed.includes(null)) this.postSystemNotification('Original file not available anymore');
     const forwarded = packed.flatMap((content, index) => (content ? [{ item: forwardContent[index]!, content }] : []));
     return [...shared, ...forwarded];
-  },
-
-  /** Null for a file that is not here, or still sealed. */
-  async _packMessage({ contentType, html, image, metadata, text }: ChatMessage): Promise<Content | null> {
-    if (metadata.filename) {
-      const { duration, filename, filetype: fileType, height, width } = metadata;
-      const copy = await loadLocalCopy(this.state.accountId, metadata as FileTransferMetadata);
-      if (!copy || copy.path.endsWith('.asc')) return null;
-      const measures = { ...(width && { width }), ...(height && { height }), ...(duration && { duration }) };
-      return { file: { uri: copy.path, fileName: withoutAsc(filename), ...(fileType && { fileType }), ...measures } };
-    }
-    if (image?.startsWith('data:')) return { file: await keepInlinePicture(image, contentType) };
-    return html ? { text: html, contentType: 'text/html' } : { text: text ?? '', contentType: 'text/plain' };
   },
 
   /** So that files leave sealed, also to somebody new. */
@@ -105,15 +76,6 @@ export const sharingContent = operations({
       () => !strangers.some((one) => this._lacksKey(this.lookupContact(one.uri) ?? one)),
       KEYS_WITHIN_MS,
     );
-  },
-
-  async _sendParcel(address: string, content: Content): Promise<boolean> {
-    if ('text' in content) {
-      return this.sendMessage(address, textMessage(content.text, content.contentType), content.contentType);
-    }
-    const message = await this.file2ChatMessage(content.file, address);
-    if (message && content.fullSize) message.metadata.fullSize = true;
-    return !!message && this.sendMessage(address, message, FILE);
   },
 
   /** Back to the chat that it began in, or to the one that got something. */
@@ -133,6 +95,48 @@ export const sharingContent = operations({
     });
   },
 });
+
+/** False when something stays behind. The next try goes on there. */
+async function sendParcels(root: Nuvra, address: string, parcels: Parcel[]): Promise<boolean> {
+  const sent = root._sharedWith.get(address) ?? new Set();
+  root._sharedWith.set(address, sent);
+  try {
+    for (const { content, item } of parcels) {
+      if (sent.has(item)) continue;
+      if (!(await sendParcel(root, address, content))) return false;
+      sent.add(item);
+    }
+    return true;
+  } catch (error) {
+    timestampedLog('[file] was not shared with', address, (error as Error).message);
+    return false;
+  }
+}
+
+/** Null for a file that is not here, or still sealed. */
+async function packMessage(
+  root: Nuvra,
+  { contentType, html, image, metadata, text }: ChatMessage,
+): Promise<Content | null> {
+  if (metadata.filename) {
+    const { duration, filename, filetype: fileType, height, width } = metadata;
+    const copy = await loadLocalCopy(root.state.accountId, metadata as FileTransferMetadata);
+    if (!copy || copy.path.endsWith('.asc')) return null;
+    const measures = { ...(width && { width }), ...(height && { height }), ...(duration && { duration }) };
+    return { file: { uri: copy.path, fileName: withoutAsc(filename), ...(fileType && { fileType }), ...measures } };
+  }
+  if (image?.startsWith('data:')) return { file: await keepInlinePicture(image, contentType) };
+  return html ? { text: html, contentType: 'text/html' } : { text: text ?? '', contentType: 'text/plain' };
+}
+
+async function sendParcel(root: Nuvra, address: string, content: Content): Promise<boolean> {
+  if ('text' in content) {
+    return root.sendMessage(address, textMessage(content.text, content.contentType), content.contentType);
+  }
+  const message = await root.file2ChatMessage(content.file, address);
+  if (message && content.fullSize) message.metadata.fullSize = true;
+  return !!message && root.sendMessage(address, message, FILE);
+}
 
 const packShared = ({ fileName, mimeType, path, text }: SharedContent, fullSize: boolean): Content =>
   path

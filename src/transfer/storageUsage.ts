@@ -1,5 +1,6 @@
 import type { Contact } from '../contacts/contact';
 import { exchangedWith } from '../contacts/conversationRows';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { formatBytes } from '../foundation/fileSizes';
@@ -21,10 +22,10 @@ export const storageUsage = operations({
     const { accountId: account } = this.state;
     const session = this._session;
     if (!account) return;
-    await this._markExpiredTransfers(account);
+    await markExpiredTransfers(this, account);
     const usage = await getRemotePartySizes(account);
     if (!session.lasts) return;
-    const bytes = this._bytesByContact(usage);
+    const bytes = bytesByContact(this, usage);
     const asked = address && new Set(this.lookupContacts(address).map(({ id }) => id));
     const measured = (contact: Contact): Contact =>
       asked && !asked.has(contact.id) ? contact : withStorage(contact, bytes.get(contact.id) ?? null);
@@ -33,25 +34,6 @@ export const storageUsage = operations({
       const isChanged = contacts.some((contact, index) => contact !== allContacts[index]);
       return { storageUsage: usage, allContacts: isChanged ? contacts : allContacts };
     });
-  },
-
-  /** Contacts have several addresses, and each has a folder. */
-  _bytesByContact([_total, ...usage]: RemotePartySize[]): Map<string, number> {
-    const bytes = new Map<string, number>();
-    for (const { remote_party, size } of usage) {
-      if (size === 0) continue; // an empty folder is left when the last file goes
-      for (const { id } of this.lookupContacts(remote_party)) bytes.set(id, (bytes.get(id) ?? 0) + size);
-    }
-    return bytes;
-  },
-
-  /** Files that neither the server nor this phone has, unless they were freed on purpose. */
-  async _markExpiredTransfers(account: string): Promise<void> {
-    const now = new Date().toISOString();
-    for (const { transfer } of await this._loadTransferRows(account, OUT_OF_DATE, [now])) {
-      if (transfer.purged || transfer.error || (await loadLocalCopy(account, transfer))) continue;
-      await this._changeTransfer(account, transfer, EXPIRED);
-    }
   },
 
   /** Contacts that load in bursts are measured once. */
@@ -101,6 +83,25 @@ export const storageUsage = operations({
     });
   },
 });
+
+/** Contacts have several addresses, and each has a folder. */
+function bytesByContact(root: Nuvra, [_total, ...usage]: RemotePartySize[]): Map<string, number> {
+  const bytes = new Map<string, number>();
+  for (const { remote_party, size } of usage) {
+    if (size === 0) continue; // an empty folder is left when the last file goes
+    for (const { id } of root.lookupContacts(remote_party)) bytes.set(id, (bytes.get(id) ?? 0) + size);
+  }
+  return bytes;
+}
+
+/** Files that neither the server nor this phone has, unless they were freed on purpose. */
+async function markExpiredTransfers(root: Nuvra, account: string): Promise<void> {
+  const now = new Date().toISOString();
+  for (const { transfer } of await root._loadTransferRows(account, OUT_OF_DATE, [now])) {
+    if (transfer.purged || transfer.error || (await loadLocalCopy(account, transfer))) continue;
+    await root._changeTransfer(account, transfer, EXPIRED);
+  }
+}
 
 const idOf = (row: Row): string => String(row['msg_id']);
 const sizeOf = ({ filesize = 0 }: FileTransferMetadata): number => filesize;

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { hasFile, parseChatMetadata } from '../foundation/chatMetadata';
@@ -39,18 +40,13 @@ export const transferRecords = operations({
 
   /** As the open chat has it, else as it is stored. */
   async _loadTransfer(account: string, id: string): Promise<FileTransferMetadata | null> {
-    const shown = this._isSignedIn(account) ? this._shownTransfer(id) : null;
+    const shown = this._isSignedIn(account) ? shownTransfer(this, id) : null;
     if (shown) return shown.metadata as FileTransferMetadata;
     const [row] = rowsOf(
       await this.ExecuteQuery('select metadata from messages where account = ? and msg_id = ?', [account, id]),
     );
     const record = parseChatMetadata(row && String(row['metadata']));
     return record && hasFile(record) ? (record as FileTransferMetadata) : null;
-  },
-
-  _shownTransfer(id: string): ChatMessage | null {
-    const shown = this._shownMessage(id);
-    return shown && hasFile(shown.metadata) ? shown : null;
   },
 
   /** The screens tell what they have found out about a picture or a video. */
@@ -60,7 +56,7 @@ export const transferRecords = operations({
   },
 
   updateFileTransferBubble(transfer: FileTransferMetadata): void {
-    const shown = this._shownTransfer(transfer.transfer_id);
+    const shown = shownTransfer(this, transfer.transfer_id);
     if (!shown || !hasFile(shown.metadata)) return;
     const news = transfer.call_recording_party ? asSeenHere(transfer) : transfer;
     const record = Object.assign(shown.metadata, news);
@@ -131,6 +127,11 @@ export const transferRecords = operations({
     });
   },
 });
+
+function shownTransfer(root: Nuvra, id: string): ChatMessage | null {
+  const shown = root._shownMessage(id);
+  return shown && hasFile(shown.metadata) ? shown : null;
+}
 
 /** The copy of a recording goes to the user's own devices, while its bubble stands with whom it was made. */
 const asSeenHere = ({

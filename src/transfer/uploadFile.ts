@@ -1,4 +1,5 @@
 import { isSameAddress } from '../contacts/conversationRows';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { getErrorMessage } from '../foundation/fileCaptions';
 import { withoutAsc } from '../foundation/fileKinds';
@@ -37,7 +38,7 @@ export const uploading = operations({
       return timestampedLog('[file]', id, 'is a recording, and goes to nobody else');
     }
     if (this.cancelledUploads.has(id)) return;
-    if (this.uploadRequests.has(id)) return cancel ? this._takeBack(transfer) : undefined;
+    if (this.uploadRequests.has(id)) return cancel ? takeBack(this, transfer) : undefined;
     if (cancel || !this.canSend()) return;
 
     const request = new AbortController();
@@ -47,61 +48,27 @@ export const uploading = operations({
     try {
       await this._upload(upload);
     } catch (error) {
-      if (this._isWanted(upload)) await this._uploadFailed(upload, error as Error);
+      if (isWanted(this, upload)) await this._uploadFailed(upload, error as Error);
     } finally {
       this.uploadRequests.delete(id);
       this._endTransferProgress(id);
     }
   },
 
-  /** False once the user has taken it back or left the account: the row then waits for the next sign-in. */
-  _isWanted({ account, over }: Upload): boolean {
-    return !over.aborted && this._isSignedIn(account);
-  },
-
   async _upload(upload: Upload): Promise<void> {
     const { account, transfer } = upload;
     // The server's copy of the message must find the row here, or the bubble would lose its file.
-    if (!(await this._hasRow(upload)) || !(await this._canSendSealed()) || !this._isWanted(upload)) return;
+    if (!(await hasRow(this, upload)) || !(await this._canSendSealed()) || !isWanted(this, upload)) return;
     if (transfer.failed || transfer.error)
       await this._changeTransfer(account, transfer, { failed: false, error: null });
-    if (!transfer.fullSize) await this._shrink(upload);
-    const keys = this._isWanted(upload) ? await this._keysForFile(transfer) : null;
-    const sealed = keys && this._isWanted(upload) ? await this._seal(upload, keys) : null;
+    if (!transfer.fullSize) await shrink(this, upload);
+    const keys = isWanted(this, upload) ? await keysForFile(this, transfer) : null;
+    const sealed = keys && isWanted(this, upload) ? await this._seal(upload, keys) : null;
     try {
-      if (this._isWanted(upload)) await this._send(upload, sealed);
+      if (isWanted(this, upload)) await this._send(upload, sealed);
     } finally {
       if (sealed) await phone.files.remove(sealed).catch(() => undefined);
     }
-  },
-
-  async _hasRow({ account, transfer, over }: Upload): Promise<boolean> {
-    const query = 'select 1 from messages where account = ? and msg_id = ?';
-    const isThere = async (): Promise<boolean> =>
-      (await this.ExecuteQuery(query, [account, transfer.transfer_id])).rows.length > 0;
-    return (await this._waitUntil(() => over.aborted || isThere(), ROW_WITHIN_MS)) && !over.aborted;
-  },
-
-  async _shrink({ account, file, transfer }: Upload): Promise<void> {
-    if (!canShrink(transfer)) return void (await hidePlace(file, transfer));
-    this._showTransferProgress(transfer.transfer_id, 'compress');
-    try {
-      const measures = await shrinkMedia(file, transfer);
-      if (measures.filesize) await this._changeTransfer(account, transfer, measures);
-    } catch (error) {
-      timestampedLog('[file]', transfer.transfer_id, 'keeps its size:', (error as Error).message);
-      await hidePlace(file, transfer);
-    }
-  },
-
-  /** Null: it is too large to be sealed, or the receiver has no key. */
-  async _keysForFile(transfer: FileTransferMetadata): Promise<string | null> {
-    const { accountId, accountSetting, keys } = this.state;
-    const limit = accountSetting['device']?.['maxEncryptFileSize'];
-    if (!isFileEncryptable(transfer, Number(limit)) || !keys?.public) return null;
-    if (isSameAddress(transfer.receiver.uri, accountId)) return keys.public;
-    const peerKey = await this._publicKeyOf(transfer.receiver.uri);
-    return peerKey && `${keys.public}\n${peerKey}`;
   },
 
   async _seal({ file, transfer }: Upload, keys: string): Promise<string> {
@@ -129,28 +96,15 @@ export const uploading = operations({
   async _post(upload: Upload, file: string): Promise<number | null> {
     for (let attempt = 1; ; attempt++) {
       try {
-        const status = await this._postOnce(upload, file);
+        const status = await postOnce(this, upload, file);
         return status === NOT_SIGNED_IN ? null : status;
       } catch (error) {
-        if (!this._isWanted(upload)) return null;
+        if (!isWanted(this, upload)) return null;
         await this._sleep(TRY_AGAIN_AFTER_MS);
-        if (!this._isWanted(upload) || !this.canSend()) return null;
+        if (!isWanted(this, upload) || !this.canSend()) return null;
         if (attempt === 2) throw error;
       }
     }
-  },
-
-  async _postOnce({ over, transfer }: Upload, file: string): Promise<number | null> {
-    const token = this.state.account?.transferToken;
-    if (!token) return null;
-    const { filetype = 'application/octet-stream', transfer_id, url } = transfer;
-    const headers = { 'Content-Type': filetype, Authorization: `Bearer ${token}` };
-    this._showTransferProgress(transfer_id, 'upload');
-    const request = phone.transfers.upload(url!, file, headers, (sent, total) =>
-      this._showTransferProgress(transfer_id, 'upload', sent / total),
-    );
-    over.addEventListener('abort', request.cancel, { once: true });
-    return (await request.done).status;
   },
 
   async _fileWasSent({ account, transfer }: Upload): Promise<void> {
@@ -175,11 +129,6 @@ export const uploading = operations({
     if (this._isSignedIn(account)) await this.fileTransferStateChanged(transfer, 'failed');
   },
 
-  _takeBack({ receiver, transfer_id }: FileTransferMetadata): void {
-    this._stopTransfers(transfer_id);
-    void this.deleteMessage(transfer_id, receiver.uri, false);
-  },
-
   /** Nothing goes on for a message that the user has deleted. */
   _stopTransfers(id: string): void {
     if (this.decryptRequests.has(id)) this.cancelDecryptRequests.add(id);
@@ -189,17 +138,69 @@ export const uploading = operations({
     this.cancelledUploads.add(id);
     upload.abort();
     this._endTransferProgress(id);
-    void this._dropOnServer(id);
-  },
-
-  /** The file may have arrived already, with only the answer still on its way. */
-  async _dropOnServer(id: string): Promise<void> {
-    const { account, fileTransferUrl } = this.state;
-    const headers = { Authorization: `Bearer ${account?.transferToken}` };
-    try {
-      await phone.http.request(`${fileTransferUrl}/cancel/${encodeURIComponent(id)}`, { method: 'POST', headers });
-    } catch (error) {
-      timestampedLog('[file]', id, 'may still be on the server:', (error as Error).message);
-    }
+    void dropOnServer(this, id);
   },
 });
+
+/** False once the user has taken it back or left the account: the row then waits for the next sign-in. */
+function isWanted(root: Nuvra, { account, over }: Upload): boolean {
+  return !over.aborted && root._isSignedIn(account);
+}
+
+async function hasRow(root: Nuvra, { account, transfer, over }: Upload): Promise<boolean> {
+  const query = 'select 1 from messages where account = ? and msg_id = ?';
+  const isThere = async (): Promise<boolean> =>
+    (await root.ExecuteQuery(query, [account, transfer.transfer_id])).rows.length > 0;
+  return (await root._waitUntil(() => over.aborted || isThere(), ROW_WITHIN_MS)) && !over.aborted;
+}
+
+async function shrink(root: Nuvra, { account, file, transfer }: Upload): Promise<void> {
+  if (!canShrink(transfer)) return void (await hidePlace(file, transfer));
+  root._showTransferProgress(transfer.transfer_id, 'compress');
+  try {
+    const measures = await shrinkMedia(file, transfer);
+    if (measures.filesize) await root._changeTransfer(account, transfer, measures);
+  } catch (error) {
+    timestampedLog('[file]', transfer.transfer_id, 'keeps its size:', (error as Error).message);
+    await hidePlace(file, transfer);
+  }
+}
+
+/** Null: it is too large to be sealed, or the receiver has no key. */
+async function keysForFile(root: Nuvra, transfer: FileTransferMetadata): Promise<string | null> {
+  const { accountId, accountSetting, keys } = root.state;
+  const limit = accountSetting['device']?.['maxEncryptFileSize'];
+  if (!isFileEncryptable(transfer, Number(limit)) || !keys?.public) return null;
+  if (isSameAddress(transfer.receiver.uri, accountId)) return keys.public;
+  const peerKey = await root._publicKeyOf(transfer.receiver.uri);
+  return peerKey && `${keys.public}\n${peerKey}`;
+}
+
+async function postOnce(root: Nuvra, { over, transfer }: Upload, file: string): Promise<number | null> {
+  const token = root.state.account?.transferToken;
+  if (!token) return null;
+  const { filetype = 'application/octet-stream', transfer_id, url } = transfer;
+  const headers = { 'Content-Type': filetype, Authorization: `Bearer ${token}` };
+  root._showTransferProgress(transfer_id, 'upload');
+  const request = phone.transfers.upload(url!, file, headers, (sent, total) =>
+    root._showTransferProgress(transfer_id, 'upload', sent / total),
+  );
+  over.addEventListener('abort', request.cancel, { once: true });
+  return (await request.done).status;
+}
+
+function takeBack(root: Nuvra, { receiver, transfer_id }: FileTransferMetadata): void {
+  root._stopTransfers(transfer_id);
+  void root.deleteMessage(transfer_id, receiver.uri, false);
+}
+
+/** The file may have arrived already, with only the answer still on its way. */
+async function dropOnServer(root: Nuvra, id: string): Promise<void> {
+  const { account, fileTransferUrl } = root.state;
+  const headers = { Authorization: `Bearer ${account?.transferToken}` };
+  try {
+    await phone.http.request(`${fileTransferUrl}/cancel/${encodeURIComponent(id)}`, { method: 'POST', headers });
+  } catch (error) {
+    timestampedLog('[file]', id, 'may still be on the server:', (error as Error).message);
+  }
+}
