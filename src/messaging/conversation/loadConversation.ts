@@ -42,15 +42,14 @@ const refreshes = new Set([
 
 export const loadingConversation = operations({
   /** Shows the conversation when its chat is open, and answers its messages, newest first. */
-  async getMessages(contact: Contact | string, { since, ...options }: LoadOptions = {}): Promise<ChatMessage[]> {
+  async getMessages(contact: Contact | string, { pages, since, ...options }: LoadOptions = {}): Promise<ChatMessage[]> {
     const before = since ?? this.state;
     await this.waitForContactsLoaded();
     const known = typeof contact === 'string' ? this.lookupContact(contact) : contact;
     const address = known?.uri ?? (contact as string);
-    const { pages = this.state.messageZoomFactor, ...asked } = options;
-    const filter = this._beginLoad(address, asked);
+    const filter = this._beginLoad(address, options);
     try {
-      return await this._loadChat(address, known, filter, before, pages);
+      return await this._loadChat(address, known, filter, before, pages ?? this.state.messageZoomFactor);
     } catch (error) {
       timestampedLog('[message] the conversation with', address, 'was not loaded:', (error as Error).message);
       return [];

@@ -72,5 +72,5 @@ const styles = StyleSheet.create({
   half: { flex: 1, justifyContent: 'center', gap: 8 },
   list: { flex: 1 },
   top: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 12, marginTop: 10 },
-  actions: { flexDirection: 'row', justifyContent: 'center', gap: 18, paddingVertical: 10 },
+  actions: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 18, paddingVertical: 10 },
 });

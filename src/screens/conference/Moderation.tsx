@@ -122,7 +122,7 @@ const styles = StyleSheet.create({
     lineHeight: 14,
     fontWeight: 'bold',
     letterSpacing: 0,
-    backgroundColor: 'rgba(0, 0, 0, 0.65)',
+    backgroundColor: '#555555',
     pointerEvents: 'none',
   },
   microphone: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center' },

@@ -56,11 +56,11 @@ export function RadioButton({ call, isLandscape }: RoomScreen): ReactElement | n
 
 /** On the avatar of whoever speaks by radio. */
 export function RadioBadge({ participant: { radioPtt } }: { participant: Participant }): ReactElement | null {
-  const { textPrimary } = useModalColors();
+  const { isDark } = useModalColors();
   if (!radioPtt) return null;
   return (
     <PulsingView active={isOnAir(radioPtt)}>
-      <RadioPicture size={22} color={textPrimary} isOnAir={isOnAir(radioPtt)} />
+      <RadioPicture size={22} color={isDark ? 'white' : '#444444'} isOnAir={isOnAir(radioPtt)} />
     </PulsingView>
   );
 }
@@ -72,23 +72,27 @@ interface PictureProps {
 }
 
 /** A handheld radio; on the air it is red, and sends waves. */
-const RadioPicture = ({ color, isOnAir: sends, size }: PictureProps): ReactElement => (
-  <Svg width={size} height={size} viewBox="0 0 24 24">
-    <Path d="M8.5 2v6" stroke={sends ? '#E53935' : color} strokeWidth={2} strokeLinecap="round" />
-    <Rect x={7} y={7.5} width={10} height={15} rx={2} fill={sends ? '#E53935' : color} />
-    <Rect x={9} y={9.5} width={6} height={4} rx={0.6} fill="white" />
-    <Path d="M9.5 16h5M9.5 18h5M9.5 20h5" stroke="white" strokeWidth={1} strokeLinecap="round" />
-    {sends ? (
-      <Path
-        d="M12 5.5a3 3 0 0 0 0-4M15 6.5a6 6 0 0 0 0-6M5 5.5a3 3 0 0 1 0-4M2.5 6.5a6 6 0 0 1 0-6"
-        stroke="#E53935"
-        strokeWidth={1.3}
-        strokeLinecap="round"
-        fill="none"
-      />
-    ) : null}
-  </Svg>
-);
+function RadioPicture({ color, isOnAir: sends, size }: PictureProps): ReactElement {
+  const body = sends ? '#E53935' : color;
+  const details = body === 'white' ? '#333333' : 'white';
+  return (
+    <Svg width={size} height={size} viewBox="0 0 24 24">
+      <Path d="M8.5 2v6" stroke={body} strokeWidth={2} strokeLinecap="round" />
+      <Rect x={7} y={7.5} width={10} height={15} rx={2} fill={body} />
+      <Rect x={9} y={9.5} width={6} height={4} rx={0.6} fill={details} />
+      <Path d="M9.5 16h5M9.5 18h5M9.5 20h5" stroke={details} strokeWidth={1} strokeLinecap="round" />
+      {sends ? (
+        <Path
+          d="M12 5.5a3 3 0 0 0 0-4M15 6.5a6 6 0 0 0 0-6M5 5.5a3 3 0 0 1 0-4M2.5 6.5a6 6 0 0 1 0-6"
+          stroke={body}
+          strokeWidth={1.3}
+          strokeLinecap="round"
+          fill="none"
+        />
+      ) : null}
+    </Svg>
+  );
+}
 
 const styles = StyleSheet.create({
   button: { minWidth: 48, minHeight: 48, alignItems: 'center', justifyContent: 'center' },

@@ -40,7 +40,7 @@ function Sender({ row, screen }: RoomMessageProps): ReactElement | null {
   const { _id: uri = '', name = '' } = message.user;
   if (!uri || areTogether(message, previousMessage)) return null;
   return (
-    <Text numberOfLines={1} style={[styles.sender, { color: generateMaterialColor(uri)[palette.isDark ? 300 : 900] }]}>
+    <Text numberOfLines={1} style={[styles.sender, { color: generateMaterialColor(uri)[palette.isDark ? 100 : 900] }]}>
       {described({ uri, displayName: name }, screen).name}
     </Text>
   );

@@ -19,7 +19,8 @@ export function SelfTile({ form, screen }: SelfTileProps): ReactElement {
   const { call, isFullScreen, muted, stage, visit } = screen;
   const isSmall = form === 'floating';
   const hide = (): void => visit.setShowsMyself(false);
-  const hasOthers = stage.people.list.length > 0;
+  /** Whoever was chosen to be seen stays where they are. */
+  const canMove = form !== 'alone' && stage.others.length > 0 && stage.speakers.length === 0;
   const button = { isSmall };
   return (
     <View role="group" aria-label="Myself" style={styles.tile}>
@@ -39,7 +40,7 @@ export function SelfTile({ form, screen }: SelfTileProps): ReactElement {
         />
       )}
       {isSmall ? <Corner {...button} place="topRight" icon="close" label="Close mirror" onPress={hide} /> : null}
-      {form !== 'alone' && hasOthers ? (
+      {canMove ? (
         <Corner
           {...button}
           place="bottomRight"

@@ -26,7 +26,9 @@ export function VideoView({ screen }: { screen: RoomScreen }): ReactElement {
   const { own, thumbnails, tiles } = arrangement;
   const { columns, rows } = gridFor(tiles.length, isLandscape);
   const cell = { width: `${100 / columns}%`, height: `${100 / rows}%` } as const;
-  const bars = isFullScreen || isLandscape ? 0 : BUTTONS_BOTTOM + buttonSize(screen);
+  const hasButtons = !isFullScreen && !isLandscape;
+  /** Clear of the buttons, or of the names. */
+  const aboveEdge = hasButtons ? BUTTONS_BOTTOM + buttonSize(screen) + 14 : 30;
   return (
     <>
       <Pressable
@@ -50,7 +52,7 @@ export function VideoView({ screen }: { screen: RoomScreen }): ReactElement {
         {tiles.length === 0 && own !== 'alone' ? <Text style={styles.nobody}>No video participants</Text> : null}
       </Pressable>
       {thumbnails.length > 0 ? (
-        <Thumbnails people={thumbnails} stage={stage} bottom={covered.bottom + bars + 14} />
+        <Thumbnails people={thumbnails} stage={stage} bottom={covered.bottom + aboveEdge} />
       ) : null}
       {own === 'floating' ? (
         <FloatingPanel
@@ -115,16 +117,18 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
   },
   cell: { borderWidth: 1, borderColor: 'black', overflow: 'hidden' },
+  /** In one line with the name, under the buttons. */
   label: {
     position: 'absolute',
     right: 8,
-    bottom: 12,
+    bottom: 4,
     paddingHorizontal: 10,
-    paddingVertical: 3,
+    paddingVertical: 2,
     borderRadius: 12,
     overflow: 'hidden',
     color: 'white',
     fontSize: 13,
+    lineHeight: 19,
     backgroundColor: 'rgba(33, 150, 243, 0.85)',
     pointerEvents: 'none',
   },
