@@ -38,7 +38,7 @@ export const contactStorage = operations({
     // An address comes from outside: it must not lead to another folder than its own.
     if (!isPathSegment(accountId) || !isPathSegment(address)) return;
     const { documents, remove } = phone.files;
-    for (const folder of [`${accountId}/${address}`, `conference/${address}/files`])
+    for (const folder of [`${accountId}/${address}`, `${accountId}/conference/${address}`])
       await remove(`${documents}/${folder}`).catch(() => undefined);
   },
 

@@ -151,6 +151,15 @@ test('a blocked contact comes out of the Deleted folder without its conversation
     .toEqual(['friends,blocked']);
 });
 
+test('what was shared in a room leaves the phone with its conversation', async () => {
+  const { nuvra, phone } = await offlineAccount();
+  const folder = `${phone.files.documents}/${OWN}/conference/tea@conference.alpha.test/files/1`;
+  await phone.files.makeFolder(folder);
+  await phone.files.writeText(`${folder}/notes.txt`, 'lunch');
+  await nuvra._removeContactFiles('tea@conference.alpha.test');
+  expect(await phone.files.exists(`${folder}/notes.txt`)).toBe(false);
+});
+
 test('an address like ".." leads to no folder of others', async () => {
   const { nuvra, phone } = await offlineAccount();
   const precious = `${phone.files.documents}/precious`;

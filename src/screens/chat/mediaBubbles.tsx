@@ -17,9 +17,11 @@ export const mediaBubbles = chatOperations({
     const { currentMessage: message, imageGroups, media, transferProgress } = row;
     const burst = imageGroups.get(message._id);
     if (burst) return this._renderBurst(row, burst, caption, colors);
-    const action: MediaAction = message.image
-      ? { icon: 'fullscreen', label: 'Full screen', onPress: () => this.onImagePress(message) }
-      : { icon: 'download', label: 'Download', onPress: () => this.onMessagePress(message) };
+    const actions: MediaAction[] = message.image
+      ? [{ icon: 'fullscreen', label: 'Full screen', onPress: () => this.onImagePress(message) }]
+      : message.metadata.url
+        ? [{ icon: 'download', label: 'Download', onPress: () => this.onMessagePress(message) }]
+        : [];
     return (
       <>
         <PictureBody
@@ -30,7 +32,7 @@ export const mediaBubbles = chatOperations({
           isComing={isFetched(transferProgress[message._id])}
           onSize={(size) => this.recordImageAspect(message, size)}
         />
-        {this._mediaLine(row, caption, colors, [action])}
+        {this._mediaLine(row, caption, colors, actions)}
       </>
     );
   },

@@ -31,6 +31,7 @@ test.each<[string, Partial<ChatMessage>, Partial<MenuFacts>, string]>([
   ['HTML', { html: '<b>Lunch</b>' }, {}, 'Reply, Edit, Full screen, Copy, Delete, Pin, Forward, Share, Email'],
   ['what failed', { ...mine, failed: true }, failed, 'Copy, Delete, Resend, Pin, Forward, Share, Email'],
   ['a text in a room', mine, inRoom, 'Copy, Delete, Forward, Share, Email'],
+  ['a file in a room', { metadata: file }, inRoom, 'Copy, Delete, Forward, Share'],
   ['a pinned one in a room', { pinned: true }, inRoom, 'Copy, Delete, Unpin, Forward, Share, Email'],
 
   ['a file that is away', { metadata: file }, {}, 'Reply, Edit, Copy, Delete, Pin, Forward, Share, Download'],

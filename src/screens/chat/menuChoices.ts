@@ -59,6 +59,8 @@ type Test = (facts: MenuFacts) => boolean;
 
 const isPlace: Test = ({ message }) => message.contentType === LOCATION;
 const isFile: Test = ({ message }) => !!message.metadata.filename;
+/** What was shared in a room is fetched there. */
+const isToFetch: Test = (facts) => isToPassOn(facts) && isFile(facts) && !facts.isConference;
 const isOnPhone: Test = ({ message }) => !!message.metadata.local_url;
 const isBroken: Test = ({ message }) => !!message.metadata.error;
 const isMedia: Test = ({ message }) => !!(message.image || message.video);
@@ -128,12 +130,12 @@ const rows: readonly MenuRow[] = [
   {
     action: 'download',
     label: 'Download',
-    isOffered: (facts) => isToPassOn(facts) && isFile(facts) && !isOnPhone(facts),
+    isOffered: (facts) => isToFetch(facts) && !isOnPhone(facts),
   },
   {
     action: 'download',
     label: 'Download again',
-    isOffered: (facts) => isToPassOn(facts) && isFile(facts) && isOnPhone(facts) && !isMine(facts),
+    isOffered: (facts) => isToFetch(facts) && isOnPhone(facts) && !isMine(facts),
   },
   { action: 'cancel', label: 'Cancel', isOffered: () => true },
 ];

@@ -29,7 +29,7 @@ const icons: Record<FileKind, IconName> = {
 
 /** A file: what it is, and where it stands between this phone and the other. */
 export function FileBody({ caption, children, colors, message, ...transfer }: FileBodyProps): ReactElement {
-  const { filename, filetype } = message.metadata;
+  const { filename, filetype, local_url, url } = message.metadata;
   const name = withoutAsc(filename ?? '');
   return (
     <View style={styles.body}>
@@ -37,17 +37,17 @@ export function FileBody({ caption, children, colors, message, ...transfer }: Fi
       <View style={styles.facts}>
         <Text style={[styles.caption, { color: colors.text }]}>{caption.trim()}</Text>
         {name && !caption.includes(name) ? <Text style={[styles.small, { color: colors.time }]}>{name}</Text> : null}
-        {children ?? <Transfer isAway={!message.metadata.local_url} colors={colors} {...transfer} />}
+        {children ?? <Transfer canFetch={!local_url && !!url} colors={colors} {...transfer} />}
       </View>
     </View>
   );
 }
 
 interface TransferProps extends Pick<FileBodyProps, 'transfer' | 'colors' | 'onDownload' | 'onCancel'> {
-  isAway: boolean;
+  canFetch: boolean;
 }
 
-function Transfer({ colors, isAway, onCancel, onDownload, transfer }: TransferProps): ReactElement | null {
+function Transfer({ canFetch, colors, onCancel, onDownload, transfer }: TransferProps): ReactElement | null {
   if (transfer) {
     return (
       <View style={styles.line}>
@@ -73,7 +73,7 @@ function Transfer({ colors, isAway, onCancel, onDownload, transfer }: TransferPr
       </View>
     );
   }
-  return isAway ? (
+  return canFetch ? (
     <View style={styles.line}>
       <Text style={[styles.small, { color: colors.time }]}>Press to download</Text>
       <IconButton
