@@ -1,4 +1,5 @@
 // Measures on generated accounts of two sizes: what matters is how a figure grows, more than the figure.
+// `npm run bench pictures` measures only what has that word in its name.
 import { addressBookRows } from './bench/addressBook';
 import type { BenchRow } from './bench/BenchRow';
 import { callRows, endCalls, sealedCallRows } from './bench/calls';
@@ -14,6 +15,7 @@ import { measureScrubber } from './bench/scrubber';
 
 console.log = () => undefined; // the app's own lines
 
+const [word = ''] = process.argv.slice(2);
 const ROUNDS = 3;
 const tables: { of: string; sizes: [number, number]; rows: BenchRow[] }[] = [
   { of: 'contacts', sizes: [1000, 10_000], rows: [...contactRows, ...ringingRows, ...addressBookRows] },
@@ -33,10 +35,13 @@ async function median(measure: () => Promise<number>): Promise<number> {
 
 const cells = (...texts: string[]): string => texts.map((text, column) => text.padEnd(column ? 16 : 46)).join('');
 
-await measureHouse((name, figure) => console.info(cells(name, figure)));
-await measureScrubber((name, figure) => console.info(cells(name, figure)));
-
-for (const { of, rows, sizes } of tables) {
+if (!word) {
+  await measureHouse((name, figure) => console.info(cells(name, figure)));
+  await measureScrubber((name, figure) => console.info(cells(name, figure)));
+}
+for (const { of, rows: all, sizes } of tables) {
+  const rows = all.filter(({ name }) => name.includes(word));
+  if (rows.length === 0) continue;
   console.info();
   console.info(
     cells('', ...sizes.map((size) => `${size.toLocaleString('en')} ${of}`), `${sizes[1] / sizes[0]} times more`),

@@ -100,7 +100,8 @@ export async function openBrowser(folder: string): Promise<BrowserContext> {
   return browser;
 }
 
-async function openPhone(
+/** Signed in, with the account of the size that is measured. */
+export async function openPhone(
   browser: BrowserContext,
   port: number,
   name: (typeof people)[number],

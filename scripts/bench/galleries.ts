@@ -4,12 +4,11 @@ import { join } from 'node:path';
 import type { Frame, FrameLocator } from 'playwright';
 import { startServer } from '../../server';
 import type { Phone } from '../../src/platform/phone';
-import { isAtHome, signIn } from '../../test/browser/atThePhone';
-import { addressOf, PASSWORD } from '../../test/kit/people';
+import { addressOf } from '../../test/kit/people';
 import { deploymentFor, servesDeployment } from '../deployment';
 import { serveBuild } from '../serveBuild';
 import type { BenchRow } from './BenchRow';
-import { appOf, openBrowser, secretsOf } from './calls';
+import { openBrowser, openPhone, secretsOf } from './calls';
 
 const OPENED_TIMES = 3;
 
@@ -62,16 +61,9 @@ async function measure(pictures: number): Promise<number> {
   const folder = await mkdtemp(join(tmpdir(), 'nuvra-galleries-'));
   const browser = await openBrowser(folder);
   try {
-    const page = await browser.newPage();
-    await page.goto(`http://127.0.0.1:${build.port}/?phone=alice&os=android`);
-    await appOf(page);
-    await page.evaluate(() => window.phone.controls.setPermission('contacts', 'blocked'));
-    const app = page.frameLocator('iframe[title="Nuvra"]');
-    await signIn(app, 'alice', PASSWORD);
-    await isAtHome(app, 'alice');
-    await fillChat(await appOf(page), addressOf('alice'), pictures);
-    await page.reload();
-    await isAtHome(app, 'alice');
+    const { app } = await openPhone(browser, build.port, 'alice', (frame) =>
+      fillChat(frame, addressOf('alice'), pictures),
+    );
     await app.getByRole('searchbox').fill(addressOf('bob'));
     await app.getByRole('button', { name: 'Chat', exact: true }).click();
     await app.getByRole('button', { name: 'Search messages' }).click();

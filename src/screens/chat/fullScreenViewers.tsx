@@ -3,6 +3,7 @@ import { VideoPlayer } from '../../core/ui/VideoPlayer';
 import { type ViewedPicture, ZoomViewer } from '../../core/ui/ZoomViewer';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata';
+import { isFetched } from './bubbles/thumbnails';
 import { chatOperations } from './chatOperations';
 
 /** A picture or a video as large as the screen. The chat stays where it is behind it. */
@@ -37,7 +38,7 @@ export const fullScreenViewers = chatOperations({
 
   _viewed(message: ChatMessage): ViewedPicture {
     const { _id: id, image = null, metadata } = message;
-    const isComing = Object.hasOwn(this.props.transferProgress, id);
+    const isComing = isFetched(this.props.transferProgress[id]);
     return { id, source: image, rotation: this._rotationOf(message), isComing, canFetch: !!metadata.url };
   },
 

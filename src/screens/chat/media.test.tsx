@@ -110,3 +110,22 @@ test('a picture that was turned full screen is turned on the other side, once it
   expect(sendMessage.mock.calls[0]![1].metadata).toMatchObject({ action: 'rotation', messageId: 'm2', value: 180 });
   expect(setFullScreen.mock.calls).toEqual([[true], [false], [true], [false]]);
 });
+
+test('a picture whose file has gone is fetched from its viewer, and seen there as soon as it has come', async () => {
+  const downloadFile = vi.fn(async () => undefined);
+  const gone = '/documents/gone.jpg';
+  const message = photo(2, { image: gone, metadata: { ...photo(2).metadata, url: 'https://alpha.test/gone.jpg' } });
+  chat = await drawChat({ contactMessages: [message], downloadFile });
+  await chat.press('Full screen');
+  await chat.waitFor('File not available');
+  const fetch = [...document.querySelectorAll<HTMLElement>('[role=button]')].find((one) =>
+    one.textContent.includes('Download from server'),
+  )!;
+  await chat.settle(() => fetch.click());
+  expect(chat.text()).toContain('Downloading…');
+  expect(downloadFile).toHaveBeenCalledWith(message.metadata, true);
+  await chat.change({ transferProgress: { m2: { stage: 'download', progress: 50 } } });
+  await phone.files.writeText(gone, 'the picture');
+  await chat.change({ transferProgress: {} });
+  await expect.poll(() => chat.text()).not.toContain('File not available');
+});

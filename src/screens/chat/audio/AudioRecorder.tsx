@@ -415,7 +415,9 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
             onCancel={this.cancelArming}
           />
         ) : null}
-        {phase.name === 'recording' ? <RecordingPanel input={phase.input} level={level} elapsedMs={elapsedMs} /> : null}
+        {phase.name === 'recording' ? (
+          <RecordingPanel input={phase.input} level={level} elapsedMs={elapsedMs} isLow={this.props.isLandscape} />
+        ) : null}
         {phase.name === 'waiting' ? (
           <WaitingPanel
             memo={phase.memo}

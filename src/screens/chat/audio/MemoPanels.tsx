@@ -18,10 +18,20 @@ import type { RecordInput } from './memoStart';
 import { Levels } from './MessagePlayer';
 import { PlayerControls, SOUND_WIDTH } from './PlayerControls';
 
-function Panel({ children, title }: { title: string; children: ReactNode }): ReactElement {
+interface PanelProps {
+  title: string;
+  /** On a low screen, all of it has its place between the bars. */
+  isLow?: boolean;
+  children: ReactNode;
+}
+
+function Panel({ children, isLow = false, title }: PanelProps): ReactElement {
   const { background, textPrimary } = darkMode.getTheme();
   return (
-    <ScrollView style={[styles.panel, { backgroundColor: background }]} contentContainerStyle={styles.content}>
+    <ScrollView
+      style={[styles.panel, { backgroundColor: background }]}
+      contentContainerStyle={[styles.content, isLow && styles.low]}
+    >
       <Text role="heading" style={[styles.title, { color: textPrimary }]}>
         {title}
       </Text>
@@ -111,21 +121,24 @@ interface RecordingPanelProps {
   /** 0 to 1. */
   level: number;
   elapsedMs: number;
+  isLow: boolean;
 }
 
 /** The microphone is open, and nobody can miss it. */
-export function RecordingPanel({ elapsedMs, input, level }: RecordingPanelProps): ReactElement {
+export function RecordingPanel({ elapsedMs, input, isLow, level }: RecordingPanelProps): ReactElement {
   const { textSecondary } = useModalColors();
   return (
-    <Panel title="Recording audio">
+    <Panel title="Recording audio" isLow={isLow}>
       <VuMeter level={level} label="Recording" width={280} />
       <MicSpectrumBars active width={280} height={64} />
-      <InputName input={input} color={textSecondary} />
-      <View role="timer" style={styles.input}>
-        <Pulsing>
-          <Icon name="record-circle" size={24} color={RED} />
-        </Pulsing>
-        <Text style={[styles.elapsed, fixedWidthFont()]}>{elapsedText(elapsedMs)}</Text>
+      <View style={[styles.facts, isLow && styles.sideways]}>
+        <InputName input={input} color={textSecondary} />
+        <View role="timer" style={styles.input}>
+          <Pulsing>
+            <Icon name="record-circle" size={24} color={RED} />
+          </Pulsing>
+          <Text style={[styles.elapsed, fixedWidthFont()]}>{elapsedText(elapsedMs)}</Text>
+        </View>
       </View>
     </Panel>
   );
@@ -147,7 +160,7 @@ interface WaitingPanelProps {
 export function WaitingPanel({ memo, ...player }: WaitingPanelProps): ReactElement {
   const { isDark } = useModalColors();
   return (
-    <Panel title="Audio recording ready">
+    <Panel title="Audio recording ready" isLow={player.isLow}>
       <PlayerControls {...player} spectrum={memo.spectrum} spectrumHeight={40} duration={memo.duration}>
         <AudioWaveform
           peaks={{ l: memo.peaks, r: [] }}
@@ -169,6 +182,7 @@ const RED = '#F44336';
 const styles = StyleSheet.create({
   panel: { flexGrow: 0, flexShrink: 1 },
   content: { alignItems: 'center', gap: 12, paddingVertical: 12, paddingHorizontal: 16 },
+  low: { gap: 4, paddingVertical: 4 },
   title: { fontSize: 18, lineHeight: 24, fontWeight: '600' },
   choice: {
     flexDirection: 'row',
@@ -180,5 +194,7 @@ const styles = StyleSheet.create({
     borderRadius: 22,
   },
   input: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  facts: { alignItems: 'center', gap: 12 },
+  sideways: { flexDirection: 'row', gap: 32 },
   elapsed: { color: RED, fontSize: 18, lineHeight: 24 },
 });

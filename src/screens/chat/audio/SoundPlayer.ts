@@ -31,6 +31,8 @@ export class SoundPlayer {
     this.listening = listening;
     try {
       await phone.recorder.play(path);
+      // It takes a moment to begin, and somebody may have been faster.
+      if (this.listening === listening && !this.state.isPlaying) phone.recorder.pause();
     } catch (error) {
       console.log('_beginMsgPlayback error', (error as Error).message);
       if (this.listening === listening) this.halt();
