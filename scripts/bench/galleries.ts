@@ -78,4 +78,4 @@ async function measure(pictures: number): Promise<number> {
   }
 }
 
-export const galleryRows: BenchRow[] = [{ name: 'all pictures of a chat: from "Image" to the first ones', measure }];
+export const galleryRows: BenchRow[] = [{ name: 'from "Image" to the first pictures of a chat', measure }];
