@@ -1,4 +1,4 @@
-import { type ReactElement, useState } from 'react';
+import { type ReactElement, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { type Piece, whatFits } from './whatFits';
 
@@ -18,17 +18,41 @@ export function FittingColumn({ pieces }: { pieces: DrawnPiece[] }): ReactElemen
   );
   return (
     <View style={styles.column} onLayout={({ nativeEvent }) => setRoom(nativeEvent.layout.height)}>
-      {pieces.map(({ drawn, isLoose, name }) =>
+      {pieces.map(({ drawn, isLoose = false, name }) =>
         fitting.has(name) ? (
-          <View
+          <Measured
             key={name}
-            style={[styles.piece, isLoose && styles.loose]}
-            onLayout={({ nativeEvent: { layout } }) => setHeights((known) => ({ ...known, [name]: layout.height }))}
+            isLoose={isLoose}
+            measured={(height) => setHeights((known) => ({ ...known, [name]: height }))}
           >
             {drawn}
-          </View>
+          </Measured>
         ) : null,
       )}
+    </View>
+  );
+}
+
+interface MeasuredProps {
+  isLoose: boolean;
+  measured(height: number): void;
+  children: ReactNode;
+}
+
+/** One that a tap has made too large begins anew as it was at first, so that the tap doesn't cost the user all of it. */
+function Measured({ children, isLoose, measured }: MeasuredProps): ReactElement {
+  const first = useRef<number | null>(null);
+  const leave = useEffectEvent(() => first.current !== null && measured(first.current));
+  useEffect(() => () => void leave(), []);
+  return (
+    <View
+      style={[styles.piece, isLoose && styles.loose]}
+      onLayout={({ nativeEvent: { layout } }) => {
+        first.current ??= layout.height;
+        measured(layout.height);
+      }}
+    >
+      {children}
     </View>
   );
 }

@@ -56,7 +56,7 @@ export const layouts: Record<Form, Layout> = {
     </Body>
   ),
   upright: (view) => (
-    <Body top={92} bottom={96}>
+    <Body top={76} bottom={88}>
       <FittingColumn
         pieces={[
           { name: 'peer', drawn: <Peer view={view} /> },
@@ -75,12 +75,17 @@ export const layouts: Record<Form, Layout> = {
 const Lock = ({ view }: { view: AudioCallView }): ReactElement =>
   view.encryption.isSealed || view.encryption.mediaStuck ? <EncryptionPlace {...view} /> : <StartNow view={view} />;
 
-/** Keeps its place when it goes, so that nothing jumps when the call begins. */
-const StartNow = ({ view: { awaitingUserCallStart, startNow } }: { view: AudioCallView }): ReactElement => (
-  <View style={styles.start}>
-    {awaitingUserCallStart ? <DialogButton label="Start now" onPress={startNow} /> : null}
-  </View>
-);
+/** Keeps its place when it goes, so that nothing jumps until the call is there. */
+const StartNow = ({
+  view: { awaitingUserCallStart, startNow, state },
+}: {
+  view: AudioCallView;
+}): ReactElement | null =>
+  state === 'established' ? null : (
+    <View style={styles.start}>
+      {awaitingUserCallStart ? <DialogButton label="Start now" onPress={startNow} /> : null}
+    </View>
+  );
 
 interface BodyProps {
   /** Kept free for the bar, and for the buttons. */

@@ -3,12 +3,16 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { Text, useTheme } from 'react-native-paper';
 import { VuMeter } from '../../../core/ui/audio/VuMeter';
 import { Icon } from '../../../core/ui/Icon';
+import { useWindowSize } from '../../../core/ui/screen';
 import { getActiveInputDevice } from '../../../foundation/audioDeviceNames';
 import { AudioSpeedometer } from '../../../quality/AudioSpeedometer';
 import { SpectrumBars } from '../../../quality/SpectrumBars';
 import { TrafficStats } from '../../../quality/TrafficStats';
 import type { AudioCallView } from '../audio/AudioCallView';
 import { useMeasure } from './useCallMeasures';
+
+/** Has room for low charts only. */
+const LOW_WINDOW = 800;
 
 const views = ['Levels', 'Loss / RTT', 'Spectrum'] as const;
 
@@ -22,6 +26,7 @@ export function LevelBlock(view: AudioCallView): ReactElement | null {
   const samples = useMeasure(view.measures, (all) => all.samples);
   const [shown, setShown] = useState(0);
   const { colors } = useTheme();
+  const { height } = useWindowSize();
   if (!isLive) return null;
   const name = views[shown]!;
   return (
@@ -38,7 +43,7 @@ export function LevelBlock(view: AudioCallView): ReactElement | null {
           <Microphone {...view} />
         </>
       ) : null}
-      {name === 'Loss / RTT' ? <TrafficStats data={samples} isFolded={view.isFolded} /> : null}
+      {name === 'Loss / RTT' ? <TrafficStats data={samples} isFolded={view.isFolded || height < LOW_WINDOW} /> : null}
       {name === 'Spectrum' ? (
         <SpectrumBars call={view.call} codec={samples.at(-1)?.audioCodec ?? ''} width={220} height={64} />
       ) : null}
