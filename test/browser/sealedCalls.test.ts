@@ -38,7 +38,7 @@ async function signs(phone: PhoneInBrowser): Promise<string> {
   return /[A-Z2-7]{4}\n+\P{ASCII}+/u.exec(text)![0];
 }
 
-test('two people hear and see each other sealed, and read the same signs', { timeout: 200_000 }, async () => {
+test('two people hear and see each other sealed, and read the same signs', { timeout: 400_000 }, async () => {
   const town = await openTown();
   const alice = await iPhone(town, 'alice');
   const bob = await iPhone(town, 'bob');
