@@ -5,7 +5,7 @@ const escaped = (text: string): string => text.replace(/[&<>"]/g, (sign) => sign
 
 const style =
   ':root{color-scheme:light dark;font:16px/1.5 system-ui,Arial,sans-serif}body{max-width:44em;margin:6vh auto;padding:0 16px}' +
-  'table{border-collapse:collapse;width:100%}td,th{text-align:left;padding:6px 10px;border-bottom:1px solid #8885}' +
+  'table{border-collapse:collapse;width:100%}td,th{text-align:left;padding:6px 5px;border-bottom:1px solid #8885}' +
   'code{overflow-wrap:anywhere}';
 
 /** How a call went, step by step, without anything that was said or shown. */

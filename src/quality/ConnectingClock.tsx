@@ -15,7 +15,6 @@ const clock = { startedAt: 0, stoppedAt: 0 };
 function begin(): void {
   if (!clock.startedAt || (clock.stoppedAt && Date.now() - clock.stoppedAt > SAME_CLOCK_MS))
     clock.startedAt = Date.now();
-  clock.stoppedAt = 0;
 }
 
 function beginCounting(): number {
@@ -43,6 +42,7 @@ export function ConnectingClock({ awaitsStart, hasCall, isFrozen, isRinging }: C
   const isRunning = !isFrozen && (hasCall || awaitsStart);
   useEffect(() => {
     if (!isRunning) return;
+    clock.stoppedAt = 0; // the one before has stopped only now
     const timer = phone.timers.every(1000, () => setStep(stepNow()));
     return () => {
       phone.timers.cancel(timer);
