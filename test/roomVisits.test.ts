@@ -61,6 +61,17 @@ test('the camera does what its user wants, and rests while the app is away', asy
   expect(cameraOf(alice)).toBe(false);
 });
 
+test('whoever stops the video before the room is entered is not seen there', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  alice.nuvra.pendingConferenceSkipCountdown = true;
+  const entering = enter(alice, true);
+  await expect.poll(() => alice.nuvra.state.localMedia).not.toBeNull();
+  alice.nuvra.state.localMedia!.getVideoTracks()[0]!.enabled = false; // as the preview does
+  await entering;
+  expect([cameraOf(alice), visitOf(alice).wantsCamera]).toEqual([false, false]);
+});
+
 test('only the pictures that somebody looks at are sent', async () => {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];

@@ -46,7 +46,7 @@ export class Invitations {
     const { accounts, behaviourOf, pushes, seat, switchboard } = this.rooms;
     const invitee = plainAddress(given);
     const tell = (code: keyof typeof reasons): void => report(inviter, invitee, code);
-    if (room.people.some(({ person }) => person.uri === invitee)) return tell(200);
+    if (room.has(invitee)) return tell(200);
     if (this.open.some((one) => one.room === room && one.invitee === invitee)) return tell(180);
     const behaviour = behaviourOf(invitee);
     if (behaviour === 'busy') return tell(486);

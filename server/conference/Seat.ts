@@ -133,6 +133,11 @@ export class ClientSeat implements Seat {
     this.publication = null;
   }
 
+  /** The line is lost, or the app was killed: nobody can tell which. */
+  get isAway(): boolean {
+    return !this.present;
+  }
+
   private get present(): Device | undefined {
     return this.switchboard.devicesOf(this.device.account).find((one) => one.id === this.device.id);
   }

@@ -30,6 +30,11 @@ export class VideoRoom {
     return [...this.seats.values()].filter((seat) => !(seat instanceof ClientSeat) || seat.publication);
   }
 
+  /** Whoever has lost the line may have been killed with the app, and can be called back in. */
+  has(address: string): boolean {
+    return this.people.some((seat) => seat.person.uri === address && !(seat instanceof ClientSeat && seat.isAway));
+  }
+
   find(id: string): Seat | null {
     return this.seats.get(id) ?? null;
   }

@@ -102,6 +102,18 @@ test('whoever is removed while the line is down hears of it once back', async ()
     .toMatchObject({ state: 'terminated', reason: 'kicked' });
 });
 
+test('whoever was killed with the app can be called back into the room', async () => {
+  const [alice, bob] = [await sit('alice'), await sit('bob')];
+  const invite = async (): Promise<number | undefined> => {
+    await alice.client.ask('videoroom-invite', { ...alice.stay, participants: [BOB] });
+    await alice.client.ask('connection-ping', {});
+    return alice.client.of('invite-status').at(-1)?.code;
+  };
+  expect(await invite()).toBe(200);
+  bob.client.socket.terminate();
+  await expect.poll(invite).toBe(480); // no other phone of his
+});
+
 test('invitations ring, and the inviter hears how they go', async () => {
   const alice = await sit('alice');
   const invite = (...participants: string[]): Promise<unknown> =>

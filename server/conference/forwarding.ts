@@ -170,6 +170,7 @@ class Source {
     packet.header.extensions = []; // their numbers belong to the publisher's own connection
     const isKey = this.codec !== null && startsKeyFrame(this.codec, packet.payload);
     for (const outlet of this.outlets) outlet.pass(packet, isKey);
+    if (isKey && !this.isAwaited) this.end(); // whoever comes next asks at once
   }
 
   add(outlet: Outlet): void {
@@ -184,8 +185,7 @@ class Source {
   refresh(): void {
     if (this.asking) return;
     const ask = (): void => {
-      const isAwaited = [...this.outlets].some((outlet) => outlet.wantsKeyFrame);
-      if (!isAwaited) return this.end();
+      if (!this.isAwaited) return this.end();
       if (this.ssrc !== null) void this.askForKeyFrame(this.ssrc).catch(() => {}); // the publisher is leaving
     };
     this.asking = setInterval(ask, ASK_AGAIN_MS);
@@ -195,6 +195,10 @@ class Source {
   end(): void {
     if (this.asking) clearInterval(this.asking);
     this.asking = null;
+  }
+
+  private get isAwaited(): boolean {
+    return [...this.outlets].some((outlet) => outlet.wantsKeyFrame);
   }
 }
 

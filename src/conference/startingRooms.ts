@@ -3,7 +3,7 @@ import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { ConferenceCall } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
-import { isConferenceCall } from '../calls/callKinds';
+import { isConferenceCall, showsCamera } from '../calls/callKinds';
 import type { OutgoingConferenceOptions } from '../calls/outgoingMedia';
 import { followFeeds } from './roomFeeds';
 import { RoomVisit } from './visit/RoomVisit';
@@ -98,10 +98,10 @@ function visitRoom(root: Nuvra, conference: ConferenceCall): void {
     root._visit = lost;
     return lost.moveTo(conference);
   }
-  const { cameraOff = false, promptCamera = false, video = true } = root.outgoingMedia ?? {};
+  const { promptCamera = false, video = true } = root.outgoingMedia ?? {};
   root._visit = new RoomVisit(conference, root, {
     video,
-    camera: video && !cameraOff,
+    camera: showsCamera(conference),
     asksForCamera: promptCamera,
     invited: root.state.participantsToInvite,
   });

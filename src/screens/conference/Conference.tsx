@@ -162,8 +162,8 @@ export class Conference extends Component<ConferenceProps, ConferenceState> {
     const { account, callUUID, iceServers, participantsToInvite, proposedMedia, stopRingback } = this.props;
     const localStream = this.localMedia!;
     const { audio = true, cameraOff = false, muted = false, video = false } = proposedMedia ?? {};
-    // Before anybody can see or hear the user.
-    for (const track of localStream.getVideoTracks()) track.enabled = video && !cameraOff;
+    // Before anybody can see or hear the user, who may have turned the camera off in the preview.
+    for (const track of localStream.getVideoTracks()) track.enabled &&= video && !cameraOff;
     for (const track of localStream.getAudioTracks()) track.enabled = !muted;
     if (participantsToInvite.length > 0) timestampedLog('[call] Initial participants', participantsToInvite);
     const conference = account!.joinConference(this.room, {
