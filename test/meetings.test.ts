@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { locationMessage } from '../src/location/locationMessage';
 import type { MeetingRequestOptions } from '../src/location/meetingRequests';
 import { befriend, type Handset } from './kit';
 import { atHome, HOME, notesIn, north, placesIn, reaches, trackIn, twoFriends, walkTo } from './places';
@@ -151,6 +152,18 @@ test('whoever only knows the id of a meeting can neither join nor end it', async
   await reaches(() => notesIn(alice)).toEqual(['📍 Meet-up requested', 'Meet-up accepted']);
   mallory.nuvra.selectChatContact(alice.address);
   expect(placesIn(mallory)).toEqual([]);
+});
+
+test('nobody is on their way to somebody who has not asked for it', async () => {
+  const { alice, bob } = await twoFriends();
+  alice.nuvra.selectContact(null);
+  const place = { action: 'location', role: 'invited', messageId: 'made up', value: HOME } as const;
+  await bob.nuvra._sendLocationSharing(alice.address, locationMessage('first', place));
+  // The last of his messages has been handled when this one is.
+  await bob.nuvra.sendLocationRequest(alice.address);
+  await reaches(() => alice.nuvra._locationEngine.pendingLocationRequests.size).toBe(1);
+  expect(alice.nuvra.lookupContact(bob.address)?.unread).toEqual([]);
+  expect(alice.nuvra._locationEngine.meetings.find('made up')).toBeNull();
 });
 
 test('who arrives in a tunnel is seen there once they are out of it', async () => {

@@ -60,7 +60,7 @@ export const storingPositions = operations({
 
   /** A session belongs to one contact: whoever else knows its id can't change anything. */
   async _mayTell({ envelope, peer, session }: Incoming): Promise<boolean> {
-    const { action, value } = envelope;
+    const { action, role, value } = envelope;
     const { handshakes } = this._locationEngine;
     const track = await this._trackOf(session);
     if (track && !this._isSamePerson(track.uri, peer)) return false;
@@ -68,7 +68,8 @@ export const storingPositions = operations({
     if (action === 'meeting_accept' || action === 'meeting_reject') return track?.isOwn === true && !track.end;
     if (value === undefined) return true;
     const isOver = track?.end || handshakes.endedMeetingSessionIds.has(session);
-    return !isOver && (!track?.isOwn || track.isMeeting);
+    // Only whom the user has asked can be on their way as invited.
+    return !isOver && (track?.isOwn ? track.isMeeting : role !== 'invited');
   },
 
   async _takeStop({ envelope, message, peer, session }: Incoming): Promise<boolean> {
