@@ -72,6 +72,24 @@ test('a share that ends while the phone sleeps shows nothing of where it wakes u
   expect([alice.nuvra.state.shareRows, notesIn(alice)]).toEqual([[], ['📍 Live location sharing expired']]);
 });
 
+test('a walk that begins and ends without a network arrives whole, and is over', async () => {
+  const { alice, bob } = await twoFriends();
+  const lastOf = (of: typeof alice): number | undefined => trackIn(of).at(-1)?.value?.latitude;
+  alice.loseNetwork();
+  await expect.poll(() => alice.nuvra.state.registrationState).toBe('failed');
+  await share(alice);
+  for (const meters of [100, 200]) {
+    walkTo(alice, north(meters));
+    await reaches(() => lastOf(alice)).toBeCloseTo(north(meters).latitude, 5);
+  }
+  alice.nuvra._locationEngine.stopLocationSharing(bob.address);
+  alice.regainNetwork();
+  await reaches(() => notesIn(bob)).toEqual([STARTED, STOPPED]);
+  const places = (of: typeof alice): unknown[] => trackIn(of).map(({ ended, value }) => [value, ended]);
+  await reaches(() => places(bob)).toEqual(places(alice));
+  expect(trackIn(bob).length).toBeGreaterThan(2);
+});
+
 test('a share outlives the app: it is listed at once, and goes on by itself', async () => {
   const { alice, bob } = await twoFriends();
   await share(alice, { kind: 'untilIReturn' });
