@@ -82,6 +82,9 @@ export class Invitees {
   }
 
   private answered({ code, participant, reason, state }: InviteStatus): void {
+    console.log(
+      `[conference] inviteStatus event participant=${participant} state=${state} code=${code} reason=${reason}`,
+    );
     const settled: Record<string, Invitation> = {
       success: { phase: 'accepted' },
       failed: { phase: 'refused', code, reason },

@@ -34,29 +34,31 @@ export function Preview(props: PreviewProps): ReactElement {
     { title: 'Audio inputs', kind: 'audioinput', chosen: selectedDevices.mic },
   ];
   return (
-    <EdgeToEdge aria-label="Preview" style={styles.screen}>
-      <StreamView mirror stream={localMedia} />
-      <Header close={() => hangupCall(null, 'stop_preview')} openMenu={() => setOpen(true)} />
-      <ConferenceDrawer show={isOpen} close={() => setOpen(false)} isLandscape={isLandscape}>
-        <ScrollView>
-          {lists.map(({ chosen, kind, title }) => (
-            <View key={kind} role="radiogroup" aria-label={title}>
-              <Text style={styles.heading}>{title}</Text>
-              {devices
-                .filter((device) => device.kind === kind)
-                .map((device) => (
-                  <DeviceRow
-                    key={device.deviceId}
-                    label={device.label || title}
-                    isChosen={device.deviceId === chosen}
-                    choose={() => setDevice(device)}
-                  />
-                ))}
-            </View>
-          ))}
-        </ScrollView>
-      </ConferenceDrawer>
-    </EdgeToEdge>
+    <View style={styles.whole}>
+      <EdgeToEdge aria-label="Preview" style={styles.screen}>
+        <StreamView mirror stream={localMedia} />
+        <Header close={() => hangupCall(null, 'stop_preview')} openMenu={() => setOpen(true)} />
+        <ConferenceDrawer show={isOpen} close={() => setOpen(false)} isLandscape={isLandscape}>
+          <ScrollView>
+            {lists.map(({ chosen, kind, title }) => (
+              <View key={kind} role="radiogroup" aria-label={title}>
+                <Text style={styles.heading}>{title}</Text>
+                {devices
+                  .filter((device) => device.kind === kind)
+                  .map((device) => (
+                    <DeviceRow
+                      key={device.deviceId}
+                      label={device.label || title}
+                      isChosen={device.deviceId === chosen}
+                      choose={() => setDevice(device)}
+                    />
+                  ))}
+              </View>
+            ))}
+          </ScrollView>
+        </ConferenceDrawer>
+      </EdgeToEdge>
+    </View>
   );
 }
 
@@ -106,6 +108,8 @@ function useDevices(localMedia: MediaStream | null): readonly Device[] {
 }
 
 const styles = StyleSheet.create({
+  /** Edges are counted from where screens begin. */
+  whole: { flex: 1 },
   screen: { backgroundColor: 'black' },
   bar: {
     position: 'absolute',

@@ -5,6 +5,8 @@ import { AudioSpeedometer } from '../../quality/AudioSpeedometer';
 import { BAR_HEIGHT } from '../call/CallOverlay';
 import { CallButton } from '../call/CallButton';
 import { BUTTONS_BOTTOM, buttonSize } from './controls';
+import { FloatingMirror } from './FloatingMirror';
+import { useFreeArea } from './floatingPanels';
 import { hasMirror, Mirror } from './Mirror';
 import { PeopleList } from './PeopleList';
 import { Moderation } from './Moderation';
@@ -15,12 +17,12 @@ import type { RoomScreen } from './RoomScreen';
 export function AudioView({ screen }: { screen: RoomScreen }): ReactElement {
   const { call, isFolded, isLandscape, reconnectingCall, visit } = screen;
   const { bottom, left, right, top } = useWindowEdges().covered;
+  const area = useFreeArea(false);
   // Until the user has been asked about the camera, to notice when somebody shows theirs.
   const mayBeAsked = visit.cameraAnswer === 'none' && visit.camera !== null;
   useEffect(() => visit.pictures.choose(mayBeAsked ? 'all' : 'none'), [visit, mayBeAsked]);
 
   const edges = { top: top + BAR_HEIGHT, paddingLeft: left, paddingRight: right };
-  const isWide = isLandscape && !isFolded;
   // Nothing lies under the buttons.
   const free = isLandscape ? bottom : bottom + BUTTONS_BOTTOM + buttonSize(screen) + 16;
   const list = (
@@ -30,13 +32,20 @@ export function AudioView({ screen }: { screen: RoomScreen }): ReactElement {
   );
   const summary = (
     <View style={styles.top}>
-      {isFolded ? null : <AudioSpeedometer call={call} reconnectingCall={reconnectingCall} />}
+      <AudioSpeedometer call={call} reconnectingCall={reconnectingCall} />
       {hasMirror(screen) ? <Mirror screen={screen} /> : null}
     </View>
   );
+  if (isFolded)
+    return (
+      <>
+        <View style={[styles.view, edges]}>{list}</View>
+        <FloatingMirror screen={screen} area={area} />
+      </>
+    );
   return (
-    <View style={[styles.view, edges, isWide && styles.wide]}>
-      {isWide ? (
+    <View style={[styles.view, edges, isLandscape && styles.wide]}>
+      {isLandscape ? (
         <View style={styles.half}>
           {summary}
           <Actions screen={screen} />
@@ -44,7 +53,7 @@ export function AudioView({ screen }: { screen: RoomScreen }): ReactElement {
       ) : (
         <>
           {summary}
-          {isFolded ? null : <Actions screen={screen} />}
+          <Actions screen={screen} />
         </>
       )}
       {list}

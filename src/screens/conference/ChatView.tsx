@@ -4,8 +4,8 @@ import { useCoveredByKeyboard } from '../../core/ui/screen';
 import { useWindowEdges } from '../../core/ui/windowEdges';
 import { BAR_HEIGHT } from '../call/CallOverlay';
 import { buttonSize, Controls } from './controls';
-import { FloatingPanel, useFreeArea } from './floatingPanels';
-import { hasMirror, MIRROR_SIZE, Mirror } from './Mirror';
+import { FloatingMirror } from './FloatingMirror';
+import { useFreeArea } from './floatingPanels';
 import { ChatPlace } from './places';
 import type { RoomScreen } from './RoomScreen';
 
@@ -33,19 +33,7 @@ export function ChatView({ screen }: { screen: RoomScreen }): ReactElement {
           <ChatPlace {...screen} />
         </View>
       </View>
-      {hasMirror(screen) ? (
-        <FloatingPanel
-          label="Own picture"
-          area={area}
-          size={MIRROR_SIZE}
-          slip={5}
-          corner="right"
-          place={screen.mirrorPlace}
-          setPlace={screen.moveMirror}
-        >
-          <Mirror screen={screen} />
-        </FloatingPanel>
-      ) : null}
+      <FloatingMirror screen={screen} area={area} />
     </>
   );
 }

@@ -2,6 +2,7 @@ import { type ReactElement, type ReactNode, useEffect, useState } from 'react';
 import { Animated, Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { useWindowSize } from '../../core/ui/screen';
+import { useWindowEdges } from '../../core/ui/windowEdges';
 import { BarButton } from '../home/BarButton';
 
 const SLIDE_MS = 300;
@@ -20,6 +21,7 @@ export interface ConferenceDrawerProps {
 export function ConferenceDrawer(props: ConferenceDrawerProps): ReactElement | null {
   const { children, close, isLandscape = false, show, showBackdrop = true, title } = props;
   const { width } = useWindowSize();
+  const { bottom, right, top } = useWindowEdges().covered;
   const [progress] = useState(() => new Animated.Value(0));
   /** "moving" also while it goes: its content stays until it is out of sight. */
   const [stage, setStage] = useState<'away' | 'moving' | 'open'>('away');
@@ -52,6 +54,7 @@ export function ConferenceDrawer(props: ConferenceDrawerProps): ReactElement | n
         aria-label={title ?? 'Drawer'}
         style={[
           styles.panel,
+          { paddingTop: 10 + top, paddingRight: 10 + right, paddingBottom: 10 + bottom },
           { width: isLandscape ? 0.8 * width : width, opacity: progress, transform: [{ translateX: left }] },
         ]}
       >
@@ -74,6 +77,6 @@ const styles = StyleSheet.create({
   whole: StyleSheet.absoluteFill,
   dimmed: { backgroundColor: 'rgba(0, 0, 0, 0.54)' },
   panel: { position: 'absolute', top: 0, bottom: 0, left: 0, padding: 10, backgroundColor: 'white' },
-  bar: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  bar: { flexDirection: 'row', flexShrink: 0, alignItems: 'center', gap: 8, minHeight: 44 },
   title: { color: 'black', fontSize: 20, lineHeight: 26 },
 });
