@@ -94,7 +94,7 @@ export function OwnAccountFace(props: OwnAccountFaceProps): ReactElement {
   }
   return (
     <DialogCard
-      header={<Title />}
+      header={<Title isBeside={selectedContact !== null} />}
       corner={selectedContact ? <CornerPicture contact={selectedContact} /> : null}
       buttons={
         <>
@@ -143,10 +143,11 @@ const report =
   (error: Error): void =>
     console.log(`${operation} failed:`, error.message);
 
-const Title = (): ReactElement => (
-  <View style={styles.head}>
+/** Beside the user's picture there is less room. */
+const Title = ({ isBeside }: { isBeside: boolean }): ReactElement => (
+  <View style={[styles.head, isBeside && styles.headBeside]}>
     <Image source={{ uri: logo }} alt="" style={styles.logo} />
-    <Text role="heading" style={styles.title}>
+    <Text role="heading" style={[styles.title, isBeside && styles.titleBeside]}>
       My Tesmo account
     </Text>
   </View>
@@ -161,6 +162,8 @@ const styles = StyleSheet.create({
     paddingTop: 14,
     paddingBottom: 6,
   },
+  headBeside: { paddingTop: 6, paddingLeft: 10 },
   logo: { width: 32, height: 32 },
   title: { fontSize: 24, lineHeight: 30 },
+  titleBeside: { fontSize: 20, flexShrink: 1 },
 });
