@@ -172,8 +172,8 @@ export class AvatarStore implements PictureOwner {
       if (!pictures.lasts) return false;
       noteVersion();
       pictures.setLocal(contact.id, { file, userSet: true, pending: pictures.enabled, setAt });
+      await pictures.folder.save(); // what shows is there after a crash too
       this.changed([contact.remote_id || contact.id]);
-      await pictures.folder.save();
       if (pictures.enabled) void uploads.send(contact.id, 'set in the contact editor');
       else this.log(`The picture of ${pictures.describe(contact.id, contact.remote_id)} stays on this device`);
       return true;
@@ -196,8 +196,8 @@ export class AvatarStore implements PictureOwner {
       pictures.setLocal(contact.id, hasToTell ? { deletePending: true, remoteId } : undefined);
       pictures.dropCached(remoteId);
       this.log(`Removed the picture of ${pictures.describe(contact.id, remoteId)}`);
-      this.changed([remoteId || contact.id]);
       await pictures.folder.save();
+      this.changed([remoteId || contact.id]);
       if (hasToTell) void uploads.send(contact.id, 'removed');
       return true;
     });

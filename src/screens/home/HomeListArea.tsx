@@ -50,10 +50,13 @@ export function HomeListArea({ home }: { home: ReadyBox }): ReactElement {
   );
 }
 
-/** Typing never waits for the list: it follows as soon as there is time. A chat is at its address at once. */
+/**
+ * Typing never waits for the list: it follows as soon as there is time. A chat is at its address at once, and whoever comes
+ * back from it finds everybody.
+ */
 function PatientList(props: ContactsListBoxProps): ReactElement {
   const searched = useDeferredValue(props.targetUri);
-  return <List {...props} targetUri={props.selectedContact ? props.targetUri : searched} />;
+  return <List {...props} targetUri={props.selectedContact || !props.targetUri ? props.targetUri : searched} />;
 }
 
 /** Drawn again when something has changed for it, or the colours. */
