@@ -197,12 +197,15 @@ test('two callers at once: the one who is refused stops ringing, and the other c
 });
 
 test('two people who call each other at the same time talk at once, and neither has missed a call', async () => {
-  const { town, bob } = await aliceAndBob();
-  const carol = await town.signIn('carol');
+  const town = await openTown();
+  const bob = await town.signIn('bob');
+  const carol = await town.signIn('carol', { os: 'ios' }); // hers is the call that makes way
   dial(bob, carol.address);
   dial(carol, bob.address);
   await talk(bob, carol);
   await expect.poll(() => [bob, carol].map(({ nuvra }) => nuvra.callKeeper!.countCalls)).toEqual([1, 1]);
+  for (const { nuvra, phone } of [bob, carol])
+    await expect.poll(() => phone.view().calls).toMatchObject([{ uuid: nuvra._idOnScreen(), state: 'active' }]);
   bob.nuvra.hangupCall(callOf(bob), 'user_hangup_call');
   await isAtRest(bob, carol);
   expect([bob, carol].map(({ nuvra }) => nuvra.state.missedCalls)).toEqual([[], []]);

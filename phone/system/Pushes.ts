@@ -33,6 +33,10 @@ interface Parts {
   copies: SharedCopies;
 }
 
+/** A long text comes in parts, one after the other. Those behind the first have shorter ids than messages have. */
+const isPart = (id: string): boolean => /^[0-9a-f]{16}$/.test(id);
+const NEXT_PART_WITHIN_MS = 30_000;
+
 /** What the phone does with a push by itself, and what it leaves to the app. */
 export class Pushes {
   /** As the app has told it. */
@@ -43,6 +47,8 @@ export class Pushes {
   private isWoken = false;
   /** Some come twice. */
   private readonly shown = new Set<string>();
+  /** By sender, when their last message came. */
+  private readonly lastFrom = new Map<string, number>();
 
   constructor(private readonly parts: Parts) {}
 
@@ -127,7 +133,7 @@ export class Pushes {
     this.tellApp(push);
     const verdict = await this.judge(push);
     const isWelcome = verdict && !verdict.refusal && !verdict.silencedBy;
-    if (isWelcome && verdict.isAutoAnswered) calls.answerByItself(push['session-id']!);
+    if (isWelcome && verdict.isAutoAnswered && !calls.hasCall) calls.answerByItself(push['session-id']!);
   }
 
   private async cancel(push: PushPayload): Promise<void> {
@@ -140,6 +146,7 @@ export class Pushes {
   private async takeMessage(push: PushPayload): Promise<void> {
     const { keyValue, place } = this.parts;
     if (place.running) this.tellApp(push);
+    if (this.continuesText(push)) return;
     const verdict = await this.judge(push);
     if (!verdict || verdict.isBlocked) return;
     if (!place.running) await keyValue.set('incomingMessage', JSON.stringify(push));
@@ -152,11 +159,11 @@ export class Pushes {
   private async takeMessageOnIos(push: PushPayload): Promise<void> {
     const { copies, place, screen } = this.parts;
     place.running?.emit('NuvraRemoteNotification', { data: push });
-    if (screen.view.appState === 'active') return;
+    if (this.continuesText(push) || screen.view.appState === 'active') return;
     const verdict = await this.judge(push);
     if (!verdict || verdict.isBlocked) return;
-    const { from_uri = '' } = push;
-    this.notify(push, verdict, copies.nameOf(from_uri) ?? verdict.name, verdict.isMuted || copies.silences(from_uri));
+    const { contact, isMuted, name } = verdict; // the copies go by the contact's main address
+    this.notify(push, verdict, copies.nameOf(contact) ?? name, isMuted || copies.silences(contact));
   }
 
   private notify(push: PushPayload, { contact }: Verdict, name: string, isSilenced: boolean): void {
@@ -167,6 +174,14 @@ export class Pushes {
     if (notices.showMessage(contact, name, push, isSilenced || !doNotDisturb.letsWrite(from_uri)))
       doNotDisturb.met(from_uri, name);
     if (!place.running) screen.change({ badge: screen.view.badge + 1 });
+  }
+
+  /** The user has one message to read, however many parts it has. */
+  private continuesText({ from_uri = '', message_id = '' }: PushPayload): boolean {
+    const now = Date.now();
+    const last = this.lastFrom.get(from_uri) ?? 0;
+    this.lastFrom.set(from_uri, now);
+    return isPart(message_id) && now - last < NEXT_PART_WITHIN_MS;
   }
 
   private async countUnread(contact: string, { message_id = '' }: PushPayload): Promise<void> {

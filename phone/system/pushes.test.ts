@@ -129,6 +129,31 @@ test('messages leave one notice for each sender; a tap opens the app with the la
   expect(await modules.UnreadModule!.getAllUnread()).toEqual({ [ALICE]: 2 });
 });
 
+test.each(['android', 'ios'] as const)('on %s, a long text in several parts is one message', async (os) => {
+  bob = await PushedPhone.of({ os });
+  await bob.write(ALICE, crypto.randomUUID());
+  for (const part of ['00c0ffee00c0ffee', '1234567890abcdef']) await bob.write(ALICE, part);
+  expect(bob.view.badge).toBe(1);
+  await bob.write('carol@alpha.test', '2234567890abcdef'); // some clients name the first part so as well
+  expect(bob.view.badge).toBe(2);
+});
+
+test.each([
+  ['is answered untouched', false, 'active'],
+  ['rings during another call', true, 'ringing'],
+])('a call that an iPhone may answer by itself %s', async (_, isBusy, state) => {
+  bob = await PushedPhone.of({ os: 'ios' });
+  await bob.know('Ally', ALICE, '');
+  await bob.store(`update contacts set local_properties = '{"autoanswer":true}'`);
+  await bob.store(`update accounts set settings = '{"account":{"autoAnswerMode":true}}'`);
+  bob.start();
+  const { callScreen } = bob.run!.phone;
+  if (isBusy) callScreen.startCall('u0', 'carol@alpha.test', 'Carol', 'email', false);
+  await bob.call();
+  callScreen.displayIncoming('u1', ALICE, 'Ally', 'email', false);
+  expect(bob.view.calls.find(({ uuid }) => uuid === 'u1')?.state).toBe(state);
+});
+
 test('the chat before the eyes of the user needs no notice; another one comes as an event when it is tapped', async () => {
   bob.start();
   const { NuvraBridge } = bob.run!.phone.modules;

@@ -143,8 +143,7 @@ export class CallManager {
   startOutgoingCall(call: AnyCall): void {
     if (!this.addWebsocketCall(call)) return;
     if (this._reusedPushConferences.has(call.id)) return this.setCurrentCallActive(call.id);
-    const { handle, handleType } = this.handleOf(call.remoteIdentity.uri);
-    this.screen.startCall(call.id, handle, handle, handleType, sendsVideo(call));
+    this.showOutgoing(call);
   }
 
   /** iOS shows whether a call has a picture. */
@@ -279,8 +278,10 @@ export class CallManager {
     const accepted = this._acceptedCalls.get(call.id);
     if (decision === 'reject' || this._rejectedCalls.has(call.id)) this.host.rejectCall(call.id);
     else if (accepted) void this.host.acceptCall(call.id, accepted);
-    else if (autoAccept) this.acceptCall(call.id);
-    else if (!silenced) this.showAlertPanelforCall(call);
+    else if (autoAccept) {
+      this.showAnswered(call);
+      this.acceptCall(call.id);
+    } else if (!silenced) this.showAlertPanelforCall(call);
   }
 
   handleConference(
@@ -304,6 +305,18 @@ export class CallManager {
   private showAlertPanelforCall(call: Call): void {
     const { displayName, uri } = call.remoteIdentity;
     this.showAlertPanel(call.id, uri, displayName, Boolean(call.mediaTypes?.video));
+  }
+
+  private showOutgoing(call: AnyCall): void {
+    const { handle, handleType } = this.handleOf(call.remoteIdentity.uri);
+    this.screen.startCall(call.id, handle, handle, handleType, sendsVideo(call));
+  }
+
+  /** iOS: it hasn't rung, for the user was calling the same person. There it goes on as the call that they have begun. */
+  private showAnswered(call: Call): void {
+    if (phone.device.os !== 'ios' || this._alertedCalls.has(call.id)) return;
+    this.showOutgoing(call);
+    this.reportConnectedOutgoingCall(call.id);
   }
 
   /** iOS rings here. On Android the push has raised the card already. */
