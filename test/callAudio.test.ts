@@ -81,6 +81,15 @@ test.each([
   expect(soundGoesTo()).toBe('WIRED_HEADSET');
 });
 
+test('a wired headset beside a Bluetooth one that has the sound leaves it there', async () => {
+  await talk();
+  body.controls.plugHeadset(true, 'BLUETOOTH_SCO');
+  await expect.poll(() => app.nuvra.state.selectedAudioDevice).toBe('BLUETOOTH_SCO');
+  body.controls.plugHeadset(true);
+  await expect.poll(() => app.nuvra.state.audioOutputs.length).toBe(4);
+  await expect.poll(soundGoesTo).toBe('BLUETOOTH_SCO');
+});
+
 const withoutSensor = (): void => app.nuvra.setState({ accountSetting: { device: {} } });
 
 test.each([

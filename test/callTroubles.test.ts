@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { Call } from '../src/nuvrartc/types';
 import { befriend, type Handset, openTown, type Town } from './kit';
 import { answer, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
 
@@ -63,6 +64,23 @@ test('a lost call is placed again once, however many notice it', { timeout: 20_0
   await talk(alice, bob);
   expect(place).toHaveBeenCalledOnce();
   expect(callOf(alice)).not.toBe(lost);
+});
+
+test('a muted call that is lost behind the chat is placed again, and stays muted', { timeout: 20_000 }, async () => {
+  const { alice, bob } = await aliceCallsBob();
+  await answer(bob);
+  await talk(alice, bob);
+  const lost = callOf(alice);
+  alice.nuvra.toggleMute(lost, true);
+  alice.nuvra.goBackToHomeFromCall();
+  (bob.nuvra.state.currentCall as Call).sendMessage('', 'application/nuvra-media-lost');
+  await answer(bob);
+  await talk(alice, bob);
+  const { currentCall, muted } = alice.nuvra.state;
+  const microphones = currentCall!.getLocalStreams()[0]!.getAudioTracks();
+  expect([muted, ...microphones.map(({ enabled }) => enabled)]).toEqual([true, false]);
+  expect(alice.phone.view().calls).toMatchObject([{ uuid: currentCall!.id, muted: true }]);
+  expect(currentCall!.id).not.toBe(lost);
 });
 
 test('keys that were pressed during a call reach the other side, and no log', async () => {

@@ -83,7 +83,8 @@ export class Autodialer {
     timestampedLog('[autodialer] cycle', this.calls, '— dialing', this.uri, this.media, `callUUID=${callUUID}`);
     this.next(AUTODIALER_STALL_MS, 'redial (call stalled, no state change)', this.redial);
     const { audio, video } = this.plan;
-    this.host.call(this.uri, { audio, video, callUUID, skipCountdown: true });
+    // A call always has a microphone: without "Audio" it lets nothing through.
+    this.host.call(this.uri, { audio, video, muted: !audio, callUUID, skipCountdown: true });
   }
 
   private answered(callUUID: string): void {

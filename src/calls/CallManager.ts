@@ -7,7 +7,7 @@ import { type CallEndReason, callEndReasons, type CallScreenEvents } from '../pl
 import { phone } from '../platform/phone';
 import { callerOnCard, callKitHandle } from './callHandles';
 import { callScreenOptions } from './callScreenOptions';
-import { isTwoPersonCall } from './callKinds';
+import { isTwoPersonCall, sendsVideo } from './callKinds';
 import { type DtmfMode, sendDigits } from './keypad';
 import type { OutgoingConferenceOptions, OutgoingCallOptions } from './outgoingMedia';
 
@@ -434,5 +434,3 @@ export class CallManager {
 
 const withLowerCaseId = <Data extends object>(data: Data): Data =>
   'callUUID' in data && typeof data.callUUID === 'string' ? { ...data, callUUID: data.callUUID.toLowerCase() } : data;
-
-const sendsVideo = (call: AnyCall): boolean => Boolean(call.getLocalStreams()[0]?.getVideoTracks().length);

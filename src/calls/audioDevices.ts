@@ -6,6 +6,7 @@ import {
   bestHeadset,
   EARPIECE,
   hasHeadset,
+  isBuiltIn,
   judgeRoute,
   sameDevice,
   sameDevices,
@@ -47,12 +48,11 @@ export const audioDevices = operations({
   _followHeadsets(outputs: readonly AudioDevice[]): boolean {
     const { selectedAudioDevice: route, userChangedAudioDevice } = this.state;
     const headset = bestHeadset(outputs);
-    const isBuiltIn = !route || route === EARPIECE || route === SPEAKER;
     if (this.useInCallManger) {
       if (headset && route !== SPEAKER) return this._useRoute(headset);
-      return !headset && !isBuiltIn && this._useRoute(EARPIECE);
+      return !headset && !isBuiltIn(route) && this._useRoute(EARPIECE);
     }
-    if (!this.activeCall || userChangedAudioDevice || !headset || !isBuiltIn) return false;
+    if (!this.activeCall || userChangedAudioDevice || !headset || !isBuiltIn(route)) return false;
     timestampedLog('[audio] [device] headset appeared mid-call — auto-selecting', headset);
     return this._useRoute(headset);
   },
@@ -85,7 +85,8 @@ export const audioDevices = operations({
   /** The plug is often noticed before the headset is listed: it gets the sound as soon as it is there. */
   _wiredHeadsetDetect({ isPlugged }: { isPlugged: boolean }): void {
     this.setState({ headsetIsPlugged: isPlugged });
-    if (!isPlugged || !this.activeCall) return;
+    // Whoever has the sound in another headset keeps it there.
+    if (!isPlugged || !this.activeCall || !isBuiltIn(this.state.selectedAudioDevice)) return;
     this._awaitedRoute = WIRED_HEADSET;
     this._useAwaitedRoute();
   },

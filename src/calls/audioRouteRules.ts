@@ -4,6 +4,9 @@ export const EARPIECE = 'BUILTIN_EARPIECE';
 export const SPEAKER = 'BUILTIN_SPEAKER';
 export const WIRED_HEADSET = 'WIRED_HEADSET';
 
+/** Also before anything is known of the route. */
+export const isBuiltIn = (route: string | null): boolean => !route || route === EARPIECE || route === SPEAKER;
+
 /** The first that is there gets the sound. */
 const headsets = ['USB_HEADSET', 'BLUETOOTH_SCO', WIRED_HEADSET];
 

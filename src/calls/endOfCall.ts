@@ -65,10 +65,13 @@ export const endOfCall = operations({
     );
     const call = this.state.currentCall!;
     const target = call.remoteIdentity.uri.toLowerCase();
-    const options = redialOptions(this.outgoingMedia, call.getLocalStreams());
-    const conference = isConferenceCall(call) ? call : null;
-    const asBefore = { muted: this.state.muted, cameraOff: conference !== null && !showsCamera(conference) };
-    this._lostVisit = conference && this._visit;
+    // Nobody is heard or seen who had seen to it that they are not.
+    const options = {
+      ...redialOptions(this.outgoingMedia, call.getLocalStreams()),
+      muted: this.state.muted,
+      cameraOff: !showsCamera(call),
+    };
+    this._lostVisit = isConferenceCall(call) ? this._visit : null;
     this.setState({
       outgoingCallUUID: null,
       currentCall: null,
@@ -83,7 +86,7 @@ export const endOfCall = operations({
       if (!this.state.reconnectingCall || this.callOnScreen || !this.state.accountId || this.signOut) return;
       if (hasSlept()) return this._giveUpRedial();
       if (isConferenceUri(target, this.state.defaultConferenceDomain))
-        void this.callKeepStartConference(target, { ...options, ...asBefore });
+        void this.callKeepStartConference(target, options);
       else void this.callKeepStartCall(target, options);
     });
   },

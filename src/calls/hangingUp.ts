@@ -103,8 +103,11 @@ const goHomeSoon: HangUp = (root, _callUUID, reason) => root._goHomeLater(GO_HOM
 
 /** The screen, the root and the other side may all notice that nothing is heard any more. One redial is enough. */
 function redial(root: Nuvra, callUUID: string | null, reason: string): void {
-  if (root.state.currentCall?.id === callUUID) goHomeAtOnce(root, callUUID, reason);
-  else timestampedLog('[call]', callUUID, 'was given up already');
+  const { currentCall } = root.state;
+  if (currentCall?.id !== callUUID) return timestampedLog('[call]', callUUID, 'was given up already');
+  // Whoever reads the chat meanwhile wants to go on talking too.
+  if (root.currentRoute === '/ready' && currentCall?.direction === 'outgoing') root._redialLostCall(false);
+  goHomeAtOnce(root, callUUID, reason);
 }
 
 function giveUpMedia(root: Nuvra, callUUID: string | null, reason: string): void {

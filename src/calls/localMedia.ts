@@ -4,6 +4,7 @@ import { VIDEO_PROFILE } from '../foundation/constants';
 import { timestampedLog } from '../foundation/log';
 import type { Call } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
+import type { OutgoingCallOptions } from './outgoingMedia';
 import { stopStream } from './streams';
 
 /** Sound devices need a moment before they can be given back. */
@@ -41,6 +42,7 @@ export const localMedia = operations({
       return this.changeRoute('/ready', 'local media failure');
     }
     timestampedLog(`[call] [ui] call_id=${id}`, '07 getUserMedia_ok', isOpenAlready ? '(prewarm reused)' : '');
+    if (callUUID !== null && callUUID === this.outgoingMedia?.callUUID) switchOff(stream, this.outgoingMedia);
     this.setState({ localMedia: stream });
     timestampedLog(`[call] [ui] call_id=${id}`, '08 localMedia_state_set');
     if (!nextRoute) return;
@@ -114,6 +116,12 @@ export const localMedia = operations({
     return chosen && typeof chosen === 'object' ? (chosen as ChosenDevice) : null;
   },
 });
+
+/** Before anybody can hear or see the user. */
+function switchOff(stream: MediaStream, { cameraOff = false, muted = false }: OutgoingCallOptions): void {
+  if (muted) for (const track of stream.getAudioTracks()) track.enabled = false;
+  if (cameraOff) for (const track of stream.getVideoTracks()) track.enabled = false;
+}
 
 /** Without a camera, the call begins with sound alone. Null when there is no microphone either. */
 async function openMedia(

@@ -9,6 +9,9 @@ export type OutgoingCallOptions = {
   reconnect?: boolean;
   /** Nobody is asked again, and no countdown runs. */
   skipCountdown?: boolean;
+  /** As the user had it in the call, or the conference, that goes on here. */
+  muted?: boolean;
+  cameraOff?: boolean;
 };
 
 /** With what a conference starts. */
@@ -19,7 +22,4 @@ export type OutgoingConferenceOptions = OutgoingCallOptions & {
   acceptedInvite?: boolean;
   /** The invitation offers video: the user decides about the own camera. */
   promptCamera?: boolean;
-  /** As the user had it in the conference, or the call, that goes on here. */
-  muted?: boolean;
-  cameraOff?: boolean;
 };

@@ -42,6 +42,7 @@ export const startingCalls = operations({
       outgoingCallUUID: callUUID,
       terminatedReason: null,
       loading: null,
+      muted: media.muted ?? false,
       reconnectingCall: Boolean(media.reconnect) && reconnectingCall,
     }));
     void this.addHistoryEntry(targetUri, callUUID, 'outgoing');
@@ -70,7 +71,6 @@ export const startingCalls = operations({
     const mayHear = await this.requestMicPermission('callKeepStartCall');
     if (!isWanted()) return false;
     if (!mayHear) {
-      this.postSystemNotification('Microphone permission denied');
       this._leaveStart('mic_permission_denied');
       this._session.after(OFFER_SETTINGS_AFTER_MS, () => this.openAppSettings('Microphone permission must be allowed'));
       return false;
@@ -97,7 +97,7 @@ export const startingCalls = operations({
       if (this.callOnScreen) this.audioManagerStart();
     });
     this._applyContactCodecs(targetUri);
-    void this.getLocalMedia({ audio: true, video }, '/call');
+    void this.getLocalMedia({ audio: true, video }, '/call', callUUID);
     this._session.after(MEDIA_WITHIN_MS, () => {
       const { localMedia, outgoingCallUUID, registrationState } = this.state;
       const isWanted = callUUID === outgoingCallUUID && this.callOnScreen?.kind === 'starting';
@@ -111,6 +111,7 @@ export const startingCalls = operations({
     this._followCall(call);
     this.setState({ currentCall: call });
     this.callKeeper?.startOutgoingCall(call);
+    if (this.state.muted) this.callKeeper?.setMutedCall(call.id, true);
     this.updateLoading(null, 'outgoing_call');
     const { uri } = call.remoteIdentity;
     if (uri === this.state.accountId) this.setNativeActiveCall(uri);

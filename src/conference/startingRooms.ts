@@ -48,10 +48,7 @@ export const startingRooms = operations({
     const isWanted = (): boolean => !this.unmounted && this.state.outgoingCallUUID === callUUID;
     const mayHear = await this.requestMicPermission('callKeepStartConference');
     if (!isWanted()) return;
-    if (!mayHear) {
-      this.postSystemNotification('Microphone permission denied');
-      return this._leaveStart('mic_permission_denied');
-    }
+    if (!mayHear) return this._leaveStart('mic_permission_denied');
     // Also for a conference without pictures: the camera can then be turned on without asking the others anew.
     const maySee = await this.requestCameraPermission();
     if (isWanted()) this.startCallWhenReady(room, { audio: media.audio, video: maySee, conference: true, callUUID });

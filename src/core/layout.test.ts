@@ -24,12 +24,12 @@ test.each<[boolean | null, Os, number, boolean]>([
   expect(looksFolded(isFolded, os, { width, height: 900 })).toBe(folded);
 });
 
-test('the frame keeps clear of the bars, except for a video and a folded phone', () => {
+test('the frame keeps clear of the bars, except for a video and under a folded phone', () => {
   const insets = { top: 30, right: 3, bottom: 20, left: 4 };
   const plain = { insets, windowHeight: 800, isLandscape: false, isFolded: false, fullscreen: false };
   expect(frameMargins(plain)).toEqual({ marginTop: 30, marginBottom: 20 });
   expect(frameMargins({ ...plain, isLandscape: true })).toEqual({ marginTop: 30, marginLeft: 4, marginRight: 3 });
   expect(frameMargins({ ...plain, fullscreen: true })).toEqual({ marginTop: 0, height: 850 });
   expect(frameMargins({ ...plain, fullscreen: true, isLandscape: true })).toEqual({ marginTop: 0 });
-  expect(frameMargins({ ...plain, isFolded: true })).toEqual({ marginTop: 0 });
+  expect(frameMargins({ ...plain, isFolded: true })).toEqual({ marginTop: 30 });
 });

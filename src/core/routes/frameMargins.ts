@@ -21,7 +21,8 @@ export interface FrameMargins {
 export function frameMargins({ insets, windowHeight, isLandscape, isFolded, fullscreen }: FrameFacts): FrameMargins {
   const { bottom, left, right, top } = insets;
   if (fullscreen) return isLandscape ? { marginTop: 0 } : { marginTop: 0, height: windowHeight + top + bottom };
-  if (isFolded) return { marginTop: 0 };
+  // Its screens keep clear of the lower bar themselves.
+  if (isFolded) return { marginTop: top };
   return isLandscape
     ? { marginTop: top, marginLeft: left, marginRight: right }
     : { marginTop: top, marginBottom: bottom };

@@ -1,22 +1,26 @@
 import { type ReactElement, useEffect, useState } from 'react';
 import { Animated, Easing, Pressable, StyleSheet, View } from 'react-native';
-import { Text } from 'react-native-paper';
+import { Text, useTheme } from 'react-native-paper';
 import { CallRecordingDisclosureModal } from '../../../calls/CallRecordingDisclosureModal';
 import type { AudioCallView } from '../audio/AudioCallView';
 import type { RecordingControl } from './useCallRecording';
 
 type Phase = RecordingControl['phase'];
 const texts: Record<Phase, string> = { idle: 'Record call', armed: 'Will record', recording: 'Recording' };
-const colors: Record<Phase, string> = { idle: '#1F2A3799', armed: '#E67E22', recording: '#D32F2F' };
+const colors = { armed: '#E67E22', recording: '#D32F2F' };
+/** Behind white letters, seen on a light ground and on a dark one. */
+const idleColors = { day: '#1F2A3799', night: '#FFFFFF38' };
 
 /** Seen at arm's length: whoever records must not forget it. */
 export function RecordPill({ recording, routesOpen, state }: AudioCallView): ReactElement | null {
   const { phase, toggle } = recording;
   const opacity = usePulse(phase === 'recording');
+  const { dark } = useTheme();
+  const backgroundColor = phase === 'idle' ? idleColors[dark ? 'night' : 'day'] : colors[phase];
   if (routesOpen || state === 'terminated') return null;
   return (
     <Pressable role="button" aria-label={texts[phase]} aria-pressed={phase !== 'idle'} onPress={toggle}>
-      <Animated.View style={[styles.pill, { backgroundColor: colors[phase], opacity }]}>
+      <Animated.View style={[styles.pill, { backgroundColor, opacity }]}>
         <View style={[styles.dot, { backgroundColor: phase === 'idle' ? '#D32F2F' : '#FFFFFF' }]} />
         <Text style={styles.text}>{texts[phase]}</Text>
       </Animated.View>
