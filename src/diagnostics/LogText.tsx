@@ -68,8 +68,12 @@ export function LogText(props: LogTextProps): ReactElement {
   const [isAtTop, setIsAtTop] = useState(true);
   useEffect(() => owned.after(500, () => view.current?.scrollToEnd({ animated: false })), [owned]);
 
-  const followEnd = (): void => {
-    if (!hasScrolledUp) view.current?.scrollToEnd({ animated: false });
+  const viewHeight = useRef(0);
+  const resized = (_width: number, height: number): void => {
+    // Deleted or filtered, it may fit: nobody can scroll back to its end then.
+    const fits = height - viewHeight.current <= NEAR_END;
+    if (hasScrolledUp && fits) setHasScrolledUp(false);
+    if (!hasScrolledUp || fits) view.current?.scrollToEnd({ animated: false });
   };
   const scrolled = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>): void => {
     const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
@@ -85,7 +89,10 @@ export function LogText(props: LogTextProps): ReactElement {
         ref={view}
         onScroll={scrolled}
         scrollEventThrottle={120}
-        onContentSizeChange={followEnd}
+        onContentSizeChange={resized}
+        onLayout={({ nativeEvent }) => {
+          viewHeight.current = nativeEvent.layout.height;
+        }}
         contentContainerStyle={styles.content}
       >
         {blocks.length ? (

@@ -59,7 +59,9 @@ export function ShowLogsModal(props: ShowLogsModalProps): ReactElement {
 
   const sendToSupport = async (): Promise<void> => {
     setIsSending(true);
-    await props.requestSupportFromLogs(isAnonymous ? anonymizeEmails(logs) : logs, props.account);
+    await props
+      .requestSupportFromLogs(isAnonymous ? anonymizeEmails(logs) : logs, props.account)
+      .catch((error: Error) => console.log('[support-share] requestSupport failed:', error.message));
     setIsSending(false);
     close();
   };

@@ -62,7 +62,7 @@ export const supportRequest = operations({
       if (error instanceof Refusal) say(error.message);
       return false;
     } finally {
-      if (silent && !wasKnown && session.lasts) await moveDown(this, support);
+      if (silent && !wasKnown && session.lasts) await moveDown(this, support).catch(console.warn);
     }
   },
 });

@@ -90,13 +90,23 @@ function Importer({ offered, close, to, filters, setFilters }: ImporterProps): R
     <DialogCard
       title="Data import"
       buttons={
-        <Buttons
-          source={source}
-          isOfContacts={isOfContacts}
-          selectedCount={selected.size}
-          close={close}
-          start={() => void source.run(isOfContacts ? selected : undefined)}
-        />
+        <>
+          {summary && !isLost ? (
+            <View style={styles.outcome}>
+              <Headline source={source} choice={choice} selected={selected.size} visible={visible.length} />
+              {progress ? (
+                <Text role="status" style={styles.note}>{`${progress.done} / ${progress.total}`}</Text>
+              ) : null}
+            </View>
+          ) : null}
+          <Buttons
+            source={source}
+            isOfContacts={isOfContacts}
+            selectedCount={selected.size}
+            close={close}
+            start={() => void source.run(isOfContacts ? selected : undefined)}
+          />
+        </>
       }
     >
       {agent ? <Text style={styles.note}>{`From ${agent}`}</Text> : null}
@@ -128,13 +138,14 @@ function Importer({ offered, close, to, filters, setFilters }: ImporterProps): R
               selected={selected}
               select={select}
               filters={filters}
-              setFilters={setFilters}
+              setFilters={(changed) => {
+                select(new Set(visible)); // and of what shows then, all again
+                setFilters(changed);
+              }}
             />
           ) : (
             <ItemRows source={source} choice={choice} categories={categories[choice.kind]} choose={setChoice} />
           )}
-          <Headline source={source} choice={choice} selected={selected.size} visible={visible.length} />
-          {progress ? <Text role="status" style={styles.note}>{`${progress.done} / ${progress.total}`}</Text> : null}
         </>
       ) : null}
     </DialogCard>
@@ -210,5 +221,7 @@ function Failure({ children }: { children: string }): ReactElement {
 const styles = StyleSheet.create({
   note: { fontSize: 14, lineHeight: 20 },
   waiting: { gap: 12, paddingVertical: 12, alignItems: 'center' },
+  /** Above the buttons, in sight however many rows there are. */
+  outcome: { width: '100%' },
   headline: { fontSize: 15, lineHeight: 22, fontWeight: '700' },
 });

@@ -1,4 +1,4 @@
-import type { ReactElement, ReactNode } from 'react';
+import { type ReactElement, type ReactNode, useEffect, useRef } from 'react';
 import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { DialogButton } from '../core/ui/DialogButton';
@@ -38,16 +38,32 @@ export function Pill({ label, count, active, kindStyle = false, onPress }: PillP
   );
 }
 
-export function PillRow({ label, children }: { label: string; children: ReactNode }): ReactElement {
+interface PillRowProps {
+  label: string;
+  /** It comes below what was pressed, perhaps out of sight. */
+  isFurther?: boolean;
+  children: ReactNode;
+}
+
+export function PillRow({ label, isFurther = false, children }: PillRowProps): ReactElement {
   const { textSecondary } = useModalColors();
+  const row = useRef<View>(null);
+  useEffect(() => {
+    const element = row.current as unknown as Scrollable | null; // typed for older phones
+    if (isFurther) element?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+  }, [isFurther]);
   return (
-    <View role="group" aria-label={label}>
+    <View ref={row} role="group" aria-label={label}>
       <Text style={[styles.label, { color: textSecondary }]}>{label}</Text>
       <ScrollView horizontal showsHorizontalScrollIndicator={false} contentContainerStyle={styles.row}>
         {children}
       </ScrollView>
     </View>
   );
+}
+
+interface Scrollable {
+  scrollIntoView(where: { block: 'nearest'; behavior: 'smooth' }): void;
 }
 
 interface ItemRowsProps {
@@ -110,7 +126,7 @@ export function ItemRows({ source: { index, newItems }, choice, categories, choo
         )}
       </PillRow>
       {hasNewIn(year) ? (
-        <PillRow label="Month">
+        <PillRow isFurther label="Month">
           {sums(days, 7, year).map((one) => (
             <Pill
               key={one.day}
@@ -123,7 +139,7 @@ export function ItemRows({ source: { index, newItems }, choice, categories, choo
         </PillRow>
       ) : null}
       {hasNewIn(month) ? (
-        <PillRow label="Day">
+        <PillRow isFurther label="Day">
           {sums(days, 10, month).map((one) => (
             <Pill
               key={one.day}

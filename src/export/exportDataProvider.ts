@@ -235,7 +235,7 @@ export class ExportDataProvider {
   async openFile(id: string): Promise<FileReader | null> {
     const row = await this.getRow(id);
     const metadata = parseChatMetadata(textOf(row?.['metadata']));
-    const path = this.ownPath(metadata?.local_url ?? textOf(row?.['local_url']));
+    const path = this.ownPath(metadata?.local_url || textOf(row?.['local_url']));
     const stat = path && (await phone.files.stat(path).catch(() => null));
     if (!path || !stat) return null;
     const { size } = stat;
@@ -280,7 +280,7 @@ export class ExportDataProvider {
       filename: metadata.filename || localUrl?.split('/').at(-1) || 'file',
       filetype: metadata.filetype ?? null,
       // The recorded size is often that of the sealed copy on the server.
-      filesize: stat?.size || Number(metadata.filesize) || null,
+      filesize: stat ? stat.size : Number(metadata.filesize) || null,
       file_present: stat !== null,
       local_url: localUrl,
       rel_path: localUrl && relPathFromLocalUrl(localUrl, this.accountId),

@@ -2,6 +2,7 @@ import { operations } from '../core/operations';
 import { parseChatMetadata } from '../foundation/chatMetadata';
 import { FILE } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
+import { ownFile } from '../foundation/ownFiles';
 import { ownFields } from '../messaging/fileRecords';
 import { canonicalPeerUri } from '../messaging/peerAddresses';
 import type { Row, Value } from '../platform/database';
@@ -171,6 +172,6 @@ export const importingRows = operations({
 });
 
 async function hasFile({ metadata, local_url }: Row): Promise<boolean> {
-  const path = parseChatMetadata(textOf(metadata))?.local_url || textOf(local_url);
-  return path !== '' && (await phone.files.exists(path));
+  const path = ownFile(parseChatMetadata(textOf(metadata))?.local_url || textOf(local_url));
+  return path !== null && (await phone.files.exists(path));
 }

@@ -20,7 +20,8 @@ const HEARTBEAT_MS = 4000;
 export interface ImportDestination {
   getLocalIds(kind: string): Promise<Set<string>>;
   getLocalContactUris(): Promise<Set<string>>;
-  storeMessages(rows: readonly Row[], origin: string): Promise<number>;
+  /** Answer whether the row is new here, and reject when it can't be stored. */
+  importMessageRow(row: Row, origin: string): Promise<boolean>;
   importContact(row: Row): Promise<boolean>;
   saveImportedFile(row: Row, data: Uint8Array | null, origin: string): Promise<boolean>;
   logImportedOrigin(origin: string): Promise<number>;
@@ -94,7 +95,8 @@ export function useImport({ server, key, enc }: OfferedExport, choice: Choice, t
   const [newContacts, setNewContacts] = useState<readonly string[]>([]);
   const [preview, setPreview] = useState<ImportPreview | null>(null);
   const [progress, setProgress] = useState<ImportState['progress']>(null);
-  const [result, setResult] = useState<ImportResult | null>(null);
+  /** Of the latest run, and what was chosen for it. */
+  const [ended, setEnded] = useState<{ choice: Choice; result: ImportResult } | null>(null);
   const isCancelled = useRef(false);
   const owned = useBelongings();
   const { kind, category, contact, year, month, day } = choice;
@@ -130,7 +132,7 @@ export function useImport({ server, key, enc }: OfferedExport, choice: Choice, t
     },
     setNewItems,
     () => setNewItems([]),
-    [client, isReady, kind, category, result],
+    [client, isReady, kind, category, ended],
   );
   useAnswer(
     async () => {
@@ -141,7 +143,7 @@ export function useImport({ server, key, enc }: OfferedExport, choice: Choice, t
     },
     setNewContacts,
     () => setNewContacts([]),
-    [client, isReady, kind, result],
+    [client, isReady, kind, ended],
   );
   useAnswer(
     async () => {
@@ -151,7 +153,7 @@ export function useImport({ server, key, enc }: OfferedExport, choice: Choice, t
     },
     setPreview,
     ({ message }) => setError(`Diff failed: ${message}`),
-    [client, isReady, kind, category, contact, year, month, day, result],
+    [client, isReady, kind, category, contact, year, month, day, ended],
   );
 
   const beat = useEffectEvent(async () => {
@@ -176,16 +178,16 @@ export function useImport({ server, key, enc }: OfferedExport, choice: Choice, t
     setProgress({ done: 0, total });
     try {
       const [local, origin] = await Promise.all([to.getLocalIds(kind), client.fetchRemoteUserAgent()]);
-      const storeContacts = async (rows: Row[]): Promise<number> =>
-        (await Promise.all(rows.map(to.importContact))).filter(Boolean).length;
-      const imported = await client.importSelection(selectionOf(choice), local, {
-        onRows: (rows) => (kind === 'contacts' ? storeContacts(rows) : to.storeMessages(rows, origin)),
+      const store = (row: Row): Promise<boolean> =>
+        kind === 'contacts' ? to.importContact(row) : to.importMessageRow(row, origin);
+      const result = await client.importSelection(selectionOf(choice), local, {
+        onRows: async (rows) => (await Promise.all(rows.map(store))).filter(Boolean).length,
         onFile: (row, data) => to.saveImportedFile(row, data, origin),
         onProgress: (done, all) => setProgress({ done, total: all }),
         shouldCancel: () => isCancelled.current || !lasts(),
         ...(onlyIds && { onlyIds }),
       });
-      setResult(imported);
+      setEnded({ choice, result });
       if (lasts()) await to.logImportedOrigin(origin);
     } catch (problem) {
       setError(`Import failed: ${(problem as Error).message}`);
@@ -204,7 +206,7 @@ export function useImport({ server, key, enc }: OfferedExport, choice: Choice, t
     newContacts,
     preview,
     progress,
-    result,
+    result: ended?.choice === choice ? ended.result : null,
     run,
     cancel: () => {
       isCancelled.current = true;
