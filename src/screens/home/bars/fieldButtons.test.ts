@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { fieldButtons, type URIInputProps } from './URIInput';
+import { fieldButtons } from './fieldButtons';
+import type { URIInputProps } from './URIInput';
 
 const nothing = (): void => undefined;
 /** Empty, on the contact list. */
