@@ -10,6 +10,7 @@ import { galleryRows } from './bench/galleries';
 import { pictureRows } from './bench/pictures';
 import { placeRows } from './bench/places';
 import { ringingRows } from './bench/ringing';
+import { endRooms, roomRows } from './bench/rooms';
 import { measureHouse } from './bench/house';
 import { measureScrubber } from './bench/scrubber';
 
@@ -25,6 +26,7 @@ const tables: { of: string; sizes: [number, number]; rows: BenchRow[] }[] = [
   { of: 'faces', sizes: [1, 2000], rows: pictureRows },
   { of: 'contacts', sizes: [100, 10_000], rows: sealedCallRows },
   { of: 'positions', sizes: [10, 10_000], rows: placeRows },
+  { of: 'people', sizes: [3, 6], rows: roomRows },
 ];
 
 async function median(measure: () => Promise<number>): Promise<number> {
@@ -54,4 +56,5 @@ for (const { of, rows: all, sizes } of tables) {
   }
 }
 await endCalls();
+await endRooms();
 process.exit(0);

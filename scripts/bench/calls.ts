@@ -24,7 +24,7 @@ interface Moments {
 /** Makes an account of the size that is measured, past the app. */
 type Fill = (app: Frame, account: string, size: number) => Promise<void>;
 
-interface PhoneInTab {
+export interface PhoneInTab {
   page: Page;
   app: FrameLocator;
   /** The app's window. */
@@ -82,13 +82,13 @@ export function secretsOf(name: Name): { password: string; publicKey: string; es
   return { password: PASSWORD, publicKey, escrowedKey: escrow };
 }
 
-export async function openBrowser(folder: string): Promise<BrowserContext> {
+export async function openBrowser(folder: string, picturesASecond = 20): Promise<BrowserContext> {
   const tone = join(folder, 'tone.wav');
   await writeFile(tone, steadyTone());
   const browser = await chromium.launchPersistentContext(join(folder, 'profile'), {
     executablePath: findBrowser(),
     args: [
-      '--use-fake-device-for-media-stream',
+      `--use-fake-device-for-media-stream=fps=${picturesASecond}`,
       // The browser's own test sound is a beep a second.
       `--use-file-for-fake-audio-capture=${tone}`,
       '--use-fake-ui-for-media-stream',
@@ -104,8 +104,8 @@ export async function openBrowser(folder: string): Promise<BrowserContext> {
 export async function openPhone(
   browser: BrowserContext,
   port: number,
-  name: (typeof people)[number],
-  fill: (app: Frame) => Promise<void>,
+  name: string,
+  fill?: (app: Frame) => Promise<void>,
 ): Promise<PhoneInTab> {
   const page = await browser.newPage();
   await page.setViewportSize({ width: 390, height: 844 });
@@ -114,16 +114,25 @@ export async function openPhone(
   await page.evaluate(() => {
     const { setDoNotDisturb, setPermission } = window.phone.controls;
     setPermission('contacts', 'blocked');
-    for (const one of ['microphone', 'bluetooth', 'display-over-apps', 'notifications', 'phone-numbers'] as const)
+    for (const one of [
+      'bluetooth',
+      'camera',
+      'display-over-apps',
+      'microphone',
+      'notifications',
+      'phone-numbers',
+    ] as const)
       setPermission(one, 'granted');
     setDoNotDisturb({ isAppTrusted: true });
   });
   const app = page.frameLocator('iframe[title="Nuvra"]');
   await signIn(app, name, PASSWORD);
   await isAtHome(app, name);
-  await fill(await appOf(page));
-  await page.reload();
-  await isAtHome(app, name);
+  if (fill) {
+    await fill(await appOf(page));
+    await page.reload();
+    await isAtHome(app, name);
+  }
   return { page, app, frame: await appOf(page) };
 }
 
@@ -176,7 +185,7 @@ const fillContacts: Fill = async (app, account, contacts) => {
   );
 };
 
-type Watched = typeof globalThis & { connections: RTCPeerConnection[] };
+export type Watched = typeof globalThis & { connections: RTCPeerConnection[] };
 
 /** Runs in every window of the page. */
 function noteConnections(): void {
