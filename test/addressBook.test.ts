@@ -122,7 +122,7 @@ test('what is changed without a network reaches the server after a restart, and 
   phone.regainNetwork();
   await phone.open();
   await phone.registered();
-  await expect.poll(() => phone.nuvra._abImportDoneForAccount, { timeout: 20_000 }).toBe(phone.address);
+  await expect.poll(() => phone.nuvra._abImportDoneForAccount).toBe(phone.address);
   expect([phone.nuvra.lookupContact(BOB)?.name, tagsOf(phone, BOB)]).toEqual(['Robert', ['choir']]);
   await phone.nuvra._abFlushPendingPut();
   await settled(phone);

@@ -56,7 +56,7 @@ test('what the phone remembers of the server is shown before the server answers,
   expect([nuvra._abServerFetched, nuvra._abDoneOnce.size]).toEqual([false, 0]);
   await edit(phone, BOB, { organization: 'Wailers' });
   expect(nuvra._abQueue.size).toBe(1);
-  await expect.poll(() => nuvra._abServerFetched, { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => nuvra._abServerFetched).toBe(true);
   await nuvra._abFlushPendingPut();
   await settled(phone);
   const { contacts } = await town.server.controls.bookOf(phone.address);

@@ -3,8 +3,8 @@ import type { Contact } from '../src/contacts/contact';
 import { befriend, openTown } from './kit';
 import { answer, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
 import type { Handset } from './kit/Handset';
+import { stopClock, passTime } from './kit/clock';
 
-const WAIT = { timeout: 15_000 };
 const contactOf = ({ nuvra }: Handset, address: string): Contact => nuvra.lookupContact(address)!;
 /** The server's history, as it comes some seconds after each call. */
 const fetchHistory = ({ nuvra }: Handset): Promise<unknown> => nuvra.refreshAccountInfo({ force: true });
@@ -17,22 +17,23 @@ test('a call leaves one line on all devices of both people, whoever tells of it'
   await befriend(alice, 'bob');
   await befriend(tablet, 'bob');
   await befriend(bob, 'alice');
+  stopClock();
   dial(alice, bob.address);
   await answer(bob);
   await talk(alice, bob);
-  await new Promise((later) => setTimeout(later, 1100)); // whole seconds count
+  passTime(5000);
   alice.nuvra.hangupCall(alice.nuvra.state.currentCall!.id, 'user_hangup_call');
   await isAtRest(alice, bob);
-  await expect.poll(() => notesOf(tablet), WAIT).toEqual([expect.stringMatching(/^Outgoing call \(0:0\d\)$/)]);
+  await expect.poll(() => notesOf(tablet)).toEqual([expect.stringMatching(/^Outgoing call \(0:05\)$/)]);
   for (const each of [alice, bob, tablet]) {
     each.nuvra._serverCallHistoryCache = null;
     await fetchHistory(each);
   }
-  const ended = /audio call ended after 00:0\d$/;
-  await expect.poll(() => notesOf(alice), WAIT).toEqual([expect.stringMatching(ended)]);
-  await expect.poll(() => notesOf(bob), WAIT).toEqual([expect.stringMatching(ended)]);
+  const ended = /audio call ended after 00:05$/;
+  await expect.poll(() => notesOf(alice)).toEqual([expect.stringMatching(ended)]);
+  await expect.poll(() => notesOf(bob)).toEqual([expect.stringMatching(ended)]);
   expect(await notesOf(tablet)).toHaveLength(1);
-  expect(contactOf(bob, alice.address).lastMessage).toMatch(/^Incoming call \(00:0\d\)$/);
+  expect(contactOf(bob, alice.address).lastMessage).toMatch(/^Incoming call \(00:05\)$/);
 });
 
 test('a missed call is marked once, is gone once it was seen, and a declined one is none', async () => {
@@ -50,12 +51,12 @@ test('a missed call is marked once, is gone once it was seen, and a declined one
   await ringsAt(bob);
   alice.nuvra.hangupCall(alice.nuvra.state.currentCall!.id, 'user_hangup_call');
   await isAtRest(alice, bob);
-  await expect.poll(() => contactOf(bob, alice.address).tags, WAIT).toContain('missed');
+  await expect.poll(() => contactOf(bob, alice.address).tags).toContain('missed');
   bob.nuvra.selectContact(contactOf(bob, alice.address));
-  await expect.poll(() => contactOf(bob, alice.address).tags, WAIT).not.toContain('missed');
+  await expect.poll(() => contactOf(bob, alice.address).tags).not.toContain('missed');
   bob.nuvra._serverHistory.isFirstImportOver = true;
   await fetchHistory(bob);
-  await expect.poll(() => bob.nuvra._serverCallHistoryCache?.split(',').length, WAIT).toBe(2);
+  await expect.poll(() => bob.nuvra._serverCallHistoryCache?.split(',').length).toBe(2);
   expect(contactOf(bob, alice.address)).toMatchObject({ unread: [], tags: expect.not.arrayContaining(['missed']) });
 });
 
@@ -67,12 +68,12 @@ test('calls that came while the phone was off are there once, and stay deleted',
   await befriend(bob, 'alice');
   await town.server.controls.seedAccount({ address: bob.address, password: 'Secret1x', calls });
   await fetchHistory(bob);
-  await expect.poll(() => notesOf(bob), WAIT).toEqual(['Missed call']);
+  await expect.poll(() => notesOf(bob)).toEqual(['Missed call']);
   await bob.nuvra.deleteMessages('alice@alpha.test', false, { incoming: true, outgoing: true });
   expect(await notesOf(bob)).toEqual([]);
   bob.nuvra._serverCallHistoryCache = null; // as after each start
   await fetchHistory(bob);
-  await expect.poll(() => bob.nuvra._serverCallHistoryCache, WAIT).toBe('away@call');
+  await expect.poll(() => bob.nuvra._serverCallHistoryCache).toBe('away@call');
   expect(await notesOf(bob)).toEqual([]);
 });
 
@@ -85,6 +86,6 @@ test('a room that was called from another device gets its name, and stands in th
   const calls = { placed: [{ callId: 'garden@call', peer: room, name: room, at: Date.now(), seconds: 60 }] };
   await town.server.controls.seedAccount({ address: bob.address, password: 'Secret1x', calls });
   await fetchHistory(bob);
-  await expect.poll(() => contactOf(bob, room).remote_id, WAIT).toBeTruthy();
+  await expect.poll(() => contactOf(bob, room).remote_id).toBeTruthy();
   expect(contactOf(bob, room)).toMatchObject({ name: 'garden', conference: true, direction: 'outgoing' });
 });

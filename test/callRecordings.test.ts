@@ -4,8 +4,6 @@ import { befriend, openTown } from './kit';
 import { answer, dial, isAtRest, talk } from './kit/calling';
 import type { Handset } from './kit/Handset';
 
-const WAIT = { timeout: 15_000 };
-
 /** With whom the recordings on a phone were made, as its chats have it. */
 async function recordingsOf({ nuvra }: Handset): Promise<unknown[]> {
   const rows = await nuvra.ExecuteQuery(
@@ -31,8 +29,8 @@ test('a recording lies in the chat with whom it was made, on all own devices and
   alice.nuvra.hangupCall(alice.nuvra.state.currentCall!.id, 'user_hangup_call');
   await isAtRest(alice, bob);
   const recording = [[alice.address, 'incoming', 1, '{"l":[10,20],"r":[30,40]}']];
-  await expect.poll(() => recordingsOf(bob), WAIT).toEqual(recording);
-  await expect.poll(() => recordingsOf(tablet), WAIT).toEqual(recording);
+  await expect.poll(() => recordingsOf(bob)).toEqual(recording);
+  await expect.poll(() => recordingsOf(tablet)).toEqual(recording);
   expect(await recordingsOf(alice)).toEqual([]);
   // Somebody else's note moves nothing.
   const [{ msg_id }] = rowsOf(

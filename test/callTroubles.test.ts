@@ -33,7 +33,7 @@ test('calls that ring while the connection is lost ring on, and can be answered'
   bob.loseNetwork();
   await expect.poll(() => bob.nuvra.callKeeper!.countCalls).toBe(0);
   bob.regainNetwork();
-  await expect.poll(() => bob.nuvra.callKeeper!.countCalls, { timeout: 8000 }).toBe(2);
+  await expect.poll(() => bob.nuvra.callKeeper!.countCalls).toBe(2);
   await answer(bob, 'alice');
   await talk(alice, bob);
   await answer(bob, 'carol');
@@ -51,7 +51,7 @@ test('who is called again from the screen of an ended call hears the caller', as
   await talk(alice, bob);
 });
 
-test('a lost call is placed again once, however many notice it', { timeout: 20_000 }, async () => {
+test('a lost call is placed again once, however many notice it', async () => {
   const { alice, bob } = await aliceCallsBob();
   await answer(bob);
   await talk(alice, bob);
@@ -103,7 +103,7 @@ test('without a microphone nobody is called, and the user learns where to allow 
   dial(alice, bob.address);
   await alice.shows('Microphone permission denied');
   await isAtRest(alice, bob);
-  await expect.poll(() => document.body.textContent, { timeout: 4000 }).toContain('Open Nuvra App Permissions?');
+  await expect.poll(() => document.body.textContent).toContain('Open Nuvra App Permissions?');
 });
 
 test('whoever signs out during a call hangs up, and the auto-dialer does not call from the next account', async () => {

@@ -1,6 +1,7 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { befriend, type Handset, openTown, type Town } from './kit';
 import { answer, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
+import { stopClock, passTime } from './kit/clock';
 
 async function aliceAndBob(): Promise<{ town: Town; alice: Handset; bob: Handset }> {
   const town = await openTown();
@@ -13,11 +14,11 @@ const callOf = ({ nuvra }: Handset): string => nuvra.state.currentCall!.id;
 
 test('two people call each other, talk, and are home again afterwards, with a note in both chats', async () => {
   const { alice, bob } = await aliceAndBob();
+  stopClock();
   dial(alice, bob.address);
   await answer(bob);
   await talk(alice, bob);
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 65_000 });
-  onTestFinished(() => void vi.useRealTimers());
+  passTime(65_000);
   alice.nuvra.hangupCall(callOf(alice), 'user_hangup_call');
   await isAtRest(alice, bob);
   await expect.poll(() => notesOf(alice)).toEqual(['outgoing audio call ended after 01:05']);

@@ -49,7 +49,7 @@ class Client {
   }
 
   async hears(...events: string[]): Promise<void> {
-    await expect.poll(() => this.heard, { ...FAST, timeout: 5000 }).toEqual(events);
+    await expect.poll(() => this.heard, FAST).toEqual(events);
   }
 
   private follow(call: Call): void {

@@ -13,7 +13,7 @@ vi.setConfig({ testTimeout: 60_000 });
 
 type Expected = { [Field in keyof AppState]?: unknown };
 const becomes = (phone: Handset, state: Expected): Promise<void> =>
-  expect.poll(() => phone.nuvra.state, { timeout: 15_000 }).toMatchObject(state);
+  expect.poll(() => phone.nuvra.state).toMatchObject(state);
 
 /** Other people's pairs serve as new ones: making one takes seconds. */
 const has = (phone: Handset, owner: Name): Promise<void> =>
@@ -120,7 +120,7 @@ test('of two new phones that make a pair at the same time, the slower one gives 
     return keysOf('bob');
   });
   vi.spyOn(phone.platform.pgp, 'generate').mockImplementation(async () => {
-    await expect.poll(() => slower.mock.calls, { timeout: 15_000 }).toHaveLength(1);
+    await expect.poll(() => slower.mock.calls).toHaveLength(1);
     return keysOf('carol');
   });
   await Promise.all([phone, tablet].map(({ nuvra }) => nuvra.handleSignIn(ALICE, PASSWORD)));
@@ -248,7 +248,7 @@ test('a new key is ready for the next phone before anybody hears of it', async (
     return sealed;
   });
   await phone.nuvra.handleSignIn(ALICE, PASSWORD);
-  await expect.poll(() => escrowed(town), { timeout: 15_000 }).toBe(1);
+  await expect.poll(() => escrowed(town)).toBe(1);
   expect(publishedBefore).toEqual([false]);
 });
 
@@ -282,7 +282,7 @@ test('the key of a lost tablet is kept when this phone puts its own in its place
   phone.regainNetwork();
   await becomes(phone, { showImportPrivateKeyModal: true });
   await phone.nuvra.useExistingKeys();
-  await expect.poll(() => escrowed(town), { timeout: 15_000 }).toBe(2);
+  await expect.poll(() => escrowed(town)).toBe(2);
   expect(await phone.nuvra._formerKeysOf(ALICE)).toEqual([keysOf('mallory').private.trim()]);
 });
 

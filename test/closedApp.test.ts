@@ -1,15 +1,14 @@
 import { expect, test } from 'vitest';
 import type { ShownNotification } from '../phone/PhoneView';
 import { befriend, type Handset, openTown, say, type Town } from './kit';
-import { dial, ringsAt } from './kit/calling';
+import { canBeWoken, dial, ringsAt } from './kit/calling';
 
 /** Bob has used his phone, and closed the app. The server knows where to reach him. */
 async function closedPhone(town: Town): Promise<Handset> {
   const bob = await town.signIn('bob');
   const friend = await befriend(bob, 'alice');
   await bob.nuvra.changeContact(friend.id, () => ({ name: 'Alice Jones' }), 'editContact');
-  await expect.poll(() => bob.nuvra.pushTokenSent).toBeTruthy();
-  await bob.nuvra.state.connection!.ping(2000); // by then the server has it too
+  await canBeWoken(bob);
   bob.close();
   return bob;
 }

@@ -90,6 +90,6 @@ test('nobody rings whom the user does not want to hear now', async () => {
   await expect
     .poll(async () => JSON.stringify(await town.server.controls.relayLog()))
     .toContain('"participant":"carol@alpha.test","state":"progress"');
-  await carol.nuvra.state.connection!.ping(5000); // all that was sent to her before is there
+  await carol.nuvra.state.connection!.ping(20_000); // all that was sent to her before is there
   expect(carol.phone.view().calls).toEqual([]);
 });

@@ -5,7 +5,7 @@ import type { Call } from '../src/nuvrartc/types';
 import { befriend, type Handset, openTown, type Town } from './kit';
 import { answer, dial, isAtRest, talk } from './kit/calling';
 
-const WAIT = { interval: 5, timeout: 8000 };
+const WAIT = { interval: 5 };
 const ROOM = '107568082@conference.alpha.test';
 
 async function inCall(): Promise<{ town: Town; alice: Handset; bob: Handset }> {

@@ -17,7 +17,7 @@ const values = async ({ nuvra }: Handset, query: string): Promise<Value[]> =>
   rowsOf(await nuvra.ExecuteQuery(query)).map((row) => Object.values(row)[0]!);
 
 const becomes = (handset: Handset, state: { [Field in keyof AppState]?: unknown }): Promise<void> =>
-  expect.poll(() => handset.nuvra.state, { timeout: 20_000 }).toMatchObject(state);
+  expect.poll(() => handset.nuvra.state).toMatchObject(state);
 
 const keyId = async ({ nuvra }: Handset): Promise<string> =>
   (await pgpEngine.describeKey(nuvra.state.keys!.public)).keyId;
@@ -114,7 +114,7 @@ test('what comes before the key can be read as soon as that is there', async () 
   await phone.nuvra.exportPrivateKey(CODE);
   await becomes(tablet, { privateKey: expect.any(String) });
   await tablet.nuvra.decryptPrivateKey(CODE);
-  await expect.poll(heard, { timeout: 5000 }).toContain('hello');
+  await expect.poll(heard).toContain('hello');
 });
 
 test.each([
@@ -143,7 +143,7 @@ test.each([
   await phone.nuvra.exportPrivateKey(CODE);
   await becomes(tablet, { privateKey: expect.any(String) });
   await tablet.nuvra.decryptPrivateKey(CODE);
-  await expect.poll(newest, { timeout: 5000 }).toBe('At 12');
+  await expect.poll(newest).toBe('At 12');
 });
 
 test('a text sealed for an old key comes through on the next try', async () => {

@@ -1,7 +1,14 @@
 import { expect, test, vi } from 'vitest';
-import { befriend, openTown } from './kit';
+import { befriend, type Handset, openTown } from './kit';
 import { PASSWORD } from './kit/people';
 import { atHome, notesIn, north, openChat, placesIn, reaches, share, trackIn, twoFriends, walkTo } from './places';
+
+/** The app will know of the share after its next start. */
+async function isStored({ address, nuvra }: Handset): Promise<void> {
+  const kept = async (): Promise<unknown> => (await nuvra._readAppStateNamespace(address, 'location'))['shares'];
+  await reaches(async () => Object.keys((await kept()) ?? {})).toHaveLength(1);
+  await nuvra._forceFlushAppState(address);
+}
 
 const STARTED = '📍 alice started sharing live location';
 const STOPPED = '📍 alice stopped sharing live location';
@@ -95,7 +102,7 @@ test('a share outlives the app: it is listed at once, and goes on by itself', as
   await share(alice, { kind: 'untilIReturn' });
   walkTo(alice, north(200));
   await reaches(() => trackIn(bob).at(-1)?.value?.latitude).toBeCloseTo(north(200).latitude, 5);
-  await new Promise((given) => setTimeout(given, 300)); // what the app remembers is on its way to the database
+  await isStored(alice);
   alice.kill();
   walkTo(alice, north(300));
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
@@ -114,7 +121,7 @@ test('signing out tells everybody first, also of shares that have not gone on ye
   const { alice, bob } = await twoFriends();
   await share(alice);
   await reaches(() => notesIn(bob)).toEqual([STARTED]);
-  await new Promise((given) => setTimeout(given, 300));
+  await isStored(alice);
   alice.kill();
   await alice.open();
   await alice.registered();

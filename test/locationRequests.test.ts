@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { LocationPayload } from '../src/location/payload';
 import { befriend, openTown } from './kit';
+import { stopClock, passTime } from './kit/clock';
 import { atHome, HOME, notesIn, openChat, placesIn, reaches, share, trackIn, twoFriends } from './places';
 
 test('whoever is asked where they are answers once, or for some hours', async () => {
@@ -97,6 +98,7 @@ test('another device shows what one shares, also after a restart, until that has
   const beginning = (): string => new Date(trackIn(tablet)[0]!.timestamp!).toISOString();
   const start = beginning();
   alice.loseNetwork();
+  stopClock();
   tablet.kill();
   await tablet.open();
   await tablet.registered();
@@ -105,10 +107,10 @@ test('another device shows what one shares, also after a restart, until that has
   await reaches(rows).toMatchObject([{ uri: bob.address, owned: false }]);
   expect([placesIn(tablet), beginning()]).toEqual([placesIn(alice), start]);
 
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 170_000 });
+  passTime(170_000);
   tablet.nuvra._mirrorInactivitySweep();
   expect(rows()).toHaveLength(1);
-  vi.setSystemTime(Date.now() + 20_000);
+  passTime(20_000);
   tablet.nuvra._mirrorInactivitySweep();
   expect(rows()).toEqual([]);
   const decoy: LocationPayload = { action: 'location', messageId: 'meeting', value: HOME, privacyDeferred: true };

@@ -6,7 +6,7 @@ import { befriend, type Handset, type Name, openTown, type Town } from './kit';
 
 /** Where everybody sets off. */
 export const HOME = { latitude: 52.37, longitude: 4.9 };
-const WAIT = { interval: 5, timeout: 10_000 };
+const WAIT = { interval: 5 };
 
 /** So many metres north of home. */
 export const north = (meters: number): Coordinates => ({ ...HOME, latitude: HOME.latitude + meters / 111_195 });

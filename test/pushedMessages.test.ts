@@ -3,7 +3,7 @@ import { rowsOf } from '../src/foundation/database';
 import { befriend, type Handset, openTown, say } from './kit';
 import { canBeWoken } from './kit/calling';
 
-const WAIT = { interval: 5, timeout: 8000 };
+const WAIT = { interval: 5 };
 const allowed = { permissions: 'granted' } as const;
 
 const bubbles = ({ nuvra }: Handset): (string | null | undefined)[] =>
@@ -46,7 +46,6 @@ test.each(['android', 'ios'] as const)(
     expect(bubbles(bob)).toEqual([]);
     expect(bob.nuvra.state.incomingMessage).toEqual({});
   },
-  40_000,
 );
 
 test('what a push brings shows once, and only what people have written', async () => {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { befriend, type Handset, type Name, openTown, say, type Town } from './kit';
 import { answer, canBeWoken, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
 
-const WAIT = { interval: 5, timeout: 8000 };
+const WAIT = { interval: 5 };
 const allowed = { permissions: 'granted' } as const;
 
 /** Who knows whom: the first has the others among the contacts. */
@@ -153,13 +153,14 @@ test('whoever accepts and hangs up before the call is there is not heard', async
   const town = await openTown();
   const bob = await people(town, 'bob', ['alice']);
   const alice = await town.signIn('alice', allowed);
-  await town.server.controls.disturbInvites({ account: bob.address, what: { delayMs: 1500 } });
+  await town.server.controls.disturbInvites({ account: bob.address, what: { delayMs: 60_000 } });
   dial(alice, bob.address);
   await answer(bob, 'alice');
   await expect.poll(() => bob.nuvra.state.pushAcceptInProgress, WAIT).toBe(true);
   await bob.shows('Accepting call…');
   bob.nuvra.hangupCall(null, 'user_hangup_call');
   expect(bob.nuvra.state.pushAcceptInProgress).toBe(false);
+  await town.server.controls.calmDown(); // here is the call
   await isRefused(alice);
   await isAtRest(bob);
 });

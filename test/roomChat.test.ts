@@ -4,7 +4,6 @@ import type { ChatMessage } from '../src/foundation/chatMessage';
 import { openTown, type Handset } from './kit';
 
 const TEA = 'tea@conference.alpha.test';
-const WAIT = { timeout: 10_000 };
 const enter = ({ nuvra }: Handset): void => void nuvra.callKeepStartConference(TEA, { audio: true, video: false });
 const visitOf = ({ nuvra }: Handset): RoomVisit => nuvra._visit!;
 const said = (handset: Handset): string[] =>
@@ -18,7 +17,7 @@ async function inRoom(...names: ('alice' | 'bob' | 'carol')[]): Promise<Handset[
   for (const name of names) handsets.push(await town.signIn(name));
   for (const one of handsets) enter(one);
   for (const one of handsets)
-    await expect.poll(() => visitOf(one)?.conference.participants.length, WAIT).toBe(names.length - 1);
+    await expect.poll(() => visitOf(one)?.conference.participants.length).toBe(names.length - 1);
   return handsets;
 }
 
@@ -27,7 +26,7 @@ test('what is said in a room is there once, also for whoever reads at home meanw
   alice.nuvra.goBackToHomeFromConference();
   visitOf(bob).chat.say('ok');
   visitOf(bob).chat.say('ok');
-  await expect.poll(() => said(alice).filter((text) => text === 'ok'), WAIT).toHaveLength(2);
+  await expect.poll(() => said(alice).filter((text) => text === 'ok')).toHaveLength(2);
   expect(visitOf(alice).chat.unread).toBe(2);
   expect(said(alice).join()).not.toContain('Welcome!');
 });
@@ -37,7 +36,7 @@ test('everybody is muted by one, who goes on speaking', async () => {
   bob.nuvra.goBackToHomeFromConference();
   visitOf(alice).conference.muteAudioParticipants();
   for (const one of [bob, carol]) {
-    await expect.poll(() => one.nuvra.state.muted, WAIT).toBe(true);
+    await expect.poll(() => one.nuvra.state.muted).toBe(true);
     expect(said(one).filter((text) => text.startsWith('You were muted'))).toEqual([
       `You were muted by ${alice.address}`,
     ]);
@@ -55,11 +54,11 @@ test('two files of one name reach everybody, and one that is deleted stays with 
   const files = (handset: Handset): ChatMessage[] =>
     visitOf(handset).chat.messages.filter(({ metadata }) => metadata.filename);
   await expect
-    .poll(() => new Set(files(alice).map(({ metadata }) => metadata.filename)), WAIT)
+    .poll(() => new Set(files(alice).map(({ metadata }) => metadata.filename)))
     .toEqual(new Set(['notes.txt', 'notes (2).txt']));
   const [newest] = files(alice);
   visitOf(alice).files.toggle(newest!);
-  await expect.poll(() => files(alice)[0]!.received, WAIT).toBe(true);
+  await expect.poll(() => files(alice)[0]!.received).toBe(true);
   expect(await alice.platform.files.readText(files(alice)[0]!.metadata.local_url!)).toBe('another');
   await visitOf(alice).files.remove(files(alice)[0]!);
   expect([files(alice).length, files(bob).length]).toEqual([1, 2]);
@@ -70,9 +69,9 @@ test('whoever writes sees that it has arrived, and who is there already is not a
   const { chat, invitees } = visitOf(alice);
   chat.say('hello');
   const [first] = chat.messages;
-  await expect.poll(() => chat.messages.find(({ text }) => text === 'hello')?.received, WAIT).toBe(true);
+  await expect.poll(() => chat.messages.find(({ text }) => text === 'hello')?.received).toBe(true);
   expect(chat.messages).not.toContain(first); // else no screen would draw it anew
   await invitees.invite([bob.address]);
-  await expect.poll(() => said(alice), WAIT).toContain(`${bob.address} was invited`);
+  await expect.poll(() => said(alice)).toContain(`${bob.address} was invited`);
   expect(invitees.invitations.size).toBe(0);
 });

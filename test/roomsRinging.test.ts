@@ -5,7 +5,7 @@ import { befriend, type Handset, openTown } from './kit';
 import { canBeWoken, isAtRest } from './kit/calling';
 
 const TEA = 'tea@conference.alpha.test';
-const WAIT = { interval: 5, timeout: 10_000 };
+const WAIT = { interval: 5 };
 const allowed = { permissions: 'granted' } as const;
 
 const enter = ({ nuvra }: Handset, participants: Handset[] = []): void =>
@@ -27,28 +27,24 @@ const isTold = ({ phone }: Handset): Promise<void> =>
     .toEqual([true]) as unknown as Promise<void>;
 const cards = ({ phone }: Handset): string[] => phone.view().calls.map(({ state }) => state);
 
-test.each(['android', 'ios'] as const)(
-  'an invitation reaches a closed app on %s',
-  async (os) => {
-    const town = await openTown();
-    const alice = await town.signIn('alice', allowed);
-    const carol = await town.signIn('carol', { ...allowed, os });
-    await befriend(carol, 'alice');
-    await canBeWoken(carol);
-    carol.close();
-    enter(alice, [carol]);
-    await expect.poll(() => cards(carol), WAIT).toEqual(['ringing']);
-    carol.phone.answerCall(carol.phone.view().calls[0]!.uuid);
-    await carol.opens();
-    await hears(carol, 1);
-    await hears(alice, 1);
-    expect(showsCamera(conferenceOf(carol)!)).toBe(false); // nobody is seen unasked
-    expect(cards(carol)).toEqual(['active']);
-    carol.nuvra.hangupCall(conferenceOf(carol)!.id, 'user_hangup_conference_confirmed');
-    await isAtRest(carol);
-  },
-  60_000,
-);
+test.each(['android', 'ios'] as const)('an invitation reaches a closed app on %s', async (os) => {
+  const town = await openTown();
+  const alice = await town.signIn('alice', allowed);
+  const carol = await town.signIn('carol', { ...allowed, os });
+  await befriend(carol, 'alice');
+  await canBeWoken(carol);
+  carol.close();
+  enter(alice, [carol]);
+  await expect.poll(() => cards(carol), WAIT).toEqual(['ringing']);
+  carol.phone.answerCall(carol.phone.view().calls[0]!.uuid);
+  await carol.opens();
+  await hears(carol, 1);
+  await hears(alice, 1);
+  expect(showsCamera(conferenceOf(carol)!)).toBe(false); // nobody is seen unasked
+  expect(cards(carol)).toEqual(['active']);
+  carol.nuvra.hangupCall(conferenceOf(carol)!.id, 'user_hangup_conference_confirmed');
+  await isAtRest(carol);
+});
 
 test('two people who invite each other meet, and no phone rings on', async () => {
   const town = await openTown();
@@ -58,7 +54,7 @@ test('two people who invite each other meet, and no phone rings on', async () =>
   await hears(alice, 1);
   await hears(bob, 1);
   for (const each of [alice, bob]) await expect.poll(() => cards(each), WAIT).toEqual(['active']);
-}, 60_000);
+});
 
 test('a muted room rings on no phone, whether the app is open or not', async () => {
   const town = await openTown();
@@ -76,4 +72,4 @@ test('a muted room rings on no phone, whether the app is open or not', async () 
   conferenceOf(alice)!.inviteParticipants([bob.address]);
   await isTold(bob);
   expect(cards(bob)).toEqual([]);
-}, 60_000);
+});

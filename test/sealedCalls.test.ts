@@ -5,7 +5,7 @@ import type { Call } from '../src/nuvrartc/types';
 import { befriend, type Handset, openTown, type Town } from './kit';
 import { answer, dial, isAtRest, ringsAt, talk } from './kit/calling';
 
-const WAIT = { interval: 5, timeout: 10_000 };
+const WAIT = { interval: 5 };
 
 async function aliceAndBob(mode = 'zrtp_optional'): Promise<{ town: Town; alice: Handset; bob: Handset }> {
   const town = await openTown();

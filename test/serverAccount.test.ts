@@ -111,12 +111,13 @@ test('what is changed while the server still tells how things were is seen all t
 test('who mistypes the password at first is not kept without the account’s data', async () => {
   const { server, newPhone } = await openTown();
   const alice = await newPhone('alice');
-  await server.controls.disturbHttp({ path: '/settings', method: 'GET', what: { delayMs: 500 }, times: 1 });
+  await server.controls.disturbHttp({ path: '/settings', method: 'GET', what: { delayMs: 60_000 }, times: 1 });
   await alice.nuvra.handleSignIn(alice.address, NEW_PASSWORD);
   await alice.shows('Wrong account or password');
   await expect.poll(() => alice.nuvra._accountInfoInFlight).toBe(true);
   await alice.nuvra.handleSignIn(alice.address, PASSWORD);
   await alice.registered();
+  await server.controls.calmDown();
   await expect.poll(() => alice.nuvra.state.accountInfo?.account).toBe(alice.address);
   expect(alice.nuvra.state).toMatchObject({ accountInfoError: null, registerErrorCode: null });
 });

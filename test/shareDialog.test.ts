@@ -50,14 +50,14 @@ test('a map shows where the user is only once they have agreed, to the app and o
   await befriend(alice, 'bob');
   const { nuvra } = alice;
   const invitation = { fromUri: 'bob@alpha.test', requestId: 'meeting', expiresAt: Date.now() + 60_000 };
-  const placeAfterInvitation = async (): Promise<unknown> => {
+  const place = (): unknown => nuvra.state.meetingRequestModal.userLocation;
+  const findsNoPlace = async (): Promise<void> => {
     nuvra._openMeetingRequest(invitation);
     await new Promise((given) => setTimeout(given, 200));
-    const { userLocation } = nuvra.state.meetingRequestModal;
+    expect(place()).toBeNull();
     nuvra._closeMeetingRequestModal();
-    return userLocation;
   };
-  expect(await placeAfterInvitation()).toBeNull();
+  await findsNoPlace();
   nuvra._locationEngine.showShareLocationModal('bob@alpha.test');
   await reaches(() => nuvra.state.locationDisclosurePending).toBeTruthy();
   expect(nuvra.state.shareDialog.userLocation).toBeNull();
@@ -65,7 +65,9 @@ test('a map shows where the user is only once they have agreed, to the app and o
   await reaches(() => nuvra.state.shareDialog.userLocation).toBeTruthy();
   nuvra._locationEngine.hideShareLocationModal();
 
-  expect(await placeAfterInvitation()).toBeTruthy();
+  nuvra._openMeetingRequest(invitation);
+  await reaches(place).toBeTruthy();
+  nuvra._closeMeetingRequestModal();
   alice.phone.setPermission('location', 'denied');
-  expect(await placeAfterInvitation()).toBeNull();
+  await findsNoPlace();
 });

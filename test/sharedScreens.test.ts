@@ -1,9 +1,10 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Call } from '../src/nuvrartc/types';
 import { befriend, type Handset, openTown, type Town } from './kit';
 import { answer, dial, isAtRest, talk } from './kit/calling';
+import { stopClock, passTime } from './kit/clock';
 
-const WAIT = { interval: 5, timeout: 8000 };
+const WAIT = { interval: 5 };
 
 /** Alice, with an Android phone, calls bob with video. */
 async function inVideoCall(): Promise<{ town: Town; alice: Handset; bob: Handset }> {
@@ -58,14 +59,14 @@ test('a screen takes the place of the camera, and gives it back as it was', asyn
   expect([callOf(alice)._nuvraScreenShare, sentBy(alice), camera.enabled]).toEqual([undefined, camera, false]);
 });
 
-test('a camera that gives nothing after the share is opened anew', { timeout: 30_000 }, async () => {
+test('a camera that gives nothing after the share is opened anew', async () => {
   const { alice, bob } = await inVideoCall();
   const camera = cameraOf(alice);
   await share(alice, bob);
   alice.phone.freezeCamera(true);
   alice.phone.stopCapture();
   await expect.poll(() => sentBy(alice), WAIT).toBe(camera);
-  await expect.poll(() => cameraOf(alice) === camera, { interval: 50, timeout: 15_000 }).toBe(false);
+  await expect.poll(() => cameraOf(alice) === camera, { interval: 50 }).toBe(false);
   await expect.poll(() => sentBy(alice), WAIT).toBe(cameraOf(alice));
   expect([camera.readyState, cameraOf(alice).readyState]).toEqual(['ended', 'live']);
   alice.nuvra.hangupCall(callOf(alice).id, 'user_hangup_call');
@@ -99,14 +100,13 @@ test('a shared screen ends with its call, and the other side hears of it once', 
 
 test('a broadcast that its user never starts is given up, and the camera is back', async () => {
   const { alice, bob } = await inVideoCall();
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() });
-  onTestFinished(() => void vi.useRealTimers());
+  stopClock();
   const camera = cameraOf(bob);
   await agreeToShare(bob, alice);
   bob.phone.answer(await bob.phone.whenAsked('broadcast'), false);
   await expect.poll(() => [capture(bob), sentBy(bob)?.label], WAIT).toEqual(['waiting', 'Screen']);
   await expect.poll(() => callOf(alice)._remotePeerSharing, WAIT).toBe(true);
-  vi.setSystemTime(Date.now() + 21_000);
+  passTime(21_000);
   const alert = await bob.phone.whenAsked('alert');
   expect(alert.asked.title).toBe('Screen sharing did not start');
   await expect.poll(() => sentBy(bob), WAIT).toBe(camera);

@@ -10,7 +10,7 @@ test('a new phone asks who is there', async () => {
   close();
 });
 
-test('the app is closed and opened fifty times, and nothing is left over', { timeout: 60_000 }, async () => {
+test('the app is closed and opened fifty times, and nothing is left over', async () => {
   const alice = memoryPhone('alice');
   for (let start = 1; start <= 50; start += 1) {
     let held = (): string[] => [];

@@ -45,7 +45,7 @@ test('a voice message has its second tick only once it was played, and tells how
   await openChat(alice, 'bob');
   await record(alice, 300);
   await press('Stop recording');
-  await press('Stop recording').catch(() => undefined); // a double tap
+  named('Stop recording', 'first')?.click(); // a double tap
   await alice.shows('Audio recording ready');
   expect(alice.nuvra.state.contactMessages).toEqual([]);
 
@@ -55,16 +55,16 @@ test('a voice message has its second tick only once it was played, and tells how
   await new Promise((over) => setTimeout(over, 350));
   await press('Send voice message');
   const sent = (): ChatMessage | undefined => alice.nuvra.state.contactMessages[0];
-  await expect.poll(() => bob.nuvra.state.contactMessages[0]?.audio, { timeout: 20_000 }).toBeTruthy();
+  await expect.poll(() => bob.nuvra.state.contactMessages[0]?.audio).toBeTruthy();
   await expect.poll(() => sent()?.sent).toBe(true);
   expect(sent()?.received).toBeFalsy();
 
   await press('Play', 'last');
   await expect.poll(() => named('Pause', 'last')).toBeDefined();
-  await expect.poll(() => sent()?.consumed, { timeout: 20_000 }).toBe(100);
+  await expect.poll(() => sent()?.consumed).toBe(100);
   await expect.poll(() => sent()?.received).toBe(true);
   expect(named('100% heard', 'first')).toBeDefined();
-}, 60_000);
+});
 
 test('nobody who is blocked ends a recording, but a call that rings does, and the memo waits in its chat', async () => {
   const town = await openTown();
@@ -79,7 +79,7 @@ test('nobody who is blocked ends a recording, but a call that rings does, and th
   await say(bob, alice.address, 'Are you there?');
   await expect.poll(() => alice.nuvra.state.contactMessages.length).toBe(1);
   dial(mallory, alice.address);
-  await expect.poll(() => mallory.nuvra.state.terminatedReason, { timeout: 8000 }).toBe('Busy');
+  await expect.poll(() => mallory.nuvra.state.terminatedReason).toBe('Busy');
   await alice.shows('Recording audio');
 
   dial(bob, alice.address);
@@ -93,4 +93,4 @@ test('nobody who is blocked ends a recording, but a call that rings does, and th
   await press('Send voice message');
   await expect.poll(() => alice.nuvra.state.contactMessages.some(({ audio }) => audio)).toBe(true);
   await expect.poll(() => alice.text()).not.toContain('Audio recording ready');
-}, 60_000);
+});

@@ -18,6 +18,7 @@ export class Disturbances {
   readonly pushes = new Wishes<RingDisturbance>();
   readonly invites = new Wishes<RingDisturbance>();
   private readonly timers = new Set<NodeJS.Timeout>();
+  private readonly held = new Set<() => void>();
   private isOver = false;
 
   passMessage(on: 'sending' | 'delivery', message: { sender: string; content_type: string }, pass: () => void): void {
@@ -58,9 +59,18 @@ export class Disturbances {
 
   private pass(wish: Pick<MessageDisturbance, 'what'> | undefined, pass: () => void): void {
     if (wish?.what === 'drop') return;
-    if (typeof wish?.what === 'object') return this.later(wish.what.delayMs, pass);
+    if (typeof wish?.what === 'object') return this.hold(wish.what.delayMs, pass);
     pass();
     if (wish?.what === 'repeat') pass();
+  }
+
+  /** For a while, or until everything calms down. */
+  hold(delayMs: number, pass: () => void): void {
+    const go = (): void => {
+      if (this.held.delete(go)) pass();
+    };
+    this.held.add(go);
+    this.later(delayMs, go);
   }
 
   later(delayMs: number, run: () => void): void {
@@ -83,6 +93,7 @@ export class Disturbances {
       this.invites,
     ])
       wishes.forget();
+    for (const go of this.held) go();
   }
 
   stop(): void {

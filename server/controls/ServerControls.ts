@@ -30,7 +30,7 @@ export interface ServerControls {
   stripHeaders(): Promise<void>;
   /** The keys that calls agree on arrive unsigned. */
   stripSignatures(): Promise<void>;
-  /** Ends all disturbances. */
+  /** Ends all disturbances; what is still held back goes on its way. */
   calmDown(): Promise<void>;
 
   /** The address book as a client would fetch it now. */

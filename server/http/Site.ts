@@ -30,7 +30,7 @@ export class Site {
     const what = wish?.what;
     if (what === 'no answer') return;
     if (what && 'status' in what) return this.send(response, what);
-    if (what) await new Promise<void>((go) => this.disturbances.later(what.delayMs, go));
+    if (what) await new Promise<void>((go) => this.disturbances.hold(what.delayMs, go));
     await this.send(response, await this.replyTo(request));
   }
 

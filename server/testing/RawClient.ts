@@ -110,7 +110,7 @@ export class RawClient {
   }
 
   async hears<Name extends EventName>(name: Name, count = 1): Promise<EventData[Name][]> {
-    await expect.poll(() => this.of(name).length, { interval: 5, timeout: 10_000 }).toBe(count);
+    await expect.poll(() => this.of(name).length, { interval: 5 }).toBe(count);
     return this.of(name);
   }
 

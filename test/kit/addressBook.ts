@@ -5,7 +5,7 @@ import { localContactUris } from '../../src/foundation/uriRules';
 import type { Handset } from './Handset';
 import type { Town } from './openTown';
 
-const WAIT = { interval: 5, timeout: 20_000 };
+const WAIT = { interval: 5 };
 
 /** The phone has applied what it knows of the server's address book, and the server has what was changed here. */
 export async function settled({ nuvra }: Handset): Promise<void> {

@@ -5,7 +5,7 @@ import type { AnyCall } from '../../src/nuvrartc/types';
 import { rowsOf } from '../../src/foundation/database';
 import type { Handset } from './Handset';
 
-const WAIT = { interval: 5, timeout: 8000 };
+const WAIT = { interval: 5 };
 
 /** Calls somebody, as if the countdown on the call screen was over. */
 export function dial(by: Handset, target: string, { video = false } = {}): void {
@@ -15,7 +15,7 @@ export function dial(by: Handset, target: string, { video = false } = {}): void 
 /** The server knows how to wake the phone: from here on it rings from a push, whether the app runs or not. */
 export async function canBeWoken({ nuvra }: Handset): Promise<void> {
   await expect.poll(() => nuvra.pushTokenSent, WAIT).not.toBeNull();
-  await nuvra.state.connection!.ping(5000);
+  await nuvra.state.connection!.ping(20_000);
 }
 
 /** The card of a call that rings on a phone. */

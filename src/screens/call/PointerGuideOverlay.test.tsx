@@ -10,7 +10,7 @@ test('a marker goes by itself, and a new point gives it its whole time again', a
   await screen.settle(() => new Promise((later) => setTimeout(later, 500)));
   await screen.draw(at(2));
   await screen.draw(at(2));
-  await expect.poll(() => done.mock.calls.length, { timeout: 5000 }).toBe(1);
+  await expect.poll(() => done.mock.calls.length).toBe(1);
   expect(Date.now() - since).toBeGreaterThan(1400);
   await screen.leave();
 });
