@@ -1,7 +1,8 @@
 import { request as httpRequest } from 'node:http';
 import { expect, onTestFinished, test } from 'vitest';
 import type { ExportServer } from '../src/export/exportServer';
-import { befriend, type Handset, openTown, say } from './kit';
+import { addressOf, befriend, type Handset, openTown, say } from './kit';
+import { edit, settled } from './kit/addressBook';
 
 /** Of the run that was opened last: each has modules of its own. */
 const startExport = async (phone: Handset, server: ExportServer): Promise<ReturnType<ExportServer['getStatus']>> => {
@@ -71,4 +72,31 @@ test('a backup brings back what was deleted, and sends nothing to anybody', asyn
   const [message] = await alice.nuvra.getMessages(bob.address);
   expect(message).toMatchObject({ text: 'late', failed: true });
   expect(await bob.nuvra.getMessages(alice.address)).toEqual([]);
+});
+
+test('a backup brings back whoever was deleted since, and nobody who was deleted before', async () => {
+  const town = await openTown({ addressBook: true });
+  const alice = await town.signIn('alice');
+  await settled(alice);
+  const [carol, dora] = [addressOf('carol'), addressOf('dora')];
+  await edit(alice, carol, { displayName: 'Carol', organization: 'Choir' });
+  await edit(alice, dora, { displayName: 'Dora' });
+  await settled(alice);
+  await alice.nuvra.hardDeleteContacts([dora]);
+  const { path } = await alice.nuvra.backupContacts();
+  await alice.nuvra.hardDeleteContacts([carol]);
+  await settled(alice);
+
+  expect(await alice.nuvra.listContactBackups()).toMatchObject([{ path, newCount: 1 }]);
+  expect(await alice.nuvra.importContactsFromBackup(path!)).toEqual({ ok: true, added: 1 });
+  await alice.reopen();
+  await alice.registered();
+  await settled(alice);
+  expect(alice.nuvra.lookupContact(carol)).toMatchObject({
+    name: 'Carol',
+    organization: 'Choir',
+    deletedTimestamp: null,
+  });
+  expect(alice.nuvra.lookupContact(dora)).toBeNull();
+  expect(await alice.nuvra.listContactBackups()).toMatchObject([{ newCount: 0 }]);
 });
