@@ -38,10 +38,15 @@ const drawn: Record<AudioCallButton, (view: AudioCallView) => ReactElement | nul
   ),
 };
 
+/** Of a button, of the room between two, and of that beside them, in points. */
+const SIZE = 48;
+const GAP = 14;
+const EDGE = 8;
+
 /** The red button stands apart, so that nobody hangs up by a slip of the finger. */
 export function ButtonBar({ view }: { view: AudioCallView }): ReactElement {
-  const { call, callContact, form, reconnectingCall, remoteUri, state } = view;
-  const buttons = offeredButtons({
+  const { availableAudioDevices, call, callContact, form, reconnectingCall, remoteUri, state } = view;
+  const offered = offeredButtons({
     state,
     remoteUri,
     reconnecting: reconnectingCall,
@@ -49,15 +54,18 @@ export function ButtonBar({ view }: { view: AudioCallView }): ReactElement {
     canShowVideo: call !== null,
     isFlat: form === 'flat',
   });
+  const buttons = offered.filter((button) => button !== 'route' || availableAudioDevices.length > 1);
+  const apart = buttons.length > 1 ? (form === 'folded' ? 10 : 16) : 0;
+  const maxWidth = buttons.length * (SIZE + GAP) - GAP + apart + 2 * EDGE;
   const [last] = buttons.slice(-1) as [AudioCallButton];
   const End = drawn[last];
   return (
-    <View role="toolbar" aria-label="Call" style={[styles.bar, { bottom: form === 'flat' ? 16 : 28 }]}>
+    <View role="toolbar" aria-label="Call" style={[styles.bar, { maxWidth, bottom: form === 'flat' ? 16 : 28 }]}>
       {buttons.slice(0, -1).map((button) => {
         const Button = drawn[button];
         return <Button key={button} {...view} />;
       })}
-      <View style={buttons.length > 1 && { marginLeft: form === 'folded' ? 10 : 16 }}>
+      <View style={{ marginLeft: apart }}>
         <End {...view} />
       </View>
     </View>
@@ -71,7 +79,9 @@ const styles = StyleSheet.create({
     left: 0,
     right: 0,
     flexDirection: 'row',
-    justifyContent: 'center',
-    columnGap: 14,
+    // On a narrow phone they move together.
+    justifyContent: 'space-between',
+    marginHorizontal: 'auto',
+    paddingHorizontal: EDGE,
   },
 });
