@@ -38,3 +38,14 @@ test('iOS headphones take the place of the earpiece, also while the loudspeaker 
   expect(headphones.settle({ selected: speaker, outputs }, 5000).outputs).not.toContain(earpiece);
   expect(headphones.settle({ selected: speaker, outputs }, 5001).outputs).toEqual(outputs);
 });
+
+test('on iOS, a Bluetooth headset is no wired one, whatever it is called', () => {
+  const headphones = new Headphones();
+  const bluetooth = device('BLUETOOTH_SCO', "Alice's headset");
+  const devices = { selected: bluetooth, outputs: [earpiece, speaker, bluetooth] };
+  expect(headphones.settle(devices, 0)).toEqual(devices);
+  const wired = device('WIRED_HEADSET');
+  const both = { selected: bluetooth, outputs: [earpiece, speaker, bluetooth, wired] };
+  expect(headphones.settle(both, 1000)).toEqual({ selected: bluetooth, outputs: [wired, speaker, bluetooth] });
+  expect(headphones.settle(devices, 2000)).toEqual(devices); // the wired one is gone
+});

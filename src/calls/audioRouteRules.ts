@@ -47,8 +47,10 @@ export function judgeRoute(
 }
 
 const FORGET_HEADPHONES_AFTER_MS = 4000;
-const looksLikeHeadphones = ({ name, type }: AudioDevice): boolean =>
-  /headphone|headset/i.test(name) || type.startsWith('UNKNOWN');
+/** Those that iOS knows by their own type, whatever they are called. */
+const isAnotherHeadset = ({ type }: AudioDevice): boolean => type !== WIRED_HEADSET && headsets.includes(type);
+const looksLikeHeadphones = (device: AudioDevice): boolean =>
+  !isAnotherHeadset(device) && (/headphone|headset/i.test(device.name) || device.type.startsWith('UNKNOWN'));
 
 /**
  * iOS reports headphones under changing names, and goes on offering the earpiece beside them. Answers the devices as
@@ -65,7 +67,7 @@ export class Headphones {
     if (areHere) {
       this.areOn = true;
       this.seenAt = now;
-    } else if (selected?.type === EARPIECE) this.areOn = false;
+    } else if (selected?.type === EARPIECE || (selected && isAnotherHeadset(selected))) this.areOn = false;
     else if (selected?.type === SPEAKER && now - this.seenAt > FORGET_HEADPHONES_AFTER_MS) this.areOn = false;
     if (!this.areOn) return reported;
 
@@ -75,6 +77,7 @@ export class Headphones {
       name: selected?.name ?? 'Wired headset',
     };
     const others = outputs.filter(({ type }) => type !== EARPIECE && type !== WIRED_HEADSET);
-    return { ...reported, outputs: [wired, ...others], selected: selected?.type === SPEAKER ? selected : wired };
+    const isElsewhere = selected !== null && (selected.type === SPEAKER || isAnotherHeadset(selected));
+    return { ...reported, outputs: [wired, ...others], selected: isElsewhere ? selected : wired };
   }
 }
