@@ -78,6 +78,34 @@ test('somebody who is deleted on one device can be restored on the other, with g
   }
 });
 
+test('somebody who was added again after a deletion can be deleted again on all devices', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  await edit(phone, DAVE, { displayName: 'Dave Jones' });
+  await settled(phone);
+  await follow(tablet);
+  await phone.nuvra.softDeleteContacts([DAVE]);
+  await follow(tablet);
+  await tablet.nuvra.saveContactByUser({ uri: DAVE, displayName: 'Dave Jones' });
+  await follow(phone);
+  expect([people(phone), people(tablet)]).toEqual([[`Dave Jones: ${DAVE}`], [`Dave Jones: ${DAVE}`]]);
+  await phone.nuvra.softDeleteContacts([DAVE]);
+  await follow(tablet);
+  expect([people(phone), people(tablet)]).toEqual([[], []]);
+});
+
+test('people who leave the same groups in the same moment have all left them', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  for (const address of [BOB, CAROL, DAVE]) await edit(phone, address, { tags: ['club', 'work'] });
+  await settled(phone);
+  await Promise.all([CAROL, DAVE].map((address) => edit(phone, address, { tags: [] })));
+  await follow(phone);
+  await follow(tablet);
+  for (const device of [phone, tablet])
+    expect([BOB, CAROL, DAVE].map((address) => tagsOf(device, address))).toEqual([['club', 'work'], [], []]);
+});
+
 test('two devices that write in the same moment keep what both have written', async () => {
   const town = await openTown({ addressBook: true });
   const [phone, tablet] = await twoDevices(town);

@@ -95,8 +95,7 @@ async function fileIntoKindGroup(
   const names = added.map((contact) => contact.name || contact.id).join(', ');
   timestampedLog(`[ab] [file] ${added.length} contact(s) -> "${name}" (kind=${kind}): ${names}`);
   if (!group) return void (await createGroup(pass.root, name, added, purpose));
-  const members = [...group.contacts, ...added];
-  await writeGroup(pass.root, group, { members, note: purpose, reason: 'file-into-kind-group' });
+  await writeGroup(pass.root, group, { joining: added, note: purpose, reason: 'file-into-kind-group' });
 }
 
 /** Rooms have a group of their own, and are nobody to write to. */
@@ -113,7 +112,7 @@ export async function fileRooms(pass: Pass): Promise<void> {
   if (!messages || rooms.length === 0) return;
   timestampedLog('[ab] [heal] rooms out of Messages:', rooms.map(({ id, name }) => name || id).join(', '));
   await writeGroup(pass.root, messages, {
-    members: messages.contacts.filter((member) => !rooms.includes(member)),
+    leaving: rooms,
     note: `-${rooms.length} rooms`,
     reason: 'rooms-out-of-messages',
   });

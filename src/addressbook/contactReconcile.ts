@@ -179,6 +179,7 @@ export async function reviveTombstones(pass: Pass): Promise<void> {
     );
     // Before anybody looks for them: else they would be imported as somebody new.
     await root.loadNuvraContacts('tombstones-revived', true);
+    root._abMaybeRun('tombstones revived'); // what has changed on the server meanwhile
     void root.refreshGraveyardCount();
   } catch (error) {
     console.log('[ab] tombstone server-wins error', (error as Error).message);

@@ -16,8 +16,8 @@ import {
   localContactUris,
 } from '../foundation/uriRules';
 import type { AddressBookEvents, ServerGroup } from '../nuvrartc/types';
+import { writeGroup } from './groupReplication';
 import { withoutGroup } from './groupTags';
-import { noteMembers } from './memberNotes';
 
 type Flag = 'serverDeletePending' | 'serverRestorePending' | 'serverDeleted';
 
@@ -82,22 +82,6 @@ const logPending = (root: Nuvra, what: string, reason: string, contacts: readonl
   return false;
 };
 
-async function writeMembers(
-  root: Nuvra,
-  group: ServerGroup,
-  members: readonly { id: string }[],
-  { note, reason }: { note: string; reason: string },
-): Promise<boolean> {
-  const { attributes, id } = group;
-  const name = capitalizeGroup(group.name);
-  const written = { id, name, attributes, contacts: members };
-  const label = `updateGroup ${name} (${note})`;
-  const book = root._serverBook()!;
-  const isDone = await root._abExecWhy(reason, label, (done) => book.updateGroup(written, done), { kind: 'group', id });
-  if (isDone) await noteMembers(root, [written]);
-  return isDone;
-}
-
 async function pushDeletes(root: Nuvra, contacts: readonly Contact[], reason: string): Promise<boolean> {
   if (!(await root._abEnsureFreshGroups(`writing Deleted (${reason})`))) {
     timestampedLog(
@@ -138,7 +122,7 @@ async function enterDeleted(root: Nuvra, ids: readonly string[]): Promise<boolea
   const added = ids.filter((id) => !present.has(id)).map((id) => ({ id }));
   if (added.length === 0) return true;
   if (group)
-    return writeMembers(root, group, [...group.contacts, ...added], { note: `+${added.length}`, reason: 'delete' });
+    return (await writeGroup(root, group, { joining: added, note: `+${added.length}`, reason: 'delete' })) === 'done';
   const made = { id: DELETED_ID, name: 'Deleted', attributes: {}, contacts: added };
   const change = { kind: 'group', id: DELETED_ID };
   return root._abExecWhy('delete', 'addGroup Deleted (_deleted)', (done) => book.addGroup(made, done), change);
@@ -147,10 +131,9 @@ async function enterDeleted(root: Nuvra, ids: readonly string[]): Promise<boolea
 async function leaveOtherGroups(root: Nuvra, moved: ReadonlyMap<string, Contact>): Promise<string[]> {
   const left: string[] = [];
   for (const group of root._serverBook()!.groups) {
-    const members = group.contacts.filter(({ id }) => !moved.has(id));
-    const count = group.contacts.length - members.length;
-    if (count === 0 || !group.id || isDeletedGroup(group) || isPurgeGroup(group.name)) continue;
-    await writeMembers(root, group, members, { note: `-${count}, deleted`, reason: 'delete' });
+    const leaving = group.contacts.filter(({ id }) => moved.has(id));
+    if (leaving.length === 0 || !group.id || isDeletedGroup(group) || isPurgeGroup(group.name)) continue;
+    await writeGroup(root, group, { leaving, note: `-${leaving.length}, deleted`, reason: 'delete' });
     left.push(capitalizeGroup(group.name));
   }
   return left;
@@ -171,11 +154,11 @@ async function pushRestores(root: Nuvra, contacts: readonly Contact[], reason: s
   const copies = new Map(restored.map((contact) => [contact, root._abFindServerContactByUri(contact)?.id]));
   const ids = new Set(copies.values());
   const group = root._serverBook()!.groups.find(isDeletedGroup);
-  const members = group?.contacts.filter(({ id }) => !ids.has(id)) ?? [];
-  const count = (group?.contacts.length ?? 0) - members.length;
-  if (group && count > 0) {
-    const isDone = await writeMembers(root, group, members, { note: `-${count}, restored`, reason: 'restore' });
-    if (!isDone) return logPending(root, 'restore not written to the server', reason, restored);
+  const leaving = group?.contacts.filter(({ id }) => ids.has(id)) ?? [];
+  if (group && leaving.length > 0) {
+    const change = { leaving, note: `-${leaving.length}, restored`, reason: 'restore' };
+    if ((await writeGroup(root, group, change)) !== 'done')
+      return logPending(root, 'restore not written to the server', reason, restored);
   }
   for (const contact of restored) {
     await root._abSetLocalFlag(contact, 'serverRestorePending', false);

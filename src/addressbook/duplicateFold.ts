@@ -55,8 +55,8 @@ async function foldCluster(pass: Pass, [keeper, ...losers]: ServerContact[]): Pr
     await root.changeContact(card.id, () => ({ remote_id: keeper.id }), 'addressbook-foldlink');
     pass.reload = true; // others may be linked to it already
   }
-  for (const { group, members } of edits) {
-    const outcome = await writeGroup(root, group, { members, note: 'fold-dup', reason: 'merge' });
+  for (const { group, ...change } of edits) {
+    const outcome = await writeGroup(root, group, { ...change, note: 'fold-dup', reason: 'merge' });
     // The groups of whoever is deleted now would be lost.
     if (outcome !== 'done') return;
   }
@@ -97,7 +97,8 @@ function mergedContact(
 
 interface GroupEdit {
   group: ServerGroup;
-  members: readonly ServerContact[];
+  joining: readonly ServerContact[];
+  leaving: readonly ServerContact[];
 }
 
 /** Who stays takes the others' places, but in no trash and on no block list. */
@@ -114,9 +115,10 @@ function groupEdits(
     const ids = new Set(group.contacts.map(({ id }) => id));
     const former = losers.filter(({ id }) => ids.has(id));
     const isMember = ids.has(keeper.id);
-    let members = group.contacts.filter((member) => !former.some(({ id }) => id === member.id));
+    const leaving = [...former];
+    const joining: ServerContact[] = [];
     if (group.id === DELETED_ID && isMember && former.length < losers.length) {
-      members = members.filter(({ id }) => id !== keeper.id);
+      leaving.push(keeper);
       notes.push(`-group ${capitalizeGroup(group.name)}`);
     }
     if (former.length > 0 && !isMember) {
@@ -125,12 +127,10 @@ function groupEdits(
           `[ab] [heal] fold-dup: ${former.map(({ id }) => id).join(',')} in Blocked, ${keeper.id} is not: not merged, block it by hand if it should be`,
         );
       else if (group.id !== DELETED_ID && !(group.id === MESSAGES_ID && isRoom)) {
-        members = [...members, merged];
+        joining.push(merged);
         notes.push(`+group ${capitalizeGroup(group.name)}`);
       }
     }
-    return members.length === group.contacts.length && members.every((member) => ids.has(member.id))
-      ? []
-      : [{ group, members }];
+    return leaving.length + joining.length > 0 ? [{ group, joining, leaving }] : [];
   });
 }

@@ -73,11 +73,7 @@ export async function stampKinds(pass: Pass): Promise<void> {
       `[ab] [kind] stamping "${name}" (id=${group.id}, ${group.contacts.length} member(s)) with kind="${wanted}"`,
     );
     const stamped = { ...group, attributes: { ...group.attributes, kind: wanted } };
-    await writeGroup(pass.root, stamped, {
-      members: group.contacts,
-      note: `stamp kind=${wanted}`,
-      reason: 'group-kind',
-    });
+    await writeGroup(pass.root, stamped, { note: `stamp kind=${wanted}`, reason: 'group-kind' });
   }
 }
 
@@ -98,7 +94,7 @@ async function foldGroup({ book, root }: Pass, kept: ServerGroup, same: readonly
   timestampedLog(
     `[ab] [get] fold groups "${name}" keep id=${kept.id} merge ${kept.contacts.length} member(s), delete dup ids=[${repeated.map(({ id }) => id).join(', ')}]`,
   );
-  const change = { members: kept.contacts, note: `fold-dup keep ${kept.id}`, reason: 'fold-duplicates' };
+  const change = { joining: kept.contacts, note: `fold-dup keep ${kept.id}`, reason: 'fold-duplicates' };
   // Until the members are there, they are only in the others.
   if ((await writeGroup(root, kept, change)) !== 'done') return;
   for (const { id } of repeated) {

@@ -60,13 +60,15 @@ export async function followDepartures(pass: Pass): Promise<void> {
 
 export async function localGroups(pass: Pass, groups: readonly ServerGroup[]): Promise<LocalGroups> {
   const members = new Map<string, Contact[]>();
+  // Another device has just deleted them; they are followed at the end of the run.
+  const deleted = new Set(groups.find(isForeignGroup)?.contacts.map(({ id }) => id));
   for (const card of await pass.usableCards()) {
     await pass.next();
     const keys = new Set(groupTags(pass.rules, card).map((tag) => tagToGroupName(tag).toLowerCase()));
     if (isRoom(pass.rules, card)) keys.add('conference');
     for (const key of keys) {
       const others = members.get(key) ?? [];
-      if (card.remote_id && !card.deletedTimestamp) others.push(card);
+      if (card.remote_id && !card.deletedTimestamp && !deleted.has(card.remote_id)) others.push(card);
       members.set(key, others);
     }
   }
@@ -135,7 +137,7 @@ async function putMissingMembers(pass: Pass, { members }: LocalGroups): Promise<
       `[ab] [get] push ${missing.length} local member(s) → server group "${capitalizeGroup(group.name)}" [${addresses.join(', ')}]`,
     );
     await writeGroup(pass.root, group, {
-      members: [...group.contacts, ...missing.map(({ remote_id }) => ({ id: remote_id! }))],
+      joining: missing.map(({ remote_id }) => ({ id: remote_id! })),
       note: 'add local members',
       reason: 'group-members',
     });

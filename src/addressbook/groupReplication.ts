@@ -16,19 +16,26 @@ import { noteMembers } from './memberNotes';
 import type { WriteOutcome } from './serverWrites';
 
 interface Change {
-  members: readonly { id: string }[];
+  joining?: readonly { readonly id: string }[];
+  leaving?: readonly { readonly id: string }[];
   /** "+1", for the log. */
   note: string;
   reason?: string | null;
 }
 
-/** Writes a group with other members, and remembers who is in it now. */
+/**
+ * Writes a group with other members, and remembers who is in it now. Whoever else has joined or left since the caller has
+ * looked at the group stays as they are.
+ */
 export async function writeGroup(root: Nuvra, group: ServerGroup, change: Change): Promise<WriteOutcome> {
   const book = root._serverBook();
   if (!book) return 'failed';
   const { attributes, id } = group;
   const name = capitalizeGroup(group.name);
-  const contacts = change.members.filter((member) => member.id);
+  const gone = new Set(change.leaving?.map((member) => member.id));
+  const present = (book.getGroup(id) ?? group).contacts.filter((member) => !gone.has(member.id));
+  const members = new Map([...present, ...(change.joining ?? [])].map((member) => [member.id, { id: member.id }]));
+  const contacts = [...members.values()].filter((member) => member.id);
   const outcome = await root._abWrite(
     change.reason ?? null,
     `updateGroup ${name} (${change.note})`,
@@ -94,14 +101,16 @@ async function join(root: Nuvra, key: string, ids: readonly string[]): Promise<W
   const added = ids.filter((id) => !group || !book.isMember(group.id, id)).map((id) => ({ id }));
   if (!group) return createGroup(root, key, added, 'replicate');
   if (added.length === 0) return 'done';
-  return writeGroup(root, group, { members: [...group.contacts, ...added], note: `+${added.length}` });
+  return writeGroup(root, group, { joining: added, note: `+${added.length}` });
 }
 
 async function leaveGroups(root: Nuvra, id: string, isUnwanted: (key: string) => boolean): Promise<WriteOutcome> {
   const book = root._serverBook()!;
-  for (const group of book.groups) {
+  for (const listed of book.groups) {
+    const group = book.getGroup(listed.id); // others may have left it meanwhile
+    if (!group || !book.isMember(group.id, id)) continue;
     const key = groupKey(group);
-    if (!book.isMember(group.id, id) || !isUnwanted(key) || isForeignGroup(group) || isPurgeGroup(group.name)) continue;
+    if (!isUnwanted(key) || isForeignGroup(group) || isPurgeGroup(group.name)) continue;
     // Another device may have put the contact there a moment ago.
     if (followsRemovals(key) && !root._abSeen.has(key, id)) continue;
     const outcome = await leaveGroup(root, group, id);
@@ -111,14 +120,14 @@ async function leaveGroups(root: Nuvra, id: string, isUnwanted: (key: string) =>
 }
 
 async function leaveGroup(root: Nuvra, group: ServerGroup, id: string): Promise<WriteOutcome> {
-  const members = group.contacts.filter((member) => member.id !== id);
-  if (members.length === 0 && !groupIsShared(group)) {
+  const isLast = group.contacts.every((member) => member.id === id);
+  if (isLast && !groupIsShared(group)) {
     const change = { kind: 'group', id: group.id };
     const label = `deleteGroup ${group.name} (emptied)`;
     return root._abWrite(null, label, (done) => root._serverBook()!.deleteGroup(group.id, done), change);
   }
-  if (members.length === 0) logKeptEmpty(group, 'emptying it here is not a reason to delete it');
-  return writeGroup(root, group, { members, note: '-1' });
+  if (isLast) logKeptEmpty(group, 'emptying it here is not a reason to delete it');
+  return writeGroup(root, group, { leaving: [{ id }], note: '-1' });
 }
 
 export function logKeptEmpty(group: ServerGroup, why: string): void {

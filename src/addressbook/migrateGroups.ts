@@ -40,8 +40,7 @@ async function tidyServerGroups(pass: Pass): Promise<void> {
     if (isPurgeGroup(group.name) && !groupIsShared(group)) {
       const change = { kind: 'group', id };
       await root._abExec(`deleteGroup ${id} (${group.name})`, (done) => book.deleteGroup(id, done), change);
-    } else if (name !== group.name)
-      await writeGroup(root, group, { members: group.contacts, note: `rename ${id}`, reason: 'migrate-groups' });
+    } else if (name !== group.name) await writeGroup(root, group, { note: `rename ${id}`, reason: 'migrate-groups' });
   }
 }
 
@@ -78,7 +77,7 @@ async function putTags(pass: Pass): Promise<void> {
     if (!group) await createGroup(pass.root, tagToGroupName(key), added, `${added.length} members`);
     else if (added.length > 0)
       await writeGroup(pass.root, group, {
-        members: [...group.contacts, ...added],
+        joining: added,
         note: `+${added.length} members`,
         reason: 'migrate-groups',
       });

@@ -1,4 +1,4 @@
-import type { Contact } from './contact';
+import type { Contact, LocalProperties } from './contact';
 import { nameFromAddress } from './contactAddress';
 import { withChange } from './contactLists';
 import { isSameAddress } from './conversationRows';
@@ -40,7 +40,8 @@ export function takeOver(contact: Contact, stored: Partial<Contact> & Pick<Conta
  * that belongs to its main address now.
  */
 export function withInheritance(heir: Contact, other: Contact): Contact {
-  const { localProperties, participants, photo, properties } = other;
+  const { participants, photo, properties } = other;
+  const localProperties = withoutServerMarks(other.localProperties);
   const latest = other.timestamp > heir.timestamp ? other : heir;
   const { direction, lastCallDuration, lastMessage, lastMessageId, timestamp } = latest;
   const contact = {
@@ -55,6 +56,12 @@ export function withInheritance(heir: Contact, other: Contact): Contact {
   takeOver(contact, { id: heir.id, name: other.name, localProperties, participants, photo, properties });
   for (const list of ['tags', 'unread'] as const) contact[list] = [...new Set([...heir[list], ...other[list]])];
   return contact;
+}
+
+/** Whether the other one is deleted on the server says nothing about the heir. */
+function withoutServerMarks(properties: LocalProperties = {}): LocalProperties {
+  const { serverDeleted: _, serverDeletePending: _1, serverRestorePending: _2, ...own } = properties;
+  return own;
 }
 
 const isOpen = (value: unknown): boolean =>
