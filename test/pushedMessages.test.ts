@@ -48,6 +48,37 @@ test.each(['android', 'ios'] as const)(
   },
 );
 
+test.each(['android', 'ios'] as const)(
+  'on %s, a tapped message shows without a network, and to nobody but whom it was sent',
+  async (os) => {
+    const town = await openTown();
+    const [alice, bob] = [await town.signIn('alice', allowed), await town.signIn('bob', { ...allowed, os })];
+    await befriend(bob, 'alice');
+    await canBeWoken(bob);
+    const receive = async (text: string): Promise<string> => {
+      await say(alice, bob.address, text);
+      await expect.poll(() => bob.phone.view().notifications, WAIT).toHaveLength(1);
+      return bob.phone.view().notifications[0]!.id;
+    };
+    bob.close();
+    const first = await receive('hello');
+    bob.loseNetwork();
+    bob.phone.tapNotification(first);
+    await bob.opens();
+    await expect.poll(() => bubbles(bob), WAIT).toEqual(['hello']);
+
+    bob.regainNetwork();
+    await bob.registered();
+    bob.nuvra.goBackToHome();
+    bob.phone.home();
+    const second = await receive('for Bob alone');
+    bob.nuvra.logout();
+    bob.phone.tapNotification(second);
+    expect(bob.nuvra.state).toMatchObject({ selectedContact: null, incomingMessage: {} });
+  },
+  40_000,
+);
+
 test('what a push brings shows once, and only what people have written', async () => {
   const town = await openTown();
   const bob = await town.signIn('bob', allowed);

@@ -106,6 +106,7 @@ const tappedMessage = (push: PushPayload): TappedMessage => ({
   content: push.content ?? '',
   contentType: push.content_type ?? '',
   fromDisplayName: push.from_display_name ?? '',
+  account: push.account ?? '',
 });
 
 const tappedPush = (push: PushPayload): TappedPush => ({
@@ -113,4 +114,5 @@ const tappedPush = (push: PushPayload): TappedPush => ({
   messageId: push.message_id ?? '',
   content: push.content ?? '',
   contentType: push.content_type ?? '',
+  account: push.account ?? '',
 });

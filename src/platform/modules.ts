@@ -213,6 +213,8 @@ export interface TappedMessage {
   content: string;
   contentType: string;
   fromDisplayName: string;
+  /** For whom of the people who use this phone. */
+  account: string;
 }
 
 /** iOS: "NuvraPushTapped", only while the app runs. */
@@ -221,4 +223,5 @@ export interface TappedPush {
   messageId: string;
   content: string;
   contentType: string;
+  account: string;
 }

@@ -21,16 +21,17 @@ export const taps = operations({
   /** iOS: a message has come by push. While the app is in front, the connection brings it as well. */
   onRemoteNotification({ data }: { data?: PushPayload }): void {
     const pushed = readPush(data);
-    if (pushed?.event !== 'message' || !isMeantFor(this.state.accountId, pushed))
+    if (pushed?.event !== 'message')
       return timestampedLog('[notifications] Unsupported remote notification:', data?.event);
     const { contentType, from, id } = pushed;
     const name = this.lookupContact(from)?.name || from;
+    // Whose it is shows once it is taken up again: an app that starts for it knows no account yet.
     if (this.state.appState !== 'active')
       return void keepForLater({ ...data, display_name: name } as PushPayload).catch((error) =>
         timestampedLog('[notifications] a message is not kept for later:', error),
       );
     const comesAnyway = contentType === REQUEST || contentType === LOCATION;
-    if (comesAnyway || this._isOpenChat(from) || this.isBlockedUri(from) || this._isMuted(from)) return;
+    if (!isMeantFor(this.state.accountId, pushed) || comesAnyway || this._isOpenChat(from) || this.isBlockedUri(from) || this._isMuted(from)) return;
     this.sendLocalNotification('New message', `From ${name}`, {
       event: 'message',
       from_uri: from,
@@ -52,14 +53,16 @@ export const taps = operations({
   },
 
   /** iOS. */
-  onPushTapped({ content, contentType, fromUri, messageId }: TappedPush): void {
-    openTapped(this, { from: fromUri, id: messageId, content, contentType });
+  onPushTapped({ account, content, contentType, fromUri, messageId }: TappedPush): void {
+    if (isMeantFor(this.state.accountId, { account }))
+      openTapped(this, { from: fromUri, id: messageId, content, contentType });
   },
 
   /** Android. */
   onNotificationTapped(tapped: TappedMessage): void {
-    const { content, contentType, fromDisplayName, fromUri, id } = tapped;
+    const { account, content, contentType, fromDisplayName, fromUri, id } = tapped;
     if (!fromUri) return console.warn('[notifications] a tapped notice names no sender');
+    if (!isMeantFor(this.state.accountId, { account })) return; // it has stayed behind in the tray
     if (contentType === REQUEST && content)
       return this._handleNuvraRequest(fromUri, content, { messageId: id, viaPush: true });
     this.selectChatContact(fromUri);
