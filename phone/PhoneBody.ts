@@ -73,11 +73,11 @@ function assemble(ground: Ground, options: PhoneOptions) {
   });
   const doNotDisturb = new DoNotDisturb({ screen, place, cards, memory, apiLevel });
   const notices = new Notices(screen, place);
-  const copies = new SharedCopies(memory);
+  const { timers } = ground;
+  const copies = new SharedCopies(memory, timers);
   const people = new KnownPeople(databases.facility(always), screen.view.os, deployment.defaultDomain, cards);
   const unread = unreadCounts(memory);
   const callEvents = new CallEvents(screen, place, keyValue);
-  const { timers } = ground;
   const calls = new CallCards({ screen, place, sound, callEvents, doNotDisturb, timers });
   const pushes = new Pushes({
     screen,

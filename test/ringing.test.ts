@@ -140,7 +140,12 @@ test('in auto-answer mode the chosen contact is answered untouched, and others r
   await carol.nuvra.saveContactByUser({ uri: alice.address, localProperties: { autoanswer: true } }, contact);
   await expect.poll(() => carol.nuvra.state.hasAutoAnswerContacts).toBe(true);
   carol.nuvra.toggleAutoAnswerMode();
-  await expect.poll(() => carol.nuvra.state.accountSetting['account']?.['autoAnswerMode']).toBe(true);
+  await expect.poll(() => carol.phone.view().staysOn).toBe(true);
+  await carol.reopen();
+  await carol.registered();
+  await expect.poll(() => carol.phone.view().staysOn, WAIT).toBe(true);
+  carol.phone.home();
+  await expect.poll(() => carol.phone.view().staysOn).toBe(false);
   dial(alice, carol.address);
   await talk(alice, carol);
   hangUp(alice);

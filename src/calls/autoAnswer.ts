@@ -1,8 +1,13 @@
 import { hasTag } from '../contacts/contactTags';
 import { tellNative } from '../core/nativeModules';
 import { operations } from '../core/operations';
+import type { AppState } from '../core/state';
 import type { Call } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
+
+/** A phone that answers by itself must not fall asleep while the app is in front. */
+export const waitsAwake = ({ accountSetting, appState }: AppState): boolean =>
+  appState === 'active' && Boolean(accountSetting['account']?.['autoAnswerMode']);
 
 /** Some people's calls need no hand: the phone answers them, or their camera begins at once. */
 export const autoAnswer = operations({
@@ -13,13 +18,16 @@ export const autoAnswer = operations({
     if (hasAutoAnswerContacts !== this.state.hasAutoAnswerContacts) this.setState({ hasAutoAnswerContacts });
   },
 
-  /** iOS: the phone answers only while this is on, and keeps its screen on. */
+  /** iOS: the phone answers only while this is on. */
   toggleAutoAnswerMode(): void {
-    const { IdleTimerModule } = phone.modules;
     if (phone.device.os !== 'ios') return;
     const isOn = !this.state.accountSetting['account']?.['autoAnswerMode'];
-    tellNative('setIdleTimerDisabled', () => IdleTimerModule?.setIdleTimerDisabled(isOn));
     void this.setAccountSetting('account.autoAnswerMode', isOn);
+  },
+
+  _stayAwake(): void {
+    const { IdleTimerModule } = phone.modules;
+    tellNative('setIdleTimerDisabled', () => IdleTimerModule?.setIdleTimerDisabled(waitsAwake(this.state)));
   },
 
   /** iOS: the phone has answered by itself. */

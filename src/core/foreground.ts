@@ -21,8 +21,8 @@ export const foreground = operations({
   },
 
   _comeToFront(inCall: boolean): void {
-    const { accountSetting, selectedContact } = this.state;
-    const { IdleTimerModule, NuvraBridge } = phone.modules;
+    const { selectedContact } = this.state;
+    const { NuvraBridge } = phone.modules;
     const isIos = phone.device.os === 'ios';
     this._orphanReconcileDoneThisForeground = false;
     this._iosBadgeSyncedThisForeground = false;
@@ -32,9 +32,6 @@ export const foreground = operations({
     if (!inCall) void reportUnreadDrift(this);
     tellNative('setAppActive', () => NuvraBridge?.setAppActive(true));
     this.respawnConnection('active');
-    tellNative('setIdleTimerDisabled', () =>
-      IdleTimerModule?.setIdleTimerDisabled(Boolean(accountSetting['account']?.['autoAnswerMode'])),
-    );
     void this.fetchSharedItemsiOS();
     void this.checkPendingActions();
     void this._locationEngine._drainPendingPermissionShares();
@@ -45,10 +42,9 @@ export const foreground = operations({
   },
 
   _leaveFront(state: AppState, wasActive: boolean): void {
-    const { IdleTimerModule, NuvraBridge } = phone.modules;
+    const { NuvraBridge } = phone.modules;
     this._invalidateNativeUnreadCache();
     this._abMarkGroupsStale(`app ${state}`);
-    tellNative('setIdleTimerDisabled', () => IdleTimerModule?.setIdleTimerDisabled(false));
     if (!wasActive) return;
     this.setFullScreen(false);
     void this.purgeSharedFiles();

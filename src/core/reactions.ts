@@ -1,3 +1,4 @@
+import { waitsAwake } from '../calls/autoAnswer';
 import { timestampedLog } from '../foundation/log';
 import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
@@ -31,6 +32,7 @@ const reactions: readonly (readonly [When, Reaction])[] = [
   [changed('keyStatus'), (root) => void root.generateKeysIfNecessary()],
   [changed('allContacts'), (root) => root._contactsChanged()],
   [ended('hasAutoAnswerContacts'), nobodyAnsweredAutomatically],
+  [(before, now) => waitsAwake(before) !== waitsAwake(now), (root) => root._stayAwake()],
   [changed('lastSyncId'), (root) => root._logSyncCursor()],
   [changed('addresBookLoaded'), phoneBookLoaded],
   [changed('contactsLoaded'), (root) => root._contactsLoaded()],

@@ -31,7 +31,14 @@ export const taps = operations({
         timestampedLog('[notifications] a message is not kept for later:', error),
       );
     const comesAnyway = contentType === REQUEST || contentType === LOCATION;
-    if (!isMeantFor(this.state.accountId, pushed) || comesAnyway || this._isOpenChat(from) || this.isBlockedUri(from) || this._isMuted(from)) return;
+    if (
+      !isMeantFor(this.state.accountId, pushed) ||
+      comesAnyway ||
+      this._isOpenChat(from) ||
+      this.isBlockedUri(from) ||
+      this._isMuted(from)
+    )
+      return;
     this.sendLocalNotification('New message', `From ${name}`, {
       event: 'message',
       from_uri: from,
