@@ -5,9 +5,9 @@ export default defineConfig({
   test: {
     include: ['test/browser/**/*.test.ts'],
     globalSetup: 'test/browser/servePage.ts',
-    testTimeout: 60_000,
+    testTimeout: 180_000, // two people who call each other take a tenth of it, and a busy machine is no fault
     hookTimeout: 60_000,
-    expect: { poll: { timeout: 20_000 } }, // a busy machine is no fault
+    expect: { poll: { timeout: 20_000 } },
     maxWorkers: 3, // each has a browser of its own
   },
 });

@@ -58,8 +58,8 @@ test('a message is answered by a swipe, and both see what the answer is about', 
   await bob.write('Yes');
   await expect.poll(() => bob.bubble('Yes').innerText()).toContain('🕓');
   await bob.controls.connect('wifi');
-  await expect.poll(() => bob.bubble('Yes').innerText(), { timeout: 20_000 }).toContain('✓✓');
-  expect(await alice.bubble('Yes').innerText()).toMatch(/^Lunch at 12\?\s+Yes/);
+  await expect.poll(() => bob.bubble('Yes').innerText()).toContain('✓✓');
+  await expect.poll(() => alice.bubble('Yes').innerText()).toMatch(/^Lunch at 12\?\s+Yes/);
 });
 
 test('a message is held, and gets a reaction', async () => {

@@ -87,7 +87,7 @@ test('a room that went with the server is entered again, and who was muted and d
   await gets(bob, { heard: 0, seen: 0 });
   const seats = await town.server.controls.roomReport(TEA);
   expect(seats.find(({ uri }) => uri.startsWith('alice'))).toMatchObject({ picture: 0 });
-}, 150_000);
+});
 
 test('three people see and hear each other, and who closes the app is gone', async () => {
   const town = await openTown();
@@ -98,7 +98,7 @@ test('three people see and hear each other, and who closes the app is gone', asy
   await carol.reload();
   await expect.poll(async () => (await town.server.controls.roomReport(TEA)).length).toBe(2);
   for (const phone of [alice, bob]) await gets(phone, { heard: 1, seen: 1 });
-}, 120_000);
+});
 
 test('whoever has the web address sits in the room without the app, and can do nothing else', async () => {
   const town = await openTown();
@@ -115,7 +115,7 @@ test('whoever has the web address sits in the room without the app, and can do n
   await alice.app.getByText(/^An anonymous guest joined at/).waitFor();
   await browser.getByRole('button', { name: 'Leave' }).click();
   await expect.poll(async () => (await town.server.controls.roomReport(TEA)).length).toBe(1);
-}, 120_000);
+});
 
 test('who listens is asked about the camera once somebody is seen, and may watch unseen', async () => {
   const town = await openTown();
@@ -127,4 +127,4 @@ test('who listens is asked about the camera once somebody is seen, and may watch
   await press(alice, 'View only');
   await gets(alice, { heard: 1, seen: 1 });
   await gets(bob, { heard: 1, seen: 0 });
-}, 120_000);
+});

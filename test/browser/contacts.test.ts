@@ -52,11 +52,11 @@ test('the keyboard leaves the password that is being written in sight, on a smal
   const password = app.getByLabel('New password');
   await password.fill('Secret9');
   await controls.showKeyboard();
-  const end = async (): Promise<number> => {
+  const isAboveButton = async (): Promise<boolean> => {
     const { height, y } = (await password.boundingBox())!;
-    return y + height;
+    return y + height < (await app.getByRole('button', { name: 'Save' }).boundingBox())!.y;
   };
-  await expect.poll(end).toBeLessThan((await app.getByRole('button', { name: 'Save' }).boundingBox())!.y);
+  await expect.poll(isAboveButton).toBe(true);
 });
 
 test('a held contact is picked, also where the button that deletes it comes up under the finger', async () => {

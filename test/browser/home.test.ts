@@ -70,10 +70,13 @@ test('a pasted telephone link becomes a number that can be called, and nothing e
 });
 
 test('a number is dialled on the keypad, where a held 0 is a plus', async () => {
-  const { app } = await (await openTown()).signIn('alice');
+  const { app, page } = await (await openTown()).signIn('alice');
   const key = (name: string): ReturnType<FrameLocator['getByRole']> => app.getByRole('button', { name, exact: true });
   await key('Show dialpad').click();
-  await key('0').click({ delay: 1100 });
+  await key('0').hover();
+  await page.mouse.down();
+  await expect.poll(() => app.getByRole('searchbox').inputValue()).toBe('+');
+  await page.mouse.up();
   for (const digit of '3105') await key(digit).click();
   await key('Delete last character').click();
   expect(await app.getByRole('searchbox').inputValue()).toBe('+310');

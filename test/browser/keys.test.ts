@@ -60,8 +60,16 @@ async function write({ app, page }: PhoneInBrowser, text: string): Promise<void>
 const bubble = ({ app }: PhoneInBrowser, text: string): Locator =>
   app.getByRole('group', { name: /message/i }).filter({ hasText: text });
 
-/** People are slower than keys: one that they need next is on its way. */
-const takeABreath = ({ page }: PhoneInBrowser): Promise<void> => page.waitForTimeout(2000);
+/** What is written to them from now on is sealed. */
+const knowsKeyOf = async ({ inApp }: PhoneInBrowser, address: string): Promise<void> => {
+  const key = (): Promise<unknown> =>
+    inApp(async ({ databases }, uri) => {
+      const database = await databases.open('nuvra.db');
+      const { rows } = await database.executeSql('select public_key from contacts where uri = ?', [uri]);
+      return rows.length && rows.item(0)['public_key'];
+    }, address);
+  await expect.poll(key).toBeTruthy();
+};
 
 async function makeNewKey(phone: PhoneInBrowser): Promise<void> {
   await chooseKey(phone, 'Generate private key...');
@@ -80,7 +88,7 @@ test('two people get their first keys and write to each other, also after one of
   await alice.app.getByLabel('Enter SIP address').fill(addressOf('bob'));
   await alice.app.getByRole('button', { name: 'Save' }).click();
   await openChat(alice, 'bob');
-  await takeABreath(alice);
+  await knowsKeyOf(alice, addressOf('bob'));
   await write(alice, 'hello');
   await openChat(bob, 'alice');
   await bubble(bob, 'hello').waitFor();

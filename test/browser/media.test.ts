@@ -99,9 +99,9 @@ test('two phones hear and see each other, as long as both have a network', async
   });
   await expect.poll(async () => (await arriving(bob)).frames).toBe(0);
   await expect.poll(() => bob.inApp(() => (globalThis as Here).call.events.at(-1))).toBe('video mute');
-  const silent = await arriving(bob);
-  expect(silent.packets).toBeGreaterThan(10);
-  expect(silent.energy).toBeLessThan(1e-6);
+  const before = await received(bob);
+  await expect.poll(async () => (await received(bob)).packets).toBeGreaterThan(before.packets + 10);
+  expect((await received(bob)).energy - before.energy).toBeLessThan(1e-6);
   await alice.inApp(() => {
     for (const track of (globalThis as Here).call.stream.getTracks()) track.enabled = true;
   });

@@ -24,4 +24,4 @@ test('photos sent together are one grid, and with a word about them each stands 
   await alice.sendPhotos(trip, 'Trip');
   await expect.poll(() => bob.app.getByText('Trip', { exact: true }).count()).toBe(3);
   expect(await bob.app.getByRole('img', { name: 'Photo' }).count()).toBe(3);
-}, 150_000);
+});

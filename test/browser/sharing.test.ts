@@ -43,7 +43,7 @@ test('a photo that is shared arrives small, sealed on its way, and does not tell
       const text = new TextDecoder('latin1').decode(await files.readBytes(photo.path));
       return { ...(await images.size(photo.path)), tells: text.includes('GPS') };
     }, `${BOB}/${ALICE}`);
-  await expect.poll(received, { timeout: 20_000 }).toEqual({ width: 1200, height: 900, tells: false });
+  await expect.poll(received).toEqual({ width: 1200, height: 900, tells: false });
   const log = JSON.stringify(await server.controls.relayLog());
   const [url = ''] = /http:[^"\\]*holiday\.jpg\.asc/.exec(log) ?? [];
   expect((await (await fetch(url)).text()).slice(0, 27)).toBe('-----BEGIN PGP MESSAGE-----');

@@ -35,16 +35,19 @@ test('who signs in once is at home after a reload, and the password is nowhere t
 test('a server that is overloaded is asked again after 2, 4 and 8 seconds, until it takes the account', async () => {
   const { newPhone, server } = await openTown();
   const { app, inApp } = await newPhone('alice', { timerSpeed: 10 });
-  await server.controls.disturbRegistrations({ reason: '503 Service Unavailable', times: 3 });
+  await server.controls.disturbRegistrations({ reason: '503 Service Unavailable' });
   await signIn(app, 'alice', PASSWORD);
   await app.getByText('Sign In failed: 503 Service Unavailable').waitFor();
-  await isAtHome(app, 'alice');
-  const log = await inApp(({ files }) => files.readText(`${files.documents}/logs.alice@alpha.test.txt`));
-  const waits = [...log.matchAll(/retry in (\d+)s \(failure \d, code 503\)/g)].map(([, seconds]) => Number(seconds));
-  expect(waits).toHaveLength(3);
+  const log = (): Promise<string> =>
+    inApp(({ files }) => files.readText(`${files.documents}/logs.alice@alpha.test.txt`));
+  const waits = async (): Promise<number[]> =>
+    [...(await log()).matchAll(/retry in (\d+)s \(failure \d, code 503\)/g)].map(([, seconds]) => Number(seconds));
   // Up to a quarter more or less, so that not all phones come back at once.
-  for (const [turn, wait] of waits.entries()) expect(Math.abs(wait / 2 ** (turn + 1) - 1)).toBeLessThanOrEqual(0.25);
-  expect(log.slice(log.lastIndexOf('retry in'))).toContain('-> registered');
+  const about = (seconds: number): unknown => expect.toSatisfy((wait: number) => Math.abs(wait / seconds - 1) <= 0.25);
+  await expect.poll(async () => (await waits()).slice(0, 3)).toEqual([about(2), about(4), about(8)]);
+  await server.controls.calmDown();
+  await isAtHome(app, 'alice');
+  await expect.poll(async () => (await log()).split('retry in').at(-1)).toContain('-> registered');
 });
 
 test('an e-mail address that is changed while the server is busy gets there after a reload', async () => {
@@ -52,17 +55,16 @@ test('an e-mail address that is changed while the server is busy gets there afte
   const { app, reload } = await newPhone('alice', { timerSpeed: 20 });
   await signIn(app, 'alice', PASSWORD);
   await isAtHome(app, 'alice');
-  await server.controls.disturbHttp({ path: '/settings', what: { status: 503 } });
+  await server.controls.disturbHttp({ path: '/settings', method: 'POST', what: { status: 503 } });
   await choose(app, 'Settings...', 'My account...');
   await app.getByRole('textbox', { name: 'Email' }).fill('alice@example.org');
   await app.getByRole('button', { name: 'Save' }).click();
   await app.getByRole('textbox', { name: 'Email' }).waitFor({ state: 'detached' });
   await reload();
   await isAtHome(app, 'alice');
-  await server.controls.calmDown();
   expect(await emailOnServer(server, 'alice')).toBeUndefined();
-  const soon = { interval: 200, timeout: 20_000 };
-  await expect.poll(() => emailOnServer(server, 'alice'), soon).toBe('alice@example.org');
+  await server.controls.calmDown();
+  await expect.poll(() => emailOnServer(server, 'alice'), { interval: 200 }).toBe('alice@example.org');
 });
 
 test('another server can be looked at before one signs in at the own one', async () => {

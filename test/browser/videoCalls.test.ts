@@ -5,9 +5,6 @@ import { choose, isAtHome, signIn } from './atThePhone';
 import type { PhoneInBrowser } from './openPhone';
 import { type BrowserTown, openTown } from './openTown';
 
-/** They wait for what takes its time: controls that go, a picture that is given up. */
-const SLOW = { timeout: 150_000 };
-
 async function pickUp(town: BrowserTown, name: Name, os: 'android' | 'ios'): Promise<PhoneInBrowser> {
   // On a page that is larger than her phone, alice can turn it.
   const phone = await town.newPhone(name, { os, ...(name === 'alice' && { width: 1300, height: 960 }) });
@@ -52,7 +49,7 @@ async function inVideoCall(): Promise<{ alice: PhoneInBrowser; bob: PhoneInBrows
   return { alice, bob };
 }
 
-test('who points at a button of a shared screen hits it, also when the other phone is turned', SLOW, async () => {
+test('who points at a button of a shared screen hits it, also when the other phone is turned', async () => {
   const { alice, bob } = await inVideoCall();
   await press(alice, 'Camera');
   await alice.app.getByRole('menuitem', { name: 'Share screen' }).click();
@@ -94,7 +91,7 @@ test('who points at a button of a shared screen hits it, also when the other pho
   await expect.poll(() => bob.app.getByRole('img', { name: 'Shared screen' }).count()).toBe(0);
 });
 
-test('a camera that freezes is told, then a face takes its place, until it comes again', SLOW, async () => {
+test('a camera that freezes is told, then a face takes its place, until it comes again', async () => {
   const { alice, bob } = await inVideoCall();
   const face = alice.app.getByText('B', { exact: false }).filter({ hasText: /^BO$/ });
   await bob.controls.freezeCamera(true);
