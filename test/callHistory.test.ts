@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Contact } from '../src/contacts/contact';
+import { rowsOf } from '../src/foundation/database';
 import { befriend, openTown } from './kit';
 import { answer, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
 import type { Handset } from './kit/Handset';
@@ -33,6 +34,10 @@ test('a call leaves one line on all devices of both people, whoever tells of it'
   await expect.poll(() => notesOf(alice)).toEqual([expect.stringMatching(ended)]);
   await expect.poll(() => notesOf(bob)).toEqual([expect.stringMatching(ended)]);
   expect(await notesOf(tablet)).toHaveLength(1);
+  // Nor does it come twice when messages are copied from one to the other.
+  const idsAt = async ({ nuvra }: Handset): Promise<unknown[]> =>
+    rowsOf(await nuvra.ExecuteQuery('select msg_id from messages where call_id is not null'));
+  expect(await idsAt(tablet)).toEqual(await idsAt(alice));
   expect(contactOf(bob, alice.address).lastMessage).toMatch(/^Incoming call \(00:05\)$/);
 });
 

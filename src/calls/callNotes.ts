@@ -3,6 +3,7 @@ import { isConferenceUri, isPhoneNumber } from '../foundation/addresses';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import type { Row } from '../platform/database';
+import { phone } from '../platform/phone';
 import { formatCallDuration, withServerDuration } from './callDurations';
 import { clockTime } from './callTexts';
 import { isCallForgotten } from './deletedCalls';
@@ -45,6 +46,10 @@ export interface CallNote {
   rewrite?(text: string): string;
 }
 
+/** The same on all devices of the user: whoever copies messages from one to another gets no second note. */
+const noteId = (account: string, callId: string): string =>
+  phone.crypto.sha256(`${account.toLowerCase()} ${callId}`).slice(0, 32);
+
 /** Each call has one note, whoever tells of it first: this phone, another one, or the server. */
 export const callNotes = operations({
   /** Answers whether the note is new. */
@@ -62,7 +67,8 @@ export const callNotes = operations({
       if (callId && (await isCallForgotten(account, callId, note.peer, note.at ?? null))) return false;
       if (!session.lasts) return false;
       const { at = null, direction, metadata = null, peer, system = true, text } = note;
-      await this.saveSystemMessage(peer, text, direction, { system, metadata: { ...metadata }, callId, date: at });
+      const id = callId ? noteId(account, callId) : phone.crypto.uuid();
+      await this.saveSystemMessage(peer, text, direction, { id, system, metadata: { ...metadata }, callId, date: at });
       return true;
     });
   },

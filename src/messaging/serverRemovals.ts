@@ -29,11 +29,15 @@ export const serverRemovals = operations({
     });
   },
 
-  /** Peers take back only what they wrote. Perhaps it was edited: then the new text will stand in its place. */
+  /**
+   * Peers take back only what they wrote, and no note of a call. Perhaps it was edited: then the new text will stand in its
+   * place.
+   */
   async _allowRemoval(remover: string, id: string): Promise<boolean> {
     if (this._isOwnAddress(remover)) return true;
     const result = await this.ExecuteQuery(
-      'select timestamp, unix_timestamp from messages where account = ? and msg_id = ? and from_uri = ? collate nocase',
+      `select timestamp, unix_timestamp from messages
+       where account = ? and msg_id = ? and from_uri = ? collate nocase and system is not 1`,
       [this.state.accountId, id, canonicalPeerUri(remover)],
     );
     const [row] = rowsOf(result);
