@@ -20,7 +20,6 @@ class Recording {
   private readonly remotes = new Map<string, () => void>();
   private readonly reading: ReturnType<typeof setInterval>;
   private readonly encoding: Encoding;
-  private readonly startedAt = Date.now();
   private readings = 0;
 
   constructor(readonly path: string) {
@@ -59,7 +58,8 @@ class Recording {
 
   async finish(files: Files): Promise<object> {
     clearInterval(this.reading);
-    const durationMs = Date.now() - this.startedAt;
+    // On a busy computer less is heard than the clock says.
+    const durationMs = Math.round(1000 * this.context.currentTime);
     const file = await this.encoding();
     await this.drop();
     await files.writeBytes(this.path, file);

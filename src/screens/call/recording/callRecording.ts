@@ -76,9 +76,11 @@ export class CallRecording {
     const { backend } = this;
     this.backend = null;
     if (!backend) return;
-    const seconds = Math.floor((Date.now() - this.startedAt) / 1000);
+    const byTheClockMs = Date.now() - this.startedAt;
     try {
-      const { path, peaks, spectrum } = await backend.stop();
+      const { durationMs, path, peaks, spectrum } = await backend.stop();
+      // As long as it plays, where the phone tells that.
+      const seconds = Math.floor((durationMs || byTheClockMs) / 1000);
       timestampedLog('[call] Call recording saved:', path, `duration ${seconds} s backend=${backend.name}`);
       if (path) await this.save({ ...this.party, filePath: path, durationSec: seconds, peaks, spectrum });
     } catch (error) {
