@@ -8,12 +8,12 @@ import { answer, dial, isAtRest, talk } from './kit/calling';
 const WAIT = { interval: 5 };
 const ROOM = '107568082@conference.alpha.test';
 
-async function inCall(): Promise<{ town: Town; alice: Handset; bob: Handset }> {
+async function inCall(media = { video: false }): Promise<{ town: Town; alice: Handset; bob: Handset }> {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob', { os: 'ios' })];
   await befriend(alice, 'bob');
   await befriend(bob, 'alice');
-  dial(alice, bob.address);
+  dial(alice, bob.address, media);
   await answer(bob);
   await talk(alice, bob);
   return { town, alice, bob };
@@ -88,4 +88,16 @@ test('only the other side of the call can ask, for this call, and only once', as
   bob.nuvra._closeConferenceRequestModal();
   await expect.poll(() => alice.nuvra.pendingOutgoingConferenceRequests.size, WAIT).toBe(0);
   expect(callOf(alice).state).toBe('established');
+});
+
+test('whoever is not heard and not seen in a call stays so in the room to which they invite others', async () => {
+  const { alice, bob } = await inCall({ video: true });
+  await expect.poll(() => callOf(alice).getLocalStreams()[0]?.getVideoTracks().length, WAIT).toBe(1);
+  alice.nuvra.toggleMute(callOf(alice).id, true);
+  for (const camera of callOf(alice).getLocalStreams()[0]!.getVideoTracks()) camera.enabled = false;
+  alice.nuvra.escalateToConference(['carol@alpha.test', bob.address]);
+  await expect.poll(() => alice.nuvra.state.currentCall?.remoteIdentity.uri, WAIT).toMatch(/^\d{6}@conference/);
+  const { muted, currentCall } = alice.nuvra.state;
+  const tracks = currentCall!.getLocalStreams()[0]!.getTracks();
+  expect([muted, tracks.filter(({ enabled }) => enabled).map(({ kind }) => kind)]).toEqual([true, []]);
 });

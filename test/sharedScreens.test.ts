@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { Call } from '../src/nuvrartc/types';
 import { befriend, type Handset, openTown, type Town } from './kit';
-import { answer, dial, isAtRest, talk } from './kit/calling';
+import { answer, dial, isAtRest, ringsAt, talk } from './kit/calling';
 import { stopClock, passTime } from './kit/clock';
 
 const WAIT = { interval: 5 };
@@ -43,6 +43,20 @@ async function share(by: Handset, viewer: Handset): Promise<void> {
   by.phone.answer(await by.phone.whenAsked('capture'), true);
   await expect.poll(() => callOf(viewer)._remotePeerSharing, WAIT).toBe(true);
 }
+
+test('a caller who reads the chat when the call is answered can be asked for the screen too', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob', { os: 'ios' })];
+  await befriend(alice, 'bob');
+  dial(alice, bob.address);
+  await ringsAt(bob);
+  await expect.poll(() => alice.nuvra.state.currentCall, WAIT).not.toBeNull();
+  alice.nuvra.goBackToHomeFromCall();
+  await answer(bob);
+  await talk(alice, bob);
+  expect(alice.nuvra.currentRoute).toBe('/ready');
+  await expect.poll(() => callOf(bob)._nuvraPeerCapabilities, WAIT).toContain('screen-sharing');
+});
 
 test('a screen takes the place of the camera, and gives it back as it was', async () => {
   const { alice, bob } = await inVideoCall();

@@ -13,4 +13,7 @@ export const showsCamera = (call: AnyCall): boolean =>
       .some(({ enabled }) => enabled),
   );
 
+/** The user has muted the microphone. */
+export const isSilent = (call: AnyCall): boolean => call.getLocalStreams()[0]?.getAudioTracks()[0]?.enabled === false;
+
 export const sendsVideo = (call: AnyCall): boolean => Boolean(call.getLocalStreams()[0]?.getVideoTracks().length);

@@ -4,6 +4,7 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { AnyCall, Call, CallStateData } from '../nuvrartc/types';
+import { sendCallCapabilities } from './callCapabilities';
 import { callEnded } from './callEnding';
 import { isConferenceCall, isTwoPersonCall, sendsVideo } from './callKinds';
 import { callsAfter } from './callsAfter';
@@ -105,6 +106,7 @@ function callEstablished(root: Nuvra, call: AnyCall): void {
   if (isTwoPersonCall(call)) {
     qosStats.startQosLogging(call._pc, call._callId);
     logNegotiation(call);
+    sendCallCapabilities(call, root.state.defaultConferenceDomain);
   }
   openMicrophone(root);
   startClock(root, call);

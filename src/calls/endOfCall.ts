@@ -123,12 +123,13 @@ export const endOfCall = operations({
 
   /** The call's people meet again in a room of their own. */
   _startEscalatedConference(): void {
-    const { audio = true, video = true } = this.outgoingMedia ?? {};
+    const { audio = true, muted = false, video = true } = this.outgoingMedia ?? {};
     const participants = this.participantsToInvite;
     this.participantsToInvite = [];
     void this.callKeepStartConference(`${newRoomNumber()}@${this.state.defaultConferenceDomain}`, {
       audio,
       video,
+      muted,
       participants,
       skipHistory: true,
     });

@@ -1,15 +1,15 @@
 import { operations } from '../core/operations';
 import { phone } from '../platform/phone';
-import { sendsVideo } from '../calls/callKinds';
+import { isSilent, showsCamera } from '../calls/callKinds';
 
 export const escalating = operations({
-  /** The call of two goes on in a room, with more people. */
+  /** The call of two goes on in a room, with more people. The user is heard and seen there as in the call. */
   escalateToConference(participants: string[]): void {
     this.setState({ selectedContacts: [] });
     const { activeCall: call } = this;
     if (!call) return console.log('No call to escalate');
-    const video = call.getLocalStreams().length === 0 || sendsVideo(call);
-    this.outgoingMedia = { audio: true, video };
+    const video = call.getLocalStreams().length === 0 || showsCamera(call);
+    this.outgoingMedia = { audio: true, video, muted: isSilent(call) };
     this.participantsToInvite = participants;
     console.log('Escalate', video ? 'video' : 'audio', 'call', call.id, 'to conference with', participants);
     this.hangupCall(call.id, 'escalate_to_conference'); // on the way home the room is opened

@@ -1,4 +1,3 @@
-import { sendCallCapabilities } from '../../../calls/callCapabilities';
 import { timestampedLog } from '../../../foundation/log';
 import type { Call as RtcCall, CallState, CallStateData, Header } from '../../../nuvrartc/types';
 import type { CallProps } from './CallProps';
@@ -66,7 +65,6 @@ export const callEvents = controllerOperations({
 
   _established(call: RtcCall): void {
     this._startMediaLossPoller(call);
-    sendCallCapabilities(call, this.props.defaultConferenceDomain);
     this._recordNegotiatedCodecs(call);
     this._extractRemoteUserAgent(call);
     this._dropUnansweredVideo(call);
