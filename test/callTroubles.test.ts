@@ -106,6 +106,18 @@ test('without a microphone nobody is called, and the user learns where to allow 
   await expect.poll(() => document.body.textContent).toContain('Open Nuvra App Permissions?');
 });
 
+test('the auto-dialer lets no sound out without "Audio", and rests when its owner hangs up on the card', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  alice.nuvra.startAutoDialer({ uri: 'echo@alpha.test' }, { redialSeconds: 1, audio: false, video: true });
+  await talk(alice);
+  const [microphone] = alice.nuvra.state.currentCall!.getLocalStreams()[0]!.getAudioTracks();
+  expect(microphone!.enabled).toBe(false);
+  alice.phone.endCall(callOf(alice));
+  await isAtRest(alice);
+  expect(alice.nuvra.state.autoDialerUri).toBeNull();
+});
+
 test('whoever signs out during a call hangs up, and the auto-dialer does not call from the next account', async () => {
   const { alice, bob } = await aliceCallsBob();
   alice.nuvra.hangupCall(callOf(alice), 'user_cancel_call');

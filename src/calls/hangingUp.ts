@@ -39,13 +39,13 @@ export const hangingUp = operations({
   hangupCall(callUUID: string | null, reason: string): void {
     timestampedLog('[call]', callUUID, 'hangup with reason:', reason);
     if (reason !== 'accepted_conference_request') this._withdrawConferenceRequest(callUUID);
-    const isUsers = reason.startsWith('user_');
-    if (isUsers || reason === 'callkeep_hangup_call') {
+    // In the app, or on the phone's own call screen.
+    if (reason.startsWith('user_') || reason === 'callkeep_hangup_call') {
       this._cancelParkedCall(reason);
       this._withdrawAnswer(callUUID);
+      this._autodialerStop(`manual hangup (${reason})`);
     }
     if (callUUID && callUUID === this._pushAcceptGate?.callUUID) this._closePushAcceptGate(reason);
-    if (isUsers) this._autodialerStop(`manual hangup (${reason})`);
     this.setState({ loading: null });
     this.disableFullScreen();
     const shown = this._idOnScreen();
