@@ -82,7 +82,8 @@ test.each([
   await vi.advanceTimersByTimeAsync(4000);
   await meanwhile();
   await vi.advanceTimersByTimeAsync(2000);
-  const options = { audio: true, video: false, participants: [], reconnect: true };
+  const asBefore = { audio: true, video: false, muted: false, cameraOff: true };
+  const options = { ...asBefore, participants: [], reconnect: true };
   expect(redial.mock.calls).toEqual(Array.from({ length: redials }, () => ['bob@alpha.test', options]));
 });
 
