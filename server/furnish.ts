@@ -70,7 +70,7 @@ export function furnish(given: {
   const { store, stamps, domains, place } = given;
   const disturbances = new Disturbances();
   const log = new RelayLog();
-  const switchboard = new Switchboard();
+  const switchboard = new Switchboard((ms, run) => disturbances.later(ms, run));
   const accounts = new Accounts(store, domains);
   const devices = new Devices(store, stamps);
   const messages = new Messages(store, stamps);

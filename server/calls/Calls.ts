@@ -13,8 +13,8 @@ import type { End, Headers } from './End';
 import { Leg } from './Leg';
 import { play } from './playing';
 
-/** How long a device that lost its socket keeps its calls, and how long it can ask how they ended. */
-const HELD_MS = 60_000;
+/** So long, a device that was away can ask how its calls have ended. */
+const REMEMBERED_MS = 60_000;
 
 type Calling =
   | 'account-call'
@@ -51,7 +51,10 @@ export class Calls {
   private readonly missed = new Map<string, WirePerson[]>();
 
   constructor(private readonly rooms: Rooms) {
-    rooms.switchboard.whenGone((device) => this.lost(device));
+    rooms.switchboard.whenGone(({ account, id }) => {
+      for (const leg of Array.from(this.legs.values()))
+        if (leg.account === account && leg.deviceId === id) leg.call.lose(leg);
+    });
   }
 
   readonly requests: Pick<Requests, Calling> = {
@@ -229,15 +232,6 @@ export class Calls {
     return other;
   }
 
-  private lost(device: Device): void {
-    this.rooms.disturbances.later(HELD_MS, () => {
-      if (this.rooms.switchboard.devicesOf(device.account).some(({ id }) => id === device.id)) return;
-      for (const leg of Array.from(this.legs.values())) {
-        if (leg.account === device.account && leg.deviceId === device.id) leg.call.lose(leg);
-      }
-    });
-  }
-
   private ended(call: Call, report: EndedCall): void {
     this.rooms.ended(report);
     this.rooms.pushes.stopRinging(call.calleesId);
@@ -252,7 +246,7 @@ export class Calls {
           this.missed.set(key, [...(this.missed.get(key) ?? []), caller]);
       }
     }
-    this.rooms.disturbances.later(HELD_MS, () => {
+    this.rooms.disturbances.later(REMEMBERED_MS, () => {
       for (const [key, leg] of this.legs) if (leg.call === call) this.legs.delete(key);
     });
   }

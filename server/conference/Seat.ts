@@ -7,6 +7,7 @@ import {
   type WirePerson,
   writeEvent,
 } from '../../src/nuvrartc/wire';
+import { Dispatches } from '../connections/Dispatches';
 import type { Device, Switchboard } from '../connections/Switchboard';
 import type { Feed, MediaLink, Publication } from './Media';
 
@@ -46,19 +47,16 @@ export class ClientSeat implements Seat {
   publication: Publication | null = null;
   readonly since = Date.now();
   private readonly feeds = new Map<string, AttachedFeed>();
-  private readonly switchboard: Switchboard;
+  private readonly dispatches: Dispatches;
   private tasks = Promise.resolve();
-  private told = 0;
-  /** What the client may have missed. */
-  private unheard: { count: number; frame: string }[] = [];
 
   constructor(
     readonly session: string,
-    private device: Device,
+    private readonly device: Device,
     switchboard: Switchboard,
   ) {
     this.person = { uri: device.account, display_name: device.displayName };
-    this.switchboard = switchboard;
+    this.dispatches = new Dispatches(switchboard, device, `conference ${session}`);
   }
 
   belongsTo({ account, id }: Device): boolean {
@@ -66,19 +64,15 @@ export class ClientSeat implements Seat {
   }
 
   tell<Name extends RoomEventName>(event: Name, news: News<Name>): void {
-    const count = ++this.told;
-    const data = { ...news, account: this.device.account, session: this.session, count } as EventData[Name];
-    const frame = writeEvent(event, data);
-    this.unheard.push({ count, frame });
-    this.send(frame);
-    this.forgetOnceHeard();
+    const { device, session } = this;
+    this.dispatches.tell((count) =>
+      writeEvent(event, { ...news, account: device.account, session, count } as EventData[Name]),
+    );
   }
 
   /** The client is back on another socket. */
-  resume(device: Device): void {
-    this.device = device;
-    for (const { frame } of this.unheard) this.send(frame);
-    this.forgetOnceHeard();
+  resume(): void {
+    this.dispatches.repeat();
   }
 
   /** One thing after the other: candidates come while their offer is still being worked on. */
@@ -135,21 +129,6 @@ export class ClientSeat implements Seat {
 
   /** The line is lost, or the app was killed: nobody can tell which. */
   get isAway(): boolean {
-    return !this.present;
-  }
-
-  private get present(): Device | undefined {
-    return this.switchboard.devicesOf(this.device.account).find((one) => one.id === this.device.id);
-  }
-
-  private send(frame: string): void {
-    this.present?.line.send(frame);
-  }
-
-  private forgetOnceHeard(): void {
-    const upTo = this.told;
-    this.present?.line.whenHeard(`conference ${this.session}`, () => {
-      this.unheard = this.unheard.filter(({ count }) => count > upTo);
-    });
+    return !this.dispatches.device;
   }
 }

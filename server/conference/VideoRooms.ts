@@ -9,7 +9,6 @@ import { VideoRoom } from './VideoRoom';
 
 /** Why somebody has left whom others have removed. */
 export const KICKED = 'kicked';
-const HELD_FOR_MS = 60_000;
 const MOST_EARLY = 100;
 const MOST_REMOVED = 100;
 
@@ -18,8 +17,6 @@ export class VideoRooms {
   private readonly rooms = new Map<string, VideoRoom>();
   /** Ways to reach somebody who is still writing the offer that they belong to. */
   private readonly early = new Map<string, WireCandidate[]>();
-  /** Seats whose clients have lost their sockets. */
-  private readonly held = new Map<ClientSeat, NodeJS.Timeout>();
   /** Removed by others. Who was away hears of it once back, and doesn't take the room for lost and come again. */
   private removed: ClientSeat[] = [];
 
@@ -30,7 +27,7 @@ export class VideoRooms {
     /** Each stay in a room comes by here once, unless the server goes down with it. */
     private readonly ended: (stay: PastCall) => void,
   ) {
-    switchboard.whenGone((device) => this.lost(device));
+    switchboard.whenGone((device) => this.gone(device));
   }
 
   find(address: string): VideoRoom | null {
@@ -80,7 +77,6 @@ export class VideoRooms {
   leave(room: VideoRoom, seat: Seat, reason: string): void {
     if (seat instanceof ClientSeat) {
       if (reason === KICKED) this.removed = [...this.removed, seat].slice(-MOST_REMOVED);
-      this.release(seat);
       this.ended(stayOf(seat, room.address));
     }
     room.leave(seat, reason);
@@ -88,15 +84,12 @@ export class VideoRooms {
   }
 
   /** `conferences`: those that the client still knows of. The others are over. */
-  back(device: Device, conferences: string[] | undefined): void {
-    for (const seat of this.removed) if (seat.belongsTo(device)) seat.resume(device);
+  back(device: Device, conferences: string[]): void {
+    for (const seat of this.removed) if (seat.belongsTo(device)) seat.resume();
     this.removed = this.removed.filter((seat) => !seat.belongsTo(device));
     for (const { room, seat } of this.seatsOf(device)) {
-      if (conferences && !conferences.includes(seat.session)) this.leave(room, seat, '408 Request Timeout');
-      else {
-        this.release(seat);
-        seat.resume(device);
-      }
+      if (!conferences.includes(seat.session)) this.leave(room, seat, '408 Request Timeout');
+      else seat.resume();
     }
   }
 
@@ -108,26 +101,14 @@ export class VideoRooms {
     for (const room of this.rooms.values()) this.end(room);
   }
 
-  private lost(device: Device): void {
+  private gone(device: Device): void {
     for (const key of this.early.keys()) if (key.startsWith(`${device.account} ${device.id} `)) this.early.delete(key);
-    for (const { room, seat } of this.seatsOf(device)) {
-      this.release(seat);
-      this.held.set(
-        seat,
-        setTimeout(() => this.leave(room, seat, '408 Request Timeout'), HELD_FOR_MS),
-      );
-    }
-  }
-
-  private release(seat: ClientSeat): void {
-    clearTimeout(this.held.get(seat));
-    this.held.delete(seat);
+    for (const { room, seat } of this.seatsOf(device)) this.leave(room, seat, '408 Request Timeout');
   }
 
   private end(room: VideoRoom): void {
     this.rooms.delete(room.address);
     this.invitations.withdrawAll(room);
-    for (const seat of room.clients) this.release(seat);
     room.end();
   }
 

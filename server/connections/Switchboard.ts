@@ -9,12 +9,18 @@ export interface Device {
   readonly line: Line;
 }
 
-/** Knows who can be reached at this moment. */
+/** So long, the calls and conferences of a device that has lost its socket go on. */
+const HELD_MS = 60_000;
+
+/** Knows who can be reached at this moment, and who may be back soon. */
 export class Switchboard {
   private readonly devices = new Map<string, Map<string, Device>>();
+  private readonly held = new Map<string, Device>();
   private readonly listeners: ((device: Device) => void)[] = [];
 
-  /** Tells of devices that have lost their socket; some come back on the next one at once. */
+  constructor(private readonly later: (ms: number, run: () => void) => void) {}
+
+  /** Tells of devices that have lost their socket and didn't come back in time. */
   whenGone(listener: (device: Device) => void): void {
     this.listeners.push(listener);
   }
@@ -25,6 +31,7 @@ export class Switchboard {
     for (const before of [others.get(device.id), device.line.devices.get(device.account)]) {
       if (before) this.disconnect(before);
     }
+    this.held.delete(nameOf(device));
     this.devices.set(device.account, others.set(device.id, device));
     device.line.devices.set(device.account, device);
   }
@@ -35,7 +42,21 @@ export class Switchboard {
     if (others?.get(device.id) !== device) return;
     others.delete(device.id);
     if (others.size === 0) this.devices.delete(device.account);
-    for (const listener of this.listeners) listener(device);
+    this.hold(device);
+  }
+
+  private hold(device: Device): void {
+    this.held.set(nameOf(device), device);
+    this.later(HELD_MS, () => {
+      if (this.held.get(nameOf(device)) !== device) return; // it was back meanwhile, and may have gone once more
+      this.held.delete(nameOf(device));
+      for (const listener of this.listeners) listener(device);
+    });
+  }
+
+  /** Whether any device of the account is here, or may be back. */
+  knows(account: string): boolean {
+    return this.devices.has(account) || [...this.held.values()].some((device) => device.account === account);
   }
 
   devicesOf(account: string): Device[] {
@@ -58,3 +79,5 @@ export class Switchboard {
     for (const device of listeners) device.line.send(frame);
   }
 }
+
+const nameOf = ({ account, id }: Device): string => `${account} ${id}`;

@@ -58,7 +58,7 @@ export const registering = (rooms: {
     afterwards(() => {
       rooms.calls.returned(device, held);
       rooms.reports.catchUp(device);
-      rooms.conferences.back(device, given.calls);
+      rooms.conferences.back(device, held);
     });
     return { transfer_token: rooms.tokens.of(device), calls: rooms.calls.known(device, held) };
   },
