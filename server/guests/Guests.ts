@@ -6,10 +6,10 @@ import { md5 } from '../accounts/digest';
 import type { Device, Switchboard } from '../connections/Switchboard';
 import { type Endpoint, HttpError, json, readText } from '../http/visit';
 import { CallLinks } from './CallLinks';
-import { newGuest } from './guestAddress';
+import { isGuest, newGuest } from './guestAddress';
 
-/** A guest that has lost its socket can come back for as long. */
-const HELD_MS = 60_000;
+/** Whoever was let in and hasn't come by then is forgotten. */
+const COMES_WITHIN_MS = 60_000;
 const LONGEST_NAME = 50;
 
 interface Guest extends Account {
@@ -43,7 +43,7 @@ export class Guests {
       later(ms: number, run: () => void): void;
     },
   ) {
-    rooms.switchboard.whenGone(({ account }) => this.leave(account));
+    rooms.switchboard.whenGone(({ account }) => this.forget(account));
   }
 
   find(address: string): Guest | null {
@@ -68,17 +68,17 @@ export class Guests {
       public_key: null,
       delete_request: null,
     });
-    this.leave(uri); // whoever never comes in is forgotten as well
+    this.rooms.later(COMES_WITHIN_MS, () => this.forget(uri));
     return json({ account: uri, password });
   };
 
   /** Everything else is for people with an account. */
   mayAsk(device: Device, kind: RequestKind, given: object): boolean {
-    const guest = this.present.get(device.account);
-    if (!guest || always.has(kind)) return true;
+    if (!isGuest(device.account) || always.has(kind)) return true;
+    const allowed = this.present.get(device.account)?.target;
     const { target = '', uri = '' } = given as { target?: string; uri?: string };
-    if (kind === 'account-call') return target.toLowerCase() === guest.target;
-    return kind === 'videoroom-join' && uri.toLowerCase() === guest.target;
+    if (kind === 'account-call') return target.toLowerCase() === allowed;
+    return kind === 'videoroom-join' && uri.toLowerCase() === allowed;
   }
 
   private hostOf(target: string): string {
@@ -88,11 +88,8 @@ export class Guests {
     return host;
   }
 
-  private leave(account: string): void {
-    if (!this.present.has(account)) return;
-    this.rooms.later(HELD_MS, () => {
-      if (this.rooms.switchboard.devicesOf(account).length === 0) this.present.delete(account);
-    });
+  private forget(account: string): void {
+    if (!this.rooms.switchboard.knows(account)) this.present.delete(account);
   }
 }
 

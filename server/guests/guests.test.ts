@@ -52,4 +52,8 @@ test('a guest can call one address, and nothing else', async () => {
   await expect(call(guest, BOB)).rejects.toThrow('403');
   await expect(guest.ask('account-call-links', { account, operation: 'list' })).rejects.toThrow('403');
   await expect(guest.ask('account-check-if-key-exists', { account })).rejects.toThrow('403');
+
+  const file = `${place.server.url}/filetransfer/${account}/${BOB}/t1/offer.pdf`;
+  const headers = { Authorization: `Bearer ${guest.transferToken}` };
+  expect((await fetch(file, { method: 'POST', headers, body: 'x' })).status).toBe(401);
 });

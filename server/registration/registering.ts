@@ -60,7 +60,8 @@ export const registering = (rooms: {
       rooms.reports.catchUp(device);
       rooms.conferences.back(device, held);
     });
-    return { transfer_token: rooms.tokens.of(device), calls: rooms.calls.known(device, held) };
+    const calls = rooms.calls.known(device, held);
+    return guest ? { calls } : { transfer_token: rooms.tokens.of(device), calls }; // guests send no files
   },
 
   'connection-remove-account': ({ account }, line) => {
