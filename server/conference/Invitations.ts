@@ -7,6 +7,10 @@ import type { ClientSeat } from './Seat';
 import type { VideoRoom } from './VideoRoom';
 
 const RINGS_FOR_MS = 45_000;
+/** Clients invite as soon as they are in. After a second of sound, a picture would have come too. */
+const PACKETS_WITHOUT_PICTURE = 50;
+const LOOK_EVERY_MS = 50;
+const MOST_LOOKS = 100;
 
 interface Invitation {
   /** A new one each time: phones remember what they have refused. */
@@ -57,16 +61,29 @@ export class Invitations {
       return tell(200);
     }
     if (!behaviour && !accounts.find(invitee)) return tell(404);
+    if (!behaviour && !pushes.canRing(invitee) && switchboard.devicesOf(invitee).length === 0) return tell(480);
     const id = randomUUID();
-    const pushed = pushes.ring(pushOf(id, room, inviter, invitee), null);
-    if (!behaviour && pushed.length + switchboard.devicesOf(invitee).length === 0) return tell(480);
-    switchboard.tell(invitee, 'conference-invite', { id, originator: inviter.person, room: room.address });
     const end = setTimeout(() => {
       this.close((one) => one.id === id);
       tell(408);
     }, RINGS_FOR_MS);
-    this.open.push({ id, room, invitee, inviter, end });
+    const invitation = { id, room, invitee, inviter, end };
+    this.open.push(invitation);
     tell(180);
+    this.ring(invitation);
+  }
+
+  /** What rings says whether there is anything to see. */
+  private ring(invitation: Invitation, looks = 0): void {
+    const { id, invitee, inviter, room } = invitation;
+    if (!this.open.includes(invitation)) return;
+    const sound = inviter.publication?.packets.audio ?? 0;
+    if (!room.hasPicture && sound < PACKETS_WITHOUT_PICTURE && looks < MOST_LOOKS) {
+      setTimeout(() => this.ring(invitation, looks + 1), LOOK_EVERY_MS);
+      return;
+    }
+    this.rooms.pushes.ring(pushOf(invitation), null);
+    this.rooms.switchboard.tell(invitee, 'conference-invite', { id, originator: inviter.person, room: room.address });
   }
 
   /** Whoever comes has taken the invitation, whatever road led them here. Their other devices stop ringing. */
@@ -96,14 +113,14 @@ export class Invitations {
 }
 
 /** Also for connected devices: a phone rings by itself, whatever its app is doing. */
-const pushOf = (id: string, room: VideoRoom, { person }: ClientSeat, account: string): RingPush => ({
+const pushOf = ({ id, invitee, inviter: { person }, room }: Invitation): RingPush => ({
   event: 'incoming_conference_request',
   'session-id': id,
-  'media-type': 'video',
+  'media-type': room.hasPicture ? 'video' : 'audio',
   from_uri: person.uri,
   from_display_name: person.display_name,
   to_uri: room.address,
-  account,
+  account: invitee,
 });
 
 function report(inviter: ClientSeat, participant: string, code: number, reason?: string): void {

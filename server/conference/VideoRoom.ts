@@ -35,6 +35,11 @@ export class VideoRoom {
     return this.people.some((seat) => seat.person.uri === address && !(seat instanceof ClientSeat && seat.isAway));
   }
 
+  /** Rooms are for pictures too, but often nobody shows any. */
+  get hasPicture(): boolean {
+    return this.people.some(({ publication }) => (publication?.packets.video ?? 0) > 0);
+  }
+
   find(id: string): Seat | null {
     return this.seats.get(id) ?? null;
   }
@@ -44,14 +49,15 @@ export class VideoRoom {
     return id === by.session ? by : this.find(id);
   }
 
-  join(seat: ClientSeat, offer: string, media: { audio: boolean; video: boolean }): void {
+  /** `refuse`: nobody can read the offer. */
+  join(seat: ClientSeat, offer: string, media: { audio: boolean; video: boolean }, refuse: () => void): void {
     this.seats.set(seat.id, seat);
     seat.tell('session-state', { state: 'progress' });
     seat.work(async () => {
       const publication = await this.relay
         .publish(offer, () => seat.tell('session-state', { state: 'established' }))
-        .catch(() => null); // an offer that nobody can read
-      if (!publication) return this.leave(seat, '488 Not Acceptable Here');
+        .catch(() => null);
+      if (!publication) return refuse();
       if (!this.seats.has(seat.id)) return publication.close();
       // First, because a client greets only those who come after it has been accepted.
       seat.tell('initial-publishers', { publishers: this.people.map(recordOf) });

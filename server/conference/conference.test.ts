@@ -1,7 +1,6 @@
 // @vitest-environment node
 import { afterEach, expect, test } from 'vitest';
 import { PushLine } from '../testing/PushLine';
-import type { RawClient } from '../testing/RawClient';
 import { Sitter } from '../testing/Sitter';
 import { ALICE, BOB, town } from '../testing/town';
 
@@ -12,8 +11,8 @@ afterEach(async () => {
   for (const sitter of sitters.splice(0)) await sitter.go();
 });
 
-async function sit(name: string): Promise<Sitter> {
-  const sitter = await Sitter.join(await place.signIn(name), TEA);
+async function sit(name: string, isSeen?: boolean): Promise<Sitter> {
+  const sitter = await Sitter.join(await place.signIn(name), TEA, isSeen);
   sitters.push(sitter);
   return sitter;
 }
@@ -135,21 +134,34 @@ test('invitations ring, and the inviter hears how they go', async () => {
   ]);
 });
 
-test('closed phones ring for a room too, until the invitee comes or is no longer wanted', async () => {
-  const setToken = (client: RawClient, token: string): Promise<unknown> =>
-    client.ask('account-set-device-token', {
-      account: client.account,
-      token,
-      platform: 'android',
-      device_id: token,
-      silent: false,
-      app_id: 'app',
-    });
+/** Bob's, with its app closed. */
+async function openTablet(): Promise<PushLine> {
   const tablet = await place.signIn('bob', 'tablet');
-  await setToken(tablet, 'tablet');
+  const token = { token: 'tablet', platform: 'android', device_id: 'tablet', silent: false, app_id: 'app' };
+  await tablet.ask('account-set-device-token', { account: BOB, ...token });
   tablet.socket.close();
   await tablet.closed();
-  const line = await PushLine.open(place.server, 'tablet');
+  return PushLine.open(place.server, 'tablet');
+}
+
+test('who is called into a room where nobody shows a picture is called by sound', async () => {
+  const line = await openTablet();
+  const alice = await sit('alice', false);
+  await alice.client.ask('videoroom-invite', { ...alice.stay, participants: [BOB] });
+  expect((await line.gets(1))[0]).toMatchObject({ 'media-type': 'audio', to_uri: TEA });
+});
+
+test('a room that nobody got into is none', async () => {
+  await place.server.controls.seatInRoom(TEA, { uri: 'carol@phone.test', displayName: 'Carol' });
+  const alice = await place.signIn('alice');
+  const offer = { account: ALICE, session: 's1', uri: TEA, sdp: 'm=text', audio: true, video: true };
+  await alice.ask('videoroom-join', offer);
+  await expect.poll(() => alice.of('session-state').at(-1)).toMatchObject({ reason: '488 Not Acceptable Here' });
+  expect(await place.server.controls.roomReport(TEA)).toEqual([]);
+});
+
+test('closed phones ring for a room too, until the invitee comes or is no longer wanted', async () => {
+  const line = await openTablet();
   const alice = await sit('alice');
   const ask = (name: 'videoroom-invite' | 'videoroom-remove'): Promise<unknown> =>
     alice.client.ask(name, { ...alice.stay, participants: [BOB] });

@@ -11,9 +11,9 @@ export const counting: MediaRelay & { serves(offer: string): boolean } = {
 
   async publish(offer, connected) {
     const kinds = [...offer.matchAll(/^m=(audio|video) [1-9]/gm)].map(([, kind]) => kind as 'audio' | 'video');
-    const began = Date.now();
+    const began = performance.now();
     const count = (kind: 'audio' | 'video'): number =>
-      kinds.includes(kind) ? Math.floor(((Date.now() - began) / 1000) * PACKETS_A_SECOND) : 0;
+      kinds.includes(kind) ? Math.floor(((performance.now() - began) / 1000) * PACKETS_A_SECOND) : 0;
     setTimeout(connected, CONNECTED_AFTER_MS);
     const publication: Publication = {
       answer: describe(offer, 'recvonly'),

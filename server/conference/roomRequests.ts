@@ -22,10 +22,11 @@ export const roomRequests = (
     }
     const joining = rooms.join(session, device, `${name}@${domain}`);
     if (joining) {
+      const { room, seat } = joining;
       afterwards(() => {
-        joining.room.join(joining.seat, sdp, { audio, video });
+        room.join(seat, sdp, { audio, video }, () => rooms.leave(room, seat, '488 Not Acceptable Here'));
         rooms.addCandidates(session, [], device); // those that were quicker than the offer
-        rooms.invitations.joined(joining.room, session, device);
+        rooms.invitations.joined(room, session, device);
       });
     }
     return {};

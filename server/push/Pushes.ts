@@ -75,6 +75,11 @@ export class Pushes {
     for (const socket of this.sockets) socket.terminate();
   }
 
+  /** Whether any of the account's phones would hear of a call. */
+  canRing(account: string): boolean {
+    return this.tokens.of(account, 'calls').length > 0;
+  }
+
   /** Answers the phones that it rings at, with whether each can be reached now. */
   ring(ring: RingPush, except: Pick<Device, 'account' | 'id'> | null): { deviceId: string; isThere: boolean }[] {
     const phones = this.tokens

@@ -65,7 +65,8 @@ export class Sitter {
     readonly room: string,
   ) {}
 
-  static async join(client: RawClient, room: string): Promise<Sitter> {
+  /** `isSeen`: with the camera on. */
+  static async join(client: RawClient, room: string, isSeen = true): Promise<Sitter> {
     const sitter = new Sitter(client, room);
     await warmedUp;
     const publishing = sitter.connect();
@@ -84,7 +85,7 @@ export class Sitter {
     const sdp = client.of('session-state').find(({ state }) => state === 'accepted')!.sdp!;
     await publishing.setRemoteDescription({ type: 'answer', sdp });
     await expect.poll(() => sitter.state(), { timeout: 30_000 }).toBe('established');
-    sitter.timers.push(setInterval(() => sitter.send(sound, picture), 20));
+    sitter.timers.push(setInterval(() => sitter.send(sound, isSeen ? picture : null), 20));
     return sitter;
   }
 
@@ -139,11 +140,11 @@ export class Sitter {
     return one;
   }
 
-  private send(sound: MediaStreamTrack, picture: MediaStreamTrack): void {
+  private send(sound: MediaStreamTrack, picture: MediaStreamTrack | null): void {
     const place = ++this.packets;
     const header = (clock: number): RtpHeader => new RtpHeader({ sequenceNumber: place, timestamp: place * clock });
     // The first bytes of a VP8 key frame; nobody here looks at the rest.
-    picture.writeRtp(new RtpPacket(header(1800), Buffer.from([0x10, 0x00, 0x00])));
+    picture?.writeRtp(new RtpPacket(header(1800), Buffer.from([0x10, 0x00, 0x00])));
     sound.writeRtp(new RtpPacket(header(960), Buffer.from([0xf8, 0xff, 0xfe])));
   }
 }
