@@ -9,7 +9,7 @@ export interface ServerOptions {
   accounts?: Record<string, string>;
   /** False leaves contacts on the phones: each first sign-in is half a second shorter then. */
   addressBook?: boolean;
-  /** Where people without the app call from a browser; by default under the server's own address. */
+  /** Where people without the app call from a browser: the page with the phone is served there, not by this server. */
   publicUrl?: string;
   /** Lets other processes on this machine reach the controls under "/controls". */
   remoteControls?: boolean;

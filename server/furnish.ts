@@ -142,7 +142,7 @@ export function furnish(given: {
     ['nuvra-config.json', configuring({ ...given, domains, place })],
     ['Nuvra', configuring({ ...given, domains, place })], // where an app looks that has found no domain yet
     ['enrollment', enrolling(accounts, store)],
-    ['settings', settings(accounts, callHistory)],
+    ['settings', settings(accounts, callHistory, callReports)],
     ['guest', guests.endpoint],
     ['qos', callReports.summaries],
     ['trace', callReports.traces],

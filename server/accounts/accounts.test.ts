@@ -93,6 +93,16 @@ test('an account reads and changes its settings with its password', async () => 
   await (await RawClient.connect(place.server, 'alice')).register('Better1');
 });
 
+test('how a call went can be read afterwards', async () => {
+  const alice = await place.signIn('alice');
+  const call = { account: ALICE, call: 'c1', target: 'nobody@alpha.test', sdp: 'm=audio 9', headers: [] };
+  const { call_id: callid } = await alice.ask('account-call', call);
+  await alice.hears('call-state-changed');
+  const trace = await askSettings(ALICE, 'secret', { action: 'get_sip_trace', callid });
+  expect(await trace.json()).toMatchObject({ steps: [{ what: 'INVITE' }, { what: '404', reason: 'Not Found' }] });
+  expect((await askSettings(ALICE, 'secret', { action: 'get_media_trace', callid })).status).toBe(404);
+});
+
 test('a page of another origin may ask, and read the challenge', async () => {
   const { headers, status } = await fetch(`${place.server.url}/settings?realm=alpha.test`, { method: 'OPTIONS' });
   expect(status).toBe(204);

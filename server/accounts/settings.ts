@@ -1,4 +1,5 @@
 import type { CallHistory } from '../calls/CallHistory';
+import type { CallReports } from '../calls/CallReports';
 import type { Pstn } from '../controls/ServerControls';
 import { type Endpoint, HttpError, json, readText } from '../http/visit';
 import type { Account, Accounts } from './Accounts';
@@ -18,7 +19,7 @@ interface DeleteRequest {
 }
 
 /** What an account reads and changes about itself, with its password as the key. */
-export function settings(accounts: Accounts, calls: CallHistory): Endpoint {
+export function settings(accounts: Accounts, calls: CallHistory, reports: CallReports): Endpoint {
   const nonces = new Nonces();
   return async (visit) => {
     const account = accountOf(visit, accounts, nonces);
@@ -29,11 +30,17 @@ export function settings(accounts: Accounts, calls: CallHistory): Endpoint {
     const form = new URLSearchParams(await readText(visit.request));
     const action = actions.get(form.get('action') ?? '');
     if (!action) throw new HttpError(400, 'Unknown action');
-    return json(action({ account, accounts, form, ip: visit.request.socket.remoteAddress ?? '' }));
+    return json(action({ account, accounts, reports, form, ip: visit.request.socket.remoteAddress ?? '' }));
   };
 }
 
-type Action = (change: { account: Account; accounts: Accounts; form: URLSearchParams; ip: string }) => object;
+type Action = (change: {
+  account: Account;
+  accounts: Accounts;
+  reports: CallReports;
+  form: URLSearchParams;
+  ip: string;
+}) => object;
 
 const actions = new Map(
   Object.entries<Action>({
@@ -78,15 +85,10 @@ const actions = new Map(
       return { changed: true };
     },
 
-    get_sip_trace: withoutTrace,
-    get_media_trace: withoutTrace,
+    get_sip_trace: ({ form, reports }) => ({ steps: reports.stepsOf(form.get('callid') ?? '') }),
+    get_media_trace: ({ form, reports }) => reports.summaryOf(form.get('callid') ?? ''),
   }),
 );
-
-/** Calls go between the phones, and the server keeps no record of their signalling. */
-function withoutTrace(): never {
-  throw new HttpError(404, 'No trace of this call');
-}
 
 function informationOf(account: Account, { call_history, pstn }: { call_history: object; pstn: Pstn }): object {
   return {

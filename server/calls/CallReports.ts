@@ -31,19 +31,29 @@ export class CallReports {
 
   /** /qos/call/CALLID/summary */
   readonly summaries: Endpoint = ({ segments: [call, callId = '', what] }) => {
-    const summary = call === 'call' && what === 'summary' ? this.find(callId)?.summary : null;
-    if (!summary) throw new HttpError(404, 'No such call');
-    return json(JSON.parse(summary));
+    if (call !== 'call' || what !== 'summary') throw new HttpError(404, 'Not found');
+    return json(this.summaryOf(callId));
   };
 
   readonly traces: Endpoint = ({ query }) => {
-    const row = this.find(query.get('callid') ?? '');
-    if (!row) throw new HttpError(404, 'No such call');
+    const callId = query.get('callid') ?? '';
     return {
       headers: { 'Content-Type': 'text/html; charset=utf-8' },
-      body: tracePage(query.get('callid')!, JSON.parse(row.steps) as CallStep[]),
+      body: tracePage(callId, this.stepsOf(callId)),
     };
   };
+
+  stepsOf(callId: string): CallStep[] {
+    const row = this.find(callId);
+    if (!row) throw new HttpError(404, 'No such call');
+    return JSON.parse(row.steps) as CallStep[];
+  }
+
+  summaryOf(callId: string): object {
+    const summary = this.find(callId)?.summary;
+    if (!summary) throw new HttpError(404, 'No such call');
+    return JSON.parse(summary) as object;
+  }
 
   private find(callId: string): Row | null {
     return this.store.find<Row>('select steps, summary from call_reports where call_id = ?', callId);

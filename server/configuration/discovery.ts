@@ -39,6 +39,7 @@ export const configuring =
       iceServers: [],
       enrollmentUrl: `${url}/enrollment?domain=${domain}`,
       serverSettingsUrl: `${url}/settings`,
+      passwordRecoveryUrl: `${url}/sip_login_reminder.phtml`,
       testNumbers: [{ uri: `echo@${domain}`, name: 'Echo test' }],
       addressBookServer: addressBook,
       publicUrl: publicUrl ?? url,
