@@ -69,7 +69,10 @@ function serve(page: WebSocket): void {
     if (!isBinary) return void obey(JSON.parse(data.toString()) as ToHelper);
     const { connection, number, bytes } = unpackData(data);
     const written = (): void => tell({ what: 'written', connection, number });
-    connections.get(connection)?.write(bytes).then(written, written);
+    connections
+      .get(connection)
+      ?.write(bytes)
+      .then(written, () => undefined); // it closes, and the page hears of that
   });
   page.on('close', () => {
     for (const listener of listeners.values()) listener.close();

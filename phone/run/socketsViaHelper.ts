@@ -7,12 +7,15 @@ interface Waiting {
   failed(error: Error): void;
 }
 
+const closed = (): Error => new Error('The connection is closed');
+
 /** One connection as the page has it. */
 class Wire implements SocketConnection {
-  readonly written = new Map<number, () => void>();
+  private readonly unwritten = new Map<number, Waiting>();
   private readonly heard: ((bytes: Uint8Array) => void)[] = [];
   private readonly closings: (() => void)[] = [];
   private writes = 0;
+  private isClosed = false;
 
   constructor(
     readonly address: string,
@@ -30,14 +33,15 @@ class Wire implements SocketConnection {
   onError(): void {} // the helper tells only that it has closed
 
   write(bytes: Uint8Array): Promise<void> {
-    return new Promise((done) => {
+    return new Promise((done, failed) => {
+      if (this.isClosed) return failed(closed());
       const number = ++this.writes;
-      this.written.set(number, done);
+      this.unwritten.set(number, { done, failed });
       this.helper.send(packData(this.id, number, bytes));
     });
   }
   end(bytes?: Uint8Array): void {
-    if (bytes?.length) void this.write(bytes);
+    if (bytes?.length) void this.write(bytes).catch(() => undefined); // whoever ends it waits for nothing
     this.order('end');
   }
   destroy(): void {
@@ -47,9 +51,14 @@ class Wire implements SocketConnection {
   take(bytes: Uint8Array): void {
     for (const heard of this.heard) heard(bytes);
   }
+  confirm(write: number): void {
+    this.unwritten.get(write)?.done();
+    this.unwritten.delete(write);
+  }
   close(): void {
-    for (const closed of this.closings) closed();
-    for (const done of this.written.values()) done();
+    this.isClosed = true;
+    for (const tell of this.closings) tell();
+    for (const { failed } of this.unwritten.values()) failed(closed());
   }
 
   private order(what: 'end' | 'destroy'): void {
@@ -73,11 +82,8 @@ export function socketsViaHelper(): SocketGround {
     } else if (words.what === 'closed') {
       wires.get(words.connection)?.close();
       wires.delete(words.connection);
-    } else if (words.what === 'written') {
-      const wire = wires.get(words.connection);
-      wire?.written.get(words.number)?.();
-      wire?.written.delete(words.number);
-    } else if (words.what === 'failed') listeners.get(words.id)?.failed(new Error(words.message));
+    } else if (words.what === 'written') wires.get(words.connection)?.confirm(words.number);
+    else if (words.what === 'failed') listeners.get(words.id)?.failed(new Error(words.message));
     else if (words.what === 'refused') waiting.get(words.id)?.failed(new Error(words.message));
     else waiting.get(words.id)?.done(words.what === 'identity' ? words.identity : undefined);
   }
@@ -92,6 +98,7 @@ export function socketsViaHelper(): SocketGround {
         failed(new Error('Nothing on this computer listens for the page'));
         for (const one of waiting.values()) one.failed(new Error('The helper is gone'));
         for (const wire of wires.values()) wire.close();
+        wires.clear();
         for (const { failed: tell } of listeners.values()) tell(new Error('The helper is gone'));
         listeners.clear();
       };
