@@ -4,7 +4,7 @@ import { Emitter } from './Emitter';
 import { Identity } from './Identity';
 import { NoAnswer } from './Link';
 import { Message } from './Message';
-import { directionsIn } from './sdp';
+import { directionsIn, plainCandidate } from './sdp';
 import type {
   Account,
   CallEvents,
@@ -496,17 +496,6 @@ export class Call extends Emitter<CallEvents> implements CallType {
     this._closeRTCPeerConnection();
     for (const stream of this.#given) for (const track of stream.getTracks()) track.stop();
   }
-}
-
-/** Candidates of the browser say themselves what travels. */
-function plainCandidate(candidate: RTCIceCandidate): Arguments['call-candidates']['candidates'][number] {
-  const { candidate: text = '', sdpMid, sdpMLineIndex, usernameFragment } = candidate.toJSON();
-  return {
-    candidate: text,
-    sdpMid: sdpMid ?? undefined,
-    sdpMLineIndex: sdpMLineIndex ?? undefined,
-    usernameFragment: usernameFragment ?? undefined,
-  };
 }
 
 /** A number or a name without a domain is meant at the own one. */

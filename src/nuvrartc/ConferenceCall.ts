@@ -1,10 +1,10 @@
 import { phone } from '../platform/phone';
 import { channel } from './channel';
 import { Identity } from './Identity';
-import { candidatesOf } from './Participant';
 import { PublishedTracks } from './PublishedTracks';
 import { Room } from './Room';
 import type { ConferenceCall as ConferenceCallType, ConferenceOptions } from './roomTypes';
+import { plainCandidate } from './sdp';
 import type { Account, CallState, Done } from './types';
 import { utils } from './utils';
 import type { EventData, RoomEvent, RoomRequest } from './wire';
@@ -162,7 +162,11 @@ export class ConferenceCall extends Room implements ConferenceCallType {
     if (this._isTerminated) return;
     if (!candidate) log('ICE candidate gathering finished');
     this._sendRequest(
-      { nuvrartc: 'videoroom-session-trickle', session: this.id, candidates: candidatesOf(candidate) },
+      {
+        nuvrartc: 'videoroom-session-trickle',
+        session: this.id,
+        candidates: candidate ? [plainCandidate(candidate)] : [],
+      },
       (error) => {
         if (!error) return;
         log('Trickle error: %s', error);

@@ -4,6 +4,7 @@ import type { ConferenceCall } from './ConferenceCall';
 import { Emitter } from './Emitter';
 import type { Identity } from './Identity';
 import type { ParticipantEvents, ParticipantState, Participant as ParticipantType, RadioPtt } from './roomTypes';
+import { plainCandidate } from './sdp';
 import { utils } from './utils';
 import type { PublisherRecord, RadioPttStatus } from './wire';
 
@@ -165,7 +166,11 @@ export class Participant extends Emitter<ParticipantEvents> implements Participa
     if (this._pc !== pc) return;
     if (!candidate) log('ICE candidate gathering finished');
     this.conference._sendRequest(
-      { nuvrartc: 'videoroom-session-trickle', session: this.id, candidates: candidatesOf(candidate) },
+      {
+        nuvrartc: 'videoroom-session-trickle',
+        session: this.id,
+        candidates: candidate ? [plainCandidate(candidate)] : [],
+      },
       (error) => {
         if (error) this.#fail(pc, 'Trickle error: %s', error);
       },
@@ -186,25 +191,6 @@ export class Participant extends Emitter<ParticipantEvents> implements Participa
       },
     );
   }
-}
-
-/** One candidate, or none when there are no more. */
-export function candidatesOf(candidate: RTCIceCandidate | null): {
-  candidate: string;
-  sdpMid?: string;
-  sdpMLineIndex?: number;
-  usernameFragment?: string;
-}[] {
-  if (!candidate) return [];
-  const { sdpMid, sdpMLineIndex, usernameFragment } = candidate;
-  return [
-    {
-      candidate: candidate.candidate,
-      sdpMid: sdpMid ?? undefined,
-      sdpMLineIndex: sdpMLineIndex ?? undefined,
-      usernameFragment: usernameFragment ?? undefined,
-    },
-  ];
 }
 
 const received = (status: RadioPttStatus | null | undefined): RadioPtt | null =>

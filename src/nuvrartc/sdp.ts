@@ -1,4 +1,5 @@
 import type { MediaDirections } from './types';
+import type { WireCandidate } from './wire';
 
 /** Moves a codec to the front of a description's audio or video: the other side takes the first that it knows. */
 export function preferCodec(sdp: string, kind: 'audio' | 'video', codec: string): string {
@@ -50,3 +51,11 @@ export function offersMedia(sdp: string): { audio: boolean; video: boolean } {
     sectionsOf(sdp).some((section) => section.kind === kind && section.direction !== 'inactive');
   return { audio: offers('audio'), video: offers('video') };
 }
+
+/** What travels of a way to reach a connection. */
+export const plainCandidate = (candidate: RTCIceCandidate): WireCandidate => ({
+  candidate: candidate.candidate,
+  sdpMid: candidate.sdpMid ?? undefined,
+  sdpMLineIndex: candidate.sdpMLineIndex ?? undefined,
+  usernameFragment: candidate.usernameFragment ?? undefined,
+});

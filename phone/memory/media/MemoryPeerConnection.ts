@@ -244,14 +244,6 @@ export class MemoryPeerConnection extends EventTarget {
     if (!this.remoteDescription) throw invalidState('No remote description');
   }
 
-  restartIce(): void {}
-
-  setConfiguration(): void {}
-
-  getConfiguration(): RTCConfiguration {
-    return {};
-  }
-
   async getStats(): Promise<Map<string, Record<string, unknown>>> {
     this.count();
     const report = new Map<string, Record<string, unknown>>(this.reportsOfWay().map((entry) => [entry.id, entry]));
@@ -389,7 +381,7 @@ export class MemoryPeerConnection extends EventTarget {
       if (this.signalingState === 'closed') return;
       const candidate = 'candidate:1 1 udp 2122260223 127.0.0.1 9 typ host';
       const init = { candidate, sdpMid: '0', sdpMLineIndex: 0, usernameFragment: this.ufrag };
-      this.tell('icecandidate', { candidate: { ...init, toJSON: () => init } });
+      this.tell('icecandidate', { candidate: init });
       this.tell('icegatheringstatechange');
       this.tell('icecandidate', { candidate: null });
     });

@@ -91,10 +91,6 @@ export class MemoryStream extends EventTarget {
     return this.getTracks().filter(({ kind }) => kind === 'video');
   }
 
-  getTrackById(id: string): MemoryTrack | null {
-    return this.getTracks().find((track) => track.id === id) ?? null;
-  }
-
   addTrack(track: MemoryTrack): void {
     this.tracks.add(track);
   }

@@ -4,11 +4,6 @@ import { soundHead } from './soundHead';
 
 const BITS_A_SECOND = 32_000;
 
-declare class MediaStreamTrackProcessor {
-  constructor(options: { track: MediaStreamTrack; maxBufferSize: number });
-  readonly readable: ReadableStream<AudioData>;
-}
-
 /** Pieces of 10 ms that wait while the page is busy: what doesn't fit is lost. */
 const WAITING_PIECES = 3000;
 
@@ -29,7 +24,8 @@ export function encodeOgg(track: MediaStreamTrack): Encoding {
     error: (error) => console.error('The recording cannot be encoded:', error),
   });
   encoder.configure({ codec: 'opus', sampleRate: SAMPLE_RATE, numberOfChannels: 1, bitrate: BITS_A_SECOND });
-  const sound = new MediaStreamTrackProcessor({ track, maxBufferSize: WAITING_PIECES }).readable.getReader();
+  const source = new MediaStreamTrackProcessor<AudioData>({ track, maxBufferSize: WAITING_PIECES });
+  const sound = source.readable.getReader();
   const reading = (async () => {
     for (let next = await sound.read(); !next.done; next = await sound.read()) {
       encoder.encode(next.value);

@@ -1,8 +1,8 @@
 declare global {
   /** The browser's own, which its types don't know yet. */
-  class MediaStreamTrackProcessor {
-    constructor(init: { track: MediaStreamTrack });
-    readonly readable: ReadableStream<VideoFrame>;
+  class MediaStreamTrackProcessor<Frame extends VideoFrame | AudioData = VideoFrame> {
+    constructor(init: { track: MediaStreamTrack; maxBufferSize?: number });
+    readonly readable: ReadableStream<Frame>;
   }
   class MediaStreamTrackGenerator extends MediaStreamTrack {
     constructor(init: { kind: 'video' });
