@@ -103,7 +103,7 @@ interface PhoneParts {
   log: NativeLog;
 }
 
-/** Each system has its own; what this phone can't do yet is null. */
+/** Each system has its own, and null in place of the other's. */
 export function modulesFor(parts: PhoneParts, run: Run): NativeModules {
   const { callEvents, doNotDisturb, exits, log, permissions, screen, sound, thumbnails, unread, whereabouts } = parts;
   const isAndroid = screen.view.os === 'android';
