@@ -45,12 +45,13 @@ import { Devices } from './registration/Devices';
 import { registering } from './registration/registering';
 import type { Stamps } from './store/Stamps';
 import type { Store } from './store/Store';
+import { Timers } from './Timers';
 
 export interface Rooms {
   accounts: Accounts;
   entrance: Entrance;
   controls: ServerControls;
-  disturbances: Disturbances;
+  timers: Timers;
   conferences: VideoRooms;
   tidyUp(): void;
 }
@@ -68,14 +69,15 @@ export function furnish(given: {
   publicUrl: string | undefined;
 }): Rooms {
   const { store, stamps, domains, place } = given;
-  const disturbances = new Disturbances();
+  const timers = new Timers();
+  const disturbances = new Disturbances(timers);
   const log = new RelayLog();
-  const switchboard = new Switchboard((ms, run) => disturbances.later(ms, run));
+  const switchboard = new Switchboard(timers);
   const accounts = new Accounts(store, domains);
   const devices = new Devices(store, stamps);
   const messages = new Messages(store, stamps);
   const pushTokens = new PushTokens(store);
-  const pushes = new Pushes(store, pushTokens, disturbances);
+  const pushes = new Pushes(store, pushTokens, disturbances, timers);
   const post = new Post(switchboard, disturbances, pushes);
   const pictures = new Pictures(store, stamps, post);
   const books = new AddressBooks(store, stamps, pictures);
@@ -97,13 +99,14 @@ export function furnish(given: {
   const callHistory = new CallHistory(store, accounts);
   const callReports = new CallReports(store);
   const links = new CallLinks(store);
-  const guests = new Guests({ accounts, switchboard, later: (ms, run) => disturbances.later(ms, run) });
+  const guests = new Guests({ accounts, switchboard, timers });
   const calls = new Calls({
     accounts,
     links,
     devices,
     switchboard,
     disturbances,
+    timers,
     pushes,
     ended(call) {
       callHistory.add(call);
@@ -174,7 +177,7 @@ export function furnish(given: {
     accounts,
     entrance,
     controls,
-    disturbances,
+    timers,
     conferences,
     tidyUp() {
       messages.tidyUp();

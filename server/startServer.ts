@@ -33,7 +33,7 @@ export async function startServer(options: ServerOptions = {}): Promise<LocalSer
 
   async function end(closeStore: () => void): Promise<void> {
     clearInterval(tidying);
-    rooms.disturbances.stop();
+    rooms.timers.stop();
     closeStore();
     await rooms.entrance.close();
     rooms.conferences.endAll();

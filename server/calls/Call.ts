@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { WirePerson } from '../../src/nuvrartc/wire';
+import type { Timers } from '../Timers';
 import type { Candidates, End, Headers, MediaCounts } from './End';
 
 const RING_MS = 60_000;
@@ -65,7 +66,7 @@ export class Call {
 
   constructor(
     readonly offer: Offer,
-    private readonly later: (ms: number, run: () => void) => void,
+    private readonly timers: Timers,
     private readonly ended: (call: EndedCall) => void,
   ) {}
 
@@ -182,7 +183,7 @@ export class Call {
   private waitForAnswer(): void {
     if (this.isAwaited) return;
     this.isAwaited = true;
-    this.later(RING_MS, () => this.giveUp('408 Request Timeout'));
+    this.timers.later(RING_MS, () => this.giveUp('408 Request Timeout'));
   }
 
   private cancel(): void {

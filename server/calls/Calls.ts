@@ -6,6 +6,7 @@ import type { Disturbances } from '../controls/Disturbances';
 import type { CalleeBehaviour } from '../controls/ServerControls';
 import type { Pushes } from '../push/Pushes';
 import type { Devices } from '../registration/Devices';
+import type { Timers } from '../Timers';
 import { CallLinks } from '../guests/CallLinks';
 import { isGuest, newGuest } from '../guests/guestAddress';
 import { Call, type EndedCall, type Offer, offersVideo } from './Call';
@@ -32,6 +33,7 @@ interface Rooms {
   devices: Devices;
   switchboard: Switchboard;
   disturbances: Disturbances;
+  timers: Timers;
   pushes: Pushes;
   /** Each call comes by here once, when it is over. */
   ended(call: EndedCall): void;
@@ -64,11 +66,7 @@ export class Calls {
       const { callee, caller, dialled } = this.route(addressOf(given.target, device), device);
       const headers = this.extra(given.headers);
       const offer = { caller, callee, dialled, placedBy: device.account, sdp: given.sdp, headers };
-      const call: Call = new Call(
-        offer,
-        (ms, run) => this.rooms.disturbances.later(ms, run),
-        (report) => this.ended(call, report),
-      );
+      const call: Call = new Call(offer, this.rooms.timers, (report) => this.ended(call, report));
       call.caller = this.addLeg(call, device, given.call);
       afterwards(() => this.reach(call, device));
       return { call_id: call.callId };
@@ -246,7 +244,7 @@ export class Calls {
           this.missed.set(key, [...(this.missed.get(key) ?? []), caller]);
       }
     }
-    this.rooms.disturbances.later(REMEMBERED_MS, () => {
+    this.rooms.timers.later(REMEMBERED_MS, () => {
       for (const [key, leg] of this.legs) if (leg.call === call) this.legs.delete(key);
     });
   }

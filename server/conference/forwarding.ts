@@ -25,8 +25,13 @@ export const forwarding: MediaRelay = {
   async publish(offer, connected) {
     const narrowed = narrowVideo(offer);
     const publication = new Forwarded(narrowed.codec, connected);
-    await publication.open(narrowed.offer);
-    return publication;
+    try {
+      await publication.open(narrowed.offer);
+      return publication;
+    } catch (error) {
+      publication.close();
+      throw error;
+    }
   },
 };
 

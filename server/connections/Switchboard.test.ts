@@ -5,7 +5,7 @@ import { type Device, Switchboard } from './Switchboard';
 test('a device that was lost, back and lost again has the whole time once more', () => {
   const timers: (() => void)[] = [];
   const gone: Device[] = [];
-  const switchboard = new Switchboard((_ms, run) => timers.push(run));
+  const switchboard = new Switchboard({ later: (_ms, run) => void timers.push(run) });
   switchboard.whenGone((device) => gone.push(device));
   const [, second] = [1, 2].map((): Device => {
     const line = { devices: new Map() } as unknown as Line;

@@ -1,4 +1,5 @@
 import { type EventData, type EventName, writeEvent } from '../../src/nuvrartc/wire';
+import type { Timers } from '../Timers';
 import type { Line } from './Line';
 
 /** A device whose account is registered now. */
@@ -18,7 +19,7 @@ export class Switchboard {
   private readonly held = new Map<string, Device>();
   private readonly listeners: ((device: Device) => void)[] = [];
 
-  constructor(private readonly later: (ms: number, run: () => void) => void) {}
+  constructor(private readonly timers: Pick<Timers, 'later'>) {}
 
   /** Tells of devices that have lost their socket and didn't come back in time. */
   whenGone(listener: (device: Device) => void): void {
@@ -47,7 +48,7 @@ export class Switchboard {
 
   private hold(device: Device): void {
     this.held.set(nameOf(device), device);
-    this.later(HELD_MS, () => {
+    this.timers.later(HELD_MS, () => {
       if (this.held.get(nameOf(device)) !== device) return; // it was back meanwhile, and may have gone once more
       this.held.delete(nameOf(device));
       for (const listener of this.listeners) listener(device);

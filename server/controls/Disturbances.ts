@@ -1,3 +1,4 @@
+import type { Timers } from '../Timers';
 import type {
   BookDisturbance,
   BookRequest,
@@ -17,9 +18,9 @@ export class Disturbances {
   readonly pictures = new Wishes<PictureDisturbance>();
   readonly pushes = new Wishes<RingDisturbance>();
   readonly invites = new Wishes<RingDisturbance>();
-  private readonly timers = new Set<NodeJS.Timeout>();
   private readonly held = new Set<() => void>();
-  private isOver = false;
+
+  constructor(private readonly timers: Timers) {}
 
   passMessage(on: 'sending' | 'delivery', message: { sender: string; content_type: string }, pass: () => void): void {
     const wish = this.messages.take(
@@ -70,16 +71,7 @@ export class Disturbances {
       if (this.held.delete(go)) pass();
     };
     this.held.add(go);
-    this.later(delayMs, go);
-  }
-
-  later(delayMs: number, run: () => void): void {
-    if (this.isOver) return;
-    const timer = setTimeout(() => {
-      this.timers.delete(timer);
-      run();
-    }, delayMs);
-    this.timers.add(timer);
+    this.timers.later(delayMs, go);
   }
 
   calmDown(): void {
@@ -94,11 +86,6 @@ export class Disturbances {
     ])
       wishes.forget();
     for (const go of this.held) go();
-  }
-
-  stop(): void {
-    this.isOver = true;
-    for (const timer of this.timers) clearTimeout(timer);
   }
 }
 

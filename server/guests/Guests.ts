@@ -5,6 +5,7 @@ import type { Account, Accounts } from '../accounts/Accounts';
 import { md5 } from '../accounts/digest';
 import type { Device, Switchboard } from '../connections/Switchboard';
 import { type Endpoint, HttpError, json, readText } from '../http/visit';
+import type { Timers } from '../Timers';
 import { CallLinks } from './CallLinks';
 import { isGuest, newGuest } from './guestAddress';
 
@@ -40,7 +41,7 @@ export class Guests {
     private readonly rooms: {
       accounts: Accounts;
       switchboard: Switchboard;
-      later(ms: number, run: () => void): void;
+      timers: Timers;
     },
   ) {
     rooms.switchboard.whenGone(({ account }) => this.forget(account));
@@ -68,7 +69,7 @@ export class Guests {
       public_key: null,
       delete_request: null,
     });
-    this.rooms.later(COMES_WITHIN_MS, () => this.forget(uri));
+    this.rooms.timers.later(COMES_WITHIN_MS, () => this.forget(uri));
     return json({ account: uri, password });
   };
 

@@ -3,6 +3,7 @@ import type { WebSocket } from 'ws';
 import type { Device } from '../connections/Switchboard';
 import type { Disturbances } from '../controls/Disturbances';
 import type { Store } from '../store/Store';
+import type { Timers } from '../Timers';
 import type { Addressee, PushKind, PushTokens } from './PushTokens';
 
 /** The journal has every message anyway. */
@@ -45,6 +46,7 @@ export class Pushes {
     private readonly store: Store,
     private readonly tokens: PushTokens,
     private readonly disturbances: Disturbances,
+    private readonly timers: Timers,
   ) {}
 
   /** A phone has come, to stay. */
@@ -141,7 +143,7 @@ export class Pushes {
       const push = { id: randomUUID(), to, data };
       this.calls.push(push);
       this.send(push);
-      this.disturbances.later(CANCEL_KEPT_MS, () => void (this.calls = this.calls.filter((one) => one !== push)));
+      this.timers.later(CANCEL_KEPT_MS, () => void (this.calls = this.calls.filter((one) => one !== push)));
     });
   }
 
