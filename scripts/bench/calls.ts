@@ -136,7 +136,7 @@ export async function openPhone(
   return { page, app, frame: await appOf(page) };
 }
 
-export async function appOf(page: Page): Promise<Frame> {
+async function appOf(page: Page): Promise<Frame> {
   await page.waitForFunction(() => window.phone?.controls.view().appState === 'active');
   return page.frames().find((frame) => frame.url().includes('/app.html'))!;
 }

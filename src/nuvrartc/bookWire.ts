@@ -15,7 +15,7 @@ const entry = record({
 });
 
 /** What is told of a contact's picture; the picture itself is asked for apart. */
-export const bookAvatar = record({
+const bookAvatar = record({
   etag: text,
   size: optional(number),
   /** Milliseconds since 1970. */

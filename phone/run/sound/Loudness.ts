@@ -29,7 +29,7 @@ export class Loudness {
 }
 
 /** At most so many values, each the loudest of its stretch. */
-export function loudestOf(levels: readonly number[], most: number): number[] {
+function loudestOf(levels: readonly number[], most: number): number[] {
   const stretch = Math.ceil(levels.length / most);
   if (stretch <= 1) return [...levels];
   return Array.from({ length: Math.ceil(levels.length / stretch) }, (_, at) =>
