@@ -83,7 +83,8 @@ test('when somebody else signs in meanwhile, everybody keeps their own contacts'
   const town = await openTown({ addressBook: true });
   const contacts = Array.from({ length: 2000 }, (_, at) => person(`${at}`, `Person ${at}`, `person${at}@alpha.test`));
   await seedBook(town, 'alice', contacts);
-  const phone = await town.signIn('alice');
+  const phone = await town.newPhone('alice');
+  void phone.nuvra.handleSignIn(ALICE, 'Secret1x');
   await expect.poll(() => phone.nuvra._abReconcileRunning, { interval: 1 }).toBe(true);
   phone.nuvra.logout();
   await phone.nuvra.handleSignIn(BOB, 'Secret1x');

@@ -33,8 +33,8 @@ export interface OpenOptions {
   os?: 'android' | 'ios';
   width?: number;
   height?: number;
-  /** So many times faster the app's timers run. The clock and everything else keep their pace. */
-  timerSpeed?: number;
+  /** What the app does only after half a minute or later comes 20 times sooner. All else keeps its pace. */
+  hurries?: boolean;
 }
 
 const NOWHERE = { url: 'http://127.0.0.1:9', wsServer: 'ws://127.0.0.1:9/ws' };
@@ -75,11 +75,11 @@ afterAll(async () => {
 
 /** A phone in a tab of its own, with the app in front. Within one test, each name keeps its storage. */
 export async function openPhone(name: string, options: OpenOptions = {}): Promise<PhoneInBrowser> {
-  const { server = NOWHERE, os = 'android', width = 1280, height = 900, timerSpeed } = options;
+  const { server = NOWHERE, os = 'android', width = 1280, height = 900, hurries = false } = options;
   browser ??= startBrowser();
   const page = await (await browser).context.newPage();
   await page.setViewportSize({ width, height });
-  if (timerSpeed) await page.addInitScript(hurryTimers, timerSpeed);
+  if (hurries) await page.addInitScript(hurryTimers);
   await page.route('**/deployment.json', (route) => route.fulfill({ json: deploymentFor(server) }));
   await page.goto(`http://test-${testNumber}.localhost:${inject('pagePort')}/?phone=${name}&os=${os}`);
   await appInFront(page);
@@ -100,12 +100,12 @@ export async function openPhone(name: string, options: OpenOptions = {}): Promis
 }
 
 /** Runs in the page. The timers tick in a worker, which is told the delays. */
-function hurryTimers(speed: number): void {
+function hurryTimers(): void {
   const { postMessage } = Worker.prototype;
   Worker.prototype.postMessage = function (this: Worker, ...[given, ...more]: unknown[]): void {
     const order = Object(given) as { kind?: unknown; ms?: unknown };
-    const isTimer = typeof order.kind === 'string' && typeof order.ms === 'number';
-    const hurried = isTimer ? { ...order, ms: Number(order.ms) / speed } : given;
+    const isLong = typeof order.kind === 'string' && typeof order.ms === 'number' && order.ms >= 30_000;
+    const hurried = isLong ? { ...order, ms: Number(order.ms) / 20 } : given;
     Reflect.apply(postMessage, this, [hurried, ...more]);
   };
 }

@@ -34,7 +34,7 @@ test('who signs in once is at home after a reload, and the password is nowhere t
 
 test('a server that is overloaded is asked again after 2, 4 and 8 seconds, until it takes the account', async () => {
   const { newPhone, server } = await openTown();
-  const { app, inApp } = await newPhone('alice', { timerSpeed: 10 });
+  const { app, inApp } = await newPhone('alice');
   await server.controls.disturbRegistrations({ reason: '503 Service Unavailable' });
   await signIn(app, 'alice', PASSWORD);
   await app.getByText('Sign In failed: 503 Service Unavailable').waitFor();
@@ -52,7 +52,7 @@ test('a server that is overloaded is asked again after 2, 4 and 8 seconds, until
 
 test('an e-mail address that is changed while the server is busy gets there after a reload', async () => {
   const { newPhone, server } = await openTown();
-  const { app, reload } = await newPhone('alice', { timerSpeed: 20 });
+  const { app, reload } = await newPhone('alice', { hurries: true });
   await signIn(app, 'alice', PASSWORD);
   await isAtHome(app, 'alice');
   await server.controls.disturbHttp({ path: '/settings', method: 'POST', what: { status: 503 } });

@@ -97,3 +97,17 @@ test('without a key they wait', async () => {
   await nuvra.getMessages(BOB);
   await expect.poll(() => shown(chat)).toEqual(['hello']);
 });
+
+test('texts that are still being opened when somebody signs out leave no trace with the next account', async () => {
+  const { nuvra, phone } = await sealedChat({ m1: 'hello' });
+  let open = (_text: string): void => undefined;
+  vi.spyOn(phone.pgp, 'decrypt').mockReturnValue(new Promise((opened) => (open = opened)));
+  const opening = vi.spyOn(nuvra, '_openTexts');
+  nuvra.selectChatContact(BOB);
+  await expect.poll(() => nuvra.state.decryptingMessages).toEqual({ [BOB]: ['m1'] });
+  nuvra.resetState();
+  open('hello');
+  await opening.mock.results[0]!.value;
+  await changeState(nuvra);
+  expect(nuvra.state.decryptingMessages).toEqual({});
+});

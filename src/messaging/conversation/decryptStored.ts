@@ -78,7 +78,7 @@ export const storedTexts = operations({
   /** In their order: the newest are before the user's eyes. */
   async _openTexts(address: string, rows: MessageRow[], { account, privateKey }: Reader): Promise<void> {
     const ids = new Set(rows.map(({ msg_id }) => msg_id));
-    this._markDecrypting(address, (underway) => [...underway, ...ids]);
+    this._markDecrypting(account, address, (underway) => [...underway, ...ids]);
     try {
       const pieces: MessageRow[] = [];
       for (const some of chunkArray(rows, DECRYPTED_AT_ONCE)) {
@@ -90,16 +90,19 @@ export const storedTexts = operations({
     } catch (error) {
       timestampedLog('[message] texts of', address, 'were not opened:', (error as Error).message);
     } finally {
-      this._markDecrypting(address, (underway) => underway.filter((id) => !ids.has(id)));
+      this._markDecrypting(account, address, (underway) => underway.filter((id) => !ids.has(id)));
     }
     // Until now nobody could have read them.
     if (this._isSignedIn(account) && this._isOpenChat(address)) void this.confirmRead(address, 'decryptMessage');
   },
 
-  _markDecrypting(address: string, change: (underway: string[]) => string[]): void {
-    this.setState(({ decryptingMessages }) => ({
-      decryptingMessages: { ...decryptingMessages, [address]: change(decryptingMessages[address] ?? []) },
-    }));
+  /** Whoever has signed in meanwhile has chats of their own. */
+  _markDecrypting(account: string, address: string, change: (underway: string[]) => string[]): void {
+    this.setState(({ accountId, decryptingMessages }) =>
+      accountId === account
+        ? { decryptingMessages: { ...decryptingMessages, [address]: change(decryptingMessages[address] ?? []) } }
+        : null,
+    );
   },
 
   /** The row with its readable text. One that can't be opened now may be later, unless it is for another key. */
