@@ -36,16 +36,16 @@ export function ConferenceBox(props: ConferenceBoxProps): ReactElement {
   const { filmed, others } = stage;
   useCountLog(filmed.length, others.length);
   const isVideo = visit.view === 'video';
+  const hasMenu = opened === 'camera' || opened === 'routes';
   const fullScreen = useFullScreen({
     ...props,
-    isPossible: isVideo && others.length > 0,
+    isPossible: isVideo && others.length > 0 && !hasMenu, // a menu would go with its bar
     newestAt: Math.max(0, ...others.map(({ id }) => visit.joinedAt.get(id) ?? 0)),
   });
   const screen: RoomScreen = { ...props, ...fullScreen, stage, opened, open, mirrorPlace, moveMirror };
   const { background } = useModalColors();
   const hasBars = !fullScreen.isFullScreen;
   const View = views[visit.view];
-  const hasMenu = opened === 'camera' || opened === 'routes';
   return (
     <EdgeToEdge aria-label="Conference" style={{ backgroundColor: isVideo ? 'black' : background }}>
       <View screen={screen} />
