@@ -43,9 +43,13 @@ test('a picture that was paused comes back, and nobody is asked for what was lef
   const received = await bob.watch(await idOfFirst(bob), feed);
   await expect.poll(() => received.video).toBeGreaterThan(5);
   await bob.client.ask('videoroom-session-update', { ...bob.stay, session: feed, options: { video: false } });
-  const [sound, picture] = [received.audio, received.video];
-  await expect.poll(() => received.audio).toBeGreaterThan(sound + 20);
-  expect(received.video).toBeLessThan(picture + 5); // some were under way
+  const isSoundAlone = async (): Promise<boolean> => {
+    const { audio, video } = received;
+    await expect.poll(() => received.audio).toBeGreaterThan(audio + 20);
+    return received.video === video;
+  };
+  await expect.poll(isSoundAlone).toBe(true); // some pictures were under way
+  const picture = received.video;
   await bob.client.ask('videoroom-session-update', { ...bob.stay, session: feed, options: { video: true } });
   await expect.poll(() => received.video).toBeGreaterThan(picture + 10);
   expect(received.gaps).toBe(0);

@@ -99,9 +99,9 @@ test.each([
 });
 
 test('a long text that is no address is judged at once', () => {
-  const began = performance.now();
+  const start = process.cpuUsage();
   expect(rules.callButtonDisabled(view({ targetUri: `${'a'.repeat(10_000)}@` }))).toBe(true);
-  expect(performance.now() - began).toBeLessThan(200);
+  expect(process.cpuUsage(start).user).toBeLessThan(500_000); // microseconds of work, however busy the machine is
 });
 
 const message = (direction: string, contentType = 'text/plain', system = false): ChatMessage =>

@@ -15,9 +15,9 @@ test.each([
 ])('"%s" is read in its parts', (text, runs) => expect(textRuns(text)).toEqual(runs));
 
 test('a long word without a link takes no time', () => {
-  const start = performance.now();
+  const start = process.cpuUsage();
   textRuns('a'.repeat(500_000));
-  expect(performance.now() - start).toBeLessThan(1000);
+  expect(process.cpuUsage(start).user).toBeLessThan(1_000_000); // microseconds of work, however busy the machine is
 });
 
 test('of a text without end the beginning is drawn, with so many links', () => {
