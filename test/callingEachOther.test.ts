@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { befriend, type Handset, openTown, type Town } from './kit';
-import { answer, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
+import { answer, canBeWoken, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
 import { stopClock, passTime } from './kit/clock';
 
 async function aliceAndBob(): Promise<{ town: Town; alice: Handset; bob: Handset }> {
@@ -197,17 +197,24 @@ test('two callers at once: the one who is refused stops ringing, and the other c
   await talk(carol, bob);
 });
 
-test('two people who call each other at the same time talk at once, and neither has missed a call', async () => {
-  const town = await openTown();
-  const bob = await town.signIn('bob');
-  const carol = await town.signIn('carol', { os: 'ios' }); // hers is the call that makes way
-  dial(bob, carol.address);
-  dial(carol, bob.address);
-  await talk(bob, carol);
-  await expect.poll(() => [bob, carol].map(({ nuvra }) => nuvra.callKeeper!.countCalls)).toEqual([1, 1]);
-  for (const { nuvra, phone } of [bob, carol])
-    await expect.poll(() => phone.view().calls).toMatchObject([{ uuid: nuvra._idOnScreen(), state: 'active' }]);
-  bob.nuvra.hangupCall(callOf(bob), 'user_hangup_call');
-  await isAtRest(bob, carol);
-  expect([bob, carol].map(({ nuvra }) => nuvra.state.missedCalls)).toEqual([[], []]);
-});
+test.each([
+  ['android', 'ios'],
+  ['ios', 'android'],
+] as const)(
+  'two people who call each other at the same time, on %s and on %s, talk at once, and neither has missed a call',
+  async (first, second) => {
+    const town = await openTown();
+    const bob = await town.signIn('bob', { os: first });
+    const carol = await town.signIn('carol', { os: second }); // hers is the call that makes way
+    for (const each of [bob, carol]) await canBeWoken(each);
+    dial(bob, carol.address);
+    dial(carol, bob.address);
+    await talk(bob, carol);
+    await expect.poll(() => [bob, carol].map(({ nuvra }) => nuvra.callKeeper!.countCalls)).toEqual([1, 1]);
+    for (const { nuvra, phone } of [bob, carol])
+      await expect.poll(() => phone.view().calls).toMatchObject([{ uuid: nuvra._idOnScreen(), state: 'active' }]);
+    bob.nuvra.hangupCall(callOf(bob), 'user_hangup_call');
+    await isAtRest(bob, carol);
+    expect([bob, carol].map(({ nuvra }) => nuvra.state.missedCalls)).toEqual([[], []]);
+  },
+);
