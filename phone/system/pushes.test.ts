@@ -192,11 +192,17 @@ test('an iPhone starts the app unseen for a call, which finds the push there', a
 
 test('an iPhone names and silences senders as the app has told it', async () => {
   bob = await PushedPhone.of({ os: 'ios' });
+  await bob.know('Caro', 'carol@beta.test', 'bypassdnd', 'carol@alpha.test');
   bob.start();
   const { APNSTokenModule } = bob.run!.phone.modules;
-  APNSTokenModule!.syncContactDisplayNames({ [ALICE]: 'Alice de Vries' });
+  APNSTokenModule!.syncContactDisplayNames({ [ALICE]: 'Alice de Vries', 'carol@beta.test': 'Caro' });
+  APNSTokenModule!.syncContactBypassDnd(['carol@beta.test']);
   APNSTokenModule!.setAppDnd(true);
   bob.run!.end();
+  await bob.write('carol@alpha.test', 'm0'); // from another address of hers
+  expect(bob.view.notifications).toMatchObject([{ body: 'From Caro' }]);
+  expect(bob.view.notifications[0]!.isSilent).toBeFalsy();
+  bob.body.controls.dismissNotification(bob.view.notifications[0]!.id);
   await bob.write();
   expect(bob.view.notifications).toMatchObject([{ body: 'From Alice de Vries', isSilent: true }]);
   bob.body.controls.tapNotification(bob.view.notifications[0]!.id);
