@@ -207,6 +207,8 @@ test.each([
     const bob = await town.signIn('bob', { os: first });
     const carol = await town.signIn('carol', { os: second }); // hers is the call that makes way
     for (const each of [bob, carol]) await canBeWoken(each);
+    await carol.nuvra.setAccountSetting('privacy.dnd', true);
+    await carol.nuvra.setAccountSetting('privacy.rejectNonContacts', true);
     dial(bob, carol.address);
     dial(carol, bob.address);
     await talk(bob, carol);

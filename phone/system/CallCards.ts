@@ -103,6 +103,11 @@ export class CallCards {
     return this.screen.view.calls.some((card) => card.state !== 'ringing');
   }
 
+  /** The user is calling them: their call is welcome, whatever the settings say. */
+  isCalling(handle: string): boolean {
+    return this.screen.view.calls.some((card) => card.state === 'dialling' && card.handle === handle);
+  }
+
   /** Also of a call that is yet to ring. One that was answered goes on. */
   stopRinging(uuid: string): void {
     const card = this.find(uuid);

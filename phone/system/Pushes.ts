@@ -111,11 +111,12 @@ export class Pushes {
     callEvents.announce(push);
     this.tellApp(push);
     const verdict = await this.judge(push);
-    if (!verdict || verdict.refusal) return;
     const { from_uri: handle = '' } = push;
+    const isWanted = calls.isCalling(handle);
+    if (!verdict || (verdict.refusal && !isWanted)) return;
     const { name } = verdict;
     const silencedBy = verdict.silencedBy ?? (await this.roomSilencedBy(push));
-    if (silencedBy) return notices.showSuppressedCall(handle, name, silencedBy);
+    if (silencedBy && !isWanted) return notices.showSuppressedCall(handle, name, silencedBy);
     const uuid = push['session-id']!;
     const isBusy = calls.hasCall;
     const isSilent = !doNotDisturb.letsCall(handle);

@@ -41,7 +41,7 @@ export const incomingCalls = operations({
     if (!isWanted && this._refusesCall(call)) return;
     if (change) return missCall(this, call, change);
     if (leaveToOwnCall(this, call) || isDecided(this, call)) return;
-    const silence = isWanted ? null : this._silenceFor(caller, isPhoneSilent);
+    const silence = isWanted || callsSomebody(this, caller) ? null : this._silenceFor(caller, isPhoneSilent);
     if (silence && phone.device.os === 'android') return this._handleDndDrop(call, silence);
     if (silence) this._silencedCalls.add(call.id);
     const isAnswered = autoAcceptIncomingCall(this, caller) || answer !== null;
@@ -66,13 +66,13 @@ export const incomingCalls = operations({
     if (keeper._calls.has(callUUID) && !keeper.isDecided(callUUID)) return;
     if (!keeper.isDecided(callUUID)) {
       if (this.autoRejectIncomingCall(callUUID, caller)) return;
+      // Two people call each other: only the call itself shows which of the two stays.
+      if (callsSomebody(this, caller)) return this.resetStartedByPush('calls the caller');
       if (this._isSilenced(caller)) {
         timestampedLog('[call]', callUUID, 'Do not disturb is enabled');
         this._silencedCalls.add(callUUID);
         return this.resetStartedByPush('silenced');
       }
-      // Two people call each other: only the call itself shows which of the two stays.
-      if (callsSomebody(this, caller)) return this.resetStartedByPush('calls the caller');
       phone.events.emit('NuvraCallStarting', { callUUID, from: caller, direction: 'incoming', source: 'push' });
       void this._reviveDeletedContactForActivity(caller, Date.now(), 'call (push)');
       this.goToReadyNowAndCancelTimer();
@@ -182,8 +182,8 @@ function announceCaller(root: Nuvra, { id: callUUID, remoteIdentity: { displayNa
   root.goToReadyNowAndCancelTimer();
 }
 
-/** The user calls them, or is about to. Null when not. */
-function callsSomebody(root: Nuvra, address: string): 'unanswered' | 'answered' | null {
+/** The user calls them, or is about to, and so wants to talk to them whatever the settings say. Null when not. */
+export function callsSomebody(root: Nuvra, address: string): 'unanswered' | 'answered' | null {
   const shown = root.callOnScreen;
   const isThem = (uri: string): boolean => uri.toLowerCase() === address.toLowerCase();
   if (shown?.kind === 'starting') return isThem(root.state.targetUri) ? 'unanswered' : null;

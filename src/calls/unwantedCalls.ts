@@ -4,6 +4,7 @@ import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { Call } from '../nuvrartc/types';
 import { refusalOf } from './callerRules';
+import { callsSomebody } from './incomingCalls';
 
 /** Why a call is refused, and what the user reads about it. */
 interface Refusal {
@@ -60,7 +61,8 @@ export const unwantedCalls = operations({
 function findRefusal(root: Nuvra, callUUID: string, caller: string): Refusal | null {
   const { accountId, accountSetting, blockedUris, currentCall } = root.state;
   const contacts = root.lookupContacts(caller);
-  const refusal = refusalOf({ address: caller, contacts, blockedUris }, accountSetting);
+  const isWanted = callsSomebody(root, caller) !== null;
+  const refusal = isWanted ? null : refusalOf({ address: caller, contacts, blockedUris }, accountSetting);
   if (refusal === 'blocked') return { why: refusal, notice: { title: 'Call rejected', body: `from ${caller}` } };
   if (refusal === 'blocked domain')
     return { why: refusal, notice: { title: 'Call rejected', body: `from domain ${atDomain(caller)}` } };
