@@ -106,6 +106,32 @@ test('people who leave the same groups in the same moment have all left them', a
     expect([BOB, CAROL, DAVE].map((address) => tagsOf(device, address))).toEqual([['club', 'work'], [], []]);
 });
 
+test('when a group goes, who joins it elsewhere just then stays in it, and whoever is restored returns to it', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  for (const [address, tags] of [
+    [BOB, ['work']],
+    [CAROL, []],
+    [DAVE, ['work']],
+  ] as const)
+    await edit(phone, address, { tags });
+  await phone.nuvra.softDeleteContacts([BOB]);
+  await follow(tablet);
+  phone.loseNetwork();
+  await edit(phone, CAROL, { tags: ['work'] });
+  await edit(tablet, DAVE, { tags: [] }); // nobody is left there
+  await settled(tablet);
+  phone.regainNetwork();
+  await phone.registered();
+  await follow(phone);
+  await follow(tablet);
+  await tablet.nuvra.restoreContacts([BOB]); // it has never seen him in the group
+  await follow(phone);
+  await follow(tablet);
+  for (const device of [phone, tablet])
+    expect([BOB, CAROL, DAVE].map((address) => tagsOf(device, address))).toEqual([['work'], ['work'], []]);
+});
+
 test('two devices that write in the same moment keep what both have written', async () => {
   const town = await openTown({ addressBook: true });
   const [phone, tablet] = await twoDevices(town);

@@ -17,7 +17,7 @@ import {
 } from '../foundation/uriRules';
 import type { AddressBookEvents, ServerGroup } from '../nuvrartc/types';
 import { writeGroup } from './groupReplication';
-import { withoutGroup } from './groupTags';
+import { deletedPeople, wantedGroups, withoutGroup } from './groupTags';
 
 type Flag = 'serverDeletePending' | 'serverRestorePending' | 'serverDeleted';
 
@@ -186,7 +186,7 @@ export async function applyDeletedGroup(root: Nuvra): Promise<void> {
   if (restores) await root._abPushRestores(candidates, 'pending');
   if (deletes || restores) return;
 
-  const members = new Set(book.groups.find(isDeletedGroup)?.contacts.map(({ id }) => id));
+  const members = deletedPeople(book.groups);
   const entering: Contact[] = [];
   const leaving: Contact[] = [];
   for (const contact of candidates) {
@@ -226,6 +226,11 @@ async function followDeleted(root: Nuvra, entering: readonly Contact[], leaving:
     `[trash] Deleted on the server: ${entering.length} entered, ${leaving.length} left, ${changes.size} moved here`,
   );
   if (changes.size > 0) await showMoves(root, changes);
+  // Perhaps the device that has restored them doesn't know their groups.
+  for (const { id } of leaving) {
+    const contact = root.contactIndex.get(id);
+    if (contact) await root.replicateGroup(contact, { only: [...wantedGroups(root._abRules, contact)] });
+  }
 }
 
 async function showMoves(root: Nuvra, changes: ReadonlyMap<string, Partial<Contact>>): Promise<void> {
@@ -325,8 +330,13 @@ async function followDeletedGroup(root: Nuvra, { id, name }: { id: string; name:
     return timestampedLog(
       `[ab] [get] group "${groupName}" lives on as id=${twin.id} (a fold, not a removal), tags left alone`,
     );
+  const [queue, session] = [root._abQueue, root._session];
+  await queue.open();
+  if (!session.lasts) return;
+  const deleted = deletedPeople(root._serverBook()?.groups ?? []);
   for (const card of root.state.allContacts) {
-    if (withoutGroup(card.tags, key).length === card.tags.length) continue;
+    if (withoutGroup(card.tags, key).length === card.tags.length || deleted.has(card.remote_id ?? '')) continue;
+    if (queue.has(root._abRules.normalizeUri(card.uri))) continue; // the user may just have put them there
     const change = ({ tags }: Contact): Pick<Contact, 'tags'> => ({ tags: withoutGroup(tags, key) });
     await root.changeContact(card.id, change, 'addressbook-group-adopt');
     timestampedLog(

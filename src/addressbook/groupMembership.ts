@@ -20,7 +20,7 @@ import type { ServerGroup } from '../nuvrartc/types';
 import { createGroup } from './createGroup';
 import { workingGroups } from './groupHygiene';
 import { writeGroup } from './groupReplication';
-import { canBeTag, followsRemovals, groupTags, hasTagOf, isRoom, withoutGroup } from './groupTags';
+import { canBeTag, deletedPeople, followsRemovals, groupTags, hasTagOf, isRoom, withoutGroup } from './groupTags';
 import type { Pass } from './Pass';
 
 /** Contacts by group, as this phone has them. Only those that are on the server can be members there. */
@@ -43,7 +43,7 @@ export async function followDepartures(pass: Pass): Promise<void> {
   const seen = root._abSeen;
   await seen.open();
   const groups = workingGroups(pass);
-  const deleted = new Set(groups.find(isForeignGroup)?.contacts.map(({ id }) => id));
+  const deleted = deletedPeople(groups);
   const members = new Map(groups.map((group) => [groupKey(group), new Set(group.contacts.map(({ id }) => id))]));
   for (const card of pass.cards) {
     await pass.next();
@@ -61,7 +61,7 @@ export async function followDepartures(pass: Pass): Promise<void> {
 export async function localGroups(pass: Pass, groups: readonly ServerGroup[]): Promise<LocalGroups> {
   const members = new Map<string, Contact[]>();
   // Another device has just deleted them; they are followed at the end of the run.
-  const deleted = new Set(groups.find(isForeignGroup)?.contacts.map(({ id }) => id));
+  const deleted = deletedPeople(groups);
   for (const card of await pass.usableCards()) {
     await pass.next();
     const keys = new Set(groupTags(pass.rules, card).map((tag) => tagToGroupName(tag).toLowerCase()));
@@ -201,10 +201,12 @@ export async function stripDeletedGroups(
     );
   const isGone = (key: string): boolean =>
     key !== 'conference' && !AUTO_LOCAL_GROUPS.has(key) && !book.groups.some((group) => groupKey(group) === key);
+  const deleted = deletedPeople(book.groups);
   for (const key of localOnly.filter((one) => seen?.includes(one) && isGone(one))) {
     for (const card of pass.cards) {
       await pass.next('group strip aborted');
       if (withoutGroup(card.tags, key).length === card.tags.length || pass.isUnderway(card)) continue;
+      if (deleted.has(card.remote_id ?? '')) continue;
       timestampedLog(
         `[ab] [get] group "${capitalizeGroup(key)}" gone from server (deleted while offline) — removed tag from ${pass.rules.normalizeUri(card.uri)}`,
       );

@@ -3,6 +3,7 @@ import {
   AUTO_LOCAL_GROUPS,
   capitalizeGroup,
   groupKey,
+  isForeignGroup,
   isForeignTag,
   isPurgeTag,
   NON_GROUP_TAGS,
@@ -11,6 +12,11 @@ import {
   type UriRules,
 } from '../foundation/uriRules';
 import type { ServerGroup } from '../nuvrartc/types';
+
+/** A group as far as its members matter. */
+export type Membership = Pick<ServerGroup, 'id' | 'name' | 'attributes'> & {
+  readonly contacts: readonly { readonly id: string }[];
+};
 
 const plain = (tag: string): string => tag.trim().toLowerCase();
 
@@ -51,6 +57,10 @@ export const withoutGroup = (tags: readonly string[], key: string): string[] => 
   const isIn = belongsTo(key, tagForGroup({ name: capitalizeGroup(key) }));
   return tags.filter((tag) => !isIn(tag));
 };
+
+/** Server ids of those in the Deleted group. They keep their tags: whoever is restored returns to the groups. */
+export const deletedPeople = (groups: readonly Membership[]): Set<string> =>
+  new Set(groups.find(isForeignGroup)?.contacts.map(({ id }) => id));
 
 /** A comma separates tags: such a name would become two of them. */
 export const canBeTag = (group: ServerGroup): boolean => !tagForGroup(group).includes(',');

@@ -1,8 +1,7 @@
 import { operations } from '../core/operations';
 import type { Nuvra } from '../core/Nuvra';
 import { groupKey, isForeignGroup } from '../foundation/uriRules';
-import type { ServerGroup } from '../nuvrartc/types';
-import { followsRemovals, hasTagOf } from './groupTags';
+import { deletedPeople, followsRemovals, hasTagOf, type Membership } from './groupTags';
 import { SeenMembers } from './SeenMembers';
 
 export const memberNotes = operations({
@@ -15,18 +14,13 @@ export const memberNotes = operations({
   },
 });
 
-/** A group as far as these notes look at it. */
-export type Membership = Pick<ServerGroup, 'id' | 'name' | 'attributes'> & {
-  readonly contacts: readonly { readonly id: string }[];
-};
-
 /** Remembers who is in these groups on the server and has their tags here. */
 export async function noteMembers(root: Nuvra, groups: readonly Membership[], areAll = false): Promise<void> {
   if (!root.state.accountId) return;
   const seen = root._abSeen;
   await seen.open();
   const followed = groups.filter((group) => followsRemovals(groupKey(group)) && !isForeignGroup(group));
-  const deleted = new Set(groups.find(isForeignGroup)?.contacts.map(({ id }) => id));
+  const deleted = deletedPeople(groups);
   const cards = new Map(root.state.allContacts.map((contact) => [contact.remote_id, contact]));
   let isNews = areAll && seen.keepOnly(new Set(followed.map(groupKey)));
   for (const group of followed) {

@@ -4,12 +4,13 @@ import { isDeletedContact } from '../contacts/deletionMarks';
 import type { Nuvra } from '../core/Nuvra';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
-import { isForeignGroup, isIpDomain, isLanAddress, localContactUris } from '../foundation/uriRules';
+import { isIpDomain, isLanAddress, localContactUris } from '../foundation/uriRules';
 import type { ServerContact } from '../nuvrartc/types';
 import { cardFor, IMPORT_TIMESTAMP, latestMessageTimes } from './contactImport';
 import { withServerAttributes } from './contactPayload';
 import { attributeText, finalDisplayName } from './contactIdentity';
 import { foldDuplicates } from './duplicateFold';
+import { deletedPeople } from './groupTags';
 import { migrateGroups } from './migrateGroups';
 import { previewContactMigration, previewGroupMigration } from './migrationPreview';
 import { MIGRATION_VERSION } from './migrationVersion';
@@ -171,7 +172,7 @@ async function linkOrImport(pass: Pass): Promise<Set<string>> {
   const { account, book, index, root, rules } = pass;
   const linked = pass.cardsByServerId();
   const latest = await latestMessageTimes(root, account);
-  const deleted = new Set(book.groups.find(isForeignGroup)?.contacts.map(({ id }) => id));
+  const deleted = deletedPeople(book.groups);
   const matched = new Set<string>();
   const contacts = [...book.contacts];
   const reconcile = async ([place, contact]: [number, ServerContact]): Promise<void> => {
