@@ -46,3 +46,21 @@ test('a recording lies in the chat with whom it was made, on all own devices and
   const left = await bob.platform.files.list(bob.platform.files.documents);
   expect(left.filter(({ name }) => name.includes('recording'))).toEqual([]);
 });
+
+test('a recording for which the disk has no room elsewhere is kept where it is', async () => {
+  const town = await openTown();
+  const bob = await town.signIn('bob');
+  await befriend(bob, 'alice');
+  const { files } = bob.platform;
+  const filePath = `${files.documents}/nuvra-call-recording-1.ogg`;
+  await files.writeText(filePath, 'OggS');
+  const isFull = async (): Promise<void> => {
+    throw new Error('No space left');
+  };
+  Object.assign(files, { move: isFull, copy: isFull });
+  const about = { remoteUri: 'alice@alpha.test', remoteDisplayName: null, durationSec: 1, peaks: null };
+  await bob.nuvra.saveCallRecording({ ...about, filePath });
+  await isAtRest(bob);
+  expect(await recordingsOf(bob)).toEqual([['alice@alpha.test', 'incoming', 1, null]]);
+  expect(await files.exists(filePath)).toBe(true);
+});

@@ -73,6 +73,8 @@ export const savingRecordings = operations({
     });
     if (outcome !== 'stored' || !this._isSignedIn(account)) return;
     this._appendContactMessage(party, shown);
+    // Without room for it here, there is none for the copy that is sent either.
+    if (path === source) return timestampedLog('[call] recording', id, 'stays on this phone');
     void this.sendCallRecordingNote(account, id, party, displayName, durationSec);
     void this._copyToOwnDevices(file, createdAt);
     if (peaks) void this.sendPeaksMessage(account, id, peaks);
