@@ -22,11 +22,13 @@ test('messages are dropped, repeated and delayed on their way', async () => {
   const [alice, bob] = [await place.signIn('alice'), await place.signIn('bob')];
   await controls().disturbMessages({ what: 'drop', sender: ALICE, times: 1 });
   await controls().disturbMessages({ what: 'repeat', contentType: 'text/html', times: 1 });
-  await controls().disturbMessages({ what: { delayMs: 50 }, times: 1 });
+  await controls().disturbMessages({ what: { delayMs: 60_000 }, times: 1 });
   await alice.say(BOB, 'dropped');
   await alice.say(BOB, 'twice', { content_type: 'text/html' });
   await alice.say(BOB, 'late');
   await alice.say(BOB, 'at once');
+  await bob.hears('incoming-message', 3);
+  await controls().calmDown();
   const heard = (await bob.hears('incoming-message', 4)).map(({ message }) => message.content);
   expect(heard).toEqual(['twice', 'twice', 'at once', 'late']);
 });
@@ -51,12 +53,12 @@ test('an injected message comes from whom the test says, live and in the journal
 });
 
 test('endpoints answer a status, late or never', async () => {
-  const ask = (): Promise<Response> =>
-    fetch(`${place.server.url}/nuvra-config.json`, { signal: AbortSignal.timeout(300) });
+  const ask = (signal: AbortSignal | null = null): Promise<Response> =>
+    fetch(`${place.server.url}/nuvra-config.json`, { signal });
   await controls().disturbHttp({ path: '/nuvra-config', what: { status: 502 }, times: 1 });
   await controls().disturbHttp({ path: '/nuvra-config', what: 'no answer', times: 1 });
   expect((await ask()).status).toBe(502);
-  await expect(ask()).rejects.toThrow();
+  await expect(ask(AbortSignal.timeout(300))).rejects.toThrow();
   expect((await ask()).status).toBe(200);
 });
 
