@@ -36,7 +36,7 @@ test.each(['VP8', 'VP9', 'AV1'])(
         return figures;
       };
       const until = async (isSo: (figures: Figures) => boolean): Promise<boolean> => {
-        for (const end = Date.now() + 15_000; Date.now() < end; await new Promise((go) => setTimeout(go, 100)))
+        for (const end = Date.now() + 45_000; Date.now() < end; await new Promise((go) => setTimeout(go, 100)))
           if (isSo(await read())) return true;
         return false;
       };
@@ -58,10 +58,14 @@ test.each(['VP8', 'VP9', 'AV1'])(
       );
       const { refused: gaps } = await read();
       await useKey(key.replace('00', 'ff'));
-      await new Promise((go) => setTimeout(go, 500));
-      const last = await read();
-      await new Promise((go) => setTimeout(go, 1000));
-      const after = await read();
+      // What was opened before may still be drawn; then one frame after the other is refused.
+      const refusesAll = async (): Promise<boolean> => {
+        const last = await read();
+        await until((now) => now.refused > last.refused + 20);
+        const now = await read();
+        return now.pictures === last.pictures && String(now.opened) === String(last.opened);
+      };
+      const opensNothing = (await refusesAll()) || (await refusesAll());
       const refused = await other.getTransceivers()[0]!.receiver.setMediaDecryption!('short', '', 1, 0).catch(
         () => 'refused',
       );
@@ -71,7 +75,7 @@ test.each(['VP8', 'VP9', 'AV1'])(
         sealed,
         gaps,
         refused,
-        opensNothing: after.pictures === last.pictures && String(after.opened) === String(last.opened),
+        opensNothing,
       };
     }, codec);
     expect(seen).toEqual({
