@@ -8,9 +8,6 @@ import { keysOf } from './kit/people';
 
 const ALICE = addressOf('alice');
 
-/** What a password closes takes time to open, on purpose. */
-vi.setConfig({ testTimeout: 60_000 });
-
 type Expected = { [Field in keyof AppState]?: unknown };
 const becomes = (phone: Handset, state: Expected): Promise<void> =>
   expect.poll(() => phone.nuvra.state).toMatchObject(state);

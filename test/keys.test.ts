@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { pgpEngine } from '../phone/run/pgpEngine';
 import type { AppState } from '../src/core/state';
 import { rowsOf } from '../src/foundation/database';
@@ -9,9 +9,6 @@ import { keysOf } from './kit/people';
 const ALICE = addressOf('alice');
 const BOB = addressOf('bob');
 const CODE = '048216';
-
-/** What a password closes takes time to open, on purpose. */
-vi.setConfig({ testTimeout: 60_000 });
 
 const values = async ({ nuvra }: Handset, query: string): Promise<Value[]> =>
   rowsOf(await nuvra.ExecuteQuery(query)).map((row) => Object.values(row)[0]!);

@@ -21,7 +21,7 @@ import { fromUtf8, toUtf8 } from '../storage/encoding';
 
 const config = { preferredHashAlgorithm: enums.hash.sha512, preferredSymmetricAlgorithm: enums.symmetric.aes256 };
 /** The highest count that the format can express, about 65 million bytes hashed: passwords are guessable. */
-const passwordConfig = { ...config, s2kIterationCountByte: 255 };
+export const passwordConfig = { ...config, s2kIterationCountByte: 255 };
 
 /** As much as one frame from the server holds: a text that unpacks to more was made to fill the memory. */
 const MOST_TEXT_BYTES = 8 * 1024 * 1024;

@@ -1,6 +1,7 @@
 import { expect, onTestFinished } from 'vitest';
 import type { PhoneBody } from '../../phone/PhoneBody';
 import type { PhoneOptions } from '../../phone/PhoneOptions';
+import { passwordConfig } from '../../phone/run/pgpEngine';
 import { deploymentFor } from '../../scripts/deployment';
 import type { LocalServer } from '../../server';
 import { memoryPhone } from '../memoryPhone';
@@ -8,6 +9,9 @@ import { Handset } from './Handset';
 import { leaveSignedIn } from './leaveSignedIn';
 import { addressOf, type Name, PASSWORD } from './people';
 import { serverWithPeople } from './serverWithPeople';
+
+/** Each key that a password closes would stop all phones of a test for half a second, and for long on a busy computer. */
+passwordConfig.s2kIterationCountByte = 0;
 
 export interface TownOptions {
   /** Who has never had a key pair: their first phone makes one, which takes seconds. */
