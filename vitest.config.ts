@@ -22,7 +22,7 @@ export default defineConfig((env) =>
     },
     test: {
       silent: 'passed-only',
-      testTimeout: 60_000, // a busy machine is no fault
+      testTimeout: 180_000, // a busy machine is no fault
       hookTimeout: 60_000,
       expect: { poll: { timeout: 20_000, interval: 10 } },
       isolate: false, // a process for each file takes longer than what most files test

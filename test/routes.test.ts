@@ -109,6 +109,7 @@ test('a call that moves into a conference takes its people along', async () => {
   expect(meet).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^\d{6}@conference\.alpha\.test$/), {
     audio: true,
     video: true,
+    muted: false,
     participants: ['carol@alpha.test'],
     skipHistory: true,
   });
