@@ -136,6 +136,5 @@ test('two who enable their cameras in the same second see each other', async () 
   for (const phone of [alice, bob]) await press(phone, 'Add video');
   for (const phone of [alice, bob]) await button(phone, 'Enable camera').waitFor();
   await Promise.all([alice, bob].map((phone) => press(phone, 'Enable camera')));
-  // They may stop again after a second: sometimes both offers leave a sender of their own, and only one is seen.
-  for (const phone of [alice, bob]) await expect.poll(async () => (await received(phone)).pictures).toBeGreaterThan(0);
+  await gets('pictures', alice, bob);
 });

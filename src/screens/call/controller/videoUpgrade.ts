@@ -1,3 +1,4 @@
+import { sendsVideo } from '../../../calls/callKinds';
 import { timestampedLog } from '../../../foundation/log';
 import type { Call as RtcCall, MediaDirections } from '../../../nuvrartc/types';
 import { phone } from '../../../platform/phone';
@@ -97,8 +98,9 @@ export const videoUpgrade = controllerOperations({
     const { call } = this;
     const { upgrade } = this.state;
     if (!call) return;
-    // The user is about to add a picture already, and decides about that one.
-    const stream = offersVideo(request) && !upgrade ? await this._openCamera() : null;
+    // The user has added a picture already, or is about to: another camera would take its place.
+    const needsCamera = offersVideo(request) && !upgrade && !sendsVideo(call);
+    const stream = needsCamera ? await this._openCamera() : null;
     if (!stream) {
       answerUpdate(call, {});
       return;
