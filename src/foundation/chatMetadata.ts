@@ -19,6 +19,9 @@ const drawnFields = {
   consumed: 'number',
 } as const;
 
+/** Seconds. Of a sound that claims to last longer, the phone itself finds out how long it is. */
+const LONGEST_SOUND = 24 * 3600;
+
 /** Null for what is no JSON record. Fields of a wrong type are left out. */
 export function parseChatMetadata(json: string | null | undefined): ChatMetadata | null {
   const record = parseOutsideJson(json || '');
@@ -28,6 +31,7 @@ export function parseChatMetadata(json: string | null | undefined): ChatMetadata
     if (typeof metadata[field] !== type) delete metadata[field];
   }
   if (!(Number(metadata.filesize) >= 0 && Number.isFinite(metadata.filesize))) delete metadata.filesize;
+  if (!(Number(metadata.duration ?? 0) <= LONGEST_SOUND)) delete metadata.duration;
   return metadata;
 }
 

@@ -94,6 +94,15 @@ test('a message without a time is from now', () => {
   expect(Math.abs(createdAt.getTime() - Date.now())).toBeLessThan(5000);
 });
 
+test.each([
+  [3000, 3000],
+  [1e12, undefined],
+  ['soon', undefined],
+])('of a sound that is said to last %s seconds, %s are believed', async (claimed, believed) => {
+  const message = await sql2ChatMessage(fileRow({ filename: 'song.ogg', local_url: `${FOLDER}/song.ogg`, duration: claimed }));
+  expect(message!.metadata.duration).toBe(believed);
+});
+
 test('a peer cannot make the app show a file outside the documents folder', async () => {
   for (const local_url of [
     '/etc/photo.jpg',

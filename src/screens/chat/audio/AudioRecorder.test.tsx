@@ -143,3 +143,16 @@ test('a voice message plays from where it was left, tells each quarter, and clos
   await screen.settle(() => recorder.stopMessageAudio());
   expect(screen.text()).not.toContain('Voice message');
 });
+
+test('a memo plays from where its knob was put before', async () => {
+  const { recorder, start } = await atHome();
+  await start();
+  await screen.settle(() => recorder.recordAudio());
+  await screen.waitFor('Audio recording ready');
+  const seek = vi.spyOn(phone.recorder, 'seek');
+  await screen.settle(() => recorder.controls.onSeek(50));
+  expect(seek).not.toHaveBeenCalled();
+  await screen.press('Play');
+  await expect.poll(() => seek.mock.calls.length).toBe(1);
+  expect(seek.mock.calls[0]![0]).toBeGreaterThan(0);
+});

@@ -365,16 +365,26 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
   };
 
   private readonly toggle = (): void => {
-    const { message, phase, sound } = this.state;
+    const { sound } = this.state;
     const now = Date.now();
     if (now - this.toggledAt < DOUBLE_TAP_MS) return;
     this.toggledAt = now;
     this.cancelClosing();
     if (sound.isPlaying) return this.player.pause();
     if (this.player.resume()) return;
-    if (message) void this.player.play(message.path, 0, 1000 * message.durationSec);
-    else if (phase.name === 'waiting') void this.player.play(phase.memo.path, 0, 1000 * phase.memo.duration);
+    const { path, seconds } = this.onScreen();
+    const { duration, progress } = this.playing(seconds);
+    if (path) void this.player.play(path, progress < 100 ? progress : 0, 1000 * duration);
   };
+
+  /** What the controls in sight play. */
+  private onScreen(): { path: string | null; seconds: number } {
+    const { message, phase } = this.state;
+    if (message) return { path: message.path, seconds: message.durationSec };
+    return phase.name === 'waiting'
+      ? { path: phase.memo.path, seconds: phase.memo.duration }
+      : { path: null, seconds: 0 };
+  }
 
   private soundChanged(sound: SoundState): void {
     if (!this.owned.lasts) return;
@@ -392,10 +402,13 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
   }
 
   readonly controls = {
-    onHold: (): void => this.player.hold(),
+    onHold: (): void => {
+      this.cancelClosing();
+      this.player.hold();
+    },
     onDrag: (dragged: number): void => this.setState({ dragged }),
     onSeek: (percent: number): void => {
-      this.player.seek(percent);
+      this.player.seek(percent, 1000 * this.playing(this.onScreen().seconds).duration);
       this.setState({ dragged: null });
     },
     onToggle: this.toggle,

@@ -58,13 +58,14 @@ export class SoundPlayer {
     if (this.state.isPlaying) phone.recorder.pause();
   }
 
-  seek(percent: number): void {
-    const { duration, isPlaying } = this.state;
+  /** Also before it plays: then it begins there. */
+  seek(percent: number, duration: number): void {
     if (duration <= 0) return;
     const position = (percent / 100) * duration;
+    this.change({ position, duration });
+    if (!this.listening) return;
     phone.recorder.seek(position);
-    this.change({ position });
-    if (isPlaying) phone.recorder.resume();
+    if (this.state.isPlaying) phone.recorder.resume();
   }
 
   stop(): void {
