@@ -99,7 +99,9 @@ test.each([
   [1e12, undefined],
   ['soon', undefined],
 ])('of a sound that is said to last %s seconds, %s are believed', async (claimed, believed) => {
-  const message = await sql2ChatMessage(fileRow({ filename: 'song.ogg', local_url: `${FOLDER}/song.ogg`, duration: claimed }));
+  const message = await sql2ChatMessage(
+    fileRow({ filename: 'song.ogg', local_url: `${FOLDER}/song.ogg`, duration: claimed }),
+  );
   expect(message!.metadata.duration).toBe(believed);
 });
 

@@ -10,6 +10,7 @@ import { formatQosReportHtml, pageOf } from './qosReportHtml';
 import { reconcileQos } from './reconcileQos';
 import { type QosReport, qosSummaryLine } from './reportContents';
 import { readServerSummary } from './serverSummary';
+import { readStoredReport } from './storedReport';
 
 const PATIENCE_MS = 5000;
 const NOTHING = [
@@ -61,8 +62,7 @@ export const openingReports = operations({
       const files = await phone.files.list(`${phone.files.documents}/${accountId}/${peer}/calls`);
       const file = files.find(({ name }) => name.endsWith(`-${safeCallId(callId)}.qos.json`));
       if (!file) return null;
-      const { server, ...report } = JSON.parse(await phone.files.readText(file.path)) as QosReport;
-      return { ...report, server: server ? readServerSummary(server) : null };
+      return readStoredReport(JSON.parse(await phone.files.readText(file.path)));
     } catch {
       return null;
     }

@@ -7,6 +7,7 @@ import { formatQosReportHtml } from './qosReportHtml';
 import { reconcileQos } from './reconcileQos';
 import type { QosReport } from './reportContents';
 import { readServerSummary } from './serverSummary';
+import { readStoredReport } from './storedReport';
 
 const good: MediaState = {
   iceState: 'connected',
@@ -132,4 +133,13 @@ test('columns are as wide as their longest cell', () => {
       ['bcd', 2],
     ]),
   ).toEqual(['┌─────┬────┐', '│ a   │ 10 │', '│ bcd │ 2  │', '└─────┴────┘']);
+});
+
+test('a report that another program has left badly written is shown as far as it can be read', () => {
+  const reconciliation = { uplink: null, downlink: { server_sent: 'many', client_received: 7 }, server_verdict: 5 };
+  const stored = { call_id: 'one', sip_trace_url: 3, server: summary(9, 9), client: { domain: 1 }, reconciliation };
+  const text = formatQosReport(readStoredReport(stored)!, 'here');
+  expect(text).toContain('Call-ID   one');
+  expect(text).toMatch(/in +│ 7 +│ \? +│ \? /);
+  expect([null, 7, [], 'report'].map(readStoredReport)).toEqual([null, null, null, null]);
 });

@@ -34,19 +34,19 @@ export interface LossAnalysis {
   confidence: string;
 }
 
-const isRecord = (value: unknown): value is Fields =>
+export const isRecord = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 const isPlain = (value: unknown): value is Plain =>
   typeof value === 'string' || (typeof value === 'number' && Number.isFinite(value));
-const plainOf = (value: unknown): Record<string, Plain> =>
+export const plainOf = (value: unknown): Record<string, Plain> =>
   Object.fromEntries(
     Object.entries(isRecord(value) ? value : {}).filter((entry): entry is [string, Plain] => isPlain(entry[1])),
   );
 const textsOf = (value: unknown): string[] => listOf(value).filter((one): one is string => typeof one === 'string');
 
 /** Numbers as well: all of it is only shown. */
-const textsIn = (fields: Fields, ...names: string[]): Record<string, string> =>
+export const textsIn = (fields: Fields, ...names: string[]): Record<string, string> =>
   Object.fromEntries(names.filter((name) => isPlain(fields[name])).map((name) => [name, String(fields[name])]));
 
 export function readServerSummary(given: unknown): QosServerSummary {
