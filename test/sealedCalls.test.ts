@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import type { ZrtpSession } from '../src/media_security/ZrtpSession';
 import type { Call } from '../src/nuvrartc/types';
@@ -71,6 +71,15 @@ test('two phones agree on keys by themselves, and know each other once both peop
   expect(sessionOf(alice).sas).toEqual(sessionOf(bob).sas);
   expect(sessionOf(alice).sas).not.toEqual(first);
   for (const each of [alice, bob]) expect(sessionOf(each).continuityState).toBe('verified');
+});
+
+test('nothing looks after the keys of a call any more whose user has signed out', async () => {
+  const { alice, bob } = await aliceAndBob();
+  await call(alice, bob);
+  await isSealed(alice, bob);
+  const end = vi.spyOn(sessionOf(alice), 'destroy');
+  alice.nuvra.logout();
+  await expect.poll(() => end.mock.calls.length, WAIT).toBeGreaterThan(0);
 });
 
 test('each call keeps the way in which its two people want it sealed, whatever they look at meanwhile', async () => {

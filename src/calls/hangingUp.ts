@@ -2,7 +2,6 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import { callEndReasons } from '../platform/callScreen';
-import { isTwoPersonCall } from './callKinds';
 
 const GO_HOME_AFTER_MS = 6000;
 /** A room that was left by mistake can be entered again from its own screen. */
@@ -60,6 +59,7 @@ export const hangingUp = operations({
     this._closePushAcceptGate('signed out');
     this._pendingSwapAccept = null;
     for (const call of this.callKeeper?._calls.values() ?? []) {
+      this.stopZrtpForCall(call); // by its end, the account's calls are forgotten
       call.terminate();
       this.callKeeper?.endCall(call.id, callEndReasons.remoteEnded);
       // The next account must not find it in its chats.
@@ -75,7 +75,7 @@ export const hangingUp = operations({
   _terminate(callUUID: string | null): void {
     const call = this.callKeeper?._calls.get(callUUID ?? '');
     if (call) {
-      if (isTwoPersonCall(call)) this.stopZrtpForCall(call);
+      this.stopZrtpForCall(call);
       call.terminate();
       this.vibrate();
     } else if (callUUID) this.callKeeper?.endCall(callUUID, callEndReasons.failed);

@@ -107,9 +107,9 @@ export const callEncryption = operations({
     void session.handleIncoming(body);
   },
 
-  stopZrtpForCall(call: Call): void {
-    this._zrtpSessions.get(call.id)?.destroy();
-    this._zrtpSessions.delete(call.id);
+  stopZrtpForCall({ id }: Pick<Call, 'id'>): void {
+    this._zrtpSessions.get(id)?.destroy();
+    this._zrtpSessions.delete(id);
   },
 
   /** Phones that seal in different ways hear nothing of each other. */
