@@ -1,7 +1,7 @@
 import { phone } from '../platform/phone';
 import { readAccountInfo } from './accountInfo';
 import { digestRequest, type ServerLogin } from './digestRequest';
-import type { Given } from './outsideInput';
+import type { Given } from '../foundation/outsideInput';
 import type { ServerAccountInfo } from './serverConfiguration';
 
 export const getAccountInfo = async (login: ServerLogin): Promise<ServerAccountInfo> =>

@@ -5,7 +5,7 @@ import { USER_AGENT } from '../foundation/deviceTexts';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import { cancelDeleteAccount, requestDeleteAccount } from './accountApi';
-import { type Given, recordOf, textOf } from './outsideInput';
+import { type Given, recordOf, textOf } from '../foundation/outsideInput';
 import { withSetting } from './settingRules';
 
 const OPEN_FOR_MS = 48 * 60 * 60 * 1000;

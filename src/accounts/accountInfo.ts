@@ -1,4 +1,4 @@
-import { type Given, isRecord, listOf, recordOf, textOf, type Unread } from './outsideInput';
+import { type Given, isRecord, listOf, recordOf, textOf, type Unread } from '../foundation/outsideInput';
 import type { DeleteRequest, PstnAccount, ServerAccountInfo, ServerCall } from './serverConfiguration';
 
 const text = (value: unknown): string | undefined => textOf(value) ?? undefined;

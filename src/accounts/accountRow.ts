@@ -2,6 +2,7 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
+import { textOrEmpty } from '../foundation/outsideInput';
 import { withNews } from '../keys/state';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
@@ -38,11 +39,11 @@ export const accountRow = operations({
 
   async _takeAccountRow(account: string, row: Row): Promise<void> {
     const keys = {
-      public: storedText(row['public_key']),
+      public: textOrEmpty(row['public_key']),
       // A key that is there but can't be read must not count as none: another one would take its place.
-      private: await phone.secrets.reveal(storedText(row['private_key'])),
+      private: await phone.secrets.reveal(textOrEmpty(row['private_key'])),
     };
-    const lastSyncId = storedText(row['last_sync_id']) || null;
+    const lastSyncId = textOrEmpty(row['last_sync_id']) || null;
     const lastSyncTimestamp =
       dateIn(row['last_sync_timestamp']) ?? (lastSyncId ? await recoverSyncDate(this, account, lastSyncId) : null);
     if (!this._isSignedIn(account)) return;
@@ -53,7 +54,7 @@ export const accountRow = operations({
       timestampedLog('[account] [pgp] private keys loaded');
     }
     this._keysLoadedForAccount = account;
-    const calls = storedText(row['server_call_history']);
+    const calls = textOrEmpty(row['server_call_history']);
     if (calls) timestampedLog('[history] hydrated server_call_history cache from SQL,', calls.length, 'bytes');
     this._serverCallHistoryCache = calls || null;
     const keyStatus = withNews(this.state.keyStatus, { existsLocal });
@@ -109,10 +110,8 @@ async function recoverSyncDate(root: Nuvra, account: string, id: string): Promis
   return date;
 }
 
-const storedText = (value: unknown): string => (typeof value === 'string' ? value : '');
-
 /** Dates are stored as JSON, by some earlier versions as plain text. */
 function dateIn(value: unknown): Date | null {
-  const date = new Date(storedText(value).replace(/^"|"$/g, ''));
+  const date = new Date(textOrEmpty(value).replace(/^"|"$/g, ''));
   return Number.isNaN(date.getTime()) ? null : date;
 }

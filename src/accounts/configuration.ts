@@ -2,7 +2,7 @@ import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { ConfigurationFile } from './configurationFile';
 import { configuredState, findMissingField } from './configurationRules';
-import { recordOf, textOf } from './outsideInput';
+import { recordOf, textOf } from '../foundation/outsideInput';
 import type { AccountsState } from './state';
 
 export const configuration = operations({

@@ -1,7 +1,7 @@
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import { fetchWithTimeout } from './fetchWithTimeout';
-import { listOf, recordOf, textOf, type Unread } from './outsideInput';
+import { listOf, recordOf, textOf, type Unread } from '../foundation/outsideInput';
 import type { ServerConfiguration } from './serverConfiguration';
 import type { ServerDiscoveryResult } from './state';
 

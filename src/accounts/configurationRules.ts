@@ -1,4 +1,4 @@
-import { type Given, isRecord, listOf, recordOf, textOf, type Unread } from './outsideInput';
+import { type Given, isRecord, listOf, recordOf, textOf, type Unread } from '../foundation/outsideInput';
 import type { ConferenceSettings, PstnRules, ServerConfiguration, TestNumber } from './serverConfiguration';
 import type { AccountsState } from './state';
 

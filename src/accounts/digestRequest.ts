@@ -2,7 +2,7 @@ import type { HttpResponse } from '../platform/http';
 import { phone } from '../platform/phone';
 import { buildDigestAuthHeader, parseDigestChallenge } from './digest';
 import { withinTime } from './fetchWithTimeout';
-import { type Given, isRecord } from './outsideInput';
+import { type Given, isRecord } from '../foundation/outsideInput';
 
 /** Who asks, and the address of the account settings on the server. */
 export interface ServerLogin {

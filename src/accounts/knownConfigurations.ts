@@ -3,7 +3,7 @@ import { jsonStore } from '../foundation/jsonStore';
 import { timestampedLog } from '../foundation/log';
 import type { ConfigurationFile } from './configurationFile';
 import { configurationChanges } from './configurationRules';
-import { recordOf } from './outsideInput';
+import { recordOf } from '../foundation/outsideInput';
 
 const TEST_CONTACTS_AFTER_MS = 100;
 

@@ -1,5 +1,5 @@
 import type { AccountSettings } from '../foundation/accountSettings';
-import { recordOf } from './outsideInput';
+import { recordOf } from '../foundation/outsideInput';
 import type { PstnRules, ServerAccountInfo } from './serverConfiguration';
 import { withSetting } from './settingRules';
 

@@ -3,7 +3,7 @@ import { isEmailAddress } from '../foundation/addresses';
 import { setCallerId, setServerEmail } from './accountApi';
 import { validateCallerId } from './callerIds';
 import { AccountApiError, type ServerLogin } from './digestRequest';
-import { type Given, textOf } from './outsideInput';
+import { type Given, textOf } from '../foundation/outsideInput';
 import { type ServerSetting, wireCallerId } from './pendingSettings';
 
 const refusals: Record<ServerSetting, string> = {

@@ -4,7 +4,7 @@ import type { AccountSettings } from '../foundation/accountSettings';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import { applyAccountSettingDefaults } from '../foundation/settingsDefaults';
-import { textOf } from './outsideInput';
+import { textOf } from '../foundation/outsideInput';
 import type { PstnRules } from './serverConfiguration';
 import {
   effectivePstnRules,

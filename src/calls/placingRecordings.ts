@@ -7,6 +7,7 @@ import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
+import { isRecord, textOrEmpty } from '../foundation/outsideInput';
 import { parseOutsideJson } from '../foundation/outsideJson';
 import { canonicalPeerUri } from '../messaging/peerAddresses';
 import type { MetadataRecord } from '../messaging/metadataRecords';
@@ -21,14 +22,11 @@ interface Party {
 }
 
 const recordingNames = ['audio-recording-', 'nuvra-call-recording-', 'nuvra-conf-recording-'];
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 /** Recordings from the user's other devices find their chat: note, file and waveform come in any order. */
 export const placingRecordings = operations({
   async placeCallRecording(note: MetadataRecord): Promise<void> {
-    const id = textOf(note['fileTransferId']);
+    const id = textOrEmpty(note['fileTransferId']);
     if (!id || !isPgpEncryptedBody(note.value)) return timestampedLog('[call] call_recording note is not usable');
     const session = this._session;
     const { accountId: account } = this.state;
@@ -47,7 +45,7 @@ export const placingRecordings = operations({
         [account, id],
       );
       const [row] = rowsOf(found);
-      if (row && !isSameAddress(textOf(row['from_uri']), party.uri)) await this._moveRecording(id, row, party);
+      if (row && !isSameAddress(textOrEmpty(row['from_uri']), party.uri)) await this._moveRecording(id, row, party);
     } catch (error) {
       timestampedLog('placeCallRecording error:', error);
     }
@@ -57,8 +55,8 @@ export const placingRecordings = operations({
     try {
       const opened = parseOutsideJson(await phone.pgp.decrypt(sealed, this.state.keys?.private ?? ''));
       if (!isRecord(opened)) return null;
-      const uri = canonicalPeerUri(textOf(opened['uri']));
-      return uri ? { uri, displayName: textOf(opened['display_name']) || uri } : null;
+      const uri = canonicalPeerUri(textOrEmpty(opened['uri']));
+      return uri ? { uri, displayName: textOrEmpty(opened['display_name']) || uri } : null;
     } catch {
       timestampedLog('[call] call_recording note cannot be opened — ignoring');
       return null;
@@ -67,8 +65,8 @@ export const placingRecordings = operations({
 
   async _moveRecording(id: string, row: Row, party: Party): Promise<void> {
     const { accountId: account, selectedContact } = this.state;
-    const former = textOf(row['from_uri']);
-    const file = parseChatMetadata(textOf(row['content']) || textOf(row['metadata']));
+    const former = textOrEmpty(row['from_uri']);
+    const file = parseChatMetadata(textOrEmpty(row['content']) || textOrEmpty(row['metadata']));
     const text = JSON.stringify({ ...file, sender: party, direction: 'incoming', call_recording: true });
     await this.ExecuteQuery(
       `update messages set from_uri = ?, to_uri = ?, direction = 'incoming', content = ?,
@@ -117,10 +115,12 @@ export const placingRecordings = operations({
     let party: string | null;
     let displayName = '';
     if (contentType === FILE) {
-      party = this._callRecordingPartyFor(textOf(about['transfer_id']) || id, about);
-      displayName = isRecord(about['call_recording_party']) ? textOf(about['call_recording_party']['displayName']) : '';
+      party = this._callRecordingPartyFor(textOrEmpty(about['transfer_id']) || id, about);
+      displayName = isRecord(about['call_recording_party'])
+        ? textOrEmpty(about['call_recording_party']['displayName'])
+        : '';
     } else {
-      const key = textOf(about['fileTransferId']) || textOf(about['messageId']);
+      const key = textOrEmpty(about['fileTransferId']) || textOrEmpty(about['messageId']);
       party = this._callRecordingParties.get(key) ?? null;
     }
     if (!party || isSameAddress(party, account)) return null;
@@ -132,15 +132,16 @@ export const placingRecordings = operations({
 
   _callRecordingPartyFor(id: string, file: Fields): string | null {
     const named = file['call_recording'] === true && isRecord(file['call_recording_party']);
-    const told = named ? textOf((file['call_recording_party'] as Fields)['uri']) : '';
+    const told = named ? textOrEmpty((file['call_recording_party'] as Fields)['uri']) : '';
     const party = this._callRecordingParties.get(id) || canonicalPeerUri(told);
     return party && !isSameAddress(party, this.state.accountId) ? party : null;
   },
 
   _looksLikeCallRecording(file: unknown): boolean {
     if (!isRecord(file)) return false;
-    if (file['call_recording'] === true || this._callRecordingParties.has(textOf(file['transfer_id']))) return true;
-    const name = textOf(file['filename']).toLowerCase();
+    if (file['call_recording'] === true || this._callRecordingParties.has(textOrEmpty(file['transfer_id'])))
+      return true;
+    const name = textOrEmpty(file['filename']).toLowerCase();
     return recordingNames.some((start) => name.startsWith(start));
   },
 });

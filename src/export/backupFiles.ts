@@ -1,3 +1,4 @@
+import { textOrEmpty } from '../foundation/outsideInput';
 import type { Row, Value } from '../platform/database';
 
 export const CONTACTS_PREFIX = 'contacts-local-';
@@ -39,9 +40,8 @@ export function timeInName(name: string): string {
   return Number.isNaN(date.getTime()) ? '' : date.toISOString();
 }
 
-const textOf = (value: Value | undefined): string => (typeof value === 'string' ? value : '');
 const listOf = (value: Value | undefined): string[] =>
-  textOf(value)
+  textOrEmpty(value)
     .split(',')
     .map((piece) => piece.trim())
     .filter(Boolean);
@@ -58,17 +58,17 @@ function withoutCallSecrets(localProperties: string): string {
 
 export const backedUpContact = (row: Row): Record<string, unknown> => ({
   contact_id: row['contact_id'],
-  remote_id: textOf(row['remote_id']),
+  remote_id: textOrEmpty(row['remote_id']),
   uri: row['uri'],
   uris: listOf(row['uris']),
-  name: textOf(row['name']),
-  organization: textOf(row['organization']),
-  email: textOf(row['email']),
+  name: textOrEmpty(row['name']),
+  organization: textOrEmpty(row['organization']),
+  email: textOrEmpty(row['email']),
   tags: listOf(row['tags']),
-  public_key: textOf(row['public_key']),
+  public_key: textOrEmpty(row['public_key']),
   timestamp: row['timestamp'],
-  properties: textOf(row['properties']),
-  local_properties: row['local_properties'] ? withoutCallSecrets(textOf(row['local_properties'])) : '',
+  properties: textOrEmpty(row['properties']),
+  local_properties: row['local_properties'] ? withoutCallSecrets(textOrEmpty(row['local_properties'])) : '',
 });
 
 export interface Conversation {
@@ -79,9 +79,9 @@ export interface Conversation {
 
 /** With whom each message was exchanged, from the account that the backup was made of. */
 export function peerOf({ from_uri, to_uri, direction }: Row, account: string): string {
-  if (from_uri === account) return textOf(to_uri) || '(unknown)';
-  if (to_uri === account) return textOf(from_uri) || '(unknown)';
-  return textOf(direction === 'incoming' ? from_uri : to_uri) || '(unknown)';
+  if (from_uri === account) return textOrEmpty(to_uri) || '(unknown)';
+  if (to_uri === account) return textOrEmpty(from_uri) || '(unknown)';
+  return textOrEmpty(direction === 'incoming' ? from_uri : to_uri) || '(unknown)';
 }
 
 export function conversationsOf(rows: readonly Row[], account: string, isNew: (row: Row) => boolean): Conversation[] {

@@ -5,6 +5,7 @@ import { chunkArray } from '../foundation/chunkArray';
 import { rowsOf } from '../foundation/database';
 import type { MessageRow } from '../foundation/messageConverters';
 import { timestampedLog } from '../foundation/log';
+import { textOrEmpty } from '../foundation/outsideInput';
 import { pathSegment } from '../foundation/pathSegment';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
@@ -211,7 +212,7 @@ export const backups = operations({
     try {
       const file = parseBackup(await phone.files.readText(path));
       if (!file) return { ok: false, error: 'Backup is not valid JSON.' };
-      const account = textOf(file['account']) || this.state.accountId;
+      const account = textOrEmpty(file['account']) || this.state.accountId;
       const messages = (Array.isArray(file['messages']) ? file['messages'] : []) as Row[];
       const local = await this._localMessageIds();
       const known = messages.filter(({ msg_id }) => msg_id);
@@ -222,7 +223,7 @@ export const backups = operations({
         ok: true,
         total: messages.length,
         newCount: missing.length,
-        timestamp: textOf(file['timestamp']) || timeInName(path.split('/').at(-1)!),
+        timestamp: textOrEmpty(file['timestamp']) || timeInName(path.split('/').at(-1)!),
         account,
         contacts: conversationsOf(known, account, isNew),
       };
@@ -287,8 +288,6 @@ async function backUp(
     return { ok: false, count: 0 };
   }
 }
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 function parseBackup(text: string): Record<string, unknown> | null {
   try {

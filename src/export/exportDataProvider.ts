@@ -3,6 +3,7 @@ import { FILE } from '../foundation/contentTypes';
 import { parseChatMetadata } from '../foundation/chatMetadata';
 import { APP_VERSION, DEVICE_NAME } from '../foundation/deviceTexts';
 import { timestampedLog } from '../foundation/log';
+import { textOrEmpty } from '../foundation/outsideInput';
 import { ownFile } from '../foundation/ownFiles';
 import { canonicalPeerUri } from '../messaging/peerAddresses';
 import type { Row, Value } from '../platform/database';
@@ -98,7 +99,6 @@ const contactColumns = `account, contact_id, uri, uris, name, organization, tags
 
 const isFileCategory = (category: unknown): category is FileCategory =>
   FILE_CATEGORIES.includes(category as FileCategory);
-const textOf = (value: Value | undefined): string => (typeof value === 'string' ? value : '');
 
 /** The export's only window on the data of one account. */
 export class ExportDataProvider {
@@ -110,7 +110,9 @@ export class ExportDataProvider {
 
   /** The other party. Telephone numbers stand there without a domain, the user's own too. */
   _other({ from_uri, to_uri }: Row): string {
-    return canonicalPeerUri(textOf(from_uri)) === canonicalPeerUri(this.accountId) ? textOf(to_uri) : textOf(from_uri);
+    return canonicalPeerUri(textOrEmpty(from_uri)) === canonicalPeerUri(this.accountId)
+      ? textOrEmpty(to_uri)
+      : textOrEmpty(from_uri);
   }
 
   async getSummary(): Promise<ExportSummary> {
@@ -123,7 +125,7 @@ export class ExportDataProvider {
     const messages: Record<string, number> = { total: 0 };
     for (const category of MESSAGE_CATEGORIES) messages[category] = 0;
     for (const { category, c } of categories) {
-      const key = textOf(category) || 'other';
+      const key = textOrEmpty(category) || 'other';
       messages[key] = (messages[key] ?? 0) + Number(c);
       messages['total']! += Number(c);
     }
@@ -156,9 +158,13 @@ export class ExportDataProvider {
       days.set(key, ofKey.set(day, (ofKey.get(day) ?? 0) + count));
     };
     for (const { day_id, category, has_link, c } of rows) {
-      const day = textOf(day_id);
+      const day = textOrEmpty(day_id);
       if (!day) continue;
-      for (const key of [textOf(category) || 'other', 'all', ...(category === 'text' && has_link ? ['links'] : [])])
+      for (const key of [
+        textOrEmpty(category) || 'other',
+        'all',
+        ...(category === 'text' && has_link ? ['links'] : []),
+      ])
         add(key, day, Number(c));
     }
     const newestFirst = (ofKey: Map<string, number>): { day: string; count: number }[] =>
@@ -213,8 +219,9 @@ export class ExportDataProvider {
   }
 
   async getIds(selection: Selection = {}): Promise<string[]> {
-    if (selection.kind === 'contacts') return (await this.getContacts()).map(({ uri }) => textOf(uri)).filter(Boolean);
-    return (await this.rowsOf(selection, 'msg_id, unix_timestamp')).map(({ msg_id }) => textOf(msg_id));
+    if (selection.kind === 'contacts')
+      return (await this.getContacts()).map(({ uri }) => textOrEmpty(uri)).filter(Boolean);
+    return (await this.rowsOf(selection, 'msg_id, unix_timestamp')).map(({ msg_id }) => textOrEmpty(msg_id));
   }
 
   async getIdIndex({
@@ -224,7 +231,11 @@ export class ExportDataProvider {
   }: Selection = {}): Promise<{ id: string; day: string; contact: string }[]> {
     if (kind === 'contacts') return [];
     const rows = await this.rowsOf({ kind, category, contact }, 'msg_id, from_uri, to_uri, unix_timestamp');
-    return rows.map((row) => ({ id: textOf(row['msg_id']), day: textOf(row['day_id']), contact: this._other(row) }));
+    return rows.map((row) => ({
+      id: textOrEmpty(row['msg_id']),
+      day: textOrEmpty(row['day_id']),
+      contact: this._other(row),
+    }));
   }
 
   async getRow(id: string): Promise<Row | null> {
@@ -234,8 +245,8 @@ export class ExportDataProvider {
 
   async openFile(id: string): Promise<FileReader | null> {
     const row = await this.getRow(id);
-    const metadata = parseChatMetadata(textOf(row?.['metadata']));
-    const path = this.ownPath(metadata?.local_url || textOf(row?.['local_url']));
+    const metadata = parseChatMetadata(textOrEmpty(row?.['metadata']));
+    const path = this.ownPath(metadata?.local_url || textOrEmpty(row?.['local_url']));
     const stat = path && (await phone.files.stat(path).catch(() => null));
     if (!path || !stat) return null;
     const { size } = stat;
@@ -257,7 +268,7 @@ export class ExportDataProvider {
     const { unix_timestamp = null, direction = null, sender = null, content_type = null, category = null } = row;
     return {
       contact: this._other(row),
-      day: textOf(row['day_id']),
+      day: textOrEmpty(row['day_id']),
       unix_timestamp,
       direction,
       sender,
@@ -269,13 +280,13 @@ export class ExportDataProvider {
   }
 
   private async fileItem(row: Row): Promise<FileItem> {
-    const metadata = parseChatMetadata(textOf(row['metadata'])) ?? {};
-    const localUrl = metadata.local_url || textOf(row['local_url']) || null;
+    const metadata = parseChatMetadata(textOrEmpty(row['metadata'])) ?? {};
+    const localUrl = metadata.local_url || textOrEmpty(row['local_url']) || null;
     const path = localUrl && this.ownPath(localUrl);
     const stat = path ? await phone.files.stat(path).catch(() => null) : null;
     return {
-      id: textOf(row['msg_id']),
-      transfer_id: metadata.transfer_id || textOf(row['related_msg_id']) || textOf(row['msg_id']),
+      id: textOrEmpty(row['msg_id']),
+      transfer_id: metadata.transfer_id || textOrEmpty(row['related_msg_id']) || textOrEmpty(row['msg_id']),
       contact: this._other(row),
       filename: metadata.filename || localUrl?.split('/').at(-1) || 'file',
       filetype: metadata.filetype ?? null,
@@ -334,7 +345,7 @@ function fileTotals(rows: readonly Row[]): Record<string, Bytes> {
   const totals: Record<string, Bytes> = { total: { count: 0, bytes: 0 } };
   for (const category of FILE_CATEGORIES) totals[category] = { count: 0, bytes: 0 };
   for (const { category, metadata } of rows) {
-    const bytes = Number(parseChatMetadata(textOf(metadata))?.filesize) || 0;
+    const bytes = Number(parseChatMetadata(textOrEmpty(metadata))?.filesize) || 0;
     for (const total of [totals['total']!, totals[isFileCategory(category) ? category : 'other']!]) {
       total.count += 1;
       total.bytes += bytes;

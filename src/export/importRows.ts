@@ -2,17 +2,16 @@ import { operations } from '../core/operations';
 import { parseChatMetadata } from '../foundation/chatMetadata';
 import { FILE } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
+import { textOrEmpty } from '../foundation/outsideInput';
 import { ownFile } from '../foundation/ownFiles';
 import { ownFields } from '../messaging/fileRecords';
 import { canonicalPeerUri } from '../messaging/peerAddresses';
-import type { Row, Value } from '../platform/database';
+import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
 import { logExport } from './exportRouter';
 import { safeSeg } from './exportPlaces';
 import { contactUris } from './importClient';
 import { messageColumns } from './messageColumns';
-
-const textOf = (value: Value | undefined): string => (typeof value === 'string' ? value : '');
 
 /**
  * Nobody hears of an old message again: what had not left yet counts as failed, so that the user decides, and senders have
@@ -42,13 +41,13 @@ export const importingRows = operations({
       if (kind === 'contacts')
         return new Set(
           rowsOf(await this.ExecuteQuery('select uri from contacts where account = ?', account)).map(({ uri }) =>
-            textOf(uri),
+            textOrEmpty(uri),
           ),
         );
       if (kind !== 'files')
         return new Set(
           rowsOf(await this.ExecuteQuery('select msg_id from messages where account = ?', account)).map(({ msg_id }) =>
-            textOf(msg_id),
+            textOrEmpty(msg_id),
           ),
         );
       const rows = rowsOf(
@@ -58,7 +57,7 @@ export const importingRows = operations({
         ),
       );
       const held = await Promise.all(rows.map(async (row) => Boolean(row['deleted']) || (await hasFile(row))));
-      return new Set(rows.filter((_, index) => held[index]).map(({ msg_id }) => textOf(msg_id)));
+      return new Set(rows.filter((_, index) => held[index]).map(({ msg_id }) => textOrEmpty(msg_id)));
     } catch (error) {
       logExport('getLocalExportIds failed:', (error as Error).message);
       return new Set();
@@ -71,7 +70,7 @@ export const importingRows = operations({
     const values: Row = {
       ...atRest(row),
       account: this.state.accountId,
-      origin: origin || textOf(row['origin']) || null,
+      origin: origin || textOrEmpty(row['origin']) || null,
     };
     const columns = messageColumns.filter((column) => Object.hasOwn(values, column));
     const { rowsAffected } = await this.ExecuteQuery(
@@ -86,12 +85,12 @@ export const importingRows = operations({
     const session = this._session;
     const { accountId } = this.state;
     try {
-      const record = { ...parseChatMetadata(textOf(row['metadata'])) };
-      const transferId = record.transfer_id || textOf(row['related_msg_id']) || textOf(row['msg_id']);
-      const filename = record.filename || record.local_url?.split('/').at(-1) || textOf(row['msg_id']);
+      const record = { ...parseChatMetadata(textOrEmpty(row['metadata'])) };
+      const transferId = record.transfer_id || textOrEmpty(row['related_msg_id']) || textOrEmpty(row['msg_id']);
+      const filename = record.filename || record.local_url?.split('/').at(-1) || textOrEmpty(row['msg_id']);
       for (const field of ownFields) delete record[field]; // how the other phone keeps it
-      const isOwn = canonicalPeerUri(textOf(row['from_uri'])) === canonicalPeerUri(accountId);
-      const peer = textOf(isOwn ? row['to_uri'] : row['from_uri']);
+      const isOwn = canonicalPeerUri(textOrEmpty(row['from_uri'])) === canonicalPeerUri(accountId);
+      const peer = textOrEmpty(isOwn ? row['to_uri'] : row['from_uri']);
       const folder = [phone.files.documents, ...[accountId, peer, transferId].map(safeSeg)].join('/');
       const path = data && `${folder}/${safeSeg(filename)}`;
       if (path) {
@@ -135,22 +134,22 @@ export const importingRows = operations({
   },
 
   async importExportContactRow(row: Row): Promise<boolean> {
-    const uri = textOf(row?.['uri']);
+    const uri = textOrEmpty(row?.['uri']);
     if (!uri) return false;
     const { rowsAffected } = await this.ExecuteQuery(
       `insert or ignore into contacts (account, contact_id, uri, name, organization, tags, email, public_key, timestamp,
          direction, conference) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
       [
         this.state.accountId,
-        textOf(row['contact_id']) || uri,
+        textOrEmpty(row['contact_id']) || uri,
         uri,
-        textOf(row['name']),
-        textOf(row['organization']),
-        textOf(row['tags']),
-        textOf(row['email']),
-        textOf(row['public_key']) || null,
+        textOrEmpty(row['name']),
+        textOrEmpty(row['organization']),
+        textOrEmpty(row['tags']),
+        textOrEmpty(row['email']),
+        textOrEmpty(row['public_key']) || null,
         Number(row['timestamp']) || Math.floor(Date.now() / 1000),
-        textOf(row['direction']) || 'incoming',
+        textOrEmpty(row['direction']) || 'incoming',
         Number(row['conference']) || 0,
       ],
     );
@@ -172,6 +171,6 @@ export const importingRows = operations({
 });
 
 async function hasFile({ metadata, local_url }: Row): Promise<boolean> {
-  const path = ownFile(parseChatMetadata(textOf(metadata))?.local_url || textOf(local_url));
+  const path = ownFile(parseChatMetadata(textOrEmpty(metadata))?.local_url || textOrEmpty(local_url));
   return path !== null && (await phone.files.exists(path));
 }

@@ -2,14 +2,12 @@ import type { Value } from '../platform/database';
 import { phone } from '../platform/phone';
 import type { SqlDatabase, SqlResultSet } from './database';
 import { timestampedLog } from './log';
+import { isRecord } from './outsideInput';
 
 export type Namespace = Record<string, unknown>;
 export type AppState = Record<string, Namespace>;
 
 const PERSIST_DELAY_MS = 250;
-
-const isRecord = (value: unknown): value is Namespace =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** What cannot be read as a record counts as empty. */
 function parseAppState(stored: unknown): AppState {

@@ -5,6 +5,7 @@ import { canonicalJson } from './canonicalJson';
 import { hexOfLength } from './hexadecimal';
 
 export { ZRTP_NEGOTIATION as ZRTP_CONTENT_TYPE } from '../foundation/contentTypes';
+import { textOf } from '../foundation/outsideInput';
 
 /** The newest way to agree on keys that this phone knows; it knows the older ones too. */
 export const NEWEST_VERSION = 3;
@@ -90,23 +91,21 @@ export function parseKeyMessage(body: string): ReceivedKeyMessage | null {
   const hasSuites = Array.isArray(suites) && suites.length > 0;
   return {
     version: Math.floor(v),
-    callId: text(call_id),
+    callId: textOf(call_id),
     type: String(type),
     publicKey: ephem_pub_hex ? (hexOfLength(ephem_pub_hex, 64) ?? '') : null,
     offersSuite: !hasSuites || suites.includes(CIPHER_SUITE),
-    deviceId: text(device_id),
+    deviceId: textOf(device_id),
     secretId: hexOfLength(rs_id_hex, 16),
     candidates: Array.isArray(rs_id_hex_candidates) ? rs_id_hex_candidates.flatMap(candidate) : [],
-    signature: text(sig),
+    signature: textOf(sig),
     signedText: canonicalJson(signed),
   };
 }
 
-const text = (value: unknown): string | null => (typeof value === 'string' && value ? value : null);
-
 function candidate(value: unknown): RetainedSecretId[] {
   const { device_id, rs_id_hex } = Object(value) as Record<string, unknown>;
-  const [device, id] = [text(device_id), hexOfLength(rs_id_hex, 16)];
+  const [device, id] = [textOf(device_id), hexOfLength(rs_id_hex, 16)];
   return device && id ? [{ device_id: device, rs_id_hex: id }] : [];
 }
 

@@ -1,5 +1,6 @@
 import { exchangedWith } from '../contacts/conversationRows';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
+import { isRecord, textOf } from '../foundation/outsideInput';
 import type { Row, Value } from '../platform/database';
 
 /** Ids that go into one statement. */
@@ -149,10 +150,7 @@ export function describe({ action, category, contact, contentType, fromMs, until
   return `${kind} with ${contact}, ${new Date(fromMs).toISOString()} to ${new Date(untilMs).toISOString()}`;
 }
 
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 const isGiven = (value: unknown): boolean => value !== undefined && value !== null && value !== '';
-const textOf = (value: unknown): string | null => (typeof value === 'string' && value ? value : null);
 const timeOf = (value: unknown): number => (typeof value === 'string' ? Date.parse(value) : Number.NaN);
 
 function recordIn(text: string): Fields | null {

@@ -1,4 +1,4 @@
-import { textOf } from '../accounts/outsideInput';
+import { textOf } from '../foundation/outsideInput';
 import { isSameAddress } from '../contacts/conversationRows';
 import type { PushPayload } from '../platform/push';
 

@@ -1,3 +1,4 @@
+import { textOf } from '../foundation/outsideInput';
 import { utils } from '../nuvrartc';
 
 const { entriesOf, selectedPair } = utils;
@@ -43,7 +44,6 @@ type Entry = ReturnType<typeof entriesOf>[number];
 const numberOf = (entry: Entry | null | undefined, name: string): number | undefined =>
   typeof entry?.[name] === 'number' ? entry[name] : undefined;
 const isAudio = ({ kind, mediaType }: Entry): boolean => kind === 'audio' || mediaType === 'audio';
-const textOf = (value: unknown): string | null => (typeof value === 'string' && value ? value : null);
 
 const counters = [
   'packetsLost',

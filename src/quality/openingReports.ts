@@ -2,6 +2,7 @@ import { getQosSummary } from '../accounts/accountApi';
 import { operations } from '../core/operations';
 import { USER_AGENT } from '../foundation/deviceTexts';
 import { timestampedLog } from '../foundation/log';
+import { textOrEmpty } from '../foundation/outsideInput';
 import { isPathSegment } from '../foundation/pathSegment';
 import { phone } from '../platform/phone';
 import { clientResults, safeCallId } from './clientResults';
@@ -19,18 +20,17 @@ const NOTHING = [
 ];
 
 type Tags = Record<string, unknown>;
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 /** How past calls went: this phone's figures beside the server's. */
 export const openingReports = operations({
   /** The latest one asked for is shown, however long the others take. */
   async openQosSummary(request: Tags): Promise<void> {
-    const callId = textOf(request['callid']);
+    const callId = textOrEmpty(request['callid']);
     if (!callId) return;
     const session = this._session;
     this._reportWanted = callId;
     const report =
-      (await this._storedReport(callId, textOf(request['uri']))) ?? (await this._freshReport(callId, request));
+      (await this._storedReport(callId, textOrEmpty(request['uri']))) ?? (await this._freshReport(callId, request));
     if (!session.lasts || this._reportWanted !== callId) return;
     if (!report) {
       const [first = '', second = ''] = NOTHING;
@@ -74,12 +74,12 @@ export const openingReports = operations({
     try {
       const server = readServerSummary(await inTime(getQosSummary({ url, callid: callId })));
       const client = clientResults.getQosResult(callId) ?? (await clientResults.loadQosResultFromDisk(callId));
-      const direction = textOf(request['direction']) || null;
-      const peer = textOf(request['uri']);
+      const direction = textOrEmpty(request['direction']) || null;
+      const peer = textOrEmpty(request['uri']);
       const [from_uri, to_uri] = direction === 'incoming' ? [peer, own] : [own, peer];
       return {
         call_id: callId,
-        date: textOf(request['startTime']) || server.ended_at || null,
+        date: textOrEmpty(request['startTime']) || server.ended_at || null,
         direction,
         from_uri,
         to_uri,
@@ -98,9 +98,9 @@ export const openingReports = operations({
 
   buildCallTraceUrl({ callid, fromtag, proxyIP, totag }: Tags): string {
     const { traceURL } = this.state;
-    if (!traceURL || !textOf(callid)) return '';
+    if (!traceURL || !textOrEmpty(callid)) return '';
     const fields = Object.entries({ callid, fromtag, totag, proxyIP });
-    const query = fields.map(([name, value]) => `${name}=${encodeURIComponent(textOf(value))}`).join('&');
+    const query = fields.map(([name, value]) => `${name}=${encodeURIComponent(textOrEmpty(value))}`).join('&');
     return `${traceURL}${traceURL.includes('?') ? '&' : '?'}${query}`;
   },
 
@@ -109,7 +109,9 @@ export const openingReports = operations({
     const tags = { fromtag: trace['fromtag'] || trace['fromTag'], totag: trace['totag'] || trace['toTag'] };
     const address = this.buildCallTraceUrl({ callid, ...tags, proxyIP: trace['proxyIP'] });
     if (!address)
-      return console.log(`[trace] openCallTrace: no traceURL configured or missing callid (callid=${textOf(callid)})`);
+      return console.log(
+        `[trace] openCallTrace: no traceURL configured or missing callid (callid=${textOrEmpty(callid)})`,
+      );
     console.log('[trace] opening SIP trace page:', address);
     await phone.app.open(address).catch((error: Error) => console.log('[trace]', error.message));
   },

@@ -1,3 +1,4 @@
+import { isRecord, listOf } from '../foundation/outsideInput';
 type Fields = Record<string, unknown>;
 type Plain = string | number;
 
@@ -34,9 +35,6 @@ export interface LossAnalysis {
   confidence: string;
 }
 
-export const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 const isPlain = (value: unknown): value is Plain =>
   typeof value === 'string' || (typeof value === 'number' && Number.isFinite(value));
 export const plainOf = (value: unknown): Record<string, Plain> =>

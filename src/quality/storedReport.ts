@@ -1,7 +1,8 @@
 import type { QosClientResult } from './clientResults';
 import type { Reconciliation } from './reconcileQos';
 import type { QosReport } from './reportContents';
-import { isRecord, plainOf, readServerSummary, textsIn } from './serverSummary';
+import { isRecord } from '../foundation/outsideInput';
+import { plainOf, readServerSummary, textsIn } from './serverSummary';
 
 /** Other programs write these files: only what a report can show is taken over. Null for what is no report at all. */
 export function readStoredReport(given: unknown): QosReport | null {

@@ -2,6 +2,7 @@ import { operations } from '../core/operations';
 import type { Nuvra } from '../core/Nuvra';
 import { BULK_DELETE, CONVERSATION_REMOVE, FILES_PURGE, MESSAGE_REMOVE } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
+import { textOrEmpty } from '../foundation/outsideInput';
 import type { JournalEntry } from '../nuvrartc/types';
 import type { Replay } from './journalReplay';
 import { removedConversations } from './removalNotes';
@@ -31,13 +32,12 @@ export const journalRemovals: ReadonlyMap<string, Operation> = new Map([
 export function subjectOf({ content, contentType }: JournalEntry): { contact: string; messageId: string } {
   try {
     const { contact, message_id } = JSON.parse(content) as Record<string, unknown>;
-    return { contact: textOf(contact), messageId: textOf(message_id) };
+    return { contact: textOrEmpty(contact), messageId: textOrEmpty(message_id) };
   } catch {
     timestampedLog('[journal] an operation can not be read:', contentType);
     return { contact: '', messageId: '' };
   }
 }
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
 /** What the user has removed on other devices, and what peers have taken back. */
 export const journalOperations = operations({

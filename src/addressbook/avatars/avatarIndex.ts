@@ -1,3 +1,4 @@
+import { isRecord } from '../../foundation/outsideInput';
 /** A picture that the server has, and its copy here. */
 export interface AvatarCacheEntry {
   file: string;
@@ -76,8 +77,6 @@ export function parseIndex(text: string): AvatarIndex {
 }
 
 type Fields = Record<string, unknown>;
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 const recordOf = (value: unknown): Fields => (isRecord(value) ? value : {});
 function recordIn(value: unknown): Fields {
   if (!isRecord(value)) throw new Error('no index');

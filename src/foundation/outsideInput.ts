@@ -1,4 +1,4 @@
-/** Readers for what a server answers: a value of another kind counts as missing. */
+/** Readers for what comes from outside, and for what an older version may have stored: a value of another kind is missing. */
 export type Given = Record<string, unknown>;
 /** The fields are known by name, and nothing is known of their values. */
 export type Unread<Record> = { [Field in keyof Record]?: unknown };
@@ -10,3 +10,4 @@ export const recordOf = (value: unknown): Given => (isRecord(value) ? value : {}
 export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 /** An empty text says nothing either. */
 export const textOf = (value: unknown): string | null => (typeof value === 'string' && value ? value : null);
+export const textOrEmpty = (value: unknown): string => (typeof value === 'string' ? value : '');
