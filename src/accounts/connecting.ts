@@ -59,7 +59,7 @@ export const connecting = operations({
     const { currentCall, registrationKeepalive } = this.state;
     if (currentCall?.direction === 'outgoing') keepOrHangUp(this, currentCall);
     this._holdIncomingCalls();
-    this.setState({ registrationState: 'failed', generatedVideoTrack: false });
+    this.setState({ registrationState: 'failed' });
     if (this.currentRoute === '/login' && registrationKeepalive) this.changeRoute('/ready', 'websocket disconnected');
   },
 

@@ -32,11 +32,9 @@ interface CallsStateOfAccount {
   callsState: Record<string, CallTimes>;
   callContact: Contact | null;
   targetUri: string;
-  missedTargetUri: string;
   /** An address that a dial link put into the dial field. */
   externalDialUri: { uri: string; raw: string; id: string } | null;
   localMedia: MediaStream | null;
-  generatedVideoTrack: boolean;
   speakerPhoneEnabled: boolean | null;
   muted: boolean;
   reconnectingCall: boolean;
@@ -47,7 +45,6 @@ interface CallsStateOfAccount {
   remoteConferenceRoom: string | null;
   remoteConferenceDomain: string | null;
   missedCalls: string[];
-  refreshHistory: boolean;
   pushAcceptInProgress: boolean;
   /** Of an accepted call that is still on its way. */
   remoteDisplayName: string | null;
@@ -89,10 +86,8 @@ export const callsStateOfAccount = (): CallsStateOfAccount => ({
   callsState: {},
   callContact: null,
   targetUri: '',
-  missedTargetUri: '',
   externalDialUri: null,
   localMedia: null,
-  generatedVideoTrack: false,
   speakerPhoneEnabled: null,
   muted: false,
   reconnectingCall: false,
@@ -103,7 +98,6 @@ export const callsStateOfAccount = (): CallsStateOfAccount => ({
   remoteConferenceRoom: null,
   remoteConferenceDomain: null,
   missedCalls: [],
-  refreshHistory: false,
   pushAcceptInProgress: false,
   remoteDisplayName: null,
   answeringCallOverlayUUID: null,

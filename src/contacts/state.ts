@@ -32,7 +32,6 @@ interface ContactsStateOfAccount {
   /** Asks for the contact editor; `at` tells one request from the next. */
   editContactRequest: { contact: Contact; at: number } | null;
   contactIsSharing: boolean;
-  incomingContact: Contact | null;
 }
 
 export interface ContactsState extends ContactsStateOfAccount {
@@ -61,7 +60,6 @@ export const contactsStateOfAccount = (): ContactsStateOfAccount => ({
   graveyardContacts: [],
   editContactRequest: null,
   contactIsSharing: false,
-  incomingContact: null,
 });
 
 export const firstContactsState = (): Omit<ContactsState, keyof ContactsStateOfAccount> => ({

@@ -9,7 +9,6 @@ export interface MessagingState {
   chatOpenUri: string | null;
   chatOpenLoading: boolean;
   messageLimit: number;
-  messageStart: number;
   totalMessageExceeded: boolean;
   /** The user has never written in it: it loads nothing from elsewhere by itself. */
   isStrangersChat: boolean;
@@ -21,8 +20,6 @@ export interface MessagingState {
   contentTypes: Record<string, boolean>;
   /** Peer address → ids of the rows being decrypted. */
   decryptingMessages: Record<string, string[]>;
-  purgeMessages: string[];
-  updateContacts: Record<string, unknown>;
   refetchMessagesForUri: string | null;
   /** Sender → a message shown from a push before the real one came. */
   incomingMessage: Record<string, ChatMessage>;
@@ -34,7 +31,6 @@ export const messagingStateOfAccount = (): MessagingState => ({
   chatOpenUri: null,
   chatOpenLoading: false,
   messageLimit: 100,
-  messageStart: 0,
   totalMessageExceeded: false,
   isStrangersChat: true,
   isFilterCut: false,
@@ -42,8 +38,6 @@ export const messagingStateOfAccount = (): MessagingState => ({
   filteredMessageIds: [],
   contentTypes: {},
   decryptingMessages: {},
-  purgeMessages: [],
-  updateContacts: {},
   refetchMessagesForUri: null,
   incomingMessage: {},
 });
