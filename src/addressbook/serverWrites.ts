@@ -1,11 +1,10 @@
 import { operations } from '../core/operations';
+import { AB_WRITE_TIMEOUT_MS } from '../foundation/constants';
 import { USER_AGENT } from '../foundation/deviceTexts';
 import { timestampedLog } from '../foundation/log';
 import type { AddressBook, AddressBookEvents, Done, WriteError } from '../nuvrartc/types';
 import type { ChangeNote } from './changeNotice';
 import { stampPayload } from './originStamp';
-
-const WRITE_WITHIN_MS = 20_000;
 
 /** "held back": nothing may be written yet. "refused": the server would only refuse it again. */
 export type WriteOutcome = 'done' | 'held back' | 'failed' | 'refused';
@@ -81,7 +80,7 @@ export const serverWrites = operations({
 
   _abAwaitWrite(prefix: string, reason: string | null, operation: Operation): Promise<WriteOutcome> {
     return new Promise((settle) => {
-      const stopWaiting = this.owned.after(WRITE_WITHIN_MS, () => {
+      const stopWaiting = this.owned.after(AB_WRITE_TIMEOUT_MS, () => {
         timestampedLog(`${prefix} TIMED OUT after 20s — no callback from the addressbook client`);
         settle('failed');
       });

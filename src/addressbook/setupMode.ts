@@ -1,7 +1,6 @@
 import type { Nuvra } from '../core/Nuvra';
+import { AB_SETUP_WATCHDOG_MS } from '../foundation/constants';
 import { timestampedLog } from '../foundation/log';
-
-const LONGEST_SETUP_MS = 180_000;
 
 /** Where the migration is, for whoever wonders why it takes so long. */
 export function noteStep(root: Nuvra, step: string): void {
@@ -17,7 +16,7 @@ export async function beginSetup(root: Nuvra): Promise<void> {
     root.setState({ _setupDndActive: true, contactsSyncing: true });
   } catch {}
   root._stopSetupWatchdog();
-  root._stopSetupWatchdog = root.owned.after(LONGEST_SETUP_MS, () => {
+  root._stopSetupWatchdog = root.owned.after(AB_SETUP_WATCHDOG_MS, () => {
     timestampedLog(
       `[ab] [migrate] SETUP WATCHDOG fired after 180s — import never finished at step: ${root._abMigStep || '(none recorded)'}; releasing DND + spinner so the app is usable and calls ring again`,
     );

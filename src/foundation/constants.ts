@@ -26,19 +26,6 @@ export const E2EE_BUILD_ID = 'build-2026-05-02-public-aesgcm';
 export const MAX_ENCRYPT_FILE_SIZE = 20_000_000;
 export const AUTO_DOWNLOAD_MAX_FILE_SIZE = 40_000_000;
 
-/** A text of more UTF-8 bytes than this travels in chunks. */
-export const CHUNK_THRESHOLD_BYTES = 4096;
-/** A text that begins with a chunk marker is cut again only above this; HTML is cut at the best break once it gets here. */
-export const CHUNK_HARD_LIMIT_BYTES = 35_108;
-/** Zero-width characters, so that an old client shows nothing of the marker. */
-export const CHUNK_MARKER_CHARS = {
-  FOPEN: '\u2060\u2061',
-  FCLOSE: '\u2061\u2060',
-  ZERO: '\u200B',
-  ONE: '\u200C',
-  SEP: '\u200D',
-} as const;
-
 export const REGISTRATION_RETRY_BASE_MS = 2000;
 export const REGISTRATION_RETRY_MAX_EXPONENT = 6;
 export const REGISTRATION_RETRY_MAX_MS = 120_000;
@@ -51,8 +38,5 @@ export const LOCATION_MESSAGE_EXPIRY_SECONDS = 30 * 24 * 60 * 60;
 export const LOG_MAX_CHARS = 1_000_000;
 
 export const INCOMING_CALL_LOADING_TEXT = 'Incoming call...';
-export const URL_SCHEMES: readonly string[] = ['nuvra://'];
-/** For the account's key pair, and for private keys encrypted with a password or a code. */
-export const keyOptions = { cipher: 'aes256', hash: 'sha512', RSABits: 4096 } as const;
 /** Incoming messages of these types raise a contact's unread count. */
 export const unreadCounterTypes: ReadonlySet<string> = new Set(['text/html', 'text/plain', FILE]);

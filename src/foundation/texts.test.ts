@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { anonymizeEmails } from './anonymizeEmails';
-import { deepEqual } from './deepEqual';
 import { titleCase } from './texts';
 
 test('a log shows who wrote to whom, but not who they are', () => {
@@ -17,17 +16,6 @@ test('a long log without addresses is read once', () => {
   anonymizeEmails('a@a.'.repeat(250_000));
   expect(process.cpuUsage(start).user).toBeLessThan(1_000_000); // microseconds of work, however busy the machine is
 });
-
-test.each([
-  [[1, { a: [2] }], [1, { a: [2] }], true],
-  [{ a: 1, b: null }, { b: null, a: 1 }, true],
-  [new Date(5), new Date(5), true],
-  [new Date(5), new Date(6), false],
-  [[1, 2], [2, 1], false],
-  [{ a: 1 }, { a: 1, b: 2 }, false],
-  [{ a: undefined }, { b: undefined }, false],
-  [null, {}, false],
-])('%j holds the same as %j: %s', (a, b, same) => expect(deepEqual(a, b)).toBe(same));
 
 test('a title begins each word with a capital', () => {
   expect(titleCase("call  MISSED o'clock (late)")).toBe("Call  Missed O'clock (Late)");

@@ -4,11 +4,6 @@ export function titleCase(text: string): string {
   return text.replace(/\w\S*/g, (word) => word.charAt(0).toUpperCase() + word.slice(1).toLowerCase());
 }
 
-/** 16 hexadecimal digits. */
-export function generateUniqueId(): string {
-  return phone.crypto.uuid().replaceAll('-', '').slice(0, 16);
-}
-
 export function copyToClipboard(text: string): true {
   phone.sharing.copyText(text);
   return true;

@@ -1,5 +1,6 @@
 import type { Contact } from '../contacts/contact';
 import { operations } from '../core/operations';
+import { LOCATION_MESSAGE_EXPIRY_SECONDS } from '../foundation/constants';
 import { LOCATION } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import { dateOrNow, rowTimes } from '../messaging/messageRows';
@@ -10,8 +11,6 @@ import { type LocationEnvelope, messageLocationEnvelope } from './locationEnvelo
 import { locationRelatedAction, locationStoredMetadata, positionText, type SharedPosition } from './locationRecords';
 import type { LocationPayload } from './payload';
 import { openPosition } from './tracks';
-
-const KEPT_SECONDS = 30 * 24 * 60 * 60;
 
 /** In which of its sessions a message counts. */
 const sessionIn = ({ meeting_session_id, messageId, sessionId }: LocationEnvelope, id: string): string =>
@@ -150,7 +149,7 @@ export const storingPositions = operations({
       disposition_notification: message.dispositionNotification.join(','),
       related_action: action,
       related_msg_id: session,
-      expire: Math.floor(Date.now() / 1000) + KEPT_SECONDS,
+      expire: Math.floor(Date.now() / 1000) + LOCATION_MESSAGE_EXPIRY_SECONDS,
       category: this._classifyMessageCategory(LOCATION, null, action),
     });
     return outcome === 'stored';

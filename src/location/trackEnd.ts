@@ -1,5 +1,6 @@
 import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
+import { LOCATION_MESSAGE_EXPIRY_SECONDS } from '../foundation/constants';
 import { LOCATION } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
@@ -7,8 +8,6 @@ import { dateOrNow, rowTimes } from '../messaging/messageRows';
 import type { Row } from '../platform/database';
 import { jsonObject } from './locationEnvelope';
 import type { MeetOutcome } from './payload';
-
-const KEPT_SECONDS = 30 * 24 * 60 * 60;
 
 export interface TrackEnd {
   reason: string;
@@ -116,7 +115,7 @@ export const trackEnds = operations({
       pending: 0,
       related_action: 'location_stop',
       related_msg_id: session,
-      expire: times.unix_timestamp + KEPT_SECONDS,
+      expire: times.unix_timestamp + LOCATION_MESSAGE_EXPIRY_SECONDS,
     });
     timestampedLog('[location] ended:', session, reason, outcome ?? '');
     this._freezeTrack(session, track.end);

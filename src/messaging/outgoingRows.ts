@@ -1,12 +1,12 @@
 import { phoneBookByAddress } from '../contacts/loadRules';
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
+import { LOCATION_MESSAGE_EXPIRY_SECONDS } from '../foundation/constants';
 import { LOCATION, METADATA } from '../foundation/contentTypes';
 import { locationRelatedAction, locationStoredMetadata } from '../location/locationRecords';
 import { rowTimes } from './messageRows';
 
 const ARMOUR = '-----BEGIN PGP MESSAGE-----';
-const LOCATION_KEPT_SECONDS = 30 * 24 * 60 * 60;
 
 /** `_carbon`: a location message that another device of the user has sent. */
 export type OutgoingMessage = ChatMessage & { _carbon?: boolean };
@@ -48,7 +48,7 @@ export const outgoingRows = operations({
       encrypted,
       related_msg_id: action === null ? null : textOrNull(message.metadata.messageId),
       related_action: action,
-      expire: expires ? Math.floor(Date.now() / 1000) + LOCATION_KEPT_SECONDS : 0,
+      expire: expires ? Math.floor(Date.now() / 1000) + LOCATION_MESSAGE_EXPIRY_SECONDS : 0,
       category: this._classifyMessageCategory(contentType, metadataText, action, content),
     });
     return outcome === 'stored' || outcome === 'known';

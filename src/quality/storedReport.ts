@@ -1,7 +1,7 @@
+import { isRecord, textOrEmpty } from '../foundation/outsideInput';
 import type { QosClientResult } from './clientResults';
 import type { Reconciliation } from './reconcileQos';
 import type { QosReport } from './reportContents';
-import { isRecord } from '../foundation/outsideInput';
 import { plainOf, readServerSummary, textsIn } from './serverSummary';
 
 /** Other programs write these files: only what a report can show is taken over. Null for what is no report at all. */
@@ -20,7 +20,6 @@ export function readStoredReport(given: unknown): QosReport | null {
 function reconciliationIn(given: Record<string, unknown>): Reconciliation {
   const [up, down] = [plainOf(given['uplink']), plainOf(given['downlink'])];
   const count = (value: unknown): number | null => (typeof value === 'number' ? value : null);
-  const text = (value: unknown): string => (typeof value === 'string' ? value : '');
   return {
     uplink: {
       client_sent: count(up['client_sent']),
@@ -32,8 +31,8 @@ function reconciliationIn(given: Record<string, unknown>): Reconciliation {
       client_received: count(down['client_received']),
       lost_server_to_client: count(down['lost_server_to_client']),
     },
-    client_verdict: text(given['client_verdict']),
-    server_verdict: text(given['server_verdict']),
+    client_verdict: textOrEmpty(given['client_verdict']),
+    server_verdict: textOrEmpty(given['server_verdict']),
     agree: typeof given['agree'] === 'boolean' ? given['agree'] : null,
   };
 }

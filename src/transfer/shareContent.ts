@@ -6,7 +6,6 @@ import { FILE } from '../foundation/contentTypes';
 import { withoutAsc } from '../foundation/fileKinds';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
-import { guessExtension } from '../foundation/messageFiles';
 import { phone } from '../platform/phone';
 import type { PickedFile } from './fileMessage';
 import type { SharedContent } from './state';
@@ -147,7 +146,7 @@ const packShared = ({ fileName, mimeType, path, text }: SharedContent, fullSize:
 async function keepInlinePicture(data: string, fileType: string): Promise<PickedFile> {
   const uri = `${phone.files.caches}/forwarded-${phone.crypto.uuid()}`;
   await phone.files.writeBase64(uri, data.slice(data.indexOf(',') + 1));
-  return { uri, fileType, fileName: `picture${guessExtension(fileType)}` };
+  return { uri, fileType, fileName: `picture.${fileType.split('/')[1]}` };
 }
 
 function textMessage(text: string, contentType: string): ChatMessage {

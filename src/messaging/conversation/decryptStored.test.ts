@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { changeState } from '../../../test/changeState';
 import { OWN } from '../../../test/offlineAccount';
 import { openReceiver, type Receiver } from '../../../test/receiver';
-import { encodeChunkMarker } from '../../foundation/messageBody';
+import { encodeChunkMarker } from '../textChunks';
 
 const BOB = 'bob@alpha.test';
 const OTHER_KEY = 'for another key';
