@@ -43,6 +43,10 @@ test('a new phone begins with everybody from the server, in their groups', async
   expect(groups).toMatchObject({ _favorites: ['1'], Family: ['1', '2'], 'Sales, north': ['2'], _tel: ['1'] });
   expect(Object.keys(groups)).not.toContain('[old]');
   expect(phone.nuvra.lookupContact(BOB)?.timestamp).toEqual(new Date('2010-04-12'));
+  // He still has a number, though not as his first address.
+  await edit(phone, BOB, { organization: 'Wailers' });
+  await settled(phone);
+  expect(await groupsOnServer(town)).toMatchObject({ _tel: ['1'] });
 });
 
 test('people that are twice on the server become one, who keeps all addresses, the name and the groups', async () => {

@@ -51,13 +51,14 @@ export class Pictures {
   ): PictureOutcome {
     const { content_type = 'image/jpeg', data, device_id = '', remove } = picture;
     const modified = Date.now();
-    if (remove || data === undefined) {
+    if (remove) {
       const known = this.find(account, contact);
       if (!known) return { code: 404 };
       const version = this.put(account, { ...known, data: null, size: 0, device_id, modified });
       announce(() => this.tell(account, { id: contact, op: 'delete', device_id }));
       return { code: 204, version };
     }
+    if (!data) return { code: 400, error: 'There is no picture' };
     const size = Buffer.from(data, 'base64').length;
     if (size === 0 || size > LARGEST) return { code: 413, error: 'The picture is too large' };
     if (this.sizeOfOthers(account, contact) + size > MOST_OF_ACCOUNT) return { code: 507, error: 'No room is left' };

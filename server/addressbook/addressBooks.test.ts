@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { expect, test } from 'vitest';
 import type { ServerContact } from '../../src/nuvrartc/types';
-import type { BookPage, WireGroup } from '../../src/nuvrartc/wire';
+import type { BookPage, WireGroup, WrittenPicture } from '../../src/nuvrartc/wire';
 import type { RawClient } from '../testing/RawClient';
 import { ALICE, town } from '../testing/town';
 
@@ -60,6 +60,19 @@ test('nobody overwrites what another device has changed meanwhile', async () => 
   await tablet.ask('addressbook-delete-group', { account: ALICE, id: 'work', since: null });
   await expect(write(phone, 'Shop')).rejects.toThrow('409');
   await expect(write(phone, 'Shop', (await fetch(phone, since)).version)).rejects.toThrow('404');
+});
+
+test('a picture goes only where its removal is asked for', async () => {
+  const phone = await signIn();
+  const write = (avatar: WrittenPicture): Promise<object> =>
+    phone.ask('addressbook-update-contact', { account: ALICE, id: 'bob', since: null, avatar });
+  await phone.ask('addressbook-add-contact', { account: ALICE, id: 'bob', contact: contact('bob'), since: null });
+  await write({ data: 'AAAA' });
+  for (const empty of [{}, { data: '' }, { remove: false }])
+    expect(await write(empty)).toMatchObject({ avatar: { code: 400 } });
+  expect((await fetch(phone, null)).contacts[0]).toHaveProperty('avatar.size', 3);
+  expect(await write({ remove: true })).toMatchObject({ avatar: { code: 204 } });
+  expect((await fetch(phone, null)).contacts[0]).not.toHaveProperty('avatar');
 });
 
 test('a large book comes in pages', async () => {

@@ -48,14 +48,14 @@ export async function writeGroup(root: Nuvra, group: ServerGroup, change: Change
 
 /** Puts many into their groups at once: each group is written once. */
 export async function joinTogether(root: Nuvra, contacts: readonly Contact[]): Promise<WriteOutcome> {
-  const members = new Map<string, string[]>();
+  const members = new Map<string, Set<string>>();
   for (const contact of contacts) {
     if (!contact.remote_id) continue;
     for (const key of wantedGroups(root._abRules, contact))
-      members.set(key, [...(members.get(key) ?? []), contact.remote_id]);
+      members.set(key, (members.get(key) ?? new Set()).add(contact.remote_id));
   }
   for (const [key, ids] of members) {
-    const outcome = await join(root, key, ids);
+    const outcome = await join(root, key, [...ids]);
     if (outcome !== 'done') return outcome;
   }
   return 'done';

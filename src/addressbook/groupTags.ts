@@ -21,7 +21,7 @@ export type Membership = Pick<ServerGroup, 'id' | 'name' | 'attributes'> & {
 const plain = (tag: string): string => tag.trim().toLowerCase();
 
 /** Tags that stand for groups, and not for flags of the contact. */
-export function groupTags(rules: UriRules, contact: Pick<Contact, 'tags' | 'uri'>): string[] {
+export function groupTags(rules: UriRules, contact: Pick<Contact, 'tags' | 'uri' | 'uris'>): string[] {
   return contact.tags
     .map((tag) => tag.trim())
     .filter(
@@ -34,7 +34,7 @@ export const isRoom = ({ isConferenceAnomaly, isConferenceUri }: UriRules, { uri
   isConferenceUri(uri) && !isConferenceAnomaly(uri);
 
 /** Keys of the groups that the contact belongs to as far as this phone knows. Rooms need no tag for theirs. */
-export function wantedGroups(rules: UriRules, contact: Pick<Contact, 'tags' | 'uri'>): Set<string> {
+export function wantedGroups(rules: UriRules, contact: Pick<Contact, 'tags' | 'uri' | 'uris'>): Set<string> {
   const keys = groupTags(rules, contact)
     .filter((tag) => !isForeignTag(tag))
     .map((tag) => tagToGroupName(tag).toLowerCase());

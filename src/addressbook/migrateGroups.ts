@@ -63,15 +63,15 @@ async function takeTags(pass: Pass): Promise<void> {
 }
 
 async function putTags(pass: Pass): Promise<void> {
-  const wanted = new Map<string, Contact[]>();
+  const wanted = new Map<string, Set<Contact>>();
   for (const card of pass.cards) {
-    for (const key of wantedGroups(pass.rules, card)) wanted.set(key, [...(wanted.get(key) ?? []), card]);
+    for (const key of wantedGroups(pass.rules, card)) wanted.set(key, (wanted.get(key) ?? new Set()).add(card));
   }
   for (const [key, cards] of wanted) {
     await next(pass);
     const group = pass.book.groups.findLast((one) => groupKey(one) === key);
     const present = new Set(group?.contacts.map(({ id }) => id));
-    const added = cards.flatMap(({ deletedTimestamp, remote_id: id }) =>
+    const added = [...cards].flatMap(({ deletedTimestamp, remote_id: id }) =>
       id && !deletedTimestamp && !present.has(id) ? [{ id }] : [],
     );
     if (!group) await createGroup(pass.root, tagToGroupName(key), added, `${added.length} members`);

@@ -194,7 +194,8 @@ function previewGroups(root: Nuvra, source: string): void {
     say(`${group.id} "${name}" members=${addresses.size} ${list([...addresses])}`);
   }
 
-  for (const [tag, cards] of cardsByTag(root, allContacts, totals)) {
+  for (const [tag, tagged] of cardsByTag(root, allContacts, totals)) {
+    const cards = [...tagged];
     const name = tagToGroupName(tag);
     say(
       `tag="${tag}" group="${name}" contacts=${cards.length} ${list(cards.map(({ uri }) => rules.normalizeUri(uri)))}`,
@@ -227,12 +228,11 @@ function previewGroups(root: Nuvra, source: string): void {
   totals.say();
 }
 
-function cardsByTag(root: Nuvra, cards: readonly Contact[], totals: Counter<'remove-tag'>): Map<string, Contact[]> {
+function cardsByTag(root: Nuvra, cards: readonly Contact[], totals: Counter<'remove-tag'>): Map<string, Set<Contact>> {
   const rules = root._abRules;
-  const tagged = new Map<string, Contact[]>();
+  const tagged = new Map<string, Set<Contact>>();
   const collect = (tag: string, card: Contact): void => {
-    const others = tagged.get(tag) ?? [];
-    if (!others.includes(card)) tagged.set(tag, [...others, card]);
+    tagged.set(tag, (tagged.get(tag) ?? new Set()).add(card));
   };
   for (const card of cards) {
     const address = rules.normalizeUri(card.uri);

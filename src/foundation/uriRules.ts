@@ -61,7 +61,8 @@ export interface UriRules {
   chosenDefaultUri(contact: ServerContact): string | null;
   serverUris(contact: ServerContact): string[];
   uriType(address: string): 'tel' | 'sip';
-  contactQualifiesForTag(contact: { uri: string }, tag: string): boolean;
+  /** Whether the contact may be in the tag's group: a number among several addresses is enough for "Tel". */
+  contactQualifiesForTag(contact: { uri: string; uris?: readonly string[] }, tag: string): boolean;
 }
 
 export function localContactUris(contact: { uri: string; uris?: readonly string[] | null }): string[] {
@@ -160,10 +161,10 @@ export function create(options: UriRulesOptions): UriRules {
     return distinct(addresses.map((address) => canonicalPstn(address ?? '')));
   }
 
-  function contactQualifiesForTag(contact: { uri: string }, tag: string): boolean {
+  function contactQualifiesForTag({ uri, uris = [] }: { uri: string; uris?: readonly string[] }, tag: string): boolean {
     const kind = lower(tag);
-    if (kind === 'tel') return isNumber(contact.uri);
-    return !['calls', 'messages', 'chat'].includes(kind) || !isConference(contact.uri);
+    if (kind === 'tel') return [uri, ...uris].some(isNumber);
+    return !['calls', 'messages', 'chat'].includes(kind) || !isConference(uri);
   }
 
   return {
