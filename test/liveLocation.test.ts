@@ -117,6 +117,20 @@ test('a share outlives the app: it is listed at once, and goes on by itself', as
   expect([notesIn(bob), placesIn(bob)]).toEqual([[STARTED], [expect.any(String)]]);
 });
 
+test('what has ended stays so when the app ends at once', async () => {
+  const { alice, bob } = await twoFriends();
+  await share(alice);
+  await isStored(alice);
+  vi.useFakeTimers({ toFake: ['setTimeout'] }); // nothing that waits for a moment is written any more
+  alice.nuvra._locationEngine.stopLocationSharing(bob.address);
+  const stored = async (): Promise<unknown> => {
+    const { rows } = await alice.nuvra.ExecuteQuery('select app_state from accounts', []);
+    return (JSON.parse(String(rows.item(0)['app_state'])) as { location: { shares: unknown } }).location.shares;
+  };
+  for (let look = 0; look < 100 && Object.keys((await stored()) ?? {}).length > 0; look += 1);
+  expect(await stored()).toEqual({});
+});
+
 test('signing out tells everybody first, also of shares that have not gone on yet', async () => {
   const { alice, bob } = await twoFriends();
   await share(alice);
@@ -132,9 +146,9 @@ test('signing out tells everybody first, also of shares that have not gone on ye
   expect(alice.nuvra.state.shareRows).toEqual([]);
 });
 
-test('an iPhone that takes the permission away ends the share, and says so', async () => {
+test.each(['android', 'ios'] as const)('a phone (%s) that takes the permission away ends the share', async (os) => {
   const town = await openTown();
-  const carol = await atHome(town, 'carol', { os: 'ios' });
+  const carol = await atHome(town, 'carol', { os });
   const alice = await atHome(town, 'alice');
   await befriend(carol, 'alice');
   await openChat(carol, alice);
@@ -143,7 +157,7 @@ test('an iPhone that takes the permission away ends the share, and says so', asy
   await reaches(() => placesIn(alice)).toHaveLength(1);
   for (const permission of ['location', 'location-always'] as const) carol.phone.setPermission(permission, 'blocked');
   await reaches(() => trackIn(alice).at(-1)?.ended).toBe(true);
-  expect(carol.phone.view().notifications).toMatchObject([{ title: 'Live location stopped' }]);
+  await reaches(() => carol.phone.view().notifications).toMatchObject([{ title: 'Live location stopped' }]);
   await reaches(() => notesIn(carol)).toEqual(['📍 Live location sharing stopped']);
 });
 

@@ -55,19 +55,18 @@ export class Handshakes {
 
   save(): void {
     const sets = Object.entries(storedSets).map(([name, field]) => [name, [...this[field]]]);
-    this.remember({
+    void this.remember({
       meetingRequests: Object.fromEntries(sets),
       deletedBubbleIds: [...this._deletedLocationBubbleIds],
     });
   }
 
   /** Beside what others keep there. */
-  remember(values: Record<string, unknown>): void {
+  async remember(values: Record<string, unknown>): Promise<void> {
     const { accountId } = this.host.state;
     if (!accountId) return;
-    void this.host
-      ._readAppStateNamespace(accountId, NAMESPACE)
-      .then((kept) => this.host._writeAppStateNamespace(accountId, NAMESPACE, Object.assign(kept, values)));
+    const kept = await this.host._readAppStateNamespace(accountId, NAMESPACE);
+    await this.host._writeAppStateNamespace(accountId, NAMESPACE, Object.assign(kept, values));
   }
 
   /** Its message is deleted. That it has ended is remembered. */

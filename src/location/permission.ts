@@ -89,6 +89,18 @@ export function openLocationSettings(): void {
 /** Either system has its own way to the setting. */
 const bySystem = (android: string, ios: string): string => (isAndroid() ? android : ios);
 
+/** What the chat and the notice say once a share has ended because the app may no longer know. */
+export const permissionTakenTexts = (): { body: string; line: string } => ({
+  line: bySystem(
+    "Choose 'Allow all the time' for Tesmo in Settings to share again.",
+    "Enable 'Always' location access for Tesmo in Settings to share in the background.",
+  ),
+  body: bySystem(
+    "To share again, choose 'Allow all the time' in Tesmo's Settings.",
+    "Tap to open Tesmo's Settings and enable 'Always' access.",
+  ),
+});
+
 /** For what the user can simply do again afterwards. */
 export function tellPermissionRequired(
   text = bySystem(

@@ -7,10 +7,17 @@ const NEXT_AFTER_MS = 1500;
 
 /** Shares go on when the app comes back, under their old ids. */
 export const savedShares = sharing({
-  _persistActiveShares(): void {
+  async _persistActiveShares(): Promise<void> {
     if (!this.isLoaded) return; // what was saved before isn't known yet
     const shares = this.shares.all().map((entry) => [keyOf(entry), persistedShare(entry)]);
-    this.handshakes.remember({ shares: Object.fromEntries(shares) });
+    await this.handshakes.remember({ shares: Object.fromEntries(shares) });
+  },
+
+  /** Without the usual moment's delay: what has ended must not go on after a start, even if the app ends right now. */
+  async _storeSharesNow(): Promise<void> {
+    const { accountId } = this.host.state;
+    await this._persistActiveShares();
+    await this.host._forceFlushAppState(accountId);
   },
 
   /** From here on they are listed, and can be stopped. They send nothing until the phone is registered. */

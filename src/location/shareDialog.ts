@@ -176,8 +176,8 @@ export const shareDialogFlow = sharing({
 
   /** For the dialog of meetings too. */
   async _suppressShareLocationDisclaimer(isSuppressed = true): Promise<void> {
-    this.handshakes.remember({ disclaimerSuppressed: isSuppressed });
     this._changeDialog({ disclaimerSuppressed: isSuppressed });
+    await this.handshakes.remember({ disclaimerSuppressed: isSuppressed });
   },
 
   /** The user has taken back what they had agreed to. */

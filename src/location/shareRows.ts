@@ -44,7 +44,7 @@ export const shareRows = sharing({
     });
     const { show, uri } = this.host.state.shareDialog;
     if (show && uri) this._changeDialog({ liveTypes: this.getStartableLiveTypes(uri) });
-    this._persistActiveShares();
+    void this._persistActiveShares();
   },
 
   _rowOf(entry: ShareEntry): ActiveShareRow {

@@ -7,6 +7,7 @@ import { fixOf, getCurrentCoordinates } from './fixes';
 import { dummyOriginPoint, pickMeetingDestinationKmOnLand } from './geoUtils';
 import { isMeetKind, newEntry, sessionOf, type ShareEntry } from './ownShares';
 import type { LocationFix } from './payload';
+import { permissionTakenTexts } from './permission';
 import { sharing } from './sharing';
 import type { ShareKind } from './state';
 
@@ -159,13 +160,13 @@ export const startingShares = sharing({
     const { uri } = entry;
     const related = sessionOf(entry);
     this.stopLocationSharing(uri, { reason: 'denied', sessionId: related, meet: isMeetKind(entry.kind), silent: true });
-    const text = `📍 Live location sharing stopped at ${clockTime()} (location permission denied). Enable 'Always' location access for Tesmo in Settings to share in the background.`;
+    const { body, line } = permissionTakenTexts();
+    const text = `📍 Live location sharing stopped at ${clockTime()} (location permission denied). ${line}`;
     void this.host.saveSystemMessage(uri, text, 'outgoing', { relatedMsgId: related });
-    this.host.sendLocalNotification(
-      'Live location stopped',
-      "Tap to open Tesmo's Settings and enable 'Always' access.",
-      { from_uri: uri, event: 'location_stopped', reason: 'denied' },
-    );
+    const title = 'Live location stopped';
+    const data = { from_uri: uri, event: 'location_stopped', reason: 'denied' };
+    if (phone.device.os === 'ios') this.host.sendLocalNotification(title, body, data);
+    else void this.host.displayAndroidMessageNotification({ title, body, subtitle: '', data });
   },
 
   async _takeFirstFix(entry: ShareEntry, fix: LocationFix): Promise<void> {

@@ -82,6 +82,7 @@ export const stoppingShares = sharing({
     this.shares.remove(entry);
     this.sim.stop(uri);
     this._sharesChanged();
+    void this._storeSharesNow();
     if (this.shares.all().length === 0) phone.modules.LocationForegroundServiceModule?.stopService();
     const line = silent ? null : endLine(entry, reason, this.isMeetingSessionAccepted(meetingSessionId));
     if (meetingSessionId) {

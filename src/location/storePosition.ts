@@ -119,7 +119,7 @@ export const storingPositions = operations({
     if (!position) return true;
     this.handleLocationPayload(peer, payload, { isLive });
     if (!payload.isUpdate && !payload.one_shot && !isMeeting) await this._noteStart(peer, session, payload.timestamp);
-    if (isLive && this._isOpenChat(peer)) void this.confirmRead(peer, 'incoming_location');
+    if (isLive && !payload.isUpdate && this._isOpenChat(peer)) void this.confirmRead(peer, 'incoming_location');
     return true;
   },
 

@@ -3,6 +3,7 @@ import { LOCATION } from '../foundation/contentTypes';
 import { userPart } from '../foundation/addressParts';
 import type { Coordinates } from '../foundation/mapLinks';
 import { timestampedLog } from '../foundation/log';
+import type { PositionError } from '../platform/geolocation';
 import { phone } from '../platform/phone';
 import { getCurrentCoordinates } from './fixes';
 import { isPlace } from './geoUtils';
@@ -26,7 +27,9 @@ export const positionTicks = sharing({
       const fix = await getCurrentCoordinates();
       if (this.shares.has(entry)) this._report(entry, fix);
     } catch (error) {
-      console.log('[location] no position for', entry.uri, (error as Error).message);
+      const { code, message } = error as PositionError;
+      console.log('[location] no position for', entry.uri, message);
+      if (code === 1) this._permissionTaken(entry);
     }
   },
 
@@ -49,7 +52,7 @@ export const positionTicks = sharing({
   _shouldSendUpdateTick(entry: ShareEntry, fix: LocationFix): boolean {
     const before = entry.originPoint;
     const passes = mayLeave(entry, fix, this.proximityMeters);
-    if (entry.originPoint !== before) this._persistActiveShares();
+    if (entry.originPoint !== before) void this._persistActiveShares();
     return passes;
   },
 
@@ -112,7 +115,7 @@ export const positionTicks = sharing({
     const entry = this.shares.find(uri, true);
     if (!entry || entry.destination) return;
     entry.destination = { latitude, longitude };
-    this._persistActiveShares();
+    void this._persistActiveShares();
   },
 });
 

@@ -27,7 +27,15 @@ import { openInMaps, placeToOpen } from './mapLinks';
 import { _isDarkColor, _toRgba, formatDistance, initialsFromName, radiusText } from './mapTexts';
 import { pointText } from './pointText';
 import { type MapTarget, StaticMap } from './StaticMap';
-import { clampZoom, DEFAULT_ZOOM, MAP_HEIGHT, MAP_WIDTH, metersPerPixel, pickZoomToFitPoints } from './tileGeometry';
+import {
+  centroid,
+  clampZoom,
+  DEFAULT_ZOOM,
+  MAP_HEIGHT,
+  MAP_WIDTH,
+  metersPerPixel,
+  pickZoomToFitPoints,
+} from './tileGeometry';
 import { TrackScrubber } from './TrackScrubber';
 import { useMapView } from './useMapView';
 import type { IconName } from '../../core/ui/icons';
@@ -106,7 +114,7 @@ export const LocationBubble = memo(function LocationBubble(props: LocationBubble
   const points = useFitPoints(record, way);
   const { height, width } = size;
   const fitted = useMemo(
-    () => (points.length > 1 ? pickZoomToFitPoints(points, undefined, width, height) : DEFAULT_ZOOM),
+    () => (points.length > 1 ? pickZoomToFitPoints(points, undefined, width, height, centroid(points)) : DEFAULT_ZOOM),
     [points, width, height],
   );
   if (!fix && !isPlace(record.peerCoords)) return null;
@@ -259,12 +267,12 @@ function BubbleMap({ record, places, size, view, way, zoom, ...props }: BubbleMa
 
 /** All that is to be in view. The same list until it changes: ways may be long. */
 function useFitPoints(
-  { destination, localOwnerCoords, peerCoords, value }: LocationBubbleRecord,
+  { destination, localOwnerCoords, peerCoords, peerStartCoords, startCoords, value }: LocationBubbleRecord,
   way: readonly TrailPoint[],
 ): readonly { latitude: number; longitude: number }[] {
   return useMemo(
-    () => [value, peerCoords, destination, localOwnerCoords, ...way].filter(isPlace),
-    [value, peerCoords, destination, localOwnerCoords, way],
+    () => [value, peerCoords, destination, localOwnerCoords, startCoords, peerStartCoords, ...way].filter(isPlace),
+    [value, peerCoords, destination, localOwnerCoords, startCoords, peerStartCoords, way],
   );
 }
 

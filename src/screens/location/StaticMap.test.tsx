@@ -48,6 +48,17 @@ test('a map without anybody shows the place that it is given, and no more of the
   expect(screen.text()).toBe('AL');
 });
 
+test('who has stayed somewhere for long, and then gone far, is in view beside the buttons', async () => {
+  const home = { latitude: 52.37, longitude: 4.9 };
+  const away = { ...home, longitude: 4.95 };
+  const trail = [...Array.from({ length: 60 }, () => home), away];
+  screen = await drawOnPhone(<StaticMap {...away} trail={trail} ownerInitials="AL" />);
+  const pin = [...document.querySelectorAll('div')].findLast(({ textContent }) => textContent === 'AL')!;
+  const middle = Number.parseFloat(pin.parentElement!.style.left) + 15;
+  expect(middle).toBeGreaterThanOrEqual(150);
+  expect(middle).toBeLessThanOrEqual(260);
+});
+
 test('everybody at one place can still be seen', () => {
   const spot = { x: 150, y: 100 };
   expect(besideEachOther({ owner: spot, peer: spot, destination: spot })).toEqual({

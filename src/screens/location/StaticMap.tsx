@@ -91,7 +91,7 @@ export const StaticMap = memo(function StaticMap(map: StaticMapProps): ReactElem
     typeof map.zoom === 'number'
       ? clampZoom(map.zoom)
       : points.length > 1
-        ? pickZoomToFitPoints(points, undefined, width, height)
+        ? pickZoomToFitPoints(points, undefined, width, height, centroid(points))
         : DEFAULT_ZOOM;
   const focused = map.focusOnTarget ? { owner: lastOwner, peer, destination }[map.focusOnTarget] : null;
   const fallback = placeOf(map.fallbackCenterLatitude, map.fallbackCenterLongitude);

@@ -50,12 +50,13 @@ export function tileUrl(zoom: number, x: number, y: number): string {
   return `${server}/${zoom}/${x}/${y}.png`;
 }
 
-/** The nearest look at which all points are in view. */
+/** The nearest look at which all points are in view, if `middle`, or else the middle of them all, is that of the map. */
 export function pickZoomToFitPoints(
   points: readonly MaybePlace[],
   margin = FIT_MARGIN,
   width = MAP_WIDTH,
   height = MAP_HEIGHT,
+  middle: Coordinates | null = null,
 ): number {
   const places = points.filter(isPlace);
   const first = places[0];
@@ -63,7 +64,7 @@ export function pickZoomToFitPoints(
     Math.abs(latitude - first!.latitude) <= SAME_DEGREES && Math.abs(longitude - first!.longitude) <= SAME_DEGREES;
   if (places.length < 2 || places.every(isOne)) return DEFAULT_ZOOM;
   // Each zoom shows everything twice as large, so one look at the points is enough.
-  const { x, y } = spanOf(places);
+  const { x, y } = spanOf(places, middle);
   for (let zoom = MAX_ZOOM; zoom > MIN_ZOOM; zoom--) {
     const scale = 2 ** zoom * TILE_SIZE;
     if (x * scale + 2 * margin <= width && y * scale + 2 * margin <= height) return zoom;
@@ -72,7 +73,7 @@ export function pickZoomToFitPoints(
 }
 
 /** As shares of the world. */
-function spanOf(places: readonly Coordinates[]): { x: number; y: number } {
+function spanOf(places: readonly Coordinates[], middle: Coordinates | null): { x: number; y: number } {
   let [left, right, top, bottom] = [Infinity, -Infinity, Infinity, -Infinity];
   for (const { latitude, longitude } of places) {
     const { xFrac, yFrac } = latLngToTileFrac(latitude, longitude, 0);
@@ -81,7 +82,9 @@ function spanOf(places: readonly Coordinates[]): { x: number; y: number } {
     top = Math.min(top, yFrac);
     bottom = Math.max(bottom, yFrac);
   }
-  return { x: right - left, y: bottom - top };
+  if (!middle) return { x: right - left, y: bottom - top };
+  const { xFrac, yFrac } = latLngToTileFrac(middle.latitude, middle.longitude, 0);
+  return { x: 2 * Math.max(right - xFrac, xFrac - left), y: 2 * Math.max(bottom - yFrac, yFrac - top) };
 }
 
 export function centroid(points: readonly MaybePlace[]): Coordinates | null {
