@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { RoomVisit } from '../src/conference/visit/RoomVisit';
 import type { ChatMessage } from '../src/foundation/chatMessage';
 import { openTown, type Handset } from './kit';
@@ -62,6 +62,23 @@ test('two files of one name reach everybody, and one that is deleted stays with 
   expect(await alice.platform.files.readText(files(alice)[0]!.metadata.local_url!)).toBe('another');
   await visitOf(alice).files.remove(files(alice)[0]!);
   expect([files(alice).length, files(bob).length]).toEqual([1, 2]);
+});
+
+test('the others see that somebody writes, and half a sentence waits', async () => {
+  const [alice, bob] = (await inRoom('alice', 'bob')) as [Handset, Handset];
+  const heard: string[] = [];
+  visitOf(alice).conference.on('composingIndication', ({ sender }) => heard.push(sender.uri));
+  for (const draft of ['H', 'He', 'Hel']) visitOf(bob).write(draft);
+  await expect.poll(() => heard).toEqual([bob.address]);
+  expect(visitOf(bob).draft).toBe('Hel');
+});
+
+test('whoever is removed reads why the room has closed', async () => {
+  const [alice, bob] = (await inRoom('alice', 'bob')) as [Handset, Handset];
+  const notice = vi.spyOn(bob.nuvra, 'postSystemNotification');
+  visitOf(alice).conference.removeParticipants([bob.address]);
+  await expect.poll(() => notice.mock.calls).toEqual([['Disconnected', { body: 'by somebody in the room tea' }]]);
+  expect(bob.nuvra.currentRoute).toBe('/ready');
 });
 
 test('whoever writes sees that it has arrived, and who is there already is not awaited', async () => {

@@ -1,6 +1,7 @@
 import { qosStats } from '../quality/qosStats';
 import type { Nuvra } from '../core/Nuvra';
 import { isCallRoute } from '../core/routes/routes';
+import { userPart } from '../foundation/addressParts';
 import { timestampedLog } from '../foundation/log';
 import type { AnyCall, CallStateData } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
@@ -101,6 +102,9 @@ function endSound(root: Nuvra, call: AnyCall, { isSilent }: CallEnd, wasEstablis
 
 function tellUser(root: Nuvra, { direction }: AnyCall, record: CallRecord): void {
   if (record.needsPayment) explainPayment(root, record.uri);
+  // The room closes at once, and nobody could read it there.
+  if (record.wasRemoved)
+    root.postSystemNotification(record.reason, { body: `by somebody in the room ${userPart(record.uri)}` });
   if (isCallRoute(root.currentRoute)) {
     // What the screen shows by now is not about this call.
     const isOver = !root.callOnScreen && !root._pendingSwapAccept && !root.state.reconnectingCall;

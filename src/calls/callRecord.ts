@@ -21,6 +21,8 @@ export interface CallRecord {
   /** Why it has ended, as the user reads it. */
   reason: string;
   needsPayment: boolean;
+  /** From a room, by somebody there. */
+  wasRemoved: boolean;
   /** Under what it counts as missed; null when it does not. */
   missedAs: string | null;
   /** What stands in the chat. */
@@ -49,6 +51,7 @@ export function recordOfCall(call: AnyCall, ending: Ending, now = new Date()): C
     !reason?.includes('200') &&
     !wasDeclined(call.id) &&
     !(callId && wasDeclined(callId));
+  const wasRemoved = reason === 'kicked';
   const record = {
     callUUID: call.id,
     callId,
@@ -58,7 +61,8 @@ export function recordOfCall(call: AnyCall, ending: Ending, now = new Date()): C
     startTime,
     seconds,
     wasEstablished: before === 'established' || startTime !== null,
-    reason: seconds === null || reason === 'kicked' ? end.text : `Call ended after ${callDuration(seconds)}`,
+    reason: seconds === null || wasRemoved ? end.text : `Call ended after ${callDuration(seconds)}`,
+    wasRemoved,
     needsPayment: seconds === null && end.text.includes('Payment required'),
     missedAs: isMissed ? callId || call.id : null,
     call,

@@ -15,6 +15,9 @@ export type RoomView = 'chat' | 'audio' | 'video';
 /** "atStart": an invitation with video was accepted. "forOthers": somebody else shows themselves, or the user wants to see them. */
 export type CameraQuestion = 'atStart' | 'forOthers';
 
+/** Each time, the others see it for five seconds. */
+const TELL_OF_WRITING_EVERY_MS = 4000;
+
 export interface VisitStart {
   /** Joined to see and be seen. */
   video: boolean;
@@ -42,6 +45,8 @@ export class RoomVisit {
   /** How many seconds the conference had lasted when the user came. */
   ageAtJoin = 0;
   question: CameraQuestion | null = null;
+  /** What the user has begun to write. It waits while they look at something else. */
+  draft = '';
   /** "later": not now, but asking once more is welcome. */
   cameraAnswer: 'none' | 'later' | 'given';
 
@@ -49,6 +54,7 @@ export class RoomVisit {
   readonly pictures = new ReceivedPictures();
 
   private readonly listeners = new Set<() => void>();
+  private toldOfWritingAt = 0;
   private owned = new Belongings();
 
   constructor(
@@ -109,6 +115,15 @@ export class RoomVisit {
       if (this.wantsCamera) this.showsMyself = true;
       this.tellChanged();
     }
+  }
+
+  /** The others learn that something is coming. */
+  write(draft: string): void {
+    const isWriting = draft.length > this.draft.length;
+    this.draft = draft;
+    if (!isWriting || Date.now() - this.toldOfWritingAt < TELL_OF_WRITING_EVERY_MS) return;
+    this.toldOfWritingAt = Date.now();
+    this.conference.sendComposing('active');
   }
 
   setShowsMyself(shows: boolean): void {

@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { Pressable, StyleSheet } from 'react-native';
+import { Pressable, StyleSheet, View } from 'react-native';
 import { Icon } from '../../core/ui/Icon';
 import type { IconName } from '../../core/ui/icons';
 
@@ -18,6 +18,8 @@ export interface CallButtonProps {
   /** For a button that switches something on and off. */
   isOn?: boolean;
   isDisabled?: boolean;
+  /** In yellow under the icon, which is its outline: so that everybody sees at once that it is on. */
+  filling?: IconName | null;
   onPress(): void;
 }
 
@@ -29,6 +31,7 @@ export function CallButton({
   size = 48,
   isOn,
   isDisabled = false,
+  filling = null,
   onPress,
 }: CallButtonProps): ReactElement {
   const { ground, ink } = tones[tone];
@@ -46,6 +49,11 @@ export function CallButton({
         isDisabled && styles.disabled,
       ]}
     >
+      {filling ? (
+        <View style={styles.filling}>
+          <Icon name={filling} size={Math.round(0.55 * size)} color="#FFEB3B" />
+        </View>
+      ) : null}
       <Icon name={icon} size={Math.round(0.55 * size)} color={ink} />
     </Pressable>
   );
@@ -53,6 +61,7 @@ export function CallButton({
 
 const styles = StyleSheet.create({
   button: { alignItems: 'center', justifyContent: 'center', boxShadow: '0 1px 4px rgba(0,0,0,0.3)' },
+  filling: { position: 'absolute' },
   pressed: { opacity: 0.7 },
   disabled: { opacity: 0.5 },
 });

@@ -112,13 +112,17 @@ const Picture = ({ close, message: { _id: id, image } }: { message: ChatMessage;
 );
 
 function Writing({ screen: { visit } }: { screen: RoomScreen }): ReactElement {
-  const [text, setText] = useState('');
+  const [text, setText] = useState(visit.draft);
   const field = useRef<TextInput>(null);
   const { field: ground, icon } = composerColors();
+  const write = (draft: string): void => {
+    setText(draft);
+    visit.write(draft);
+  };
   const send = (): void => {
     if (!text.trim()) return;
     visit.chat.say(text.trim());
-    setText('');
+    write('');
   };
   const share = async (picked: Promise<MediaAnswer>): Promise<void> => {
     const [asset] = (await picked).assets ?? [];
@@ -145,7 +149,7 @@ function Writing({ screen: { visit } }: { screen: RoomScreen }): ReactElement {
             text={text}
             placeholder="Type a message..."
             isEditable
-            onChange={setText}
+            onChange={write}
             onSend={send}
             onFocus={() => undefined}
           />

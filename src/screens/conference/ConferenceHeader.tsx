@@ -63,7 +63,7 @@ function statusOf({ call, callState, reconnectingCall, visit }: RoomScreen, now:
 const views: { view: RoomView; icon: IconName }[] = [
   { view: 'chat', icon: 'chat' },
   { view: 'audio', icon: 'account-voice' },
-  { view: 'video', icon: 'view-grid' },
+  { view: 'video', icon: 'video' },
 ];
 
 function ViewSwitch({ screen: { isLandscape, open, visit } }: HeaderProps): ReactElement {
@@ -82,8 +82,9 @@ function ViewSwitch({ screen: { isLandscape, open, visit } }: HeaderProps): Reac
           }}
           style={({ pressed }) => [styles.view, pressed && styles.pressed]}
         >
-          <Icon
-            name={icon}
+          <ViewIcon
+            icon={icon}
+            isManifold={view === 'video'}
             size={isLandscape ? 23 : 20}
             color={view === visit.view ? 'white' : 'rgba(255, 255, 255, 0.45)'}
           />
@@ -99,6 +100,25 @@ function ViewSwitch({ screen: { isLandscape, open, visit } }: HeaderProps): Reac
     </View>
   );
 }
+
+interface ViewIconProps {
+  icon: IconName;
+  /** Four small ones in a square: many people, each with a camera. */
+  isManifold: boolean;
+  size: number;
+  color: string;
+}
+
+const ViewIcon = ({ color, icon, isManifold, size }: ViewIconProps): ReactElement =>
+  isManifold ? (
+    <View style={[styles.four, { width: size + 4 }]}>
+      {[1, 2, 3, 4].map((place) => (
+        <Icon key={place} name={icon} size={size / 2 + 2} color={color} />
+      ))}
+    </View>
+  ) : (
+    <Icon name={icon} size={size} color={color} />
+  );
 
 function RoomMenu({ screen }: HeaderProps): ReactElement {
   const { hangup, inviteToConferenceFunc, open, stage } = screen;
@@ -176,6 +196,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: 4,
   },
   view: { width: 38, height: 38, alignItems: 'center', justifyContent: 'center' },
+  four: { flexDirection: 'row', flexWrap: 'wrap' },
   pressed: { opacity: 0.6 },
   badge: {
     position: 'absolute',

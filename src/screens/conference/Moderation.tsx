@@ -11,6 +11,7 @@ import { timestampedLog } from '../../foundation/log';
 import type { Participant } from '../../nuvrartc/types';
 import { CallButton } from '../call/CallButton';
 import { buttonSize } from './controls';
+import { described } from './personNames';
 import { PulsingView } from './PulsingView';
 import type { RoomScreen } from './RoomScreen';
 
@@ -23,7 +24,8 @@ export function Moderation(screen: RoomScreen): ReactElement | null {
   return (
     <>
       <CallButton
-        icon={isUp ? 'hand-back-right' : 'hand-back-right-outline'}
+        icon="hand-back-right-outline"
+        filling={isUp ? 'hand-back-right' : null}
         label={isUp ? 'Lower hand' : 'Raise hand'}
         isOn={isUp}
         size={size}
@@ -94,7 +96,8 @@ export const CornerButton = ({ label, press }: { label: string; press(): void })
   </Pressable>
 );
 
-function askToRemove({ identity, publisherId }: Participant, { call, visit }: RoomScreen): void {
+function askToRemove({ identity, publisherId }: Participant, screen: RoomScreen): void {
+  const { call, visit } = screen;
   const address = plainAddress(identity.uri);
   const target = publisherId || address;
   if (!target) return;
@@ -102,7 +105,7 @@ function askToRemove({ identity, publisherId }: Participant, { call, visit }: Ro
     call.removeParticipants([target]);
     visit.chat.note(`${address || target} was removed`);
   };
-  const name = identity.displayName?.trim() || address;
+  const { name } = described(identity, screen); // as in the list
   showThemedAlert('Remove from conference?', `${name} will be disconnected from the conference.`, [
     { text: 'Cancel', style: 'cancel' },
     { text: 'Remove', style: 'destructive', onPress: remove },

@@ -41,7 +41,7 @@ function Sender({ row, screen }: RoomMessageProps): ReactElement | null {
   if (!uri || areTogether(message, previousMessage)) return null;
   return (
     <Text numberOfLines={1} style={[styles.sender, { color: generateMaterialColor(uri)[palette.isDark ? 100 : 900] }]}>
-      {described({ uri, displayName: name }, screen).name}
+      {described({ uri, displayName: name.replace(` <${uri}>`, '') }, screen).name}
     </Text>
   );
 }
