@@ -1,3 +1,4 @@
+import { toHex } from '../foundation/hexadecimal';
 import { phone } from '../platform/phone';
 
 export interface DigestChallenge {
@@ -51,5 +52,4 @@ export function buildDigestAuthHeader(login: DigestLogin, clientNonce = makeClie
   ].join(', ')}`;
 }
 
-const makeClientNonce = (): string =>
-  [...phone.crypto.randomBytes(8)].map((byte) => byte.toString(16).padStart(2, '0')).join('');
+const makeClientNonce = (): string => toHex(phone.crypto.randomBytes(8));

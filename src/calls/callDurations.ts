@@ -1,3 +1,5 @@
+import { clockText, twoDigits } from '../foundation/clockTexts';
+
 const wholeSeconds = (value: unknown): number => Math.max(0, Number.parseInt(String(value), 10) || 0);
 
 function parts(value: unknown): { hours: number; minutes: number; seconds: number } {
@@ -5,20 +7,18 @@ function parts(value: unknown): { hours: number; minutes: number; seconds: numbe
   return { hours: Math.floor(total / 3600), minutes: Math.floor(total / 60) % 60, seconds: total % 60 };
 }
 
-const padded = (part: number): string => String(part).padStart(2, '0');
-
 /** 1:23, 1:02:05; empty below a second. */
 export function formatCallDuration(value: unknown): string {
   const { hours, minutes, seconds } = parts(value);
   if (!wholeSeconds(value)) return '';
-  return hours ? `${hours}:${padded(minutes)}:${padded(seconds)}` : `${minutes}:${padded(seconds)}`;
+  return hours ? `${hours}:${twoDigits(minutes)}:${twoDigits(seconds)}` : `${minutes}:${twoDigits(seconds)}`;
 }
 
 /** 01:23, 01:02:05; empty below a second. */
 export function formatCallDurationClock(value: unknown): string {
   const { hours, minutes, seconds } = parts(value);
   if (!wholeSeconds(value)) return '';
-  return [...(hours ? [hours] : []), minutes, seconds].map(padded).join(':');
+  return clockText(...(hours ? [hours] : []), minutes, seconds);
 }
 
 const ENDED_AFTER = /(ended after\s+)\d{1,2}:\d\d(?::\d\d)?/i;

@@ -1,18 +1,18 @@
 import { isAnonymous } from '../foundation/addresses';
 import { userPart } from '../foundation/addressParts';
+import { clockText } from '../foundation/clockTexts';
 import type { IdentityLike } from '../nuvrartc/types';
 
 const SECONDS_IN_HOUR = 3600;
-const joined = (...parts: number[]): string => parts.map((part) => String(part).padStart(2, '0')).join(':');
 
 /** Without hours up to one hour: 60:00. */
 export function callDuration(seconds: number): string {
   const hours = seconds > SECONDS_IN_HOUR ? [Math.floor(seconds / SECONDS_IN_HOUR)] : [];
   const minutes = Math.floor(seconds / 60) - (hours[0] ?? 0) * 60;
-  return joined(...hours, minutes, seconds % 60);
+  return clockText(...hours, minutes, seconds % 60);
 }
 
-export const clockTime = (at: Date): string => joined(at.getHours(), at.getMinutes(), at.getSeconds());
+export const clockTime = (at: Date): string => clockText(at.getHours(), at.getMinutes(), at.getSeconds());
 
 /** What a nameless caller is called in the chat; null for everybody else. */
 export function anonymousLabel({ displayName, uri }: Pick<IdentityLike, 'displayName' | 'uri'>): string | null {

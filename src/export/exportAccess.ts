@@ -1,3 +1,4 @@
+import { constantTimeStringEqual, toHex } from '../foundation/hexadecimal';
 import { phone } from '../platform/phone';
 import { type ExportRequest, parseCookies } from './exportMessages';
 
@@ -11,22 +12,13 @@ const COOKIE = 'nuvra_export';
 export const makeToken = (): string =>
   Array.from(phone.crypto.randomBytes(TOKEN_LENGTH), (byte) => TOKEN_ALPHABET[byte % TOKEN_ALPHABET.length]).join('');
 
-export const makeSessionId = (): string =>
-  Array.from(phone.crypto.randomBytes(16), (byte) => byte.toString(16).padStart(2, '0')).join('');
+const makeSessionId = (): string => toHex(phone.crypto.randomBytes(16));
 
 /** As people type it: in lower case, with a hyphen or blanks. */
 const normToken = (typed: unknown): string =>
   String((typed as string | null | undefined) ?? '')
     .toUpperCase()
     .replace(/[^0-9A-Z]/g, '');
-
-/** Takes as long wherever two texts differ. */
-export function safeEqual(one: string, other: string): boolean {
-  let difference = one.length ^ other.length;
-  for (let at = 0; at < Math.min(one.length, other.length); at++)
-    difference |= one.charCodeAt(at) ^ other.charCodeAt(at);
-  return difference === 0;
-}
 
 /** Who may read the export: whoever has the key from the screen, or a session that was opened with it. */
 export class ExportAccess {
@@ -35,7 +27,7 @@ export class ExportAccess {
   constructor(private readonly token: string) {}
 
   isKey(typed: unknown): boolean {
-    return safeEqual(normToken(typed), normToken(this.token));
+    return constantTimeStringEqual(normToken(typed), normToken(this.token));
   }
 
   admits({ query, headers }: ExportRequest): boolean {

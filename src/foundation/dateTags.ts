@@ -1,3 +1,5 @@
+import { twoDigits } from './clockTexts';
+
 export interface DateTag {
   id: string;
   label: string;
@@ -33,8 +35,4 @@ function weekTag(midnight: number): DateTag {
   const year = new Date(thursday).getUTCFullYear();
   const week = Math.floor((thursday - Date.UTC(year, 0, 1)) / DAY_MS / 7) + 1;
   return { id: `${year}-W${twoDigits(week)}`, label: `Week ${week}, ${year}`, sortKey: thursday };
-}
-
-function twoDigits(number: number): string {
-  return String(number).padStart(2, '0');
 }

@@ -1,5 +1,6 @@
 import { type ReactElement, useEffect, useRef, useState } from 'react';
 import { StreamView } from '../core/ui/StreamView';
+import { clockText } from '../foundation/clockTexts';
 import { phone } from '../platform/phone';
 import { GuestCall, type Progress } from './GuestCall';
 import { NameField } from './NameField';
@@ -65,10 +66,5 @@ function Clock({ since }: { since: number }): ReactElement {
     const ticking = phone.timers.every(500, () => setSeconds(Math.floor((Date.now() - since) / 1000)));
     return () => phone.timers.cancel(ticking);
   }, [since]);
-  const digits = (value: number): string => String(value).padStart(2, '0');
-  return (
-    <>
-      {digits(Math.floor(seconds / 60))}:{digits(seconds % 60)}
-    </>
-  );
+  return <>{clockText(Math.floor(seconds / 60), seconds % 60)}</>;
 }

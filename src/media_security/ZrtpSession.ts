@@ -1,12 +1,12 @@
 import type { Contact } from '../contacts/contact';
 import { Belongings } from '../foundation/belongings';
+import { fromHex, toHex } from '../foundation/hexadecimal';
 import { timestampedLog } from '../foundation/log';
 import { Turns } from '../foundation/turns';
 import type { Account, Call, Continuity, MediaDiagnosis, ZrtpState } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
 import { keptSecret, type ZrtpContactRecord } from './contactRecord';
 import { applyEncoderLimits, type EncoderLimits } from './encoderLimits';
-import { fromHex, toHex } from './hexadecimal';
 import {
   CIPHER_SUITE,
   type KeyMessageType,

@@ -1,4 +1,4 @@
-import { hexOfLength } from './hexadecimal';
+import { hexOfLength } from '../foundation/hexadecimal';
 
 interface RetainedSecret {
   /** 64 hexadecimal digits. */

@@ -1,9 +1,9 @@
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import type { SaveReason } from '../contacts/saveReasons';
+import { hexOfLength } from '../foundation/hexadecimal';
 import { timestampedLog } from '../foundation/log';
 import type { ZrtpContactRecord } from './contactRecord';
-import { hexOfLength } from './hexadecimal';
 
 /** What two people's phones remember of each other between calls. It stays on this phone, with the contact. */
 export const contactSecrets = operations({

@@ -1,12 +1,11 @@
-export { constantTimeStringEqual } from './hexadecimal';
+import { clockText, twoDigits } from '../foundation/clockTexts';
 
 /** "2026-02-03 09:05" by the phone's clock; empty for what is no time. */
 export function formatVerifiedTimestamp(time: number | string | null | undefined): string {
   const date = new Date(time || Number.NaN);
   if (Number.isNaN(date.getTime())) return '';
-  const two = (value: number): string => String(value).padStart(2, '0');
-  const day = [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join('-');
-  return `${day} ${two(date.getHours())}:${two(date.getMinutes())}`;
+  const day = [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-');
+  return `${day} ${clockText(date.getHours(), date.getMinutes())}`;
 }
 
 export function formatEncryptedKindsLabel(kinds: readonly string[]): string {

@@ -1,8 +1,8 @@
+import { hexOfLength } from '../foundation/hexadecimal';
 import { parseOutsideJson } from '../foundation/outsideJson';
 import type { Header } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
 import { canonicalJson } from './canonicalJson';
-import { hexOfLength } from './hexadecimal';
 
 export { ZRTP_NEGOTIATION as ZRTP_CONTENT_TYPE } from '../foundation/contentTypes';
 import { textOf } from '../foundation/outsideInput';

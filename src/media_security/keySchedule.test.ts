@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { memoryPhone, startRun } from '../../test/memoryPhone';
+import { toHex } from '../foundation/hexadecimal';
 import { phone, usePhone } from '../platform/phone';
-import { toHex } from './hexadecimal';
 import { compareSecrets, deriveCallKeys, hkdf, rsIdHexOf, sasOf } from './keySchedule';
 
 beforeAll(() => usePhone(startRun(memoryPhone('keys')).phone));

@@ -1,6 +1,6 @@
+import { fromHex, toHex } from '../foundation/hexadecimal';
 import type { Continuity } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
-import { fromHex, toHex } from './hexadecimal';
 
 /** Fixed for good, as is the order of the emoji: both phones must come to the same keys and show the same signs. */
 const labels = {

@@ -1,6 +1,7 @@
 import { type ReactElement, useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
+import { clockText } from '../foundation/clockTexts';
 import { phone } from '../platform/phone';
 import { gaugeColors } from './gaugeColors';
 
@@ -81,8 +82,7 @@ export function ConnectingClock({ awaitsStart, hasCall, isFrozen, isRinging }: C
   );
 }
 
-const elapsed = (seconds: number): string =>
-  [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, '0')).join(':');
+const elapsed = (seconds: number): string => clockText(Math.floor(seconds / 60), seconds % 60);
 
 const SIZE = 126;
 const styles = StyleSheet.create({

@@ -1,9 +1,10 @@
+import { clockText } from '../../foundation/clockTexts';
+
 const shortMonth = new Intl.DateTimeFormat('en', { month: 'short' });
 
 /** "09:05" today, "Jan 5" within a year, "Jan 5 23" before that, in the phone's own time. */
 export function activityTime(time: Date, now: Date): string {
-  if (time.toDateString() === now.toDateString())
-    return [time.getHours(), time.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':');
+  if (time.toDateString() === now.toDateString()) return clockText(time.getHours(), time.getMinutes());
   const day = `${shortMonth.format(time)} ${time.getDate()}`;
   const aYearAgo = new Date(now);
   aYearAgo.setFullYear(now.getFullYear() - 1);

@@ -6,6 +6,7 @@ import { Dialog } from '../../core/ui/Dialog';
 import { DialogButton } from '../../core/ui/DialogButton';
 import { useModalColors } from '../../core/ui/paperTheme';
 import { Belongings } from '../../foundation/belongings';
+import { twoDigits } from '../../foundation/clockTexts';
 import type { ActiveShareRow } from '../../location/state';
 import { MapButton } from './MapButton';
 
@@ -31,7 +32,7 @@ export function formatTimeLeft(expiresAt: number | null, now: number): string {
   const seconds = Math.floor(left / 1000);
   const [hours, minutes] = [Math.floor(seconds / 3600), Math.floor((seconds % 3600) / 60)];
   if (hours > 0) return `${hours}h ${minutes}m left`;
-  return minutes > 0 ? `${minutes}m ${String(seconds % 60).padStart(2, '0')}s left` : `${seconds}s left`;
+  return minutes > 0 ? `${minutes}m ${twoDigits(seconds % 60)}s left` : `${seconds}s left`;
 }
 
 /** Everything that the user shares now, from any of their devices. */

@@ -1,3 +1,5 @@
+import { halfDayClockText, twoDigits } from '../../foundation/clockTexts';
+
 /** "350 m", "1.0 km", "12 km" */
 export function formatDistance(meters: number | null | undefined): string | null {
   if (typeof meters !== 'number' || !Number.isFinite(meters)) return null;
@@ -87,8 +89,7 @@ export function _isDarkColor(color: unknown): boolean {
 /** "2:05 PM" */
 export function _clock12(time: number): string {
   const date = new Date(time);
-  const hours = date.getHours();
-  return `${hours % 12 || 12}:${String(date.getMinutes()).padStart(2, '0')} ${hours < 12 ? 'AM' : 'PM'}`;
+  return halfDayClockText(date.getHours(), date.getMinutes());
 }
 
 /** "2:05 PM" today, "05/03 2:05 PM" on another day; empty for no time. */
@@ -96,8 +97,7 @@ export function _formatTickTime(time: number): string {
   if (!(time > 0) || !Number.isFinite(time)) return '';
   const date = new Date(time);
   if (date.toDateString() === new Date().toDateString()) return _clock12(time);
-  const [day, month] = [date.getDate(), date.getMonth() + 1].map((part) => String(part).padStart(2, '0'));
-  return `${day}/${month} ${_clock12(time)}`;
+  return `${twoDigits(date.getDate())}/${twoDigits(date.getMonth() + 1)} ${_clock12(time)}`;
 }
 
 /** "46.94812, 7.44744" */

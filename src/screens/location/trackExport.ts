@@ -1,3 +1,4 @@
+import { twoDigits } from '../../foundation/clockTexts';
 import { mapServices } from '../../foundation/mapServices';
 import { timestampedLog } from '../../foundation/log';
 import { phone } from '../../platform/phone';
@@ -34,7 +35,7 @@ export function trackFileName(owner: TrackOwner, startedAt: number): string {
 function stampOf(time: number): string {
   if (!(time > 0) || !Number.isFinite(time)) return '';
   const date = new Date(time);
-  const two = (...parts: number[]): string => parts.map((part) => String(part).padStart(2, '0')).join('');
+  const two = (...parts: number[]): string => parts.map(twoDigits).join('');
   const day = two(date.getFullYear(), date.getMonth() + 1, date.getDate());
   return `${day}-${two(date.getHours(), date.getMinutes(), date.getSeconds())}`;
 }

@@ -1,5 +1,5 @@
 import type { Contact } from '../../../contacts/contact';
-import { constantTimeStringEqual } from '../../../media_security/formats';
+import { constantTimeStringEqual } from '../../../foundation/hexadecimal';
 import type { ZrtpSession } from '../../../media_security/ZrtpSession';
 
 export type VerificationStatus = 'verified' | 'mismatch' | 'unverified';

@@ -1,3 +1,5 @@
+import { clockText } from '../../../foundation/clockTexts';
+
 /** How loud it was at one moment: 0 to 255. */
 export interface LevelSample {
   /** Milliseconds since 1970. */
@@ -32,7 +34,5 @@ export function memoPeaks(samples: readonly LevelSample[], startedAt: number, du
   });
 }
 
-const pad = (part: number): string => String(part).padStart(2, '0');
-
 /** "62:05" */
-export const elapsedText = (ms: number): string => `${pad(Math.floor(ms / 60_000))}:${pad(Math.floor(ms / 1000) % 60)}`;
+export const elapsedText = (ms: number): string => clockText(Math.floor(ms / 60_000), Math.floor(ms / 1000) % 60);

@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../../foundation/chatMessage';
+import { halfDayClockText, twoDigits } from '../../../foundation/clockTexts';
 import { LOCATION } from '../../../foundation/contentTypes';
 import { formatFileSize } from '../formatFileSize';
 import { positionsIn } from '../../location/locationTrail';
@@ -10,15 +11,10 @@ const BETWEEN = '  •  ';
 export function timeLine(row: ChatRow): string {
   const { createdAt, direction, metadata } = row.currentMessage;
   if (metadata.preview) return '';
-  const [time, size, duration] = [clockTime(createdAt), sizeText(row), durationText(row)];
+  const time = halfDayClockText(createdAt.getHours(), createdAt.getMinutes());
+  const [size, duration] = [sizeText(row), durationText(row)];
   const figures = direction === 'incoming' ? [time, size, duration] : [duration, size, time];
   return [positionCount(row), ...figures].filter(Boolean).join(BETWEEN);
-}
-
-/** "3:07 PM" */
-function clockTime(date: Date): string {
-  const hours = date.getHours();
-  return `${hours % 12 || 12}:${String(date.getMinutes()).padStart(2, '0')} ${hours < 12 ? 'AM' : 'PM'}`;
 }
 
 /** How often those who share their way have told where they are. */
@@ -36,7 +32,7 @@ function sizeText({ currentMessage: { _id, metadata }, imageGroups, orderBy }: C
 /** "1:05" */
 function durationText({ audioDurations, currentMessage: { _id, audio, metadata } }: ChatRow): string {
   const seconds = Math.floor(Number(audio && (audioDurations.get(_id) || metadata.duration)) || 0);
-  return seconds > 0 ? `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}` : '';
+  return seconds > 0 ? `${Math.floor(seconds / 60)}:${twoDigits(seconds % 60)}` : '';
 }
 
 /** How far the user's own message has come. A burst of pictures is as far as its newest. */

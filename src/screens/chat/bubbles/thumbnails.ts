@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../../foundation/chatMessage';
+import { clockText } from '../../../foundation/clockTexts';
 import type { TransferProgress } from '../../../transfer/state';
 
 /** A picture or a video in a grid. */
@@ -44,11 +45,9 @@ export function formatSize(bytes: number): string {
   return `${value.toFixed(value < 10 ? 1 : 0)} ${units[unit]}`;
 }
 
-const pad = (part: number): string => String(part).padStart(2, '0');
-
 /** "09:05" of today, "5 Mar" of another day. */
 export function formatTimestamp(date: Date, now = new Date()): string {
-  if (date.toDateString() === now.toDateString()) return `${pad(date.getHours())}:${pad(date.getMinutes())}`;
+  if (date.toDateString() === now.toDateString()) return clockText(date.getHours(), date.getMinutes());
   return `${date.getDate()} ${date.toLocaleDateString(undefined, { month: 'short' })}`;
 }
 
