@@ -7,7 +7,7 @@ import { address, flag, list, nullable, number, optional, record, type Shape, ty
  */
 
 const nothing = record({});
-const person = record({ uri: address, display_name: text });
+export const person = record({ uri: address, display_name: text });
 
 /** A way to reach a connection, as its own side found it. */
 export const candidate = record({

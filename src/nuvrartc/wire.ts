@@ -1,5 +1,5 @@
 import { bookContact, bookGroup, bookPage, pictureOfContact, pictureOutcome, writtenPicture } from './bookWire';
-import { candidate, type RoomEventName, type RoomRequestKind, roomEvents, roomExchanges } from './roomWire';
+import { candidate, person, type RoomEventName, type RoomRequestKind, roomEvents, roomExchanges } from './roomWire';
 import {
   address,
   flag,
@@ -51,8 +51,6 @@ export const dispositions = ['delivered', 'displayed', 'error'] as const;
 
 /** Metadata is JSON text; anything else counts as none. */
 const metadata: Shape<string | undefined> = (value) => (typeof value === 'string' ? value : undefined);
-
-const person = record({ uri: address, display_name: text });
 
 const callLink = record({
   id: text,

@@ -5,6 +5,7 @@ import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useFileUrl } from './fileUrl';
 import { Icon } from './Icon';
 import { RoundControl } from './RoundControl';
+import { fingersAreOurs } from './fingersAreOurs';
 import { useBackButton, useBelongings, useWindowSize } from './screen';
 import { atRest, type Hold, type Place, held, type Touch, whereLetGo, zoomedAt } from './zoomGestures';
 
@@ -110,7 +111,7 @@ export function ZoomViewer({ onClose, onFetch, pictures, startAt }: ZoomViewerPr
     <Modal animationType="fade" onRequestClose={close}>
       <View style={styles.page} {...{ onKeyDown: pressed }}>
         <View
-          style={[styles.whole, noScrolling]}
+          style={[styles.whole, fingersAreOurs]}
           onStartShouldSetResponder={() => true}
           onMoveShouldSetResponder={() => true}
           onResponderTerminationRequest={() => false}
@@ -249,8 +250,6 @@ function Missing({ isComing, onFetch }: { isComing: boolean; onFetch: (() => voi
 
 const touchesOf = ({ nativeEvent: { pageX, pageY, touches } }: GestureResponderEvent): Touch[] =>
   touches.length > 0 ? touches.map((touch) => ({ x: touch.pageX, y: touch.pageY })) : [{ x: pageX, y: pageY }];
-
-const noScrolling = { touchAction: 'none' } as ViewStyle;
 
 const styles = StyleSheet.create({
   page: { flex: 1, overflow: 'hidden', backgroundColor: 'black' },

@@ -4,8 +4,9 @@ import { rowsOf } from '../../foundation/database';
 import { timestampedLog } from '../../foundation/log';
 import { matching, rowsBetween } from './conversationQuery';
 
+/** How many messages a conversation has on one day. */
 export interface DayCount {
-  /** The day on the user's calendar: "2024-03-05". */
+  /** On the user's calendar: "2024-03-05". */
   day_id: string;
   count: number;
 }

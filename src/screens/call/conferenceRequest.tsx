@@ -3,12 +3,12 @@ import { StyleSheet } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Dialog } from '../../core/ui/Dialog';
 import { DialogButton } from '../../core/ui/DialogButton';
-import { userPart } from '../../foundation/addressParts';
 import { METADATA } from '../../foundation/contentTypes';
 import { metadataMessage } from '../../foundation/metadataMessage';
 import { phone } from '../../platform/phone';
 import { roomOfTwo } from '../home/conferenceRoom';
 import type { CallScreenProps } from './CallScreenProps';
+import { type Peer, peerLabel } from './peerLabel';
 import { REQUEST_LASTS_MS, useRequest } from './useRequest';
 
 export interface RoomInvitation {
@@ -52,11 +52,9 @@ export function useRoomInvitation(screen: CallScreenProps, media: 'audio' | 'vid
   return { isPending, isOpen, setOpen, sendConferenceRequest };
 }
 
-type Peer = Pick<CallScreenProps, 'callContact' | 'remoteDisplayName' | 'remoteUri'>;
-
 export function RoomInvitationDialog({ invitation, peer }: { invitation: RoomInvitation; peer: Peer }): ReactElement {
   const { isOpen, isPending, sendConferenceRequest, setOpen } = invitation;
-  const name = peer.callContact?.name || peer.remoteDisplayName || userPart(peer.remoteUri);
+  const name = peerLabel(peer);
   const close = (): void => setOpen(false);
   return (
     <Dialog

@@ -1,6 +1,7 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
+import type { DayCount } from '../../messaging/conversation/dayCountsAndPins';
 import type { TrailPoint } from '../location/locationTrail';
-import { type DayCount, NO_PERIOD, type Period } from './datePills';
+import { NO_PERIOD, type Period } from './datePills';
 
 export interface MessageMenu {
   message: ChatMessage;

@@ -1,11 +1,5 @@
 import { getMessageDateTags } from '../../foundation/dateTags';
-
-/** How many messages a conversation has on one day. */
-export interface DayCount {
-  /** "2024-03-05", in the phone's own time zone. */
-  day_id: string;
-  count: number;
-}
+import type { DayCount } from '../../messaging/conversation/dayCountsAndPins';
 
 /** A year, a month or a day to pick. */
 export interface Pill {

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { type DrawnChat, drawChat, person, text } from '../../../test/chatOnPhone';
 import type { ChatMessage } from '../../foundation/chatMessage';
+import type { DayCount } from '../../messaging/conversation/dayCountsAndPins';
 import type { ChatBoxProps } from './ChatBoxProps';
-import type { DayCount } from './datePills';
 
 let chat: DrawnChat;
 afterEach(() => chat.leave());

@@ -5,6 +5,7 @@ import { useModalColors } from '../../core/ui/paperTheme';
 import { EdgeToEdge } from '../../core/ui/windowEdges';
 import { timestampedLog } from '../../foundation/log';
 import { phone } from '../../platform/phone';
+import { useScreenOn } from '../call/useScreenOn';
 import type { Point } from '../call/video/zoom';
 import { AudioView } from './AudioView';
 import { CameraQuestion } from './CameraQuestion';
@@ -60,13 +61,6 @@ export function ConferenceBox(props: ConferenceBoxProps): ReactElement {
       <RecordingPlace {...screen} />
     </EdgeToEdge>
   );
-}
-
-function useScreenOn(): void {
-  useEffect(() => {
-    phone.callAudio.keepScreenOn(true);
-    return () => phone.callAudio.keepScreenOn(false);
-  }, []);
 }
 
 /** Whoever reads the log of a room without pictures wants to know who could have sent one. */

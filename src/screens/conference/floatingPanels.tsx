@@ -1,5 +1,6 @@
 import { type ReactElement, type ReactNode, useState } from 'react';
-import { StyleSheet, View, type ViewStyle } from 'react-native';
+import { StyleSheet, View } from 'react-native';
+import { fingersAreOurs } from '../../core/ui/fingersAreOurs';
 import { useWindowSize } from '../../core/ui/screen';
 import { useWindowEdges } from '../../core/ui/windowEdges';
 import { BAR_HEIGHT } from '../call/CallOverlay';
@@ -56,8 +57,6 @@ export function FloatingPanel(props: FloatingPanelProps): ReactElement {
     </View>
   );
 }
-
-const fingersAreOurs = { touchAction: 'none' } as ViewStyle;
 
 const styles = StyleSheet.create({
   panel: {

@@ -1,19 +1,7 @@
 import type { ConfirmAction } from '../../core/ui/ConfirmActionModal';
+import type { RecorderState } from '../chat/audio/AudioRecorder';
 import type { PlannedView } from './planSteps';
 import type { ReadyBoxProps } from './ReadyBoxProps';
-
-/** What the recorder of voice memos told last. */
-export interface RecorderState {
-  recording: boolean;
-  /** Ready to record, with the input chosen. */
-  recordArmed: boolean;
-  previewRecording: boolean;
-  playRecording: boolean;
-  /** A received voice message plays. */
-  msgPlaybackActive: boolean;
-  /** A finished memo that waits to be sent or thrown away. */
-  recordingFile: string | null;
-}
 
 export interface Confirmation {
   title: string;
@@ -24,6 +12,7 @@ export interface Confirmation {
 export interface ReadyBoxState extends Omit<PlannedView, 'gettingSharedAsset' | 'playRecording'> {
   /** What a link from outside has put into the field. */
   linkedUri: string | null;
+  /** What the recorder of voice memos told last. */
   recorderState: RecorderState;
   confirmDialog: Confirmation | null;
   showNoPrivateKeyWarning: boolean;

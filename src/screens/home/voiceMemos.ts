@@ -1,8 +1,8 @@
 import { timestampedLog } from '../../foundation/log';
 import { phone } from '../../platform/phone';
+import type { RecorderState } from '../chat/audio/AudioRecorder';
 import type { AudioPlayback } from '../chat/audio/audioMessages';
 import { homeOperations } from './homeOperations';
-import type { RecorderState } from './readyBoxState';
 
 /** Without a recorder on the screen, nothing happens. */
 export const voiceMemos = homeOperations({

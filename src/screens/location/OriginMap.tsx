@@ -1,6 +1,7 @@
 import { type ReactElement, useRef } from 'react';
-import { ActivityIndicator, type GestureResponderEvent, StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { ActivityIndicator, type GestureResponderEvent, StyleSheet, Text, View } from 'react-native';
 import { useDialogContentWidth } from '../../core/ui/DialogCard';
+import { fingersAreOurs } from '../../core/ui/fingersAreOurs';
 import { useModalColors } from '../../core/ui/paperTheme';
 import { MapButton } from './MapButton';
 import type { Spot } from './mapPins';
@@ -92,15 +93,12 @@ function Draggable({ children, drag, pan }: DraggableProps): ReactElement {
       onResponderTerminationRequest={() => false}
       onResponderGrant={take}
       onResponderMove={move}
-      style={dragsAreOurs}
+      style={fingersAreOurs}
     >
       {children}
     </View>
   );
 }
-
-/** Else the dialog scrolls along with the finger. */
-const dragsAreOurs = { touchAction: 'none' } as ViewStyle;
 
 const styles = StyleSheet.create({
   waiting: {

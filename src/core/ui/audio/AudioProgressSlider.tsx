@@ -1,5 +1,6 @@
 import { Component, type ReactNode } from 'react';
 import { type GestureResponderEvent, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { fingersAreOurs } from '../fingersAreOurs';
 
 /** Percent. Nobody hits the very beginning with a finger, so near it the slider goes there by itself. */
 const SNAPS_BELOW = 2;
@@ -155,11 +156,8 @@ export class AudioProgressSlider extends Component<AudioProgressSliderProps, Sli
   }
 }
 
-/** Else the page scrolls along with the finger. */
-const dragsAreOurs = { touchAction: 'none' } as ViewStyle;
-
 const styles = StyleSheet.create({
-  area: { justifyContent: 'center', ...dragsAreOurs },
+  area: { justifyContent: 'center', ...fingersAreOurs },
   /** The whole area is one target, whose left edge every touch is measured from. */
   untouched: { pointerEvents: 'none', overflow: 'hidden' },
   knob: { position: 'absolute', borderRadius: 1, boxShadow: '0 1px 2px rgba(0,0,0,0.3)' },

@@ -1,3 +1,4 @@
+import { MEDIA_LOST } from '../../../foundation/contentTypes';
 import { timestampedLog } from '../../../foundation/log';
 import type { Call as RtcCall, CallState, CallStateData, Header } from '../../../nuvrartc/types';
 import type { CallProps } from './CallProps';
@@ -6,8 +7,6 @@ import { hasVideo } from './controllerState';
 import { MediaLossWatch } from './MediaLossWatch';
 import { negotiatedCodecs } from './negotiatedCodecs';
 import { findRemoteUserAgent } from './remoteUserAgent';
-
-export const MEDIA_LOST_CONTENT_TYPE = 'application/nuvra-media-lost';
 
 /** What the call tells, and what the root hands on. */
 export const callEvents = controllerOperations({
@@ -136,7 +135,7 @@ export const callEvents = controllerOperations({
   },
 
   _sendMediaLostSignal(call: RtcCall): void {
-    call.sendMessage('', MEDIA_LOST_CONTENT_TYPE, {}, (error) => {
+    call.sendMessage('', MEDIA_LOST, {}, (error) => {
       if (error) timestampedLog('[call] [media-loss] signal failed:', error);
     });
   },

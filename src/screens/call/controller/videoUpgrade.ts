@@ -1,4 +1,5 @@
 import { sendsVideo } from '../../../calls/callKinds';
+import { stopStream } from '../../../calls/streams';
 import { timestampedLog } from '../../../foundation/log';
 import type { Call as RtcCall, MediaDirections } from '../../../nuvrartc/types';
 import { phone } from '../../../platform/phone';
@@ -16,7 +17,7 @@ export const videoUpgrade = controllerOperations({
     try {
       const stream = await phone.webrtc!.getUserMedia(this._buildUpgradeVideoConstraints());
       if (this._cameraFor === question) return stream;
-      stopAll(stream);
+      stopStream(stream);
     } catch (error) {
       timestampedLog('[call] the camera does not open:', error);
     }
@@ -55,7 +56,7 @@ export const videoUpgrade = controllerOperations({
       this._startUpgradePromptTimer();
     } catch (error) {
       timestampedLog('[call] the camera was not added:', error);
-      stopAll(upgrade.stream);
+      stopStream(upgrade.stream);
     }
   },
 
@@ -66,7 +67,7 @@ export const videoUpgrade = controllerOperations({
 
   _closeUpgrade(): void {
     this._cancelUpgradePromptTimer();
-    if (this.state.upgrade) stopAll(this.state.upgrade.stream);
+    if (this.state.upgrade) stopStream(this.state.upgrade.stream);
   },
 
   flipUpgradeCamera(): void {
@@ -109,7 +110,7 @@ export const videoUpgrade = controllerOperations({
     call._nuvraCameraPromptHandled = false;
     this.setState({ cameraInitiallyMuted: true });
     if (answerUpdate(call, { localStream: stream })) return;
-    stopAll(stream);
+    stopStream(stream);
     this.setState({ cameraInitiallyMuted: false });
   },
 });
@@ -123,5 +124,3 @@ function answerUpdate(call: RtcCall, options: { localStream?: MediaStream }): bo
     return false;
   }
 }
-
-const stopAll = (stream: MediaStream): void => stream.getTracks().forEach((track) => track.stop());

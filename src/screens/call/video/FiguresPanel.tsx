@@ -1,5 +1,6 @@
 import { type ReactElement, type ReactNode, useState } from 'react';
-import { Pressable, StyleSheet, View, type ViewStyle } from 'react-native';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { fingersAreOurs } from '../../../core/ui/fingersAreOurs';
 import { BarButton } from '../../home/BarButton';
 import { type Area, useDragged } from './useDragged';
 import type { Point } from './zoom';
@@ -41,8 +42,6 @@ export function FiguresPanel({ children, free, isOpen, setOpen }: FiguresPanelPr
     </View>
   );
 }
-
-const fingersAreOurs = { touchAction: 'none' } as ViewStyle;
 
 const styles = StyleSheet.create({
   layer: { position: 'absolute', zIndex: 14 },

@@ -1,15 +1,9 @@
 import { type ReactElement, type ReactNode, useRef, useState } from 'react';
-import {
-  type GestureResponderEvent,
-  type LayoutChangeEvent,
-  Pressable,
-  StyleSheet,
-  View,
-  type ViewStyle,
-} from 'react-native';
+import { type GestureResponderEvent, type LayoutChangeEvent, Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../../core/ui/Icon';
 import { StreamView } from '../../../core/ui/StreamView';
+import { fingersAreOurs } from '../../../core/ui/fingersAreOurs';
 import { type Finger, Fingers } from './Fingers';
 import { clampZoom, MAX_ZOOM, type Measures, type Point, type Size, stepZoom, toPicture, toView, whole } from './zoom';
 import type { IconName } from '../../../core/ui/icons';
@@ -91,7 +85,7 @@ export function RemoteView(props: RemoteViewProps): ReactElement {
         ref={layer}
         role="img"
         aria-label={isScreen ? 'Shared screen' : 'Video'}
-        style={[StyleSheet.absoluteFill, allFingersAreOurs]}
+        style={[StyleSheet.absoluteFill, fingersAreOurs]}
         onLayout={laidOut}
         onStartShouldSetResponder={() => true}
         onMoveShouldSetResponder={() => true}
@@ -161,8 +155,6 @@ const fingersOf = ({ nativeEvent }: GestureResponderEvent, corner: Point, { heig
     .map(({ identifier, pageX, pageY }) => ({ id: String(identifier), x: pageX - corner.x, y: pageY - corner.y }))
     .filter(({ x, y }) => !width || (x >= 0 && x <= width && y >= 0 && y <= height));
 
-/** A browser would zoom and scroll the page itself. */
-const allFingersAreOurs = { touchAction: 'none' } as ViewStyle;
 const RING = 22;
 
 const styles = StyleSheet.create({

@@ -1,3 +1,4 @@
+import { stopStream } from '../../../calls/streams';
 import { Belongings } from '../../../foundation/belongings';
 import { SCREEN_SHARING } from '../../../foundation/contentTypes';
 import { timestampedLog } from '../../../foundation/log';
@@ -75,7 +76,7 @@ export class ScreenShare implements ScreenShareLike {
       return new ScreenShare(call, capture, sender, camera);
     } catch (error) {
       console.log('[screen-share] replaceTrack(screen) failed:', (error as Error).message);
-      stopAll(capture);
+      stopStream(capture);
       return null;
     }
   }
@@ -186,7 +187,7 @@ export class ScreenShare implements ScreenShareLike {
     owned.release();
     delete call._nuvraScreenShare;
     this.signalStop();
-    stopAll(capture);
+    stopStream(capture);
     refreshInsets();
     if (!isOver(call)) void this.bringCameraBack(sender, camera);
     tellMediaChanged(call);
@@ -231,7 +232,7 @@ async function openCapture(call: Call): Promise<MediaStream | null> {
   }
   if (isOver(call) || capture.getVideoTracks().length === 0) {
     timestampedLog('[screen-share] the screen is not needed any more');
-    stopAll(capture);
+    stopStream(capture);
     return null;
   }
   phone.webrtc!.showBroadcastPicker?.();
@@ -246,5 +247,3 @@ function refreshInsets(): void {
     } catch {}
   });
 }
-
-const stopAll = (stream: MediaStream): void => stream.getTracks().forEach((track) => track.stop());

@@ -1,7 +1,8 @@
 import type { ReactElement } from 'react';
-import { Pressable, StyleSheet, View, type ViewStyle } from 'react-native';
+import { Pressable, StyleSheet, View } from 'react-native';
 import { Icon } from '../../../core/ui/Icon';
 import { StreamView } from '../../../core/ui/StreamView';
+import { fingersAreOurs } from '../../../core/ui/fingersAreOurs';
 import { type Area, useDragged } from './useDragged';
 import type { Point } from './zoom';
 import type { IconName } from '../../../core/ui/icons';
@@ -61,8 +62,6 @@ const Corner = ({ icon, label, onPress, side }: CornerProps): ReactElement => (
     <Icon name={icon} size={16} color="white" />
   </Pressable>
 );
-
-const fingersAreOurs = { touchAction: 'none' } as ViewStyle;
 
 const styles = StyleSheet.create({
   frame: { position: 'absolute', borderRadius: 12, boxShadow: '0 4px 14px rgba(0, 0, 0, 0.5)' },

@@ -1,10 +1,9 @@
-import { type ReactElement, useEffect, useState } from 'react';
+import { type ReactElement, useState } from 'react';
 import { ActivityIndicator, StyleSheet } from 'react-native';
 import { Text } from 'react-native-paper';
 import { MenuCloser } from '../../../core/ui/MenuCloser';
 import { useWindowSize } from '../../../core/ui/screen';
 import { EdgeToEdge } from '../../../core/ui/windowEdges';
-import { phone } from '../../../platform/phone';
 import { MediaInfoPanel } from '../../../quality/MediaInfoPanel';
 import { NetworkSpeedometer } from '../../../quality/NetworkSpeedometer';
 import { BAR_HEIGHT, CallOverlay } from '../CallOverlay';
@@ -13,6 +12,7 @@ import { RoomInvitationDialog } from '../conferenceRequest';
 import { EscalateConferenceModal } from '../EscalateConferenceModal';
 import { useEncryption } from '../encryption/useEncryption';
 import type { OverlayActions, OverlayFacts } from '../overlay/CallOverlayProps';
+import { useScreenOn } from '../useScreenOn';
 import { CameraPrompt } from './CameraPrompt';
 import { BottomControls, inlineButtons } from './controlBars';
 import { FiguresPanel } from './FiguresPanel';
@@ -158,13 +158,6 @@ function useFreeArea({ insets }: CallScreenProps, controlsShown: boolean): Area 
   return controlsShown
     ? { left: left + EDGE, top: top + BAR_HEIGHT + EDGE, right: width - right - EDGE, bottom: height - bottom - EDGE }
     : { left: EDGE, top: top + EDGE, right: width - EDGE, bottom: height - EDGE };
-}
-
-function useScreenOn(): void {
-  useEffect(() => {
-    phone.callAudio.keepScreenOn(true);
-    return () => phone.callAudio.keepScreenOn(false);
-  }, []);
 }
 
 const styles = StyleSheet.create({

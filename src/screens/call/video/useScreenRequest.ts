@@ -1,18 +1,14 @@
 import { useRef, useState } from 'react';
 import { CAP_SCREEN_SHARING } from '../../../calls/callCapabilities';
 import { useBelongings } from '../../../core/ui/screen';
-import { userPart } from '../../../foundation/addressParts';
 import { SCREEN_SHARING } from '../../../foundation/contentTypes';
 import { phone } from '../../../platform/phone';
 import type { CallScreenProps } from '../CallScreenProps';
+import { peerLabel } from '../peerLabel';
 import { REQUEST_LASTS_MS, useRequest } from '../useRequest';
 import { useCallEvent } from './useCallNews';
 
 const NOTICE_LASTS_MS = 5000;
-
-type Peer = Pick<CallScreenProps, 'callContact' | 'remoteDisplayName' | 'remoteUri'>;
-export const peerLabel = ({ callContact, remoteDisplayName, remoteUri }: Peer): string =>
-  callContact?.name || remoteDisplayName || userPart(remoteUri) || 'Your contact';
 
 export interface ScreenRequest {
   isPending: boolean;

@@ -23,12 +23,15 @@ const DOUBLE_TAP_MS = 350;
 const CLOSES_AFTER_MS = 5000;
 
 /** What the home screen shows its own buttons by. */
-export interface RecorderStateReport {
+export interface RecorderState {
   recording: boolean;
+  /** Ready to record, with the input chosen. */
   recordArmed: boolean;
   previewRecording: boolean;
   playRecording: boolean;
+  /** A received voice message plays. */
   msgPlaybackActive: boolean;
+  /** A finished memo that waits to be sent or thrown away. */
   recordingFile: string | null;
 }
 
@@ -49,7 +52,7 @@ export interface AudioRecorderProps {
   sendConsumedMessage(transfer: FileTransferMetadata, percent: number): Promise<void>;
   postSystemNotification(text: string): void;
   vibrate(): void;
-  onStateChange(report: RecorderStateReport): void;
+  onStateChange(report: RecorderState): void;
 }
 
 type Phase =
@@ -129,7 +132,7 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
     if (keptMemos !== this.props.keptMemos) this.watchKeptMemos(); // another account's
     if (!isSameContact(selectedContact, this.props.selectedContact)) this.reset();
     const [then, now] = [reportOf(before), reportOf(this.state)];
-    if ((Object.keys(now) as (keyof RecorderStateReport)[]).some((name) => now[name] !== then[name]))
+    if ((Object.keys(now) as (keyof RecorderState)[]).some((name) => now[name] !== then[name]))
       this.props.onStateChange(now);
   }
 
@@ -460,7 +463,7 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
   }
 }
 
-const reportOf = ({ message, phase, playRecording, sound }: State): RecorderStateReport => ({
+const reportOf = ({ message, phase, playRecording, sound }: State): RecorderState => ({
   recording: phase.name === 'recording',
   recordArmed: phase.name === 'armed' || phase.name === 'starting',
   previewRecording: phase.name === 'waiting' && !message && sound.isPlaying,
