@@ -2,8 +2,8 @@ import type { ReactElement, ReactNode } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../core/ui/Icon';
-import { useModalColors } from '../core/ui/paperTheme';
 import type { IconName } from '../core/ui/icons';
+import { useModalColors } from '../core/ui/paperTheme';
 
 export interface DeletionChoiceProps {
   icon: IconName;

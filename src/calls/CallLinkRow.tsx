@@ -6,8 +6,8 @@ import { useModalColors } from '../core/ui/paperTheme';
 import { pressAndHold } from '../core/ui/pressAndHold';
 import { Pill } from '../core/ui/Pill';
 import { Separator } from '../core/ui/Separator';
-import { type CallLink, isExpired, usageText, validities } from './callLinkRules';
 import type { IconName } from '../core/ui/icons';
+import { type CallLink, isExpired, usageText, validities } from './callLinkRules';
 
 export const LONGEST_NAME = 100;
 

@@ -2,9 +2,9 @@ import { memo, type ReactElement, useEffect, useMemo, useRef, useState } from 'r
 import { type NativeScrollEvent, type NativeSyntheticEvent, ScrollView, StyleSheet, View } from 'react-native';
 import { IconButton, Text } from 'react-native-paper';
 import { fixedWidthFont } from '../core/ui/fixedWidthFont';
+import type { IconName } from '../core/ui/icons';
 import { useModalColors } from '../core/ui/paperTheme';
 import { useBelongings } from '../core/ui/screen';
-import type { IconName } from '../core/ui/icons';
 
 const FONT_SIZE = 10;
 const LINE_HEIGHT = 1.35;

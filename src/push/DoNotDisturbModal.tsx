@@ -7,13 +7,13 @@ import { DialogButton } from '../core/ui/DialogButton';
 import { DialogCard } from '../core/ui/DialogCard';
 import { DialogWindow } from '../core/ui/DialogWindow';
 import { Icon } from '../core/ui/Icon';
+import type { IconName } from '../core/ui/icons';
 import { useModalColors } from '../core/ui/paperTheme';
 import { useWindowSize } from '../core/ui/screen';
 import { phone } from '../platform/phone';
 import { dndModeOf, tagsFor } from './dndMode';
 import { actionLabels, type DndMode, type RowAction, type SystemRow } from './systemRows';
 import { type SystemRows, useSystemRows } from './useSystemRows';
-import type { IconName } from '../core/ui/icons';
 
 const choices: { value: DndMode; label: string; icon: IconName }[] = [
   { value: 'bypass', label: 'Bypass DND', icon: 'bell-ring-outline' },

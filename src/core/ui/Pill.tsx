@@ -2,8 +2,8 @@ import type { ReactElement } from 'react';
 import { Pressable, StyleSheet } from 'react-native';
 import { Text, useTheme } from 'react-native-paper';
 import { Icon } from './Icon';
-import { useModalColors } from './paperTheme';
 import type { IconName } from './icons';
+import { useModalColors } from './paperTheme';
 
 export interface PillProps {
   label: string;

@@ -1,8 +1,8 @@
 import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
+import type { IconName } from '../../core/ui/icons';
 import { availableAudioDeviceNames, availableAudioDevicesIconsMap } from '../../foundation/audioDeviceNames';
 import { CallButton } from './CallButton';
-import type { IconName } from '../../core/ui/icons';
 
 export interface AudioRoutePickerProps {
   /** Types of devices, in the order in which they are offered. */

@@ -2,9 +2,9 @@ import { type ReactElement, useLayoutEffect, useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../core/ui/Icon';
+import type { IconName } from '../../core/ui/icons';
 import { useWindowSize } from '../../core/ui/screen';
 import { CallButton } from './CallButton';
-import type { IconName } from '../../core/ui/icons';
 
 export interface PickerEntry {
   key: string;

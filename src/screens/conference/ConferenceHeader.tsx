@@ -6,6 +6,7 @@ import { isBridge } from '../../conference/visit/roomPeople';
 import type { RoomView } from '../../conference/visit/RoomVisit';
 import { Icon } from '../../core/ui/Icon';
 import { PopupMenu, PopupMenuDivider, PopupMenuItem } from '../../core/ui/PopupMenu';
+import type { IconName } from '../../core/ui/icons';
 import { useWindowEdges } from '../../core/ui/windowEdges';
 import { userPart } from '../../foundation/addressParts';
 import { BAR_HEIGHT } from '../call/CallOverlay';
@@ -16,7 +17,6 @@ import { useRecording } from './places';
 import type { RoomScreen } from './RoomScreen';
 import { type RoomMenuEntry, roomMenu } from './roomMenu';
 import { useNow } from './useRoomNews';
-import type { IconName } from '../../core/ui/icons';
 
 interface HeaderProps {
   screen: RoomScreen;

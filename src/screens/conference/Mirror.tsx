@@ -2,11 +2,11 @@ import { type ReactElement, useEffect, useState } from 'react';
 import { Pressable, StyleSheet } from 'react-native';
 import { Icon } from '../../core/ui/Icon';
 import { StreamView } from '../../core/ui/StreamView';
+import type { IconName } from '../../core/ui/icons';
 import { phone } from '../../platform/phone';
 import { facingOf } from '../call/camera';
 import { swapCameras } from './cameraMenu';
 import type { RoomScreen } from './RoomScreen';
-import type { IconName } from '../../core/ui/icons';
 
 export const MIRROR_SIZE = { width: 92, height: 122 };
 const CONTROLS_FOR_MS = 5000;

@@ -2,11 +2,11 @@ import type { ReactElement } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Icon } from '../../core/ui/Icon';
 import { StreamView } from '../../core/ui/StreamView';
+import type { IconName } from '../../core/ui/icons';
 import { facingOf } from '../call/camera';
 import { swapCameras } from './cameraMenu';
 import { NameStrip } from './NameStrip';
 import type { RoomScreen } from './RoomScreen';
-import type { IconName } from '../../core/ui/icons';
 
 interface SelfTileProps {
   screen: RoomScreen;

@@ -5,6 +5,7 @@ import { DialogButton } from '../../core/ui/DialogButton';
 import { DialogCard } from '../../core/ui/DialogCard';
 import { DialogWindow } from '../../core/ui/DialogWindow';
 import { Icon } from '../../core/ui/Icon';
+import type { IconName } from '../../core/ui/icons';
 import { useModalColors } from '../../core/ui/paperTheme';
 import type { RoomPerson } from '../../nuvrartc/types';
 import { tileName } from './personNames';
@@ -19,7 +20,6 @@ import {
   withMode,
   withPick,
 } from './speakerChoice';
-import type { IconName } from '../../core/ui/icons';
 
 /** Who is seen large by everybody in the room. */
 export function SpeakerSelectionModal({ screen }: { screen: RoomScreen }): ReactElement {

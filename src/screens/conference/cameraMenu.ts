@@ -1,7 +1,7 @@
 import type { RoomVisit } from '../../conference/visit/RoomVisit';
+import type { IconName } from '../../core/ui/icons';
 import { type Facing, facingOf } from '../call/camera';
 import type { PickerEntry } from '../call/PickerMenu';
-import type { IconName } from '../../core/ui/icons';
 
 export interface CameraMenuOptions {
   visit: RoomVisit;

@@ -2,11 +2,11 @@ import { type ReactElement, useEffect, useEffectEvent, useState } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../core/ui/Icon';
+import type { IconName } from '../../core/ui/icons';
 import { useModalColors } from '../../core/ui/paperTheme';
 import { userPart } from '../../foundation/addressParts';
 import type { SystemContact } from '../../platform/modules';
 import { phone } from '../../platform/phone';
-import type { IconName } from '../../core/ui/icons';
 
 type Entry = Partial<SystemContact>;
 

@@ -1,10 +1,10 @@
 import type { Contact } from '../../contacts/contact';
 import { isDeletedContact } from '../../contacts/deletionMarks';
+import type { IconName } from '../../core/ui/icons';
 import { lastAnswer } from '../../foundation/lastAnswer';
 import type { MessageCategory } from '../chat/ChatBoxProps';
 import { isConferenceUri } from './contactPredicates';
 import type { HomeView } from './readyBoxState';
-import type { IconName } from '../../core/ui/icons';
 
 /** A tab of the contact list, or a filter of the open chat. */
 export interface NavigationItem {

@@ -1,5 +1,5 @@
-import type { MenuAction } from './menuActions';
 import type { IconName } from '../../core/ui/icons';
+import type { MenuAction } from './menuActions';
 
 export type Submenu = 'keyMenuVisible' | 'storageMenuVisible' | 'settingsMenuVisible';
 

@@ -2,6 +2,7 @@ import { memo, type ReactElement, useContext, useMemo, useState } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { darkMode } from '../../core/ui/darkMode';
 import { Icon } from '../../core/ui/Icon';
+import type { IconName } from '../../core/ui/icons';
 import { pressAndHold } from '../../core/ui/pressAndHold';
 import { useWindowSize } from '../../core/ui/screen';
 import type { ChatMessage } from '../../foundation/chatMessage';
@@ -38,7 +39,6 @@ import {
 } from './tileGeometry';
 import { TrackScrubber } from './TrackScrubber';
 import { useMapView } from './useMapView';
-import type { IconName } from '../../core/ui/icons';
 
 export interface LocationBubbleProps {
   currentMessage: ChatMessage;

@@ -2,6 +2,7 @@ import type { ReactElement } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../core/ui/Icon';
+import type { IconName } from '../../core/ui/icons';
 import { useModalColors } from '../../core/ui/paperTheme';
 import { RadioRow } from './RadioRow';
 import {
@@ -14,7 +15,6 @@ import {
   type ShareSelection,
   withMode,
 } from './shareChoice';
-import type { IconName } from '../../core/ui/icons';
 
 interface ModeStyle {
   mode: ShareMode;

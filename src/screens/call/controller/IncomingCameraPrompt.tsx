@@ -5,10 +5,10 @@ import { Icon } from '../../../core/ui/Icon';
 import { useWindowSize } from '../../../core/ui/screen';
 import { EdgeToEdge, useWindowEdges } from '../../../core/ui/windowEdges';
 import { StreamView } from '../../../core/ui/StreamView';
+import type { IconName } from '../../../core/ui/icons';
 import { phone } from '../../../platform/phone';
 import { UserIcon } from '../../contacts/UserIcon';
 import type { ShownPeer } from './shownPeer';
-import type { IconName } from '../../../core/ui/icons';
 
 const SECONDS_TO_DECIDE = 20;
 /** The picture must leave room for the name and the choice. */

@@ -1,6 +1,6 @@
+import type { IconName } from '../../../core/ui/icons';
 import { phone } from '../../../platform/phone';
 import type { OverlayActions, OverlayFacts } from './CallOverlayProps';
-import type { IconName } from '../../../core/ui/icons';
 
 export interface CallMenuItem {
   label: string;

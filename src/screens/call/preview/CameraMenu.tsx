@@ -1,8 +1,8 @@
 import type { ReactElement } from 'react';
+import type { IconName } from '../../../core/ui/icons';
 import type { Facing } from '../camera';
 import { type PickerEntry, PickerMenu } from '../PickerMenu';
 import type { OwnCamera } from './useOwnCamera';
-import type { IconName } from '../../../core/ui/icons';
 
 export interface CameraMenuProps {
   camera: OwnCamera;

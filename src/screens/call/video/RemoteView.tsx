@@ -4,9 +4,9 @@ import { Text } from 'react-native-paper';
 import { Icon } from '../../../core/ui/Icon';
 import { StreamView } from '../../../core/ui/StreamView';
 import { fingersAreOurs } from '../../../core/ui/fingersAreOurs';
+import type { IconName } from '../../../core/ui/icons';
 import { type Finger, Fingers } from './Fingers';
 import { clampZoom, MAX_ZOOM, type Measures, type Point, type Size, stepZoom, toPicture, toView, whole } from './zoom';
-import type { IconName } from '../../../core/ui/icons';
 
 export interface RemoteViewProps {
   stream: MediaStream | null;

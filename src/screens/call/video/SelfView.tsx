@@ -3,9 +3,9 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { Icon } from '../../../core/ui/Icon';
 import { StreamView } from '../../../core/ui/StreamView';
 import { fingersAreOurs } from '../../../core/ui/fingersAreOurs';
+import type { IconName } from '../../../core/ui/icons';
 import { type Area, useDragged } from './useDragged';
 import type { Point } from './zoom';
-import type { IconName } from '../../../core/ui/icons';
 
 export interface SelfViewProps {
   stream: MediaStream | null;

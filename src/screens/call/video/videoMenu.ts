@@ -1,7 +1,7 @@
+import type { IconName } from '../../../core/ui/icons';
 import type { Facing } from '../camera';
 import type { PickerEntry } from '../PickerMenu';
 import { cameras } from '../preview/CameraMenu';
-import type { IconName } from '../../../core/ui/icons';
 
 export interface VideoMenuFacts {
   isMuted: boolean;

@@ -2,11 +2,11 @@ import type { ReactElement, ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { IconButton, ProgressBar, Text } from 'react-native-paper';
 import { Icon } from '../../../core/ui/Icon';
+import type { IconName } from '../../../core/ui/icons';
 import type { ChatMessage } from '../../../foundation/chatMessage';
 import { type FileKind, fileKind, withoutAsc } from '../../../foundation/fileKinds';
 import type { BubbleColors } from './bubbleColors';
 import type { TransferView } from './transferView';
-import type { IconName } from '../../../core/ui/icons';
 
 export interface FileBodyProps {
   message: ChatMessage;

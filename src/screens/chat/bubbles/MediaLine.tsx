@@ -1,9 +1,9 @@
 import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { IconButton, ProgressBar, Text } from 'react-native-paper';
+import type { IconName } from '../../../core/ui/icons';
 import type { BubbleColors } from './bubbleColors';
 import type { TransferView } from './transferView';
-import type { IconName } from '../../../core/ui/icons';
 
 export interface MediaAction {
   icon: IconName;

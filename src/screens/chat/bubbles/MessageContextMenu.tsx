@@ -3,6 +3,7 @@ import { Modal, Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../../core/ui/Icon';
 import { MenuCloser } from '../../../core/ui/MenuCloser';
+import type { IconName } from '../../../core/ui/icons';
 import { useWindowSize } from '../../../core/ui/screen';
 import type { ChatMessage } from '../../../foundation/chatMessage';
 import { phone } from '../../../platform/phone';
@@ -10,7 +11,6 @@ import { type MenuColors, menuColors } from './menuColors';
 import { isDestructiveLabel, isPrimaryLabel, primaryIconFor, secondaryIconFor, shortLabel } from './menuLabels';
 import { MessageEcho } from './MessageEcho';
 import { ReactionStrip } from './ReactionStrip';
-import type { IconName } from '../../../core/ui/icons';
 
 export interface MessageContextMenuProps {
   visible: boolean;

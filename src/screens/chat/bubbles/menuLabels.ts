@@ -1,4 +1,5 @@
 import type { IconName } from '../../../core/ui/icons';
+
 const primary = /^(?:Reply$|Copy$|Full screen$|Share location point$|Forward)/;
 const primaryWhenFailed = /^(?:Resend$|Delete)/;
 

@@ -1,8 +1,8 @@
 import type { ReactElement } from 'react';
 import { Pressable, StyleSheet } from 'react-native';
 import { Icon } from '../../../core/ui/Icon';
-import { pressAndHold } from '../../../core/ui/pressAndHold';
 import type { IconName } from '../../../core/ui/icons';
+import { pressAndHold } from '../../../core/ui/pressAndHold';
 
 export interface ToolbarButtonProps {
   icon: IconName | null;

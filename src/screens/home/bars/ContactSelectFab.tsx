@@ -2,8 +2,8 @@ import type { ReactElement } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../../core/ui/Icon';
-import { isDeletedMode } from '../homeCategories';
 import type { IconName } from '../../../core/ui/icons';
+import { isDeletedMode } from '../homeCategories';
 
 export interface ContactSelectFabProps {
   selectedCount: number;

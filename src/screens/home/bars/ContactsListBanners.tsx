@@ -3,8 +3,8 @@ import { ActivityIndicator, Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { darkMode } from '../../../core/ui/darkMode';
 import { Icon } from '../../../core/ui/Icon';
-import { phone } from '../../../platform/phone';
 import type { IconName } from '../../../core/ui/icons';
+import { phone } from '../../../platform/phone';
 
 /** Ground, edge and text. */
 type Tones = readonly [ground: string, edge: string, text: string];

@@ -1,12 +1,12 @@
 import type { ReactElement } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Icon } from '../../../core/ui/Icon';
+import type { IconName } from '../../../core/ui/icons';
 import * as rules from '../homeRules';
 import { Pulsing } from '../Pulsing';
 import type { ReadyBox } from '../ReadyBox';
 import type { HomeView } from '../readyBoxState';
 import { fieldColors } from './fieldColors';
-import type { IconName } from '../../../core/ui/icons';
 
 /** A disabled button keeps its colour, dimmed. */
 const colors = {
