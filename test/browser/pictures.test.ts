@@ -11,10 +11,18 @@ async function columnsOf({ app }: Sender): Promise<number> {
   return new Set(boxes.map((box) => box && Math.round(box.x))).size;
 }
 
+/** Until then, its button may give way to the one that cancels the transfer. */
+async function burstIsHere({ app }: Sender): Promise<void> {
+  for (const number of [1, 2, 3]) {
+    const tile = app.getByRole('button', { name: `Picture ${number}`, exact: true }).locator('..');
+    await tile.locator('img').waitFor({ state: 'attached' });
+  }
+}
+
 test('photos sent together are one grid, and with a word about them each stands alone', async () => {
   const [alice, bob] = await twoInTheirChat();
   await alice.sendPhotos(trip);
-  await bob.button('Picture 3').waitFor();
+  await burstIsHere(bob);
   await expect.poll(() => columnsOf(bob)).toBe(2);
   await bob.button('Change grid').click();
   await expect.poll(() => columnsOf(bob)).toBe(1);
