@@ -25,13 +25,13 @@ const reads = async (text: string): Promise<void> => {
   await expect.poll(() => document.body.textContent).toContain(text);
 };
 
-/** Done when the chat is on the screen. */
+/** Done when the chat is on the screen. Its address may stand behind a notice for some seconds. */
 async function open(nuvra: Nuvra, name: string): Promise<Contact> {
   const address = `${name}@alpha.test`;
   await nuvra.createChatContact(name);
   await expect.poll(() => nuvra.state.selectedContact?.uri).toBe(address);
   await expect.poll(() => named('Back')).toBeDefined();
-  await reads(address);
+  await expect.poll(() => document.querySelector('h1')?.textContent?.toLowerCase()).toContain(name);
   return nuvra.state.selectedContact!;
 }
 
