@@ -41,6 +41,8 @@ test('messages find their place in the open chat, each once', async () => {
 
   expect(nuvra._patchContactMessage('first', { ...write('first', 1), text: 'changed' })).toBe(true);
   expect(nuvra._patchContactMessage('constructor', write('constructor'))).toBe(false);
+  expect(nuvra._patchContactMessage('second', write('second', 0))).toBe(true);
+  await expect.poll(() => shown(chat)).toEqual(['changed', 'second']);
   expect(nuvra._removeContactMessage('second')).toBe(true);
   expect(nuvra._removeContactMessage('second')).toBe(false);
   await expect.poll(() => shown(chat)).toEqual(['changed']);

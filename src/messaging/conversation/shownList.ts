@@ -1,5 +1,6 @@
 import { operations } from '../../core/operations';
 import type { ChatMessage } from '../../foundation/chatMessage';
+import { newestFirst } from './messageRules';
 
 /** The messages of the chat that is open. */
 export const shownList = operations({
@@ -32,11 +33,14 @@ export const shownList = operations({
     return this._isShown(id) ? this.contactMessageIndex[id]! : null;
   },
 
+  /** A push can't tell when a text was written: with its time, it finds its place. */
   _patchContactMessage(id: string, message: ChatMessage): boolean {
     if (!message || !this._isShown(id)) return false;
-    this.setState(({ contactMessages }) => ({
-      contactMessages: contactMessages.map((shown) => (shown._id === id ? message : shown)),
-    }));
+    const isMoved = this.contactMessageIndex[id]!.createdAt.getTime() !== message.createdAt.getTime();
+    this.setState(({ contactMessages }) => {
+      const patched = contactMessages.map((shown) => (shown._id === id ? message : shown));
+      return { contactMessages: isMoved ? patched.sort(newestFirst) : patched };
+    });
     return true;
   },
 
