@@ -164,7 +164,7 @@ export function phoneControls(parts: PhoneParts): PhoneControls {
 
     resize: (size) => window.resize(size),
     rotate: () => window.resize({ width: screen.view.size.height, height: screen.view.size.width }),
-    setInsets: (insets) => screen.change({ insets }),
+    setInsets: (insets) => window.setInsets(insets),
     fold(isFolded) {
       screen.change({ isFolded });
       sound.report();

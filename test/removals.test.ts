@@ -125,6 +125,8 @@ test('a bulk delete empties a chat of its texts once, and the list shows what is
   await nuvra.saveNuvraContact(BOB, contact, 'addContact');
   const text = { from_uri: BOB, to_uri: OWN, content_type: 'text/plain', category: 'text', direction: 'incoming' };
   await insert('messages', { ...text, msg_id: '1', content: 'one', unix_timestamp: 100 });
+  // The app's own notes never stand in the list.
+  await insert('messages', { ...text, msg_id: 'note', content: 'Meet-up declined', unix_timestamp: 120 });
   await insert('messages', { ...text, msg_id: '2', content: 'two '.repeat(2000), unix_timestamp: 200 });
   const request = {
     bulk_delete_id: 'b1',
@@ -133,7 +135,7 @@ test('a bulk delete empties a chat of its texts once, and the list shows what is
   };
   const deletion = await nuvra.applyMessagesBulkDelete(JSON.stringify(request), 'live');
   expect([...deletion!.ids]).toEqual(['2']);
-  expect(await texts({ nuvra })).toEqual(['1']);
+  expect(await texts({ nuvra })).toEqual(['1', 'note']);
   expect(nuvra.lookupContact(BOB)).toMatchObject({ unread: [], lastMessage: 'one', lastMessageId: '1' });
   expect(await nuvra.applyMessagesBulkDelete(JSON.stringify(request), 'journal')).toBeNull();
   // The server brings the long text once more, in its parts: none of them may come back.

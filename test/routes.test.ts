@@ -35,6 +35,11 @@ const state = <Field extends keyof OpenApp['nuvra']['state']>(field: Field): unk
 const set = async (changes: object): Promise<void> =>
   new Promise((applied) => app.nuvra.setState(changes as never, applied));
 
+test('a status bar that appears in a quiet moment covers nothing', () => {
+  alice.controls.setInsets({ top: 32, right: 0, bottom: 0, left: 0 });
+  expect(app.nuvra.state.insets.top).toBe(32);
+});
+
 test('signing in does not cover the call that opened the app', () => {
   app.nuvra.changeRoute('/call', 'accept_call');
   app.nuvra.changeRoute('/ready', 'start_up');

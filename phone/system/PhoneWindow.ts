@@ -1,4 +1,4 @@
-import type { Appearance, AppWindow, Keyboard, KeyboardFrame, WindowSize } from '../../src/platform/app';
+import type { Appearance, AppWindow, Insets, Keyboard, KeyboardFrame, WindowSize } from '../../src/platform/app';
 import { Listeners } from '../Listeners';
 import type { Run } from '../Run';
 import type { Screen } from '../Screen';
@@ -8,6 +8,7 @@ const KEYBOARD_HEIGHT = 300;
 /** The app's window on the phone's screen, with the keyboard that covers a part of it. */
 export class PhoneWindow {
   private readonly sizes = new Listeners<WindowSize>();
+  private readonly allInsets = new Listeners<Insets>();
   private readonly appearances = new Listeners<Appearance>();
   private readonly shown = new Listeners<KeyboardFrame>();
   private readonly hidden = new Listeners<void>();
@@ -22,6 +23,7 @@ export class PhoneWindow {
       size: () => this.screen.view.size,
       onSize: (changed) => this.sizes.add(run, changed),
       insets: () => this.screen.view.insets,
+      onInsets: (changed) => this.allInsets.add(run, changed),
       setStatusBar: ({ hidden, style = 'default', color = null }) =>
         this.screen.change({ statusBar: { hidden, style, color } }),
       appearance: () => this.screen.view.appearance,
@@ -44,6 +46,11 @@ export class PhoneWindow {
     this.screen.change({ size });
     this.sizes.tell(size);
     if (this.screen.view.keyboard) this.showKeyboard();
+  }
+
+  setInsets(insets: Insets): void {
+    this.screen.change({ insets });
+    this.allInsets.tell(insets);
   }
 
   setAppearance(appearance: Appearance): void {

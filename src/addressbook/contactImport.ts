@@ -1,5 +1,6 @@
 import type { Contact } from '../contacts/contact';
 import { hasTag, withTag } from '../contacts/contactTags';
+import { IMPORT_TIMESTAMP } from '../contacts/importTimestamp';
 import type { Nuvra } from '../core/Nuvra';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
@@ -12,9 +13,6 @@ import { tagOfGroup } from './groupMembership';
 import { isRoom } from './groupTags';
 import type { Pass } from './Pass';
 import { putContacts } from './replication';
-
-/** People without messages stand below everybody else on a new phone. */
-export const IMPORT_TIMESTAMP = new Date('2010-04-12T00:00:00Z');
 
 interface Prepared {
   uri: string;

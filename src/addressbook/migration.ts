@@ -1,4 +1,5 @@
 import type { Contact } from '../contacts/contact';
+import { IMPORT_TIMESTAMP } from '../contacts/importTimestamp';
 import { isSameAddress } from '../contacts/conversationRows';
 import { isDeletedContact } from '../contacts/deletionMarks';
 import type { Nuvra } from '../core/Nuvra';
@@ -6,7 +7,7 @@ import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import { isIpDomain, isLanAddress, localContactUris } from '../foundation/uriRules';
 import type { ServerContact } from '../nuvrartc/types';
-import { cardFor, IMPORT_TIMESTAMP, latestMessageTimes } from './contactImport';
+import { cardFor, latestMessageTimes } from './contactImport';
 import { withServerAttributes } from './contactPayload';
 import { attributeText, finalDisplayName } from './contactIdentity';
 import { foldDuplicates } from './duplicateFold';

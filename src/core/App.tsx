@@ -8,11 +8,11 @@ export class App extends Component {
 
   override componentDidMount(): void {
     this.nuvra.onInsetsChange(phone.window.insets());
+    this.nuvra.owned.add(phone.window.onInsets(this.nuvra.onInsetsChange));
     void this.nuvra._startUp();
   }
 
   override componentDidUpdate(): void {
-    this.nuvra.onInsetsChange(phone.window.insets());
     this.nuvra._react();
   }
 

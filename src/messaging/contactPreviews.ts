@@ -59,13 +59,16 @@ export const contactPreviews = operations({
       const texts = rowsOf(await this.ExecuteQuery(text, values))
         .map(asMessage)
         .sort(newestFirst);
-      const readable = texts.find((message) => message.text && !message.text.startsWith('-----BEGIN PGP'));
-      const lastMessage = readable ? this.buildLastMessage(readable) : null;
-      return { lastMessage, lastMessageId: lastMessage === null ? null : readable!._id };
+      // The newest may be a reaction, which says nothing without the text that it is about.
+      for (const message of texts) {
+        const isReadable = message.text && !message.text.startsWith('-----BEGIN PGP');
+        const lastMessage = isReadable ? this.buildLastMessage(message) : null;
+        if (lastMessage !== null) return { lastMessage, lastMessageId: message._id };
+      }
     } catch (error) {
       timestampedLog('[message] no preview for', contact.uri, (error as Error).message);
-      return { lastMessage: null, lastMessageId: null };
     }
+    return { lastMessage: null, lastMessageId: null };
   },
 });
 

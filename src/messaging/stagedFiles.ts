@@ -7,10 +7,12 @@ import { phone } from '../platform/phone';
 
 /** No disk takes much longer ones, and no screen shows them. */
 const LONGEST_NAME = 120;
+/** They turn what follows round: "gnp.exe" would be read as "exe.png". */
+const turning = /[\u202A-\u202E\u2066-\u2069]/g;
 
 /** One level of a path, also when a name brings its folders along. */
 export function safeFileName(name: string, transferId: string): string {
-  const plain = name.split(/[/\\]/).at(-1)!.replace(/^\.+/, '') || `file-${transferId}`;
+  const plain = name.split(/[/\\]/).at(-1)!.replace(turning, '').replace(/^\.+/, '') || `file-${transferId}`;
   if (plain.length <= LONGEST_NAME) return plain;
   const ending = /(?:\.\w{1,8}){1,2}$/.exec(plain.slice(-20))?.[0] ?? '';
   return plain.slice(0, LONGEST_NAME - ending.length) + ending;

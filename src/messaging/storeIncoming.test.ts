@@ -75,7 +75,7 @@ test('a file says nothing about this phone, and not who sent it', async () => {
     sender: { uri: OWN },
   };
   const given = { id: 'f1', contentType: FILE };
-  await hear(offered({ filename: '../../../nuvra.db', transfer_id: '../..', ...lies }), given);
+  await hear(offered({ filename: '../../../\u202Enuvra.db', transfer_id: '../..', ...lies }), given);
   const record: Partial<FileTransferMetadata> = {
     transfer_id: 'f1',
     filename: 'nuvra.db',

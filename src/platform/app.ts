@@ -50,6 +50,7 @@ export interface AppWindow {
   size(): WindowSize;
   onSize(changed: (size: WindowSize) => void): Subscription;
   insets(): Insets;
+  onInsets(changed: (insets: Insets) => void): Subscription;
   setStatusBar(options: {
     hidden: boolean;
     style?: 'light-content' | 'dark-content' | 'default';

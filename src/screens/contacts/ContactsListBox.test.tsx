@@ -51,13 +51,14 @@ test('an entry of the phone book becomes a contact when it is tapped', async () 
   const setTargetUri = vi.fn();
   const newContactFunc = (uri: string, name?: string | null): Contact =>
     contact(uri.replace(/^00/, '+'), { name: name! });
-  const card = { id: 'card', uri: '003120123', name: 'Dentist', type: 'contact', tags: ['contact', 'phone'] };
+  const face = { photo: 'file:///phone-book/dentist.jpg' };
+  const card = { id: 'card', uri: '003120123', name: 'Dentist', type: 'contact', tags: ['contact', 'phone'], ...face };
   const change = { contactSource: 'ab', contacts: [card], newContactFunc, setTargetUri } as never;
   screen = await drawOnPhone(<ContactsListBox {...props(change)} />);
   await screen.press('Dentist, 003120123');
   expect(setTargetUri).toHaveBeenLastCalledWith(
     '003120123',
-    expect.objectContaining({ uri: '+3120123', name: 'Dentist' }),
+    expect.objectContaining({ uri: '+3120123', name: 'Dentist', ...face }),
   );
 
   // What is picked carries the address that the list compares.

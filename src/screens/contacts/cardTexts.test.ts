@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { IMPORT_TIMESTAMP } from '../../contacts/importTimestamp';
 import { activityTime } from './activityTime';
 import { type CardView, cardTexts } from './cardTexts';
 import type { Listed } from './contactListRules';
@@ -38,4 +39,5 @@ test.each([
   [new Date(2024, 4, 19, 23, 59), 'May 19'],
   [new Date(2023, 5, 3), 'Jun 3'],
   [new Date(2023, 3, 3), 'Apr 3 23'],
+  [IMPORT_TIMESTAMP, ''],
 ])('an activity at %s shows as %s', (time, text) => expect(activityTime(time, new Date(2024, 4, 20, 12))).toBe(text));
