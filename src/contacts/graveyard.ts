@@ -13,10 +13,11 @@ import { isDeletedContact } from './deletionMarks';
  */
 export const graveyard = operations({
   async loadGraveyardContacts(): Promise<void> {
-    if (!this.state.accountId) return;
+    const { accountId } = this.state;
+    if (!accountId) return;
     try {
       const graveyardContacts = await this._tombstones('order by deleted_timestamp desc');
-      this.setState({ graveyardContacts, graveyardCount: graveyardContacts.length });
+      if (this._isSignedIn(accountId)) this.setState({ graveyardContacts, graveyardCount: graveyardContacts.length });
     } catch (error) {
       timestampedLog('[trash] graveyard not loaded:', error);
     }
@@ -28,7 +29,7 @@ export const graveyard = operations({
     try {
       const query = 'select count(*) as count from contacts where account = ? and deleted = 1';
       const [row] = rowsOf(await this.ExecuteQuery(query, [accountId]));
-      this.setState({ graveyardCount: Number(row?.['count']) || 0 });
+      if (this._isSignedIn(accountId)) this.setState({ graveyardCount: Number(row?.['count']) || 0 });
     } catch (error) {
       timestampedLog('[trash] graveyard not counted:', error);
     }

@@ -32,6 +32,7 @@ export const loadingContacts = operations({
     timestampedLog('[contacts] load', origin);
     try {
       if (!this.state.contactsLoaded) await moveOldRooms(this);
+      if (!session.lasts) return;
       this.setState({ defaultDomain: domainOf(account) });
       const rows = rowsOf(
         await this.ExecuteQuery('select * from contacts where account = ? order by timestamp desc', [account]),

@@ -110,6 +110,15 @@ test('contacts that cannot be read leave everything as it was', async () => {
   expect(nuvra.state.allContacts).toHaveLength(1);
 });
 
+test('the next account finds nothing of what was still being read when somebody signed out', async () => {
+  const { nuvra } = await accountWith({ uri: BOB, deleted: 1 });
+  const reading = [nuvra.loadNuvraContacts('test'), nuvra.loadGraveyardContacts(), nuvra.refreshGraveyardCount()];
+  nuvra.resetState();
+  await changeState(nuvra, { accountId: 'carol@beta.test', defaultDomain: 'beta.test' });
+  await Promise.all(reading);
+  expect(nuvra.state).toMatchObject({ graveyardContacts: [], graveyardCount: 0, defaultDomain: 'beta.test' });
+});
+
 test('the setting of this phone decides who is answered automatically, and the tag follows it', async () => {
   const account = await accountWith(
     { uri: BOB, tags: 'autoanswer,calls', local_properties: '{"videoCallPrefs":{}}' },
