@@ -47,6 +47,18 @@ test('a peer gives the picture in the open chat its words', async () => {
   await expect.poll(caption).toBe('At the sea');
 });
 
+test('a picture that is uploaded while its chat is opened keeps its words', async () => {
+  const { hear, nuvra } = await openReceiver();
+  vi.spyOn(nuvra, 'autoDownloadFile').mockReturnValue();
+  await hear('{"action":"label","messageId":"f1","value":"At the sea"}', { contentType: METADATA });
+  const loaded = vi.spyOn(nuvra, 'getMessages');
+  nuvra.selectChatContact(BOB);
+  await expect.poll(() => loaded).toHaveResolved();
+  const file = { filename: 'a.png', url: 'https://files.test/a.png' };
+  await hear(JSON.stringify(file), { id: 'f1', contentType: 'application/nuvra-file-transfer' });
+  await expect.poll(() => nuvra.state.contactMessages[0]?.text).toBe('At the sea');
+});
+
 test('a peer puts no words into the mouth of the user, and turns nothing of theirs into an answer', async () => {
   const { hear, hearOwn, nuvra } = await chatWithBob();
   const say = (action: string, messageId: string, value: string): Promise<void> =>

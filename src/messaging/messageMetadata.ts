@@ -1,7 +1,14 @@
 import type { MessageMetadata } from '../contacts/contact';
 import { withChange } from '../contacts/contactLists';
 import { operations } from '../core/operations';
-import { isLocationAction, maySay, type MetadataRecord, parseMetadataRecord, withRecord } from './metadataRecords';
+import {
+  isLocationAction,
+  maySay,
+  type MetadataRecord,
+  parseMetadataRecord,
+  recordsOf,
+  withRecord,
+} from './metadataRecords';
 
 /** Applies what the user, here or on another device, and peers say about messages. */
 export const messageMetadata = operations({
@@ -53,6 +60,14 @@ export const messageMetadata = operations({
     const said = { metadataId: '', timestamp: Date.now(), ...record, messageId, author: sender ?? accountId };
     const message = this._shownMessage(messageId);
     if (!message || maySay(said, message, accountId)) this._addToOpenChat(said);
+  },
+
+  /** A caption comes long before its picture: if the chat was opened in between, only the disk has it. */
+  async _addStoredRecords(peer: string, messageId: string): Promise<void> {
+    if (!this._isOpenChat(peer) || recordsOf(this.state.messagesMetadata, messageId).length > 0) return;
+    const conversation = { account: this.state.accountId, addresses: this._addressesOf(peer) };
+    const records = await this._readRecords(conversation, [{ msg_id: messageId }]);
+    if (this._isOpenChat(peer)) records.forEach(this._addToOpenChat);
   },
 
   _addToOpenChat(record: MessageMetadata): void {

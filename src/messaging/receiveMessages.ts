@@ -117,5 +117,7 @@ export const receivingMessages = operations({
     const bubble = { ...nuvra2ChatMessage(message), encrypted: message.encrypted };
     // A push may have shown it already.
     if (!this._appendContactMessage(peer, bubble)) this._patchContactMessage(id, bubble);
+    if (contentType === FILE)
+      this._addStoredRecords(peer, id).catch((error: Error) => timestampedLog('[message] no caption:', error.message));
   },
 });

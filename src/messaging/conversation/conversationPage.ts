@@ -114,7 +114,10 @@ export const readingPages = operations({
     return rows.length === 0;
   },
 
-  async _readRecords({ account, addresses }: Conversation, about: MessageRow[]): Promise<MessageMetadata[]> {
+  async _readRecords(
+    { account, addresses }: Conversation,
+    about: Pick<MessageRow, 'msg_id'>[],
+  ): Promise<MessageMetadata[]> {
     // A cross join looks each message up, instead of reading all of the account.
     const result = await this.ExecuteQuery(
       `select msg_id, related_msg_id, content, from_uri, direction, timestamp, unix_timestamp
