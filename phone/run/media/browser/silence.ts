@@ -12,6 +12,8 @@ export function silencer(connection: RTCPeerConnection): (isSilent: boolean) => 
   let before = new Map<RTCRtpTransceiver, Direction>();
   let remote: string | null = null;
   let frozen: Map<string, number> | null = null;
+  const streamsOf = new Map<MediaStreamTrack, readonly MediaStream[]>();
+  connection.addEventListener('track', ({ streams, track }) => streamsOf.set(track, streams));
 
   const setLocal = connection.setLocalDescription.bind(connection);
   const setRemote = connection.setRemoteDescription.bind(connection);
@@ -32,6 +34,8 @@ export function silencer(connection: RTCPeerConnection): (isSilent: boolean) => 
       for (const transceiver of before.keys())
         if (transceiver.currentDirection !== 'stopped') transceiver.direction = 'inactive';
       await agreeAlone(remote.replace(/^a=(sendrecv|sendonly|recvonly)/gm, 'a=inactive'));
+      // The browser has taken them away. When a network is lost, nobody does: the last frame stays in sight.
+      for (const [track, streams] of streamsOf) for (const stream of streams) stream.addTrack(track);
     } else {
       for (const [transceiver, direction] of before)
         if (transceiver.currentDirection !== 'stopped') transceiver.direction = direction;

@@ -16,9 +16,9 @@ export type ChosenScreen = 'audio' | 'video' | 'preview' | 'opening';
 
 export function chosenScreen(facts: ScreenFacts): ChosenScreen {
   const { direction, hasLocalMedia, reconnecting, showsAudio, state, wantsVideo } = facts;
-  // The audio screen would only flash up before the camera's picture; it stays for the seconds that a redial takes.
-  if (!hasLocalMedia) return direction === 'outgoing' && wantsVideo && !reconnecting ? 'opening' : 'audio';
+  const isLost = state === 'terminated' && reconnecting;
+  // What the user looked at stays until the call is placed again.
+  if (!hasLocalMedia && !isLost) return direction === 'outgoing' && wantsVideo ? 'opening' : 'audio';
   if (showsAudio) return 'audio';
-  const hasPicture = direction === 'incoming' || state === 'established' || (state === 'terminated' && reconnecting);
-  return hasPicture ? 'video' : 'preview';
+  return isLost || direction === 'incoming' || state === 'established' ? 'video' : 'preview';
 }

@@ -90,7 +90,7 @@ test('the controls go by themselves, and stay when a tap has brought them back',
   await pass(4.1);
   expect(has('Hangup')).toBe(false);
   await draw({ reconnectingCall: true });
-  expect(has('Menu')).toBe(true);
+  expect([has('Menu'), has('Hangup')]).toEqual([true, true]);
   await screen.draw(null);
   expect(screen.phone.controls.view()).toMatchObject({ statusBar: { hidden: false }, isImmersive: false });
 });

@@ -57,7 +57,7 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
         toggleUsage={() => setFiguresOpen(!figuresOpen)}
         figuresOf={figuresOpen ? props.call : null}
         showMediaInfo={showMediaInfo}
-        show={controlsShown || props.reconnectingCall}
+        show={controlsShown}
         inlineButtons={inlineButtons(video)}
       />
       <BottomControls video={video} />

@@ -64,11 +64,15 @@ export function BottomControls({ video }: { video: VideoCall }): ReactElement | 
     : [styles.row, { bottom: insets.bottom + (isLandscape ? 16 : 28) }];
   return (
     <View role="toolbar" aria-label="Call" style={[styles.bar, ...place]}>
-      {!isPeerSharing && canInvite(screen) ? <InviteButton invitation={invitation} size={size} /> : null}
-      {mute}
-      {isPeerSharing || ownScreen.isSharing ? null : <VideoPicker video={video} size={size} />}
-      {route}
-      <View style={styles.apart}>{end}</View>
+      {screen.reconnectingCall ? null : (
+        <>
+          {!isPeerSharing && canInvite(screen) ? <InviteButton invitation={invitation} size={size} /> : null}
+          {mute}
+          {isPeerSharing || ownScreen.isSharing ? null : <VideoPicker video={video} size={size} />}
+          {route}
+        </>
+      )}
+      <View style={screen.reconnectingCall ? null : styles.apart}>{end}</View>
     </View>
   );
 }

@@ -10,6 +10,8 @@ export interface ControlsOptions {
   isPeerSharing: boolean;
   /** News is read in the bar. */
   systemMessage: string | null;
+  /** There is no picture that a tap could meet. */
+  reconnectingCall: boolean;
   enableFullScreen(): void;
   disableFullScreen(): void;
 }
@@ -19,8 +21,9 @@ export interface ControlsOptions {
  * next tap.
  */
 export function useControls(options: ControlsOptions): { isShown: boolean; toggleFullScreen(): void } {
-  const { disableFullScreen, enableFullScreen, isAsking, isPeerSharing, systemMessage } = options;
-  const [{ isShown, isTimed }, setControls] = useState({ isShown: true, isTimed: !isPeerSharing });
+  const { disableFullScreen, enableFullScreen, isAsking, isPeerSharing, reconnectingCall, systemMessage } = options;
+  const [{ isShown: isWanted, isTimed }, setControls] = useState({ isShown: true, isTimed: !isPeerSharing });
+  const isShown = isWanted || reconnectingCall;
   const [last, setLast] = useState({ isPeerSharing, systemMessage });
   if (last.isPeerSharing !== isPeerSharing || last.systemMessage !== systemMessage) {
     setLast({ isPeerSharing, systemMessage });
