@@ -27,26 +27,42 @@ test('a new phone begins with everybody from the server, in their groups', async
       person('2', 'carol', 'Carol@alpha.test'),
       person('3', 'Bob', 'bob@192.168.1.5'),
       person('4', 'Mixed', 'eve@alpha.test', 'eve@10.0.0.8'),
+      { ...person('5', 'Mallory', 'mallory@alpha.test'), attributes: { muted: true } },
     ],
-    { favorites: ['1'], Family: ['1', '2'], 'Sales, north': ['2'], '[old]': ['1'], Deleted: ['2'] },
+    { favorites: ['1', '5'], Blocked: ['5'], Family: ['1', '2'], 'Sales, north': ['2'], '[old]': ['1'], Deleted: ['2'] },
   );
   const phone = await town.signIn('alice');
   await settled(phone);
-  expect(people(phone)).toEqual([`Bob Marley: ${BOB} ${NUMBER}`, 'Mixed: eve@alpha.test']);
+  expect(people(phone)).toEqual([
+    `Bob Marley: ${BOB} ${NUMBER}`,
+    'Mallory: mallory@alpha.test',
+    'Mixed: eve@alpha.test',
+  ]);
   expect(tagsOf(phone, BOB)).toEqual(['family', 'favorite']);
   // Whoever is deleted comes deleted, and a comma would make two groups of one.
   await follow(phone);
   expect(phone.nuvra.lookupContact('carol@alpha.test')).toMatchObject({ deletedTimestamp: expect.any(String) });
   expect(tagsOf(phone, 'carol@alpha.test')).toEqual(['family']);
-  expect(await onServer(town)).toEqual({ 1: [BOB, NUMBER], 2: ['carol@alpha.test'], 4: ['eve@alpha.test'] });
+  expect(await onServer(town)).toEqual({
+    1: [BOB, NUMBER],
+    2: ['carol@alpha.test'],
+    4: ['eve@alpha.test'],
+    5: ['mallory@alpha.test'],
+  });
   const groups = await groupsOnServer(town);
-  expect(groups).toMatchObject({ _favorites: ['1'], Family: ['1', '2'], 'Sales, north': ['2'], _tel: ['1'] });
+  expect(groups).toMatchObject({ _favorites: ['1', '5'], Family: ['1', '2'], 'Sales, north': ['2'], _tel: ['1'] });
   expect(Object.keys(groups)).not.toContain('[old]');
   expect(phone.nuvra.lookupContact(BOB)?.timestamp).toEqual(new Date('2010-04-12'));
   // He still has a number, though not as his first address.
   await edit(phone, BOB, { organization: 'Wailers' });
   await settled(phone);
   expect(await groupsOnServer(town)).toMatchObject({ _tel: ['1'] });
+  // Nobody can be blocked and a favorite here: that is no news at each look into the book.
+  expect(tagsOf(phone, 'mallory@alpha.test')).toEqual(['blocked']);
+  const { allContacts } = phone.nuvra.state;
+  phone.nuvra._abMaybeRun('nothing new');
+  await settled(phone);
+  expect(phone.nuvra.lookupContact('mallory@alpha.test')).toBe(allContacts.find(({ name }) => name === 'Mallory'));
 });
 
 test('people that are twice on the server become one, who keeps all addresses, the name and the groups', async () => {

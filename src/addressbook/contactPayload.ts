@@ -1,5 +1,5 @@
 import type { Contact } from '../contacts/contact';
-import { hasTag, without, withTag } from '../contacts/contactTags';
+import { canTake, hasTag, without, withTag } from '../contacts/contactTags';
 import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
 import type { Nuvra } from '../core/Nuvra';
@@ -176,7 +176,8 @@ export function withServerAttributes(contact: Adopted, { attributes }: ServerCon
   };
   let { tags } = contact;
   const tag = (name: string, on: boolean | null): void => {
-    if (on !== null && on !== hasTag({ tags }, name)) tags = on ? withTag(tags, name) : without(tags, name);
+    if (on === null || on === hasTag({ tags }, name) || (on && !canTake(tags, name))) return;
+    tags = on ? withTag(tags, name) : without(tags, name);
   };
   tag('bypassdnd', flag('bypassdnd'));
   tag('muted', flag('muted'));

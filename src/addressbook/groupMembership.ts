@@ -1,4 +1,5 @@
 import type { Contact } from '../contacts/contact';
+import { canTake } from '../contacts/contactTags';
 import { jsonStore } from '../foundation/jsonStore';
 import { timestampedLog } from '../foundation/log';
 import {
@@ -168,9 +169,11 @@ export async function cardsWithout(
 ): Promise<Contact[]> {
   const found = new Set<Contact>();
   const isIn = hasTagOf(group);
+  const tag = tagForGroup(group);
+  const isEntering = (card: Contact): boolean => !isIn(card) && canTake(card.tags, tag) && !pass.isUnderway(card);
   for (const member of group.contacts) {
     await pass.next('group adopt aborted');
-    for (const card of pass.cardsFor(member, linked)) if (!isIn(card) && !pass.isUnderway(card)) found.add(card);
+    for (const card of pass.cardsFor(member, linked)) if (isEntering(card)) found.add(card);
   }
   return [...found];
 }

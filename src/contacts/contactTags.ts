@@ -18,6 +18,10 @@ export function storedTags(tags: readonly string[]): string[] {
   return known.has('blocked') ? without([...known], 'favorite', 'bypassdnd', 'muted') : [...known];
 }
 
+/** Nobody is blocked and a favorite: such a tag would be gone as soon as it is stored. */
+export const canTake = (tags: readonly string[], tag: string): boolean =>
+  hasTag({ tags: storedTags([...tags, tag]) }, plain(tag));
+
 function plain(tag: string): string {
   return tag.trim().toLowerCase();
 }
