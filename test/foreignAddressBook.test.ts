@@ -29,7 +29,14 @@ test('a new phone begins with everybody from the server, in their groups', async
       person('4', 'Mixed', 'eve@alpha.test', 'eve@10.0.0.8'),
       { ...person('5', 'Mallory', 'mallory@alpha.test'), attributes: { muted: true } },
     ],
-    { favorites: ['1', '5'], Blocked: ['5'], Family: ['1', '2'], 'Sales, north': ['2'], '[old]': ['1'], Deleted: ['2'] },
+    {
+      favorites: ['1', '5'],
+      Blocked: ['5'],
+      Family: ['1', '2'],
+      'Sales, north': ['2'],
+      '[old]': ['1'],
+      Deleted: ['2'],
+    },
   );
   const phone = await town.signIn('alice');
   await settled(phone);

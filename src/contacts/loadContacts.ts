@@ -35,7 +35,12 @@ export const loadingContacts = operations({
       if (!session.lasts) return;
       this.setState({ defaultDomain: domainOf(account) });
       const rows = rowsOf(
-        await this.ExecuteQuery('select * from contacts where account = ? order by timestamp desc', [account]),
+        // The list turns them round: a new phone, whose contacts all have the same date, shows them from A to Z.
+        await this.ExecuteQuery(
+          `select * from contacts where account = ?
+            order by timestamp desc, ifnull(nullif(name, ''), uri) collate nocase desc`,
+          [account],
+        ),
       );
       if (!session.lasts) return;
       if (rows.length > 0) this._showContacts(rows);

@@ -100,6 +100,19 @@ test('the own contact names the account, and carries its key', async () => {
   expect(nuvra.lookupContact(OWN)?.publicKey).toBe('KEY');
 });
 
+test('whoever was last active at the same time is in the order of names, from the end on', async () => {
+  const [day, later] = [1_271_030_400, 1_271_116_800];
+  const { nuvra } = await accountWith(
+    { uri: 'p3@alpha.test', name: 'anna', timestamp: day },
+    { uri: 'p1@alpha.test', name: 'Zoe', timestamp: day },
+    { uri: 'p2@alpha.test', name: 'Mia', timestamp: later },
+    { uri: 'karl@alpha.test', name: '', timestamp: day },
+  );
+  await nuvra.loadNuvraContacts('test');
+  const addresses = nuvra.state.allContacts.map(({ uri }) => uri.split('@')[0]);
+  expect(addresses).toEqual(['p2', 'p1', 'karl', 'p3']);
+});
+
 test('contacts that cannot be read leave everything as it was', async () => {
   const { nuvra } = await accountWith({ uri: BOB });
   const fail = vi.spyOn(nuvra, 'ExecuteQuery').mockRejectedValue(new Error('disk I/O error'));
@@ -127,7 +140,8 @@ test('the setting of this phone decides who is answered automatically, and the t
   const { nuvra } = account;
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   await nuvra.loadNuvraContacts('test');
-  expect(nuvra.state.allContacts.map(({ tags }) => tags)).toEqual([['calls'], ['autoanswer']]);
+  const tags = [BOB, 'carol@alpha.test'].map((address) => nuvra.lookupContact(address)?.tags);
+  expect(tags).toEqual([['calls'], ['autoanswer']]);
   nuvra.lookupContact(BOB)!.unread = ['meanwhile'];
   await vi.advanceTimersByTimeAsync(3000);
   await expect.poll(() => account.values('select tags from contacts order by uri')).toEqual(['calls', 'autoanswer']);
