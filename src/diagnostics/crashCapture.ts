@@ -18,7 +18,9 @@ export interface CrashRecord {
   stack: string;
 }
 
+/** Those of this run, and from `loading` on also the earlier ones. */
 let records: CrashRecord[] = [];
+let loading: Promise<void> | null = null;
 let isInstalled = false;
 
 const newest = (list: CrashRecord[]): CrashRecord[] => list.slice(-MOST_RECORDS);
@@ -29,6 +31,14 @@ async function readStored(): Promise<CrashRecord[]> {
     ? stored.filter((one): one is CrashRecord => typeof one === 'object' && one !== null)
     : [];
 }
+
+/** Once in each run: from then on, what is stored follows `records`. */
+const load = (): Promise<void> =>
+  (loading ??= readStored().then(async (stored) => {
+    const isNews = records.length > 0; // stored alone, without the earlier ones
+    records = newest([...stored, ...records]);
+    if (isNews) await store();
+  }));
 
 const store = (): Promise<void> => jsonStore.set(CRASH_RECORDS_KEY, records).catch(() => undefined);
 
@@ -57,9 +67,7 @@ function record(error: unknown, isFatal: boolean, kind: string): void {
 export function installCrashCapture(): void {
   if (isInstalled) return;
   isInstalled = true;
-  void readStored().then((stored) => {
-    records = newest([...stored, ...records]);
-  });
+  void load();
   const former = phone.errors.handler();
   phone.errors.setHandler((error, isFatal) => {
     record(error, isFatal, 'uncaughtException');
@@ -73,8 +81,9 @@ export const getCrashRecords = readStored;
 
 /** Forgets what happened up to then, in milliseconds since 1970. */
 export async function pruneCrashRecords(watermark: number): Promise<void> {
+  await load();
   const after = Number.isFinite(watermark) ? watermark : 0;
-  records = newest((await readStored()).filter(({ ts }) => typeof ts === 'number' && ts > after));
+  records = records.filter(({ ts }) => typeof ts === 'number' && ts > after);
   await store();
 }
 
