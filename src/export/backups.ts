@@ -7,6 +7,7 @@ import type { MessageRow } from '../foundation/messageConverters';
 import { timestampedLog } from '../foundation/log';
 import { textOrEmpty } from '../foundation/outsideInput';
 import { pathSegment } from '../foundation/pathSegment';
+import { writeWhole } from '../foundation/writeWhole';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
 import {
@@ -54,12 +55,10 @@ const counted = (count: number, what: string): string => `${count} ${what}${coun
 const newestFirst = (one: MessageBackup, other: MessageBackup): number =>
   (other.timestamp || other.name).localeCompare(one.timestamp || one.name);
 
-/** A half-written file is never listed. */
-async function writeWhole(folder: string, name: string, text: string): Promise<string> {
+async function writeBackup(folder: string, name: string, text: string): Promise<string> {
   const path = `${folder}/${name}`;
   await phone.files.makeFolder(folder);
-  await phone.files.writeText(`${path}.part`, text);
-  await phone.files.move(`${path}.part`, path);
+  await writeWhole(path, text);
   return path;
 }
 
@@ -85,7 +84,7 @@ export const backups = operations({
         groups: plainGroups,
       };
       const folder = `${this._abDumpDir(account)}/history`;
-      const path = await writeWhole(folder, backupName(CONTACTS_PREFIX, timestamp), JSON.stringify(file, null, 2));
+      const path = await writeBackup(folder, backupName(CONTACTS_PREFIX, timestamp), JSON.stringify(file, null, 2));
       timestampedLog(`[ab] manual backup ${path} (${rows.length} contacts)`);
       return { path, count: rows.length };
     });
@@ -98,7 +97,7 @@ export const backups = operations({
       );
       const about = { timestamp, account, source: 'local-device', schema: 'messages-v1', count: messages.length };
       const text = JSON.stringify({ ...about, messages });
-      const path = await writeWhole(
+      const path = await writeBackup(
         `${this._msgDumpDir(account)}/history`,
         backupName(MESSAGES_PREFIX, timestamp),
         text,
@@ -251,7 +250,12 @@ export const backups = operations({
     if (added && selectedContact && session.lasts)
       await this.getMessages(selectedContact, { origin: 'restore-messages' });
     timestampedLog('[restore] messages — added', added, 'of', rows.length, 'from', path);
-    return { ok: true, added };
+    // Some may have come by another way meanwhile.
+    const local = added < rows.length && session.lasts ? await this._localMessageIds() : null;
+    const missing = local ? rows.filter(({ msg_id }) => !local.has(String(msg_id))).length : 0;
+    return missing
+      ? { ok: false, added, error: `${counted(missing, 'message')} could not be stored.` }
+      : { ok: true, added };
   },
 
   /** Issued together, they cost one commit, and each still fails for itself. Answers how many are stored. */

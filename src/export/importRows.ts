@@ -4,6 +4,7 @@ import { FILE } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { textOrEmpty } from '../foundation/outsideInput';
 import { ownFile } from '../foundation/ownFiles';
+import { writeWhole } from '../foundation/writeWhole';
 import { ownFields } from '../messaging/fileRecords';
 import { canonicalPeerUri } from '../messaging/peerAddresses';
 import type { Row } from '../platform/database';
@@ -95,7 +96,7 @@ export const importingRows = operations({
       const path = data && `${folder}/${safeSeg(filename)}`;
       if (path) {
         await phone.files.makeFolder(folder);
-        await phone.files.writeBytes(path, data);
+        await writeWhole(path, data);
         record.local_url = path;
       }
       if (!session.lasts) {

@@ -1,5 +1,6 @@
 import { timestampedLog } from '../foundation/log';
 import { pathSegment } from '../foundation/pathSegment';
+import { writeWhole } from '../foundation/writeWhole';
 import { writtenAt } from '../messaging/incomingMessages';
 import { Identity, parsedOrText } from '../nuvrartc';
 import type { JournalEntry } from '../nuvrartc/types';
@@ -18,9 +19,7 @@ export const journalPages = {
     const path = `${folder}/${String(number).padStart(6, '0')}.json`;
     // Metadata is kept as its text: what peers put into it could be more than a page can be written with.
     const kept = entries.map((entry) => ({ ...entry, metadata: undefined }));
-    // Half a page is none.
-    await phone.files.writeText(`${path}.part`, JSON.stringify({ entries: kept }));
-    await phone.files.move(`${path}.part`, path);
+    await writeWhole(path, JSON.stringify({ entries: kept }));
   },
 
   /** Their paths, oldest first. */

@@ -68,6 +68,8 @@ const BANNER = 24;
 const LONG_PRESS_MS = 300;
 /** What a full screen leaves for texts and buttons, if it is higher than wide. */
 const AROUND_MAP = 220;
+/** Its buttons are larger, and nobody should stand under one. */
+const LARGE_MARGIN = 65;
 
 interface Size {
   width: number;
@@ -114,8 +116,11 @@ export const LocationBubble = memo(function LocationBubble(props: LocationBubble
   const points = useFitPoints(record, way);
   const { height, width } = size;
   const fitted = useMemo(
-    () => (points.length > 1 ? pickZoomToFitPoints(points, undefined, width, height, centroid(points)) : DEFAULT_ZOOM),
-    [points, width, height],
+    () =>
+      points.length > 1
+        ? pickZoomToFitPoints(points, fullScreen ? LARGE_MARGIN : undefined, width, height, centroid(points))
+        : DEFAULT_ZOOM,
+    [points, fullScreen, width, height],
   );
   if (!fix && !isPlace(record.peerCoords)) return null;
 
