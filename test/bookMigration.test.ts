@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { openTown } from './kit';
 import { edit, people, settled, tagsOf } from './kit/addressBook';
 import { person, seedBook } from './kit/seededBook';
@@ -62,4 +62,18 @@ test('what the phone remembers of the server is shown before the server answers,
   const { contacts } = await town.server.controls.bookOf(phone.address);
   expect(contacts.map(({ attributes }) => attributes?.['organization'])).toContain('Wailers');
   expect(tagsOf(phone, BOB)).toEqual(['band']);
+});
+
+test('however many changes have waited for the server, its book is read once after them', async () => {
+  const phone = await (await openTown({ addressBook: true })).signIn('alice');
+  await settled(phone);
+  const { nuvra } = phone;
+  const people = ['ann', 'ben', 'cem'].map((name) => `${name}@alpha.test`);
+  for (const address of people) await nuvra.saveNuvraContact(address, nuvra.newContact(address), 'addContact');
+  await nuvra._abQueue.add(...people);
+  for (const address of people) nuvra._abLeftAlone.add(address); // as runs do while changes are on their way
+  const runs = vi.spyOn(nuvra, '_abMaybeRun');
+  await nuvra._abFlushPendingPut();
+  expect(nuvra._abQueue.size).toBe(0);
+  expect(runs).toHaveBeenCalledTimes(1);
 });

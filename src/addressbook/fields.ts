@@ -70,6 +70,8 @@ export const addressBookOfAccount = () => ({
   _abMadeSeenMembers: null as SeenMembers | null,
   /** Addresses whose contacts a run has left alone, since their changes were on the way. */
   _abLeftAlone: new Set<string>(),
+  /** While the queue is being written: whether a run has left some of it alone. */
+  _abFlush: null as { isPassedOver: boolean } | null,
   _abMigratedMark: null as { acc: string; v: string } | null,
   /** Something was not written, since another device was faster. */
   _abHasConflict: false,

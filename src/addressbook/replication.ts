@@ -35,7 +35,9 @@ export const replication = operations({
       await queue.remove(...addresses);
       if (outcome === 'done') this._abForgetArrivedEdit(present);
       // A run that came meanwhile has passed over the contact.
-      if (addresses.some((address) => this._abLeftAlone.delete(address))) this._abMaybeRun('change written');
+      if (!addresses.some((address) => this._abLeftAlone.delete(address))) return;
+      if (this._abFlush) this._abFlush.isPassedOver = true;
+      else this._abMaybeRun('change written');
     });
   },
 

@@ -40,7 +40,7 @@ export const retrying = operations({
   },
 
   async _abFlushPendingPutBackoff(): Promise<void> {
-    if (this._abReconcileRunning) return this._abScheduleFlushPendingPut();
+    if (this._abReconcileRunning || this._abFlush) return this._abScheduleFlushPendingPut();
     const session = this._session;
     const queue = this._abQueue;
     await queue.open();
@@ -51,13 +51,28 @@ export const retrying = operations({
     if (queue.size > 0) this._abScheduleFlushPendingPut();
   },
 
+  /** With thousands in the queue, one run after them all is enough: each reads the whole book. */
   async _abFlushPendingPut(): Promise<void> {
+    const session = this._session;
+    const flush = { isPassedOver: false };
+    this._abFlush = flush;
+    await this._abWriteQueued();
+    if (!session.lasts) return;
+    this._abFlush = null;
+    if (flush.isPassedOver) this._abMaybeRun('changes written');
+  },
+
+  async _abWriteQueued(): Promise<void> {
     const session = this._session;
     const queue = this._abQueue;
     timestampedLog(`[ab] [put] flushing ${queue.size} queued contact put(s)`);
+    const { normalizeUri } = this._abRules;
+    const contacts = new Map(
+      this.state.allContacts.toReversed().map((contact) => [normalizeUri(contact.uri), contact]),
+    );
     for (const address of queue.all()) {
       if (!session.lasts) return;
-      const contact = this.state.allContacts.find(({ uri }) => this._abRules.normalizeUri(uri) === address);
+      const contact = contacts.get(address);
       if (!contact || isIpDomain(contact.uri)) {
         await queue.remove(address);
         continue;
