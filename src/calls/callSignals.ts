@@ -14,6 +14,7 @@ import type { Call, Message } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
 import { parseCallCapabilities } from './callCapabilities';
 import { isTwoPersonCall } from './callKinds';
+import { callAgain } from './mediaLoss';
 
 type Signal = (root: Nuvra, call: Call, body: Record<string, unknown>, message: Message) => void;
 
@@ -110,12 +111,6 @@ function showPointer(root: Nuvra, call: Call, { x, y, t }: Record<string, unknow
   if (overlay) overlay.showPointer(x, y);
   else root.setState({ guidePoint: { x, y, id: tappedAt ?? Date.now() } });
   if (tappedAt !== null) call.sendMessage(JSON.stringify({ t }), POINTER_ACK, {}, () => undefined);
-}
-
-/** The peer hears nothing any more: whoever has called calls again. */
-function callAgain(root: Nuvra, call: Call): void {
-  if (call.direction === 'outgoing' && call === root.state.currentCall)
-    root.hangupCall(call.id, 'outgoing_connection_failed');
 }
 
 /** Empty for what is no JSON record. */

@@ -8,6 +8,7 @@ import { sendCallCapabilities } from './callCapabilities';
 import { callEnded } from './callEnding';
 import { isConferenceCall, isTwoPersonCall, sendsVideo } from './callKinds';
 import { callsAfter } from './callsAfter';
+import { watchForLoss } from './mediaLoss';
 
 type Work = (root: Nuvra, call: AnyCall, data: CallStateData) => void;
 
@@ -106,6 +107,7 @@ function callEstablished(root: Nuvra, call: AnyCall): void {
   if (isTwoPersonCall(call)) {
     qosStats.startQosLogging(call._pc, call._callId);
     logNegotiation(call);
+    watchForLoss(root, call);
     sendCallCapabilities(call, root.state.defaultConferenceDomain);
   }
   openMicrophone(root);

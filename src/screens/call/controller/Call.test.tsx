@@ -168,33 +168,6 @@ test('who accepts a video call decides about the camera, and after 20 seconds st
   expect(isSeen()).toBe(false);
 });
 
-test.each([
-  { direction: 'outgoing', does: 'calls again, once' },
-  { direction: 'incoming', does: 'tells the caller until something arrives' },
-] as const)('when nothing arrives for 15 seconds, the $direction side $does', async ({ direction }) => {
-  let packetsReceived = 0;
-  const getStats = async (): Promise<Map<string, object>> =>
-    new Map([['in', { type: 'inbound-rtp', packetsReceived }]]);
-  Object.assign(call, { direction, _pc: { getStats } });
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
-  await draw({ call });
-  const pass = (ms: number): Promise<void> => screen.settle(() => vi.advanceTimersByTimeAsync(ms));
-  for (packetsReceived = 1; packetsReceived < 20; packetsReceived++) await pass(2000);
-  const reactions = (): number => hangupCall.mock.calls.length + vi.mocked(call.sendMessage).mock.calls.length;
-  await pass(13_000);
-  expect(reactions()).toBe(0);
-  await pass(8000);
-  if (direction === 'outgoing') {
-    expect(hangupCall.mock.calls).toEqual([['one', 'outgoing_connection_failed']]);
-    return;
-  }
-  const told = reactions();
-  expect(told).toBeGreaterThan(1);
-  packetsReceived++;
-  await pass(8000);
-  expect(reactions()).toBe(told);
-});
-
 test('who agrees to show the screen is asked by the phone itself, whatever else the call showed or asked', async () => {
   const localMedia = await openMedia(true);
   const incoming = fakeCall({

@@ -51,7 +51,6 @@ export class Call extends Component<CallProps, ControllerState> {
   override componentWillUnmount(): void {
     this._cameraFor = null;
     this._closeUpgrade();
-    this._mediaLossWatch?.stop();
     this._detach?.();
     this.owned.release();
   }

@@ -1,10 +1,8 @@
-import { MEDIA_LOST } from '../../../foundation/contentTypes';
 import { timestampedLog } from '../../../foundation/log';
 import type { Call as RtcCall, CallState, CallStateData, Header } from '../../../nuvrartc/types';
 import type { CallProps } from './CallProps';
 import { controllerOperations } from './controllerOperations';
 import { hasVideo } from './controllerState';
-import { MediaLossWatch } from './MediaLossWatch';
 import { negotiatedCodecs } from './negotiatedCodecs';
 import { findRemoteUserAgent } from './remoteUserAgent';
 
@@ -44,7 +42,6 @@ export const callEvents = controllerOperations({
       call.off('updateFailed', this.onUpdateFailed);
     };
     this._extractRemoteUserAgent(call);
-    if (call.state === 'established') this._startMediaLossPoller(call);
   },
 
   callStateChanged(_old: CallState | null, callState: CallState, { headers }: CallStateData): void {
@@ -63,7 +60,6 @@ export const callEvents = controllerOperations({
   },
 
   _established(call: RtcCall): void {
-    this._startMediaLossPoller(call);
     this._recordNegotiatedCodecs(call);
     this._extractRemoteUserAgent(call);
     this._dropUnansweredVideo(call);
@@ -77,7 +73,6 @@ export const callEvents = controllerOperations({
 
   /** A camera that opens from now on closes at once. */
   _ended(): void {
-    this._mediaLossWatch?.stop();
     this._cameraFor = null;
     this.onCancelUpgrade();
   },
@@ -122,21 +117,5 @@ export const callEvents = controllerOperations({
     const descriptions = [call._pc?.remoteDescription, call._pc?.localDescription];
     const answer = descriptions.find((description) => description?.type === 'answer');
     if (answer) call._cdrCodecs = { ...call._cdrCodecs, ...negotiatedCodecs(answer.sdp) };
-  },
-
-  /** Whoever has called calls again, and the other side can only tell. */
-  _startMediaLossPoller(call: RtcCall): void {
-    this._mediaLossWatch?.stop();
-    this._mediaLossWatch = new MediaLossWatch(call, () => {
-      if (call.direction === 'incoming') this._sendMediaLostSignal(call);
-      // Once the root has dropped the call, it has heard of the loss from the other side, and calls again already.
-      else if (this.props.call === call) this.hangupCall('outgoing_connection_failed');
-    });
-  },
-
-  _sendMediaLostSignal(call: RtcCall): void {
-    call.sendMessage('', MEDIA_LOST, {}, (error) => {
-      if (error) timestampedLog('[call] [media-loss] signal failed:', error);
-    });
   },
 });

@@ -1,6 +1,5 @@
 import { Belongings } from '../../../foundation/belongings';
 import type { CallProps } from './CallProps';
-import type { MediaLossWatch } from './MediaLossWatch';
 
 /** What the controller remembers beside its state: nothing here is drawn. */
 export const controllerFields = ({ call }: Pick<CallProps, 'call'>) => ({
@@ -12,7 +11,6 @@ export const controllerFields = ({ call }: Pick<CallProps, 'call'>) => ({
   _isStartOver: false,
   /** Stops listening to the call. */
   _detach: null as (() => void) | null,
-  _mediaLossWatch: null as MediaLossWatch | null,
   /** The last question for the own camera: a picture that comes for an earlier one is not wanted any more. */
   _cameraFor: null as object | null,
   /** Stops the wait for the answer to an offered picture. */

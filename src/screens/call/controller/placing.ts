@@ -58,7 +58,6 @@ export const placing = controllerOperations({
   /** The root ends the call wherever it is, and decides where the user goes. */
   hangupCall(reason: string): void {
     this._isStartOver = true;
-    this._mediaLossWatch?.stop();
     this.props.hangupCall(this.call?.id ?? this.props.callUUID, reason);
   },
 });

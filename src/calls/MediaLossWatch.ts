@@ -1,6 +1,6 @@
-import { Belongings } from '../../../foundation/belongings';
-import { timestampedLog } from '../../../foundation/log';
-import type { Call } from '../../../nuvrartc/types';
+import type { Belongings } from '../foundation/belongings';
+import { timestampedLog } from '../foundation/log';
+import type { Call } from '../nuvrartc/types';
 
 const POLL_MS = 2000;
 const LOST_AFTER_MS = 15_000;
@@ -9,7 +9,7 @@ const ANSWER_WITHIN_MS = 5000;
 
 /** Watches whether anything still arrives on a call. */
 export class MediaLossWatch {
-  private readonly owned = new Belongings();
+  readonly stop: () => void;
   private packets = 0;
   private quietMs = 0;
   private askedMsAgo: number | null = null;
@@ -17,15 +17,12 @@ export class MediaLossWatch {
   /** `lost` is told at every look for as long as nothing arrives. */
   constructor(
     private readonly call: Pick<Call, 'id' | '_pc'>,
+    owner: Pick<Belongings, 'every'>,
     private readonly lost: () => void,
   ) {
     this.note('armed');
     // Counted in looks: while the phone sleeps nobody looks, and nothing is lost by that.
-    this.owned.every(POLL_MS, () => void this.look());
-  }
-
-  stop(): void {
-    this.owned.release();
+    this.stop = owner.every(POLL_MS, () => void this.look());
   }
 
   private async look(): Promise<void> {
