@@ -292,6 +292,35 @@ test('one side adds video, and the other answers with or without its own', async
   expect(own.getLocalStreams()[0]!.getVideoTracks()).toHaveLength(1);
 });
 
+test('a picture that comes later takes the place that is kept for it, or that an ended one has left', async () => {
+  const [alice, bob] = [await signIn(ALICE), await signIn(BOB)];
+  const own = await alice.dial(BOB);
+  const theirs = await bob.answer();
+  await expect.poll(() => alice.heard.at(-1), FAST).toBe('established');
+  const camera = (): Promise<MediaStream> => phone.webrtc!.getUserMedia({ video: true });
+  const first = await camera();
+  own.addVideo({ localStream: first });
+  await expect.poll(() => bob.heard.at(-1), FAST).toBe('asked for sendrecv');
+  theirs.answerUpdate({});
+  await expect.poll(() => bob.heard.at(-1), FAST).toBe('hides and sees');
+
+  theirs.addVideo({ localStream: await camera() });
+  await expect.poll(() => alice.heard.at(-1), FAST).toBe('asked for sendrecv');
+  own.answerUpdate({});
+  await expect.poll(() => bob.heard.at(-1), FAST).toBe('shows and sees');
+  cameraIn(first)!.stop();
+  own.addVideo({ localStream: await camera() });
+  await expect.poll(() => bob.heard.at(-1), FAST).toBe('asked for sendrecv');
+  theirs.answerUpdate({});
+  await expect.poll(() => alice.heard.at(-1), FAST).toBe('shows and sees');
+  const picturesOf = (call: Call): boolean[] =>
+    call
+      .getRemoteStreams()[0]!
+      .getVideoTracks()
+      .map(({ muted }) => !muted);
+  await expect.poll(() => [own, theirs].map(picturesOf), FAST).toEqual([[true], [true]]);
+});
+
 test('both add video at the same moment, and each sees the other', async () => {
   const [alice, bob] = [await signIn(ALICE), await signIn(BOB)];
   const own = await alice.dial(BOB);

@@ -340,10 +340,17 @@ export class Call extends Emitter<CallEvents> implements CallType {
     this.emit('streamAdded', stream);
   }
 
-  /** All under the first stream, so that the other side finds sound and picture together. */
+  /**
+   * All under the first stream, so that the other side finds sound and picture together. A second picture would not be
+   * seen: a new one takes the place that an earlier one has left, or that the other side has kept for it.
+   */
   #addTracks(connection: RTCPeerConnection, tracks: MediaStreamTrack[]): void {
     const sent = connection.getSenders().map((sender) => sender.track);
-    for (const track of tracks) if (!sent.includes(track)) connection.addTrack(track, this.#given[0]!);
+    for (const track of tracks.filter((one) => !sent.includes(one))) {
+      const place = connection.getTransceivers().find((one) => awaitsTrack(one, track.kind));
+      if (!place) connection.addTrack(track, this.#given[0]!);
+      else place.sender.replaceTrack(track).catch((error) => console.warn(`Call ${this.id}:`, error));
+    }
   }
 
   /** A camera, or a shared screen, can then take its place in the answered section without asking the other side. */
@@ -497,6 +504,9 @@ export class Call extends Emitter<CallEvents> implements CallType {
     for (const stream of this.#given) for (const track of stream.getTracks()) track.stop();
   }
 }
+
+const awaitsTrack = ({ direction, receiver, sender }: RTCRtpTransceiver, kind: string): boolean =>
+  receiver.track.kind === kind && direction.startsWith('send') && sender.track?.readyState !== 'live';
 
 /** A number or a name without a domain is meant at the own one. */
 function fullAddress(target: string, own: string): string {

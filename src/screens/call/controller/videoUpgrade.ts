@@ -1,8 +1,8 @@
-import { sendsVideo } from '../../../calls/callKinds';
 import { stopStream } from '../../../calls/streams';
 import { timestampedLog } from '../../../foundation/log';
 import type { Call as RtcCall, MediaDirections } from '../../../nuvrartc/types';
 import { phone } from '../../../platform/phone';
+import { cameraIn } from '../camera';
 import { controllerOperations } from './controllerOperations';
 import { offersVideo } from './controllerState';
 
@@ -48,7 +48,8 @@ export const videoUpgrade = controllerOperations({
     const { call } = this;
     const { upgrade } = this.state;
     this._cancelUpgradePromptTimer();
-    this.setState({ upgrade: null });
+    // Whatever else was asked about the camera is answered by this.
+    this.setState({ upgrade: null, incomingCameraPrompt: false, forceAudioView: false });
     if (!call || !upgrade) return;
     this._noteCameraDecision();
     try {
@@ -61,7 +62,11 @@ export const videoUpgrade = controllerOperations({
   },
 
   onCancelUpgrade(): void {
+    const { call } = this;
+    const { audioOnly, upgrade } = this.state;
     this._closeUpgrade();
+    // The other side has added a picture meanwhile, and would be the reason to ask the same once more.
+    if (call && upgrade && !audioOnly) call._nuvraCameraPromptHandled = true;
     this.setState({ upgrade: null });
   },
 
@@ -99,8 +104,8 @@ export const videoUpgrade = controllerOperations({
     const { call } = this;
     const { upgrade } = this.state;
     if (!call) return;
-    // The user has added a picture already, or is about to: another camera would take its place.
-    const needsCamera = offersVideo(request) && !upgrade && !sendsVideo(call);
+    // The user has a camera in the call already, or is about to add it: another one would take its place.
+    const needsCamera = offersVideo(request) && !upgrade && !cameraIn(call.getLocalStreams()[0]);
     const stream = needsCamera ? await this._openCamera() : null;
     if (!stream) {
       answerUpdate(call, {});
