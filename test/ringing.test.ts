@@ -6,7 +6,12 @@ const WAIT = { interval: 5 };
 const allowed = { permissions: 'granted' } as const;
 
 /** Who knows whom: the first has the others among the contacts. */
-async function people(town: Town, owner: Name, friends: Name[], choice: { os?: 'ios' } = {}): Promise<Handset> {
+async function people(
+  town: Town,
+  owner: Name,
+  friends: Name[],
+  choice: { os?: 'android' | 'ios' } = {},
+): Promise<Handset> {
   const handset = await town.signIn(owner, { ...allowed, ...choice });
   for (const friend of friends) await befriend(handset, friend);
   await canBeWoken(handset);
@@ -68,6 +73,26 @@ test('a call that is accepted on the lock screen opens the app above it, and bot
   await expect.poll(() => bob.phone.view().isAboveLock, WAIT).toBe(false);
   expect(bob.nuvra.startedByPush).toBe(false);
 });
+
+test.each(['android', 'ios'] as const)(
+  'without a microphone nobody is answered on %s: the phone is at rest, and the caller may reach another one',
+  async (os) => {
+    const town = await openTown();
+    const bob = await people(town, 'bob', ['alice'], { os });
+    const alice = await town.signIn('alice', allowed);
+    bob.phone.setPermission('microphone', 'blocked');
+    dial(alice, bob.address);
+    await answer(bob, 'alice');
+    await expect
+      .poll(() => [bob.nuvra.currentRoute, bob.nuvra.activeCall, bob.phone.view().calls], WAIT)
+      .toEqual(['/ready', null, []]);
+    expect(alice.nuvra.state.currentCall!.state).toBe('ringing');
+    hangUp(alice);
+    await isAtRest(alice, bob);
+    await expect.poll(() => notesOf(bob), WAIT).toEqual(['incoming audio call ended (Call cancelled)']);
+    expect(bob.nuvra.lookupContact(alice.address)!.tags).toContain('missed');
+  },
+);
 
 test('a closed app takes calls from contacts only, and gives the lock screen back afterwards', async () => {
   const town = await openTown();

@@ -1,6 +1,7 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { Call } from '../nuvrartc/types';
+import { callEndReasons } from '../platform/callScreen';
 import type { AnswerOptions } from './CallManager';
 import { isTwoPersonCall } from './callKinds';
 
@@ -44,8 +45,8 @@ export const answering = operations({
     const mayHear = await this.requestMicPermission('callKeepAcceptCall');
     logStep(callUUID, `08 mic_permission resolved allowed=${mayHear}`);
     if (!mayHear) {
-      // Neither answered nor refused: the caller may still reach another phone.
       this.setState({ loading: null });
+      this._leaveToOthers(callUUID);
       if (this._pushAcceptGate?.callUUID === callUUID) this._closePushAcceptGate('mic_permission_denied');
       if (!this.callOnScreen) this.changeRoute('/ready', 'mic_permission_denied');
       return;
@@ -88,6 +89,12 @@ export const answering = operations({
     this._applyContactCodecs(call.remoteIdentity.uri);
     void this.getLocalMedia({ audio: true, video }, null, callUUID);
     logStep(callUUID, '06 getLocalMedia_started');
+  },
+
+  /** Neither answered nor refused: the caller may still reach another phone. Here it is missed. */
+  _leaveToOthers(callUUID: string): void {
+    this.callKeeper?.endCall(callUUID, callEndReasons.remoteEnded);
+    if (this.state.incomingCall?.id === callUUID) this.setState({ incomingCall: null, incomingCallUUID: null });
   },
 
   callKeepRejectCall(callUUID: string): void {

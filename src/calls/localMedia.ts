@@ -39,6 +39,8 @@ export const localMedia = operations({
     if (!stream) {
       this.postSystemNotification("Can't access camera or microphone");
       this.updateLoading(null, 'get_media');
+      const shown = this.callOnScreen;
+      if (shown?.kind === 'answering') this._leaveToOthers(shown.call.id);
       return this.changeRoute('/ready', 'local media failure');
     }
     timestampedLog(`[call] [ui] call_id=${id}`, '07 getUserMedia_ok', isOpenAlready ? '(prewarm reused)' : '');
