@@ -83,6 +83,19 @@ test('a muted call that is lost behind the chat is placed again, and stays muted
   expect(currentCall!.id).not.toBe(lost);
 });
 
+test('a call of which the server says nothing is given up, and the chat tells why', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  const { _session, state } = alice.nuvra;
+  state.account!.on('outgoingCall', (call) => void Object.assign(call, { _received: () => undefined }));
+  const later = vi.spyOn(_session, 'after');
+  dial(alice, 'bob@alpha.test');
+  await expect.poll(() => alice.nuvra.state.currentCall?.state).toBe('progress');
+  later.mock.calls.find(([ms]) => ms === 60_000)![1]();
+  await isAtRest(alice);
+  await expect.poll(() => notesOf(alice)).toEqual(['outgoing audio call ended (Call timeout)']);
+});
+
 test('keys that were pressed during a call reach the other side, and no log', async () => {
   const town = await openTown();
   const alice = await town.signIn('alice');

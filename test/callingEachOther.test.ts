@@ -182,6 +182,8 @@ test('a video call closes its cameras', async () => {
   expect(alice.phone.view().soundGoesTo).toBe('BUILTIN_SPEAKER');
   bob.nuvra.hangupCall(callOf(bob), 'user_hangup_call');
   await isAtRest(alice, bob);
+  for (const each of [alice, bob])
+    await expect.poll(() => notesOf(each)).toEqual([expect.stringMatching(/^(outgoing|incoming) video call ended/)]);
 });
 
 test('two callers at once: the one who is refused stops ringing, and the other can be answered', async () => {

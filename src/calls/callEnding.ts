@@ -21,7 +21,9 @@ const GO_HOME_AFTER_CANCEL_MS = 10;
 const REFRESH_HISTORY_AFTER_MS = 5000;
 
 /** Frees the screen and the sound at once. What is written down about the call follows when the app is at rest. */
-export function callEnded(root: Nuvra, call: AnyCall, before: string | null, { reason }: CallStateData): void {
+export function callEnded(root: Nuvra, call: AnyCall, before: string | null, data: CallStateData): void {
+  // To the server, giving up is the same whoever does it.
+  const reason = call._nuvraTimedOut ? undefined : data.reason;
   const took = stopwatch(call.id);
   if (isTwoPersonCall(call)) qosStats.stopQosLogging(call._callId);
   const { callsState, currentCall, incomingCall } = root.state;

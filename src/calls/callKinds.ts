@@ -17,3 +17,6 @@ export const showsCamera = (call: AnyCall): boolean =>
 export const isSilent = (call: AnyCall): boolean => call.getLocalStreams()[0]?.getAudioTracks()[0]?.enabled === false;
 
 export const sendsVideo = (call: AnyCall): boolean => Boolean(call.getLocalStreams()[0]?.getVideoTracks().length);
+
+/** It began with a picture, or has got one. */
+export const isVideoCall = (call: AnyCall): boolean => Boolean(call.mediaTypes?.video) || sendsVideo(call);

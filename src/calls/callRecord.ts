@@ -1,7 +1,7 @@
 import { isPhoneNumber, normalizeAnonymousUri } from '../foundation/addresses';
 import { atDomain, userPart } from '../foundation/addressParts';
 import type { AnyCall } from '../nuvrartc/types';
-import { isConferenceCall, isTwoPersonCall } from './callKinds';
+import { isConferenceCall, isTwoPersonCall, isVideoCall } from './callKinds';
 import { anonymousLabel, callDuration, callNote } from './callTexts';
 import type { CallEnd } from './endReasons';
 
@@ -57,7 +57,7 @@ export function recordOfCall(call: AnyCall, ending: Ending, now = new Date()): C
     callId,
     uri: peerAddress(call.remoteIdentity.uri),
     direction: call.direction,
-    media: call.mediaTypes?.video ? ('video' as const) : ('audio' as const),
+    media: isVideoCall(call) ? ('video' as const) : ('audio' as const),
     startTime,
     seconds,
     wasEstablished: before === 'established' || startTime !== null,

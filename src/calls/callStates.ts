@@ -6,7 +6,7 @@ import { timestampedLog } from '../foundation/log';
 import type { AnyCall, Call, CallStateData } from '../nuvrartc/types';
 import { sendCallCapabilities } from './callCapabilities';
 import { callEnded } from './callEnding';
-import { isConferenceCall, isTwoPersonCall, sendsVideo } from './callKinds';
+import { isConferenceCall, isTwoPersonCall, isVideoCall, sendsVideo } from './callKinds';
 import { callsAfter } from './callsAfter';
 import { watchForLoss } from './mediaLoss';
 
@@ -142,8 +142,7 @@ function openMicrophone({ state: { localMedia, muted } }: Nuvra): void {
 
 function reportVideo(root: Nuvra, call: AnyCall): void {
   const { displayName, uri } = call.remoteIdentity;
-  const hasVideo = Boolean(call.mediaTypes?.video) || sendsVideo(call);
-  root.callKeeper?.reportHasVideo(call.id, hasVideo, displayName, uri);
+  root.callKeeper?.reportHasVideo(call.id, isVideoCall(call), displayName, uri);
 }
 
 const needsSpeaker = (call: AnyCall): boolean => isConferenceCall(call) || sendsVideo(call);

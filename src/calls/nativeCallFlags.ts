@@ -2,7 +2,7 @@ import { tellNative } from '../core/nativeModules';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
-import { sendsVideo } from './callKinds';
+import { isVideoCall } from './callKinds';
 
 /** What the phone's own side is told of calls, and when it is asked to show the app. */
 export const nativeCallFlags = operations({
@@ -32,8 +32,7 @@ export const nativeCallFlags = operations({
 
   /** A call with a picture is held before the eyes, and not to the ear. */
   videoCallNow(): boolean {
-    const call = this.activeCall;
-    return Boolean(call && (call.mediaTypes?.video || sendsVideo(call)));
+    return this.activeCall !== null && isVideoCall(this.activeCall);
   },
 
   /** Nobody has answered an invitation to a conference. */

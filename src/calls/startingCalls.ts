@@ -54,7 +54,9 @@ export const startingCalls = operations({
     this.startCallWhenReady(targetUri, media);
     this._session.after(PROGRESS_WITHIN_MS, () => {
       const { currentCall } = this.state;
-      if (currentCall?.id === callUUID && currentCall.state === 'progress') this.hangupCall(callUUID, 'timeout');
+      if (currentCall?.id !== callUUID || currentCall.state !== 'progress') return;
+      currentCall._nuvraTimedOut = true;
+      this.hangupCall(callUUID, 'timeout');
     });
   },
 

@@ -155,6 +155,8 @@ export interface CallAnnotations {
   _nuvraCapabilitiesSent?: boolean;
   /** The answer is out: a second one would end the call. */
   _nuvraAnswerSent?: boolean;
+  /** The server has said nothing for so long that the app has given the call up. */
+  _nuvraTimedOut?: boolean;
   /** Nobody has pressed anything: the caller's calls are answered by themselves. */
   _nuvraAutoAnswered?: boolean;
   /** From somebody who looks after the user: the camera begins at once. */

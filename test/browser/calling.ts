@@ -51,7 +51,13 @@ export const press = (phone: PhoneInBrowser, name: string): Promise<void> => but
 export async function dial(phone: PhoneInBrowser, address: string): Promise<void> {
   await phone.app.getByRole('searchbox').fill(address);
   await press(phone, 'Audio call');
-  await press(phone, 'Start now');
+  await startNow(phone);
+}
+
+/** On a busy computer the countdown is faster than the finger. */
+export async function startNow(phone: PhoneInBrowser): Promise<void> {
+  const hasCalls = (): boolean => window.phone.controls.view().calls.length > 0;
+  await Promise.any([press(phone, 'Start now'), phone.page.waitForFunction(hasCalls, null, { polling: 100 })]);
 }
 
 export const cardOn = ({ page }: PhoneInBrowser): Locator => page.getByRole('alertdialog', { name: /^Incoming/ });

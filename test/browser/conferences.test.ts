@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { deploymentFor } from '../../scripts/deployment';
 import { type Name, PASSWORD } from '../kit/people';
 import { choose, isAtHome, signIn } from './atThePhone';
+import { startNow } from './calling';
 import type { PhoneInBrowser } from './openPhone';
 import { type BrowserTown, openTown } from './openTown';
 
@@ -41,7 +42,7 @@ async function enter(phone: PhoneInBrowser, room: string, media: 'Audio' | 'Vide
   await field.click();
   await field.fill(room);
   await press(phone, media);
-  if (media === 'Video') await press(phone, 'Start now');
+  if (media === 'Video') await startNow(phone);
 }
 
 /** From how many people sound and pictures arrive right now. */

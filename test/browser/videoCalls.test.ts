@@ -2,6 +2,7 @@ import type { Locator } from 'playwright';
 import { expect, test } from 'vitest';
 import { addressOf, type Name, PASSWORD } from '../kit/people';
 import { choose, isAtHome, signIn } from './atThePhone';
+import { startNow } from './calling';
 import type { PhoneInBrowser } from './openPhone';
 import { type BrowserTown, openTown } from './openTown';
 
@@ -39,7 +40,7 @@ async function inVideoCall(): Promise<{ alice: PhoneInBrowser; bob: PhoneInBrows
   const [alice, bob] = [await pickUp(town, 'alice', 'android'), await pickUp(town, 'bob', 'ios')];
   await alice.app.getByRole('searchbox').fill(addressOf('bob'));
   await press(alice, 'Video call');
-  await press(alice, 'Start now');
+  await startNow(alice);
   await bob.page
     .getByRole('alertdialog', { name: /^Incoming/ })
     .getByRole('button', { name: 'Answer' })
