@@ -48,7 +48,8 @@ export class ClientSeat implements Seat {
   readonly since = Date.now();
   private readonly feeds = new Map<string, AttachedFeed>();
   private readonly dispatches: Dispatches;
-  private tasks = Promise.resolve();
+  /** By connection: the latest of its tasks. */
+  private readonly tasks = new Map<string, Promise<void>>();
 
   constructor(
     readonly session: string,
@@ -75,11 +76,15 @@ export class ClientSeat implements Seat {
     this.dispatches.repeat();
   }
 
-  /** One thing after the other: candidates come while their offer is still being worked on. */
-  work(task: () => Promise<void> | void): void {
-    this.tasks = this.tasks.then(task).catch((error: unknown) => {
+  /**
+   * For each connection one thing after the other: candidates come while its offer is still being worked on. The others go
+   * on side by side, so that a newcomer meets many as soon as few. `id`: the conference's, or a feed's.
+   */
+  work(id: string, task: () => Promise<void> | void): void {
+    const done = (this.tasks.get(id) ?? Promise.resolve()).then(task).catch((error: unknown) => {
       console.error(`A conference failed ${this.person.uri}:`, error);
     });
+    this.tasks.set(id, done);
   }
 
   /** What the client names by this id: its own media, or a feed. */
@@ -96,7 +101,7 @@ export class ClientSeat implements Seat {
     const feed: AttachedFeed = { publisher: publisher.id, link: null };
     this.feeds.set(id, feed);
     const isWanted = (): boolean => this.feeds.get(id) === feed;
-    this.work(async () => {
+    this.work(id, async () => {
       if (!isWanted() || !publisher.publication) return;
       const link = await publisher.publication.feed(() => {
         if (isWanted()) this.tell('feed-established', { feed: id });
@@ -114,6 +119,7 @@ export class ClientSeat implements Seat {
   detach(id: string): void {
     this.feeds.get(id)?.link?.close();
     this.feeds.delete(id);
+    this.tasks.delete(id);
   }
 
   /** They have left. */

@@ -53,7 +53,7 @@ export class VideoRoom {
   join(seat: ClientSeat, offer: string, media: { audio: boolean; video: boolean }, refuse: () => void): void {
     this.seats.set(seat.id, seat);
     seat.tell('session-state', { state: 'progress' });
-    seat.work(async () => {
+    seat.work(seat.session, async () => {
       const publication = await this.relay
         .publish(offer, () => seat.tell('session-state', { state: 'established' }))
         .catch(() => null);

@@ -57,7 +57,7 @@ export class VideoRooms {
     }
     const all = [...(this.early.get(key) ?? []), ...candidates];
     this.early.delete(key);
-    seat.work(async () => {
+    seat.work(id, async () => {
       for (const candidate of all) if (candidate.candidate) await seat.linkOf(id)?.addCandidate(candidate);
     });
   }

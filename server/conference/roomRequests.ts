@@ -114,7 +114,7 @@ export const roomRequests = (
   },
   'videoroom-feed-answer': ({ session, feed, sdp }, device) => {
     const { seat } = rooms.seatOf(session, device);
-    seat.work(() => seat.feed(feed)?.takeAnswer(sdp));
+    seat.work(feed, () => seat.feed(feed)?.takeAnswer(sdp));
     return {};
   },
   'videoroom-feed-detach': ({ session, feed }, device) => {
@@ -123,7 +123,7 @@ export const roomRequests = (
   },
   'videoroom-session-update': ({ session, options }, device) => {
     const { seat } = rooms.seatOf(session, device);
-    seat.work(() => seat.feed(session)?.showVideo(options.video));
+    seat.work(session, () => seat.feed(session)?.showVideo(options.video));
     return {};
   },
 });

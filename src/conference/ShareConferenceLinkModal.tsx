@@ -77,7 +77,16 @@ function Content(props: ShareConferenceLinkModalProps): ReactElement {
     phone.sharing.share({ subject: SUBJECT, message }).then(close, close);
   };
   return (
-    <DialogCard title="Share conference link?">
+    <DialogCard
+      title="Share conference link?"
+      buttons={
+        <View style={styles.buttons}>
+          <IconButton icon="content-copy" size={34} accessibilityLabel="Copy link" onPress={copy} />
+          <IconButton icon="email" size={34} accessibilityLabel="Send link by e-mail" onPress={mail} />
+          <IconButton icon="share-variant" size={34} accessibilityLabel="Share link" onPress={share} />
+        </View>
+      }
+    >
       <Text style={[styles.url, { color: link }]}>{webAddress(props)}</Text>
       {byTelephone(props).map((way) => (
         <Text key={way} style={styles.way}>
@@ -88,11 +97,6 @@ function Content(props: ShareConferenceLinkModalProps): ReactElement {
         <QrCode value={`nuvra://${nuvraDomain}/conference/${conferenceRoom}`} size={180} label="Link to the room" />
       </View>
       <Text style={styles.way}>Share the conference web link:</Text>
-      <View style={styles.buttons}>
-        <IconButton icon="content-copy" size={34} accessibilityLabel="Copy link" onPress={copy} />
-        <IconButton icon="email" size={34} accessibilityLabel="Send link by e-mail" onPress={mail} />
-        <IconButton icon="share-variant" size={34} accessibilityLabel="Share link" onPress={share} />
-      </View>
     </DialogCard>
   );
 }
@@ -101,5 +105,5 @@ const styles = StyleSheet.create({
   url: { fontSize: 16, lineHeight: 22, textAlign: 'center' },
   way: { fontSize: 14, lineHeight: 20, textAlign: 'center' },
   code: { alignSelf: 'center', padding: 12, marginVertical: 8, backgroundColor: '#ffffff', borderRadius: 8 },
-  buttons: { flexDirection: 'row', justifyContent: 'center', gap: 12 },
+  buttons: { flexGrow: 1, flexDirection: 'row', justifyContent: 'center', gap: 12 },
 });

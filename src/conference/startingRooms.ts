@@ -68,9 +68,9 @@ export const startingRooms = operations({
   /** The room is being joined. */
   outgoingConference(conference: ConferenceCall): void {
     this.setNativeInConferenceFlag(true);
+    followFeeds(conference); // first of all who listen: the others draw screens while sound and pictures are fetched
     conference.on('stateChanged', this.callStateChanged);
     timestampedLog('[message] [zrtp] outgoingConference: ZRTP skipped (conference)', `call_id=${conference.id}`);
-    followFeeds(conference);
     visitRoom(this, conference);
     this.setState({ currentCall: conference });
     this.callKeeper?.startOutgoingCall(conference);

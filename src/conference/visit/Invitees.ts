@@ -11,6 +11,7 @@ export type Invitation =
   | { phase: 'unanswered' };
 
 export const RINGS_FOR_MS = 45_000;
+const NO_ANSWER = 408;
 
 interface Room {
   readonly conference: ConferenceCall;
@@ -91,7 +92,17 @@ export class Invitees {
     };
     const invitation = settled[state];
     if (!invitation) return; // it rings, somewhere on the way
-    for (const address of this.known(participant)) this.settle(address, invitation);
+    for (const address of this.known(participant)) {
+      if (code === NO_ANSWER) this.giveUp(address);
+      else this.settle(address, invitation);
+    }
+  }
+
+  /** The phone and the room count the same time, and either may be first. */
+  private giveUp(address: string): void {
+    if (this.invitations.get(address)?.phase === 'unanswered') return;
+    this.settle(address, { phase: 'unanswered' });
+    this.visit.chat.note(`${address} did not answer`);
   }
 
   private awaitAnswer(address: string): void {
@@ -101,10 +112,7 @@ export class Invitees {
     const left = Math.max(0, invitation.since + RINGS_FOR_MS - Date.now());
     this.waits.set(
       address,
-      this.owned.after(left, () => {
-        this.settle(address, { phase: 'unanswered' });
-        this.visit.chat.note(`${address} did not answer`);
-      }),
+      this.owned.after(left, () => this.giveUp(address)),
     );
   }
 

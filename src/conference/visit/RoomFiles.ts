@@ -42,7 +42,9 @@ export class RoomFiles {
 
   follow(conference: ConferenceCall, owned: Belongings): void {
     const announced = (files: SharedFile[]): void => {
-      for (const { session } of files) if (session !== conference.id) this.visit.chat.countUnread();
+      // The room names all its files to whoever comes: those are no news.
+      const isNews = conference.state === 'established';
+      for (const { session } of files) if (isNews && session !== conference.id) this.visit.chat.countUnread();
       this.list(files);
     };
     conference.on('fileSharing', announced);

@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { memoryPhone, startRun } from '../../../test/memoryPhone';
 import { ConferenceCall, type JoiningAccount } from '../../nuvrartc/ConferenceCall';
 import type { Done } from '../../nuvrartc/types';
@@ -10,7 +10,10 @@ import type { VisitHost } from './VisitHost';
 
 usePhone(startRun(memoryPhone('visits')).phone);
 
-test('whoever leaves while the line is down waits for nobody any more', async () => {
+const CAROL = 'carol@alpha.test';
+
+/** alice has called carol into the room, and the clock stands still. */
+async function awaitCarol(): Promise<{ conference: ConferenceCall; visit: RoomVisit; notes(): string[] }> {
   const account = {
     id: 'alice@alpha.test',
     _confCalls: new Map(),
@@ -18,15 +21,55 @@ test('whoever leaves while the line is down waits for nobody any more', async ()
       if (nuvrartc === 'videoroom-leave') done?.(new Error('Connection lost'));
     },
   } as unknown as JoiningAccount;
-  const host = { state: {}, getMessages: async () => [], saveConferenceMessage: vi.fn() } as unknown as VisitHost;
+  const host = {
+    state: { accountId: 'alice@alpha.test' },
+    getMessages: async () => [],
+    saveConferenceMessage: vi.fn(),
+  } as unknown as VisitHost;
   const localStream = await phone.webrtc!.getUserMedia({ audio: true });
   const conference = new ConferenceCall(account);
   conference._initialize('tea@conference.alpha.test', { localStream, audio: true, video: true });
   vi.useFakeTimers();
-  const invited = ['carol@alpha.test'];
-  const { chat } = new RoomVisit(conference, host, { video: false, camera: false, asksForCamera: false, invited });
+  const visit = new RoomVisit(conference, host, {
+    video: false,
+    camera: false,
+    asksForCamera: false,
+    invited: [CAROL],
+  });
+  const notes = (): string[] => visit.chat.messages.map(({ text }) => text!.replace(/ at .*/, ''));
+  return { conference, visit, notes };
+}
+afterEach(() => vi.useRealTimers());
+
+test('whoever leaves while the line is down waits for nobody any more', async () => {
+  const { conference, notes } = await awaitCarol();
   conference.terminate();
   vi.advanceTimersByTime(60_000);
-  vi.useRealTimers();
-  expect(chat.messages.map(({ text }) => text)).toEqual([]);
+  expect(notes()).toEqual([]);
+});
+
+test.each([44_000, 46_000])(
+  'that somebody did not answer is said once, also when the room says it after %d ms',
+  async (ms) => {
+    const { conference, notes, visit } = await awaitCarol();
+    vi.advanceTimersByTime(ms);
+    conference.emit('inviteStatus', { participant: CAROL, state: 'failed', code: 408, reason: 'Request Timeout' });
+    vi.advanceTimersByTime(60_000);
+    expect(notes()).toEqual([`${CAROL} did not answer`]);
+    expect(visit.invitees.invitations.get(CAROL)).toEqual({ phase: 'unanswered' });
+  },
+);
+
+test('files that were there before are no news', async () => {
+  const { conference, visit } = await awaitCarol();
+  const share = (): boolean | void =>
+    conference.emit('fileSharing', [
+      { filename: 'notes.txt', filesize: 3, session: 'theirs', uploader: { uri: CAROL, displayName: 'Carol' } },
+    ]);
+  conference.state = 'accepted';
+  share();
+  expect(visit.chat.unread).toBe(0);
+  conference.state = 'established';
+  share();
+  expect(visit.chat.unread).toBe(1);
 });

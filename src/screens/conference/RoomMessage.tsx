@@ -39,8 +39,10 @@ function Sender({ row, screen }: RoomMessageProps): ReactElement | null {
   const { currentMessage: message, palette, previousMessage } = row;
   const { _id: uri = '', name = '' } = message.user;
   if (!uri || areTogether(message, previousMessage)) return null;
+  const color = generateMaterialColor(uri)[palette.isDark ? 100 : 900];
+  const isOverPicture = Boolean(message.image || message.video);
   return (
-    <Text numberOfLines={1} style={[styles.sender, { color: generateMaterialColor(uri)[palette.isDark ? 100 : 900] }]}>
+    <Text numberOfLines={1} style={[styles.sender, { color }, isOverPicture && styles.overPicture]}>
       {described({ uri, displayName: name.replace(` <${uri}>`, '') }, screen).name}
     </Text>
   );
@@ -138,6 +140,8 @@ const Wave = ({ color, ...wave }: WaveProps): ReactElement => (
 
 const styles = StyleSheet.create({
   sender: { fontSize: 13, lineHeight: 18, fontWeight: '600', letterSpacing: 0 },
+  /** Pictures come closer to the edge of their bubble than texts. */
+  overPicture: { marginHorizontal: 8, marginBottom: 3 },
   recording: { width: 236, padding: 8, gap: 4 },
   title: { flexDirection: 'row', alignItems: 'center', gap: 6 },
 });
