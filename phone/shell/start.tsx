@@ -54,4 +54,15 @@ async function switchOn(): Promise<void> {
   await ready;
 }
 
-switchOn().catch((error: Error) => page.render(<Notice title="The phone does not start">{error.message}</Notice>));
+/** The database can't open without a little room, and its worker has no words for that. */
+async function isStorageFull(): Promise<boolean> {
+  const { quota = 0, usage = 0 } = await navigator.storage.estimate();
+  return usage >= quota;
+}
+
+switchOn().catch(async (error: Error) => {
+  const why = (await isStorageFull())
+    ? "This browser's storage is full. Make room, and reload the page."
+    : error.message;
+  page.render(<Notice title="The phone does not start">{why}</Notice>);
+});

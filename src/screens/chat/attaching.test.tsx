@@ -82,6 +82,15 @@ test('a photo that the phone could not keep goes on waiting, and the user hears 
   expect(owner.postSystemNotification).toHaveBeenCalledWith('The file could not be sent');
 });
 
+test('the user hears of a photo for which the phone has no room', async () => {
+  const owner = home();
+  chat = await drawChat({ file2ChatMessage, ...owner });
+  vi.spyOn(phone.pickers, 'library').mockRejectedValue(new Error('The disk is full'));
+  await chat.press('Attach photos or videos');
+  await expect.poll(() => owner.postSystemNotification).toHaveBeenCalledWith('The file could not be sent');
+  expect(owner.contactStopShare).toHaveBeenCalled();
+});
+
 test('what is thrown away leaves nothing behind', async () => {
   const owner = home();
   chat = await drawChat({ contactMessages: [text(1)], file2ChatMessage, ...owner });

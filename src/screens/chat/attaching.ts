@@ -33,15 +33,16 @@ export const attaching = chatOperations({
 
   /** However it ends, the conversation is back, unless something waits to be sent to the person it was picked for. */
   async _pickMedia(ask: () => Promise<MediaAnswer>): Promise<void> {
-    const { contactStartShare, contactStopShare, selectedContact } = this.props;
+    const { contactStartShare, contactStopShare, postSystemNotification, selectedContact } = this.props;
     const pick = {};
     this._pick = pick;
     contactStartShare();
     this.setState({ gettingSharedAsset: true });
     const stopWaiting = this.owned.after(PICKING_MS, () => this.setState({ gettingSharedAsset: false }));
-    const picked = await this._pickedFiles(ask, selectedContact!.uri).catch((error: Error) =>
-      console.log('Picker error:', error.message),
-    );
+    const picked = await this._pickedFiles(ask, selectedContact!.uri).catch((error: Error) => {
+      console.log('Picker error:', error.message);
+      postSystemNotification(NOT_SENT);
+    });
     stopWaiting();
     if (this._pick !== pick) return;
     this._pick = null;
