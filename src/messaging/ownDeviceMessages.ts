@@ -25,7 +25,7 @@ export const ownDeviceMessages = operations({
 
   async _followOtherDevice(message: Message): Promise<void> {
     const opening = this._openBody(message);
-    await this._inTurn(message.receiver, async () => {
+    await this._inTurn(message.receiver, async (session) => {
       const { content, contentType, id, sender, state } = message;
       const handle = ownDeviceTypes.get(contentType);
       if (isControlType(contentType)) return this._handleAccountStorageMessage(message, 'carbon');
@@ -35,6 +35,7 @@ export const ownDeviceMessages = operations({
       if (contentType === LOCATION) return void (await this._renderOwnLocationCarbon(message));
       if (contentType === FILE && state) void this.outgoingMessageStateChanged(id, state);
       const opened = await opening;
+      if (!session.lasts) return;
       // The journal brings it again once there is a key for it.
       if (opened.why) return timestampedLog('[message]', id, 'sent from another device:', opened.why);
       await this._joined(message, opened.text, this._takeOwnCopy);

@@ -5,6 +5,7 @@ import { type Given, openReceiver } from '../../test/receiver';
 import type { Nuvra } from '../core/Nuvra';
 
 const BOB = 'bob@alpha.test';
+const CAROL = 'carol@alpha.test';
 const MALLORY = 'mallory@evil.test';
 const sealed = (text: string): string => `-----BEGIN PGP MESSAGE-----\n${text}\n-----END PGP MESSAGE-----`;
 
@@ -104,6 +105,25 @@ test.each([
   await heard;
   expect(await values('select content from messages')).toEqual(['hello']);
 });
+
+test.each(['hear', 'hearOwn'] as const)(
+  "%s: what is still being opened at sign-out is not the next account's",
+  async (road) => {
+    const { nuvra, phone, values, ...roads } = await openReceiver();
+    let open = (_text: string): void => undefined;
+    const opening = vi.spyOn(phone.pgp, 'decrypt').mockReturnValue(new Promise((opened) => (open = opened)));
+    const heard = roads[road](sealed('secret'));
+    await expect.poll(() => opening.mock.calls.length).toBe(1);
+    await changeState(nuvra, { account: null });
+    nuvra._beginSignIn(CAROL);
+    await changeState(nuvra, { accountId: CAROL });
+    await nuvra.loadNuvraContacts('test');
+    open('hello');
+    await heard;
+    expect(await values('select content from messages')).toEqual([]);
+    expect(nuvra.state.allContacts).toEqual([]);
+  },
+);
 
 test('a message that is read elsewhere while it is still being opened here does not stay unread', async () => {
   const { hear, nuvra, phone } = await openReceiver();

@@ -1,5 +1,6 @@
 import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
+import type { Belongings } from '../foundation/belongings';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { FILE, isControlType, LOCATION, PRIVATE_KEY } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
@@ -18,23 +19,26 @@ export const receivingMessages = operations({
     if (this._takeCallSignal(message)) return;
     // Sealed bodies are opened side by side, and handled in the order in which they came.
     const opening = this._openBody(message);
-    await this._inTurn(message.sender.uri, async () => {
+    await this._inTurn(message.sender.uri, async (session) => {
       if (this.isBlockedUri(message.sender.uri) || message.content.startsWith('?OTR')) return;
       const handle = receivedTypes.get(message.contentType);
       if (handle) await handle(this, message, message.content);
       else if (message.contentType === PRIVATE_KEY && this._isOwnAddress(message.sender.uri))
         this.handleRemotePrivateKey(message.content);
-      else await this._receive(message, await opening);
+      else {
+        const opened = await opening;
+        if (session.lasts) await this._receive(message, opened);
+      }
     });
   },
 
   /** One conversation's messages are handled one after the other, once everybody in them is known. */
-  async _inTurn(peer: string, handle: () => Promise<unknown>): Promise<void> {
+  async _inTurn(peer: string, handle: (session: Belongings) => Promise<unknown>): Promise<void> {
     const session = this._session;
     try {
       await this._conversationTurns.take(peer.toLowerCase(), async () => {
         await this.waitForContactsLoaded();
-        if (session.lasts) await handle();
+        if (session.lasts) await handle(session);
       });
     } catch (error) {
       timestampedLog('[message] from or to', peer, 'was not handled:', error);

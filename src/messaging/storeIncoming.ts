@@ -34,6 +34,7 @@ export const storingIncoming = operations({
     }
     if (!record) await Promise.all(contacts.map((one) => this.saveNuvraContact(one.uri, one, 'saveIncomingMessage')));
     const outcome = await this._storeIncomingRow(message, row, false);
+    if (!session.lasts) return 'refused';
     if (outcome === 'stored') this._followStored(message);
     return outcome;
   },
