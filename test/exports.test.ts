@@ -79,7 +79,7 @@ test('a backup brings back whoever was deleted since, and nobody who was deleted
   const alice = await town.signIn('alice');
   await settled(alice);
   const [carol, dora] = [addressOf('carol'), addressOf('dora')];
-  await edit(alice, carol, { displayName: 'Carol', organization: 'Choir' });
+  await edit(alice, carol, { displayName: 'Carol King', organization: 'Choir', tags: ['altos'] });
   await edit(alice, dora, { displayName: 'Dora' });
   await settled(alice);
   await alice.nuvra.hardDeleteContacts([dora]);
@@ -89,11 +89,15 @@ test('a backup brings back whoever was deleted since, and nobody who was deleted
 
   expect(await alice.nuvra.listContactBackups()).toMatchObject([{ path, newCount: 1 }]);
   expect(await alice.nuvra.importContactsFromBackup(path!)).toEqual({ ok: true, added: 1 });
+  // A new phone finds them there, before this one starts again.
+  const { groups } = await town.server.controls.bookOf(addressOf('alice'));
+  const { remote_id } = alice.nuvra.lookupContact(carol)!;
+  expect(groups.find(({ name }) => name === 'Altos')?.contacts).toEqual([remote_id]);
   await alice.reopen();
   await alice.registered();
   await settled(alice);
   expect(alice.nuvra.lookupContact(carol)).toMatchObject({
-    name: 'Carol',
+    name: 'Carol King',
     organization: 'Choir',
     deletedTimestamp: null,
   });

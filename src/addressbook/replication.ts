@@ -64,6 +64,15 @@ export const replication = operations({
     return isDone;
   },
 
+  /** For contacts that have just come to the server. What fails is repeated when the app starts anew. */
+  async _abJoinGroups(contacts: readonly Contact[]): Promise<void> {
+    if (!(await this._abEnsureFreshGroups('the groups of restored contacts'))) return;
+    await joinTogether(
+      this,
+      contacts.map((contact) => latest(this, contact)),
+    );
+  },
+
   /** An address belongs to one contact: those of an edited one leave the others, once they are safely stored with it. */
   _abConsolidateExistingUris(contact: Contact, saved: Promise<boolean>): Promise<void> {
     const moved = saved

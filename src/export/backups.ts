@@ -179,22 +179,24 @@ export const backups = operations({
     const session = this._session;
     if (!this.state.accountId) return { ok: false, added: 0, error: 'No active account' };
     if (!this.state.connection?.addressbook) return { ok: false, added: 0, error: 'Not connected to server' };
-    let added = 0;
+    const restored: Contact[] = [];
     try {
       const { contacts } = await readContacts(path);
       for (const entry of contacts) {
         if (!session.lasts) break;
         if (!entry.uri || this._contactExistsLocally(entry)) continue;
-        const isThere = await restoreContact(this, entry as BackedUpContact & { uri: string });
-        if (isThere) added += 1;
-        timestampedLog(isThere ? '[ab] [import] added' : '[ab] [import] server addContact failed for', entry.uri);
+        const contact = await restoreContact(this, entry as BackedUpContact & { uri: string });
+        if (contact) restored.push(contact);
+        timestampedLog(contact ? '[ab] [import] added' : '[ab] [import] server addContact failed for', entry.uri);
       }
+      const added = restored.length;
       if (added && session.lasts) await this.loadNuvraContacts('import-contacts', true);
+      if (added && session.lasts) await this._abJoinGroups(restored);
       timestampedLog('[ab] [import] done — added', added, 'of', contacts.length, 'from', path);
       return { ok: true, added };
     } catch (error) {
       console.log('[ab] importContactsFromBackup error', (error as Error).message);
-      return { ok: false, added, error: (error as Error).message || 'Import failed' };
+      return { ok: false, added: restored.length, error: (error as Error).message || 'Import failed' };
     }
   },
 
@@ -312,10 +314,11 @@ async function readContacts(path: string): Promise<{ timestamp: string; contacts
 const texts = (list: unknown): string[] =>
   Array.isArray(list) ? list.filter((one): one is string => typeof one === 'string' && one !== '') : [];
 
-async function restoreContact(root: Nuvra, entry: BackedUpContact & { uri: string }): Promise<boolean> {
+/** Null when the server didn't take them. */
+async function restoreContact(root: Nuvra, entry: BackedUpContact & { uri: string }): Promise<Contact | null> {
   try {
     const contact = root.newContact(entry.uri, entry.name || null, { organization: entry.organization ?? '' });
-    if (!contact) return false;
+    if (!contact) return null;
     Object.assign(contact, {
       uris: texts(entry.uris),
       email: entry.email || '',
@@ -323,10 +326,10 @@ async function restoreContact(root: Nuvra, entry: BackedUpContact & { uri: strin
       ...(entry.public_key ? { publicKey: entry.public_key } : {}),
       ...propertiesOf(entry),
     } satisfies Partial<Contact>);
-    return await root._abPutLocalContactToServer(contact);
+    return (await root._abPutLocalContactToServer(contact)) ? contact : null;
   } catch (error) {
     console.log('[ab] [import] error for', entry.uri, (error as Error).message);
-    return false;
+    return null;
   }
 }
 
