@@ -4,6 +4,22 @@ import { phone } from '../../platform/phone';
 /** By file. Asked for once: a row that scrolls back into view has its picture at once. */
 const known = new Map<string, string>();
 
+/** Whoever scrolls fast passes hundreds of pictures. Those that have gone by the time of their turn aren't asked for. */
+const AT_ONCE = 6;
+const waiting: (() => Promise<void>)[] = [];
+let asking = 0;
+
+function inTurn(ask: () => Promise<void>): void {
+  waiting.push(ask);
+  if (asking < AT_ONCE) void askNext();
+}
+
+async function askNext(): Promise<void> {
+  asking += 1;
+  for (let ask = waiting.shift(); ask; ask = waiting.shift()) await ask();
+  asking -= 1;
+}
+
 const isUrl = (source: string): boolean => /^(https?|data|blob|content):/i.test(source);
 
 interface Attempt {
@@ -42,13 +58,13 @@ export function useFileUrl(source: string | null): FileView {
     const answered = (news: Partial<Attempt>): void => {
       if (isWanted) setAttempt((now) => (now.source === source ? { ...now, ...news } : now));
     };
-    phone.files.viewUrl(source).then(
-      (found) => {
-        known.set(source, found);
-        answered({ url: found });
-      },
-      () => answered({ isMissing: true }),
-    );
+    inTurn(async () => {
+      if (!isWanted) return;
+      const found = await phone.files.viewUrl(source).catch(() => null);
+      if (found === null) return answered({ isMissing: true });
+      known.set(source, found);
+      answered({ url: found });
+    });
     return () => void (isWanted = false);
   }, [source, url, isMissing]);
   const failed = useCallback(() => {
