@@ -94,6 +94,15 @@ test('a memo that could not be sent waits on', async () => {
   expect(screen.text()).toContain('Audio recording ready');
 });
 
+test('who has talked in vain is told so', async () => {
+  const { postSystemNotification, recorder, start } = await atHome();
+  await start();
+  vi.spyOn(phone.recorder, 'stopRecording').mockRejectedValue(new Error('No space left on device'));
+  await screen.settle(() => recorder.recordAudio());
+  expect(postSystemNotification).toHaveBeenCalledWith('The recording could not be saved');
+  expect(screen.text()).not.toContain('Audio recording');
+});
+
 test('what a call interrupts waits in its chat, and nowhere else', async () => {
   const { show, start } = await atHome();
   await start();

@@ -232,6 +232,7 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
       return memo;
     } catch (error) {
       console.log('[recorder] the recording did not end well:', (error as Error).message);
+      this.props.postSystemNotification('The recording could not be saved');
       removeMemo(path);
       return null;
     } finally {
