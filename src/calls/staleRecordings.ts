@@ -10,6 +10,8 @@ import type { FileEntry } from '../platform/files';
 import { phone } from '../platform/phone';
 
 const HOUR_MS = 60 * 60 * 1000;
+/** Nobody comes back to them after so long. */
+const FORGOTTEN_MS = 72 * HOUR_MS;
 const RECORDING = /^nuvra-(?:call-recording-|audio-recording)/;
 
 /** What killed apps have left behind. */
@@ -24,9 +26,10 @@ export const staleRecordings = operations({
     } catch (error) {
       timestampedLog('[cleanup] recordings are not looked through:', error);
     }
-    const reports = await olderThan(`${documents}/qos-client`, 72 * HOUR_MS).catch(() => []);
+    const reports = await olderThan(`${documents}/qos-client`, FORGOTTEN_MS).catch(() => []);
     const count = await removeAll(reports);
     if (count) timestampedLog('[cleanup] purged', count, 'QoS report(s) older than 3 days from qos-client');
+    await removeForgottenCopies();
   },
 
   /** Recordings don't lie in the folder of whom they were made with: their rows name them, before those go. */
@@ -58,12 +61,23 @@ export const staleRecordings = operations({
   },
 });
 
+/** What other apps got, and memos that waited when the app was killed: each alone in its folder. */
+export async function removeForgottenCopies(): Promise<void> {
+  const { caches } = phone.files;
+  for (const kind of ['shared', 'voice-memos']) {
+    for (const { path } of await phone.files.list(`${caches}/${kind}`).catch(() => [])) {
+      const forgotten = await olderThan(path, FORGOTTEN_MS).catch(() => []);
+      if (forgotten.length > 0) await removeAll([{ path }]); // an empty one waits for its recording
+    }
+  }
+}
+
 async function olderThan(folder: string, age: number): Promise<FileEntry[]> {
   const latest = Date.now() - age;
   return (await phone.files.list(folder)).filter(({ isFile, modified }) => isFile && !(modified > latest));
 }
 
-async function removeAll(files: readonly FileEntry[]): Promise<number> {
+async function removeAll(files: readonly Pick<FileEntry, 'path'>[]): Promise<number> {
   const removed = await Promise.all(
     files.map(({ path }) =>
       phone.files.remove(path).then(
