@@ -133,6 +133,28 @@ test('the phone book of a new phone replaces nothing unasked, and whoever turns 
   expect([app.shown('bob'), app.shown('carol')]).toEqual(['picture b1', 'small photo of carol']);
 });
 
+test('a phone book that is read while hundreds of pictures are still being written replaces none of them', async () => {
+  const app = await start();
+  await app.store.onSettled([{ id: 's-bob', avatar: { etag: 'b1', modified: 1 } }]);
+  app.pictures.set('s-bob', 'b1');
+  let write = (): void => undefined;
+  const slow = vi.spyOn(files, 'writeBase64').mockImplementationOnce(async (path, data) => {
+    await new Promise<void>((go) => void (write = go));
+    disk.set(path, data);
+  });
+  const arrival = app.bring('s-bob');
+  await expect.poll(() => slow.mock.calls).toHaveLength(1);
+  app.people = [contact('bob', 'photo of bob')];
+  app.isPhonebookRead = true;
+  await app.store.phonebookChanged();
+  await app.store.phonebookChanged();
+  write();
+  await arrival;
+  await expect.poll(() => app.asked).toEqual([['bob']]);
+  expect(app.sent).toEqual([]);
+  slow.mockRestore();
+});
+
 test('a silent server holds up neither what arrives nor what the user chooses', async () => {
   const app = await start();
   await app.sync();

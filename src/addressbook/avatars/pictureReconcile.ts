@@ -132,8 +132,10 @@ export class PictureReconcile {
     for (const [localId, why] of outgoing) void this.uploads.send(localId, why);
     if (!this.pictures.lasts) return;
     if (missing.length > 0) this.refetch(`${missing.length} picture${missing.length === 1 ? '' : 's'} missing`);
+    // Among hundreds of pictures, the one that is to be asked about may not be written yet.
+    const isHere = (id: string): boolean => index.cache.get(id)?.etag === served.get(id)?.etag;
     if (this.conflicts().length > 0) this.ask();
-    else if (!this.isAsking && !missing.some((id) => candidates.has(id))) await this.finishFirstSync(isPhonebookReady);
+    else if (!this.isAsking && [...candidates.keys()].every(isHere)) await this.finishFirstSync(isPhonebookReady);
   }
 
   private compare(onServer: ReadonlySet<string>): Comparison {
