@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ShownNotification } from '../phone/PhoneView';
-import { befriend, type Handset, openTown, say, type Town } from './kit';
+import { addressOf, befriend, type Handset, openTown, PASSWORD, say, type Town } from './kit';
 import { canBeWoken, dial, ringsAt } from './kit/calling';
 
 /** Bob has used his phone, and closed the app. The server knows where to reach him. */
@@ -37,4 +37,25 @@ test('a message shows while the app is closed; a tap opens its chat', async () =
   await expect.poll(() => bob.nuvra.state.selectedContact?.uri).toBe(alice.address);
   await bob.shows('hello');
   expect(bob.text().match(/hello/g)).toHaveLength(1);
+});
+
+test('a notice for somebody who has used the iPhone before opens nothing with the one who uses it now', async () => {
+  const town = await openTown();
+  const [alice, phone] = [await town.signIn('alice'), await town.signIn('bob', { os: 'ios', permissions: 'granted' })];
+  await canBeWoken(phone);
+  phone.close();
+  await say(alice, phone.address, 'for bob alone');
+  const notices = (): readonly ShownNotification[] => phone.phone.view().notifications;
+  await expect.poll(notices).toHaveLength(1);
+  await phone.open();
+  await phone.registered();
+  await phone.nuvra.switchAccount(addressOf('carol'), PASSWORD);
+  await expect.poll(() => phone.nuvra.state.accountId).toBe(addressOf('carol'));
+  await phone.registered();
+  phone.close();
+  phone.phone.tapNotification(notices()[0]!.id);
+  await phone.opens();
+  await phone.registered();
+  expect(phone.nuvra.state).toMatchObject({ accountId: addressOf('carol'), selectedContact: null });
+  expect(phone.text()).not.toContain('for bob alone');
 });

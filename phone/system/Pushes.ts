@@ -118,10 +118,10 @@ export class Pushes {
     const silencedBy = verdict.silencedBy ?? (await this.roomSilencedBy(push));
     if (silencedBy && !isWanted) return notices.showSuppressedCall(handle, name, silencedBy);
     const uuid = push['session-id']!;
-    const isBusy = calls.hasCall;
+    const isAnswered = this.answersByItself(push, verdict);
     const isSilent = !doNotDisturb.letsCall(handle);
     calls.ring({ uuid, handle, name, hasVideo: push['media-type'] === 'video', isSilent, push });
-    if (verdict.isAutoAnswered && !isBusy) calls.answerByItself(uuid);
+    if (isAnswered) calls.answerByItself(uuid);
   }
 
   /** iOS leaves it to the app, which starts for it, to show the call. */
@@ -134,7 +134,12 @@ export class Pushes {
     this.tellApp(push);
     const verdict = await this.judge(push);
     const isWelcome = verdict && !verdict.refusal && !verdict.silencedBy;
-    if (isWelcome && verdict.isAutoAnswered && !calls.hasCall) calls.answerByItself(push['session-id']!);
+    if (isWelcome && this.answersByItself(push, verdict)) calls.answerByItself(push['session-id']!);
+  }
+
+  /** Not during another call; and in a room, others than the chosen contact would hear the user as well. */
+  private answersByItself({ event }: PushPayload, { isAutoAnswered }: Verdict): boolean {
+    return isAutoAnswered && event === 'incoming_session' && !this.parts.calls.hasCall;
   }
 
   private async cancel(push: PushPayload): Promise<void> {

@@ -139,9 +139,10 @@ test.each(['android', 'ios'] as const)('on %s, a long text in several parts is o
 });
 
 test.each([
-  ['is answered untouched', false, 'active'],
-  ['rings during another call', true, 'ringing'],
-])('a call that an iPhone may answer by itself %s', async (_, isBusy, state) => {
+  ['is answered untouched', false, 'incoming_session', 'active'],
+  ['rings during another call', true, 'incoming_session', 'ringing'],
+  ['rings when it leads into a room', false, 'incoming_conference_request', 'ringing'],
+])('a call that an iPhone may answer by itself %s', async (_, isBusy, event, state) => {
   bob = await PushedPhone.of({ os: 'ios' });
   await bob.know('Ally', ALICE, '');
   await bob.store(`update contacts set local_properties = '{"autoanswer":true}'`);
@@ -149,7 +150,7 @@ test.each([
   bob.start();
   const { callScreen } = bob.run!.phone;
   if (isBusy) callScreen.startCall('u0', 'carol@alpha.test', 'Carol', 'email', false);
-  await bob.call();
+  await bob.call(ALICE, { event });
   callScreen.displayIncoming('u1', ALICE, 'Ally', 'email', false);
   expect(bob.view.calls.find(({ uuid }) => uuid === 'u1')?.state).toBe(state);
 });

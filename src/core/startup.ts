@@ -136,6 +136,7 @@ async function openLaunchNotification(root: Nuvra): Promise<void> {
   try {
     const notification = await phone.modules.APNSTokenModule?.getInitialNotification();
     if (!notification) return;
+    await root._accountsRead; // it may be for somebody who has used this phone before
     root.onRemoteNotification(notification);
     root._routeTappedNotification(notification, 'cold-start');
   } catch (error) {

@@ -88,7 +88,7 @@ export const taps = operations({
 
   _routeTappedNotification({ data }: { data: PushPayload }, source: string): void {
     const pushed = readPush(data);
-    if (pushed?.event !== 'message') return;
+    if (pushed?.event !== 'message' || !isMeantFor(this.state.accountId, pushed)) return;
     timestampedLog('[notifications] tapped:', pushed.from, source);
     openTapped(this, pushed);
   },

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { android, button, gets, iPhone, press, talk } from './calling';
-import type { PhoneInBrowser } from './openPhone';
+import { openPhone, type PhoneInBrowser } from './openPhone';
 import { openTown } from './openTown';
 
 /** What a player makes of the recordings that a phone keeps. */
@@ -37,4 +37,19 @@ test('both sides record their call until it ends, each in the form of its phone'
   await press(alice, 'Hangup');
   for (const phone of [alice, bob])
     await expect.poll(() => recordingsOn(phone)).toEqual([{ plays: true, isHeard: true }]);
+});
+
+test('a recording keeps its last seconds, also when the page stands still as it stops', async () => {
+  const { inApp } = await openPhone('alice');
+  const lengths = await inApp(async ({ callRecorder, files }) => {
+    const path = `${files.documents}/call.ogg`;
+    await callRecorder!.start(-1, null, -1, null, path);
+    await new Promise((later) => setTimeout(later, 500));
+    for (const since = performance.now(); performance.now() - since < 3000; );
+    const { durationMs } = (await callRecorder!.stop()) as { durationMs: number };
+    const file = new Uint8Array(await files.readBytes(path));
+    const sound = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(file.buffer);
+    return { heard: durationMs / 1000, kept: sound.duration };
+  });
+  expect(lengths.kept).toBeGreaterThan(lengths.heard - 0.5);
 });

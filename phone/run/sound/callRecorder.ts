@@ -60,7 +60,7 @@ class Recording {
     clearInterval(this.reading);
     // On a busy computer less is heard than the clock says.
     const durationMs = Math.round(1000 * this.context.currentTime);
-    const file = await this.encoding();
+    const file = await this.encoding(durationMs);
     await this.drop();
     await files.writeBytes(this.path, file);
     return {

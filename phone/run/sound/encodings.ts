@@ -7,8 +7,11 @@ const BITS_A_SECOND = 32_000;
 /** Pieces of 10 ms that wait while the page is busy: what doesn't fit is lost. */
 const WAITING_PIECES = 3000;
 
-/** Answers the whole file once the recording is over. */
-export type Encoding = () => Promise<Uint8Array>;
+/** After the end, for what still waits. */
+const CATCHES_UP_WITHIN_MS = 1000;
+
+/** Answers the whole file once the recording is over, which has heard so much. */
+export type Encoding = (heardMs: number) => Promise<Uint8Array>;
 
 /** The browser's own recorder writes no such files. */
 export function encodeOgg(track: MediaStreamTrack): Encoding {
@@ -26,13 +29,20 @@ export function encodeOgg(track: MediaStreamTrack): Encoding {
   encoder.configure({ codec: 'opus', sampleRate: SAMPLE_RATE, numberOfChannels: 1, bitrate: BITS_A_SECOND });
   const source = new MediaStreamTrackProcessor<AudioData>({ track, maxBufferSize: WAITING_PIECES });
   const sound = source.readable.getReader();
+  let [readMs, wantedMs] = [0, Number.POSITIVE_INFINITY];
   const reading = (async () => {
-    for (let next = await sound.read(); !next.done; next = await sound.read()) {
-      encoder.encode(next.value);
-      next.value.close();
+    while (readMs < wantedMs) {
+      const { done, value } = await sound.read();
+      if (done) return;
+      encoder.encode(value);
+      readMs += value.duration / 1000;
+      value.close();
     }
   })();
-  return async () => {
+  return async (heardMs) => {
+    // A page that was busy has not read all of it yet.
+    wantedMs = heardMs;
+    await Promise.race([reading, new Promise((late) => setTimeout(late, CATCHES_UP_WITHIN_MS))]);
     await sound.cancel();
     await reading;
     await encoder.flush();
@@ -42,7 +52,7 @@ export function encodeOgg(track: MediaStreamTrack): Encoding {
   };
 }
 
-export function encodeMp4(track: MediaStreamTrack): Encoding {
+export function encodeMp4(track: MediaStreamTrack): () => Promise<Uint8Array> {
   const recorder = new MediaRecorder(new MediaStream([track]), {
     mimeType: 'audio/mp4;codecs=opus',
     audioBitsPerSecond: BITS_A_SECOND,

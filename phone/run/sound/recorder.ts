@@ -3,14 +3,14 @@ import type { PlayingProgress, Recorder, RecordingProgress } from '../../../src/
 import type { Timers } from '../../../src/platform/timers';
 import { Progress } from '../progress';
 import type { MediaEngine } from '../media/MediaEngine';
-import { type Encoding, encodeMp4 } from './encodings';
+import { encodeMp4 } from './encodings';
 
 const EVERY_MS = 50;
 const SILENCE = -160;
 
 interface Recording {
   path: string;
-  encoding: Encoding;
+  encoding: ReturnType<typeof encodeMp4>;
   /** Gives the microphone back. */
   end(): void;
 }
