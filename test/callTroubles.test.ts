@@ -83,6 +83,18 @@ test('a muted call that is lost behind the chat is placed again, and stays muted
   expect(currentCall!.id).not.toBe(lost);
 });
 
+test('a call that is lost behind the chat leaves it open, also when the next one rings', async () => {
+  const { alice, bob } = await aliceCallsBob();
+  await answer(bob);
+  await talk(alice, bob);
+  bob.nuvra.goBackToHomeFromCall();
+  bob.nuvra.hangupCall(callOf(bob), 'connection_failed');
+  await expect.poll(() => alice.nuvra.state.currentCall).toBeNull();
+  dial(alice, bob.address);
+  await ringsAt(bob);
+  expect(bob.nuvra.state.selectedContact?.uri).toBe(alice.address);
+});
+
 test('a call of which the server says nothing is given up, and the chat tells why', async () => {
   const town = await openTown();
   const alice = await town.signIn('alice');

@@ -41,7 +41,7 @@ export const navigation = operations({
   goToReadyNowAndCancelTimer(): void {
     if (this.goToReadyTimer === null) return;
     this.resetGoToReadyTimer();
-    this.changeRoute('/ready', 'cancel_timer_incoming_call');
+    if (this._mayGoHome()) this.changeRoute('/ready', 'cancel_timer_incoming_call');
   },
 
   backToForeground(): void {
