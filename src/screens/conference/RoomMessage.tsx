@@ -38,7 +38,7 @@ export const RoomMessage = (props: RoomMessageProps): ReactElement => (
 function Sender({ row, screen }: RoomMessageProps): ReactElement | null {
   const { currentMessage: message, palette, previousMessage } = row;
   const { _id: uri = '', name = '' } = message.user;
-  if (!uri || areTogether(message, previousMessage)) return null;
+  if (message.direction !== 'incoming' || !uri || areTogether(message, previousMessage)) return null;
   const color = generateMaterialColor(uri)[palette.isDark ? 100 : 900];
   const isOverPicture = Boolean(message.image || message.video);
   return (

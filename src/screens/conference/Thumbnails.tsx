@@ -2,6 +2,7 @@ import type { ReactElement } from 'react';
 import { Pressable, ScrollView, StyleSheet } from 'react-native';
 import { useWindowSize } from '../../core/ui/screen';
 import type { Participant } from '../../nuvrartc/types';
+import { initialColor } from './initialColor';
 import { Initial, SpeakingFrame } from './MatrixTile';
 import { NameStrip } from './NameStrip';
 import { tileName } from './personNames';
@@ -37,9 +38,14 @@ export function Thumbnails({ bottom, people, stage }: ThumbnailsProps): ReactEle
             role="button"
             aria-label={name}
             onPress={() => stage.people.bringForward(id)}
-            style={({ pressed }) => [styles.thumbnail, size, pressed && styles.pressed]}
+            style={({ pressed }) => [
+              styles.thumbnail,
+              size,
+              { backgroundColor: initialColor(identity.uri) },
+              pressed && styles.pressed,
+            ]}
           >
-            <Initial name={name} address={identity.uri} size={isLow ? 28 : 44} />
+            {isLow ? null : <Initial name={name} address={identity.uri} size={44} />}
             <NameStrip name={name} isMuted={muted === true} />
             <SpeakingFrame id={id} stage={stage} />
           </Pressable>
