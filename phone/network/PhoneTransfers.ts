@@ -2,6 +2,7 @@ import type { Transfers, Upload } from '../../src/platform/http';
 import type { Ground } from '../Ground';
 import { guarded } from '../guarded';
 import type { Run } from '../Run';
+import { asHttp } from '../run/http';
 import { joinBytes } from '../storage/encoding';
 import type { PhoneFiles } from '../storage/PhoneFiles';
 import { parentOf } from '../storage/paths';
@@ -11,8 +12,6 @@ import { Patience } from './Patience';
 
 /** A write costs some milliseconds however small it is; a progress bar wants to move. */
 const PART_LENGTH = 2 ** 18;
-
-const asHttp = (url: string): string => url.replace(/^ws(?=s?:)/i, 'http');
 
 async function* inParts(stream: ReadableStream<Uint8Array>): AsyncGenerator<Uint8Array> {
   const reader = stream.getReader();

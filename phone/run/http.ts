@@ -2,7 +2,8 @@ import type { Http, HttpRequest } from '../../src/platform/http';
 import type { Network } from '../../src/platform/network';
 import { nearbyViaHelper, needsHelper, viaHelper } from './viaHelper';
 
-const asHttp = (url: string): string => url.replace(/^ws(?=s?:)/i, 'http');
+/** Where a web socket is, plain requests are answered too. */
+export const asHttp = (url: string): string => url.replace(/^ws(?=s?:)/i, 'http');
 
 interface Answer {
   status: number;

@@ -1,3 +1,5 @@
+import { writtenText } from '../foundation/outsideInput';
+
 /**
  * What the user's devices tell each other when one of them has written to the server's address book. Throttled on both sides:
  * many writes make one notice, and many notices one fetch. Nothing here has a timer: whoever drives it asks when.
@@ -61,7 +63,7 @@ export function parseTick(body: string): AddressBookTick | null {
   if (v !== PAYLOAD_VERSION || typeof timestamp !== 'number') return null;
   return {
     v,
-    origin: textOf(origin),
+    origin: writtenText(origin),
     timestamp,
     contactIds: Array.isArray(contactIds) ? ids(contactIds) : null,
     groupIds: Array.isArray(groupIds) ? ids(groupIds) : null,
@@ -216,9 +218,6 @@ export class FetchScheduler {
 
 const within = (times: number[], window: number, now: number): number[] => times.filter((time) => time >= now - window);
 
-const textOf = (value: unknown): string =>
-  typeof value === 'string' ? value : typeof value === 'number' || typeof value === 'boolean' ? String(value) : '';
-
 function ids(list: unknown): string[] {
-  return Array.isArray(list) ? [...new Set(list.map(textOf))].filter(Boolean) : [];
+  return Array.isArray(list) ? [...new Set(list.map(writtenText))].filter(Boolean) : [];
 }

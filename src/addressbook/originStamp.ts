@@ -1,3 +1,4 @@
+import { type Given, isRecord, listOf, recordOf, writtenText } from '../foundation/outsideInput';
 import { phone } from '../platform/phone';
 
 /**
@@ -6,7 +7,6 @@ import { phone } from '../platform/phone';
  */
 
 type Kind = 'contact' | 'group';
-type Fields = Record<string, unknown>;
 type Fingerprint = (object: unknown) => string;
 
 const SNAPSHOT_VERSION = 1;
@@ -33,19 +33,19 @@ interface OriginChange {
 
 /** Only what the user sees as the contact: flags and pictures don't count. */
 export const contactFingerprint: Fingerprint = (object) => {
-  const { dialog, name, presence, uris } = fieldsOf(object);
+  const { dialog, name, presence, uris } = recordOf(object);
   return digest({
     dialog: policyOf(dialog),
-    name: textOf(name),
+    name: writtenText(name),
     presence: policyOf(presence),
     uris: addressesOf(uris),
   });
 };
 
 export const groupFingerprint: Fingerprint = (object) => {
-  const { contacts, name } = fieldsOf(object);
-  const members = listOf(contacts).map((one) => textOf(isFields(one) ? one['id'] : one));
-  return digest({ contacts: members.filter(Boolean).sort(), name: textOf(name) });
+  const { contacts, name } = recordOf(object);
+  const members = listOf(contacts).map((one) => writtenText(isRecord(one) ? one['id'] : one));
+  return digest({ contacts: members.filter(Boolean).sort(), name: writtenText(name) });
 };
 
 const fingerprintFor = (kind: Kind): Fingerprint => (kind === 'group' ? groupFingerprint : contactFingerprint);
@@ -61,7 +61,7 @@ export function stampPayload<Payload extends object>(
 ): Payload {
   const fingerprint = fingerprintFor(kind);
   const hash = fingerprint(payload);
-  const attributes: Fields = { ...fieldsOf(fieldsOf(payload)['attributes']) };
+  const attributes: Given = { ...recordOf(recordOf(payload)['attributes']) };
   if (!current || fingerprint(current) !== hash) {
     const stamp: Stamp = {
       modified_by: author.deviceId,
@@ -118,9 +118,9 @@ function diff(
   const known: Known = {};
   const changes: OriginChange[] = [];
   for (const object of objects) {
-    const id = textOf(fieldsOf(object)['id']);
+    const id = writtenText(recordOf(object)['id']);
     if (!id) continue;
-    const [hash, name] = [fingerprint(object), textOf(fieldsOf(object)['name'])];
+    const [hash, name] = [fingerprint(object), writtenText(recordOf(object)['name'])];
     known[id] = [hash, name];
     const old = Object.hasOwn(before, id) ? before[id]! : null;
     if (old?.[0] === hash) continue;
@@ -154,27 +154,22 @@ export function parseSnapshot(stored: string | null): OriginSnapshot | null {
   }
 }
 
-const isFields = (value: unknown): value is Fields => typeof value === 'object' && value !== null;
-const fieldsOf = (value: unknown): Fields => (isFields(value) ? value : {});
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
-const textOf = (value: unknown): string =>
-  typeof value === 'string' ? value : typeof value === 'number' || typeof value === 'boolean' ? String(value) : '';
-const digest = (content: Fields): string => phone.crypto.sha1(JSON.stringify(content)).slice(0, 16);
+const digest = (content: Given): string => phone.crypto.sha1(JSON.stringify(content)).slice(0, 16);
 
 function stampOf(object: unknown): Stamp {
-  const attributes = fieldsOf(fieldsOf(object)['attributes']);
-  return Object.fromEntries(STAMP_KEYS.map((key) => [key, textOf(attributes[key])])) as Stamp;
+  const attributes = recordOf(recordOf(object)['attributes']);
+  return Object.fromEntries(STAMP_KEYS.map((key) => [key, writtenText(attributes[key])])) as Stamp;
 }
 
 function policyOf(value: unknown): [policy: string, subscribe: boolean] {
-  const { policy, subscribe } = fieldsOf(value);
+  const { policy, subscribe } = recordOf(value);
   const subscribes = typeof subscribe === 'string' ? /^(true|1)$/i.test(subscribe.trim()) : Boolean(subscribe);
-  return [textOf(policy ?? 'default'), subscribes];
+  return [writtenText(policy ?? 'default'), subscribes];
 }
 
 function addressesOf(value: unknown): [uri: string, type: string][] {
   const pairs = listOf(value).map((entry): [string, string] =>
-    isFields(entry) ? [textOf(entry['uri']).trim(), textOf(entry['type'])] : [textOf(entry).trim(), ''],
+    isRecord(entry) ? [writtenText(entry['uri']).trim(), writtenText(entry['type'])] : [writtenText(entry).trim(), ''],
   );
   return pairs.sort(([uri, type], [otherUri, otherType]) => compare(uri, otherUri) || compare(type, otherType));
 }

@@ -2,6 +2,7 @@ import { operations } from '../core/operations';
 import { isConferenceUri, isPhoneNumber } from '../foundation/addresses';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
+import { writtenText } from '../foundation/outsideInput';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
 import { formatCallDuration, withServerDuration } from './callDurations';
@@ -179,17 +180,14 @@ export function noteText(startedAt: Date | null, what: string, seconds: number):
 }
 
 /** Ids and tags come as texts or numbers. */
-export const textOf = (value: unknown): string =>
-  typeof value === 'string' || typeof value === 'number' ? String(value) : '';
-
 export const referenceOf = (
   callid: string,
   tags: { fromTag?: unknown; toTag?: unknown; proxyIP?: unknown },
 ): CallReference => ({
   callid,
-  fromtag: textOf(tags.fromTag),
-  totag: textOf(tags.toTag),
-  proxyIP: textOf(tags.proxyIP),
+  fromtag: writtenText(tags.fromTag),
+  totag: writtenText(tags.toTag),
+  proxyIP: writtenText(tags.proxyIP),
 });
 
 function referencesOf(entry: ServerHistoryEntry, hasReports: boolean): CallMetadata {

@@ -4,8 +4,9 @@ import { CALL_RECORD } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import type { AnyCall, JournalEntry, Message } from '../nuvrartc/types';
 import { USER_AGENT } from '../foundation/deviceTexts';
+import { type Given, isRecord, writtenText } from '../foundation/outsideInput';
 import { isTwoPersonCall } from './callKinds';
-import { type CallMetadata, kinds, noteText, referenceOf, textOf } from './callNotes';
+import { type CallMetadata, kinds, noteText, referenceOf } from './callNotes';
 
 /** What this phone alone knows of a call: codecs and programs. */
 export type CallExtras = Record<string, unknown>;
@@ -21,8 +22,6 @@ export interface EndedHere {
   reason?: string;
 }
 
-type Fields = Record<string, unknown>;
-const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null;
 const NOT_ANSWERED = ['missed', 'voicemail', 'rejected'];
 
 /** The user's devices tell each other of their calls. */
@@ -73,12 +72,12 @@ export const callRecords = operations({
     const from = sender?.uri;
     if (from && !this._isOwnAddress(from)) return timestampedLog('[cdr] dropped: it comes from', from);
     const record = parsed(content);
-    const callId = textOf(record?.['sessionId']);
+    const callId = writtenText(record?.['sessionId']);
     if (!record || !callId) return timestampedLog('[cdr] dropped: it tells of no call');
     const here = String(this.deviceId ?? '');
     const local = isRecord(record['local']) ? record['local'] : {};
     if (here && String(local['deviceId']) === here) return;
-    const peer = normalizeAnonymousUri(textOf(record['remoteParty']).toLowerCase());
+    const peer = normalizeAnonymousUri(writtenText(record['remoteParty']).toLowerCase());
     if (!peer || !this.lookupContact(peer)) return timestampedLog('[cdr] dropped: nobody here has the address', peer);
     const direction = record['direction'] === 'outgoing' ? 'outgoing' : 'incoming';
     const started = new Date(String(record['startTime']));
@@ -99,14 +98,14 @@ export const callRecords = operations({
   },
 });
 
-function kindOf(record: Fields, direction: 'incoming' | 'outgoing', here: string): string {
+function kindOf(record: Given, direction: 'incoming' | 'outgoing', here: string): string {
   if (direction === 'outgoing') return kinds.outgoing;
   if (NOT_ANSWERED.includes(String(record['outcome']))) return 'Missed call';
   const { answeredBy } = record;
-  return answeredBy && textOf(answeredBy) !== here ? 'Answered on another device' : kinds.incoming;
+  return answeredBy && writtenText(answeredBy) !== here ? 'Answered on another device' : kinds.incoming;
 }
 
-function parsed(content: unknown): Fields | null {
+function parsed(content: unknown): Given | null {
   try {
     const record: unknown = JSON.parse(String(content));
     return isRecord(record) ? record : null;

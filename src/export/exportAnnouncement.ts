@@ -1,3 +1,5 @@
+import { writtenText } from '../foundation/outsideInput';
+
 export const FRESH_WINDOW_SECONDS = 60;
 /** Clocks of two phones differ. */
 const SKEW_SECONDS = 10;
@@ -22,14 +24,11 @@ export const buildAnnouncement = ({
 }: Partial<ExportAnnouncement> = {}): string =>
   JSON.stringify({ v: PAYLOAD_VERSION, server, key, enc, timestamp } satisfies ExportAnnouncement);
 
-const textOf = (value: unknown): string =>
-  typeof value === 'string' || typeof value === 'number' ? String(value) : '';
-
 /** Null for what is none. */
 export function parseAnnouncement(text: string): ExportAnnouncement | null {
   try {
     const { v, timestamp, ...given } = Object(JSON.parse(text)) as Record<string, unknown>;
-    const [server, key, enc] = [given['server'], given['key'], given['enc']].map(textOf) as [string, string, string];
+    const [server, key, enc] = [writtenText(given['server']), writtenText(given['key']), writtenText(given['enc'])];
     if (!server || !key || typeof timestamp !== 'number') return null;
     return { v: Number(v) || 1, server, key, enc, timestamp };
   } catch {

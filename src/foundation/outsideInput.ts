@@ -10,4 +10,7 @@ export const recordOf = (value: unknown): Given => (isRecord(value) ? value : {}
 export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 /** An empty text says nothing either. */
 export const textOf = (value: unknown): string | null => (typeof value === 'string' && value ? value : null);
+/** Some write ids and names as numbers. */
+export const writtenText = (value: unknown): string =>
+  ['string', 'number', 'boolean'].includes(typeof value) ? String(value) : '';
 export const textOrEmpty = (value: unknown): string => (typeof value === 'string' ? value : '');

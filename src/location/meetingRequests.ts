@@ -9,7 +9,6 @@ import { shortId } from './Meetings';
 import type { LocationPayload } from './payload';
 
 const EIGHT_HOURS_MS = 8 * 60 * 60 * 1000;
-const FIRST_POSITION_WITHIN_MS = 20_000;
 const TAP_COUNTS_FOR_MS = 60_000;
 
 export interface MeetingRequestOptions {
@@ -54,8 +53,7 @@ export const meetingRequests = operations({
         await this.saveSystemMessage(uri, `📍 Meet-up requested at ${clockTime()}`, 'outgoing');
       },
     });
-    const late = new Promise<void>((given) => void engine.owned.after(FIRST_POSITION_WITHIN_MS, given));
-    await Promise.race([started?.firstFix, late]);
+    await started?.firstFix;
   },
 
   /** From this device, or from another one of the user. */

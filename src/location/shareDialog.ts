@@ -12,7 +12,6 @@ import { sharing } from './sharing';
 import { closedShareDialog, type LiveTypes, type ShareDialog, type ShareKind } from './state';
 
 const RECENT_MS = 60_000;
-const FIRST_POSITION_WITHIN_MS = 20_000;
 const SINGLE_POSITION_LASTS_MS = 24 * 60 * 60 * 1000;
 
 /** What the user has chosen in the dialog. */
@@ -113,8 +112,7 @@ export const shareDialogFlow = sharing({
       await this.shareLocationOnce(uri, { originOverride: origin });
     } else {
       const started = await this.startLocationSharing(uri, durationMs, periodLabel, { kind, originOverride: origin });
-      const late = new Promise<void>((given) => void this.owned.after(FIRST_POSITION_WITHIN_MS, given));
-      await Promise.race([started?.firstFix, late]);
+      await started?.firstFix;
     }
   },
 

@@ -11,6 +11,8 @@ import { permissionTakenTexts } from './permission';
 import { sharing } from './sharing';
 import type { ShareKind } from './state';
 
+const FIRST_POSITION_WITHIN_MS = 20_000;
+
 export interface ShareStartOptions {
   kind?: ShareKind;
   /** Milliseconds since 1970; else the share lasts for its time from the start. */
@@ -40,7 +42,7 @@ export interface StartingShare {
 }
 
 export interface StartedShare {
-  /** Done when the first position was sent or held back, or wasn't found. */
+  /** Done when the first position was sent or held back, or can't be found in time. */
   firstFix: Promise<void>;
 }
 
@@ -101,7 +103,9 @@ export const startingShares = sharing({
       });
       Object.assign(entry, { answersRequestId: options.answersRequestId ?? null, permState });
       this.shares.add(entry);
-      return { firstFix: this._run(entry, resumeOriginLocationId ? null : (options.originOverride ?? null)) };
+      const sent = this._run(entry, resumeOriginLocationId ? null : (options.originOverride ?? null));
+      const late = new Promise<void>((given) => void this.owned.after(FIRST_POSITION_WITHIN_MS, given));
+      return { firstFix: Promise.race([sent, late]) };
     } finally {
       this._startingShares.delete(key);
       this._sharesChanged();

@@ -1,6 +1,5 @@
-import { type Cells, contentsOf, type QosReport } from './reportContents';
+import { type Cells, contentsOf, HOP_TITLES, type QosReport } from './reportContents';
 
-const HOPS = ['hop', 'sent', 'received', 'lost'];
 const divider = (title: string): string => `━━━━━━━━ ${title} ${'━'.repeat(Math.max(0, 28 - title.length))}`;
 const labelled = (label: string, text: string | number): string => `${label.padEnd(10)}${text}`;
 
@@ -55,8 +54,8 @@ export function formatQosReport(report: QosReport, device: string): string {
     const { confidence, findings, inbound, outbound } = of.losses;
     lines.push(
       divider('Loss localization'),
-      inbound.length > 0 ? ['inbound (far end → this device)', ...boxTable([HOPS, ...inbound], true)] : [],
-      outbound.length > 0 ? ['outbound (this device → far end)', ...boxTable([HOPS, ...outbound], true)] : [],
+      inbound.length > 0 ? ['inbound (far end → this device)', ...boxTable([HOP_TITLES, ...inbound], true)] : [],
+      outbound.length > 0 ? ['outbound (this device → far end)', ...boxTable([HOP_TITLES, ...outbound], true)] : [],
       findings.map((finding) => `  • ${finding}`),
       confidence ? `  (confidence: ${confidence})` : [],
       '',

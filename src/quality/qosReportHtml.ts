@@ -1,6 +1,5 @@
-import { type Cells, contentsOf, type QosReport } from './reportContents';
+import { type Cells, contentsOf, HOP_TITLES, type QosReport } from './reportContents';
 
-const HOPS = ['hop', 'sent', 'received', 'lost'];
 const escapes: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
 const text = (value: string | number): string => String(value).replace(/[&<>"]/g, (sign) => escapes[sign]!);
 
@@ -42,7 +41,7 @@ export function formatQosReportHtml(report: QosReport, device: string): string {
   const of = contentsOf(report, device);
   const { losses, reconciliation, sip } = of;
   const packets = (rows: readonly Cells[]): string => table(rows, [2]);
-  const hops = (rows: readonly Cells[]): string => table(rows, [1, 2, 3], HOPS);
+  const hops = (rows: readonly Cells[]): string => table(rows, [1, 2, 3], HOP_TITLES);
   const both = (one: string, other: string): string => `<div>${one} &nbsp; ${other}</div>`;
   const head = [
     `<div>${bold('Call-ID')} ${element('span', text(of.callId), 'mono')}</div>`,

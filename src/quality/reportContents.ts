@@ -18,6 +18,8 @@ export interface QosReport {
 }
 
 export type Cells = readonly (string | number)[];
+/** Above the figures of each stretch that the media went. */
+export const HOP_TITLES = ['hop', 'sent', 'received', 'lost'];
 
 export const shown = (value: unknown): string | number =>
   typeof value === 'number' || (typeof value === 'string' && value) ? value : '?';

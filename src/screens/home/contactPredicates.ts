@@ -17,9 +17,6 @@ export function isLeadingPhoneNumberUri(address: string): boolean {
   return isPhoneNumber(user) && /^[0+]/.test(user);
 }
 
-export const isTestContact = (contact: Pick<Contact, 'tags'> | null): boolean =>
-  contact?.tags.includes('test') ?? false;
-
 export const contactHasPublicKey = (contact: Pick<Contact, 'publicKey'> | null): boolean => Boolean(contact?.publicKey);
 
 /** Voice memos are files: they need somebody who reads the app's messages. */
