@@ -72,7 +72,7 @@ test('a share that ends while the phone sleeps shows nothing of where it wakes u
   const { alice, bob } = await twoFriends();
   await share(alice);
   await reaches(() => notesIn(bob)).toEqual([STARTED]);
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3 * 60 * 60 * 1000 }); // no timer has noticed yet
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 3 * 60 * 60 * 1000 }); // no timer has noticed yet
   walkTo(alice, north(400));
   await reaches(() => trackIn(bob).at(-1)?.endedReason).toBe('expired');
   expect(trackIn(bob).every(({ value }) => value!.latitude < north(400).latitude)).toBe(true);

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { locationMessage } from '../src/location/locationMessage';
 import type { MeetingRequestOptions } from '../src/location/meetingRequests';
-import { befriend, type Handset } from './kit';
+import { befriend, type Handset, say } from './kit';
 import { atHome, HOME, notesIn, north, placesIn, reaches, trackIn, twoFriends, walkTo } from './places';
 
 /** Opens the other side's dialog, as their chat is open. */
@@ -180,4 +180,29 @@ test('who arrives in a tunnel is seen there once they are out of it', async () =
   await reaches(() => lastSeen(alice)).toMatchObject(north(5));
   alice.regainNetwork();
   await reaches(() => lastSeen(bob)).toMatchObject(north(5));
+});
+
+test('who waits at the meeting point says so once, also when the app starts anew', async () => {
+  const { alice, bob } = await twoFriends();
+  walkTo(alice, north(900));
+  walkTo(bob, north(-900));
+  const id = await invite(alice, bob, { destination: HOME });
+  await accept(bob);
+  walkTo(alice, north(5));
+  const arrivals = (): number =>
+    bob.nuvra.state.contactMessages.filter(({ text }) => text?.endsWith('arrived at the meeting point')).length;
+  await reaches(arrivals).toBe(1);
+  await alice.nuvra._locationEngine._storeSharesNow();
+  alice.kill();
+  const seen = (): number =>
+    (bob.nuvra.state.locationData[id] ?? []).filter(({ author }) => author === alice.address).length;
+  const before = seen();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  await alice.open();
+  await alice.registered();
+  vi.advanceTimersByTime(8000);
+  await reaches(seen).toBeGreaterThan(before);
+  await say(alice, bob.address, 'Here!', 'm1');
+  await reaches(() => bob.nuvra.state.contactMessages.some(({ text }) => text === 'Here!')).toBe(true);
+  expect(arrivals()).toBe(1);
 });

@@ -25,6 +25,8 @@ export interface PersistedShare {
   untilReturnDeparted: boolean;
   /** Nothing is sent, but the time runs on. */
   paused: boolean;
+  /** The contact has been told that the user is at the meeting point. */
+  hasAnnouncedArrival: boolean;
 }
 
 /** One share of the user's place with one contact. */
@@ -37,7 +39,6 @@ export interface ShareEntry extends PersistedShare {
   hasLeftCircle: boolean;
   /** At the meeting point: nothing more is sent. */
   arrivedAtDest: boolean;
-  hasAnnouncedArrival: boolean;
   /** Where a walk has taken it; see `LocationSimulator`. */
   simulatedPosition: LocationFix | null;
   awaitsSimulatedPosition: boolean;
@@ -59,7 +60,6 @@ export const newEntry = (share: PersistedShare): ShareEntry => ({
   decoyBubble: null,
   hasLeftCircle: false,
   arrivedAtDest: false,
-  hasAnnouncedArrival: false,
   simulatedPosition: null,
   awaitsSimulatedPosition: false,
   running: null,
@@ -79,6 +79,7 @@ export const persistedShare = (entry: ShareEntry): PersistedShare => ({
   untilReturnOrigin: entry.untilReturnOrigin,
   untilReturnDeparted: entry.untilReturnDeparted,
   paused: entry.paused,
+  hasAnnouncedArrival: entry.hasAnnouncedArrival,
 });
 
 /** The shares that this phone runs: with each contact at most a plain one and a meeting. */

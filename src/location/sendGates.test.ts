@@ -20,6 +20,7 @@ const entry = (given: Partial<ShareEntry>): ShareEntry => ({
     untilReturnOrigin: null,
     untilReturnDeparted: false,
     paused: false,
+    hasAnnouncedArrival: false,
   }),
   ...given,
 });

@@ -100,6 +100,7 @@ export const startingShares = sharing({
         untilReturnOrigin: null,
         untilReturnDeparted: false,
         paused: false,
+        hasAnnouncedArrival: false,
       });
       Object.assign(entry, { answersRequestId: options.answersRequestId ?? null, permState });
       this.shares.add(entry);

@@ -107,6 +107,7 @@ export const positionTicks = sharing({
       user: {},
     };
     timestampedLog('[location] [meet] arrived at the meeting point with', uri);
+    void this._persistActiveShares();
     void this.host.sendMessage(uri, message);
   },
 
