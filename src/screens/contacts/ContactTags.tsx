@@ -71,13 +71,7 @@ function MoreGroups({
       {offered.length > 0 ? <Text style={styles.caption}>Existing groups</Text> : null}
       <View style={styles.chips}>
         {offered.map((name) => (
-          <Chip
-            key={name}
-            name={tagLabel(name)}
-            icon="plus"
-            action={`Add group ${name}`}
-            onPress={() => add(sanitizeTag(name))}
-          />
+          <Chip key={name} name={tagLabel(name)} icon="plus" action={`Add group ${name}`} onPress={() => add(name)} />
         ))}
         <IconButton
           icon={isNaming ? 'close' : 'plus'}

@@ -25,7 +25,7 @@ const dialog = (change: Partial<EditContactModalProps>): React.ReactNode => (
       email: '',
       selectedContact: ana,
       defaultDomain: 'alpha.test',
-      existingGroups: () => ['work', 'messages'],
+      existingGroups: () => ['r&d', 'messages'],
       readReceipts: true,
       preferredVideoCodec: 'H264',
       encryptionMode: 'sdes',
@@ -53,7 +53,7 @@ test('a contact is changed only by saving, and only where the user has changed i
   await screen.press('Caregiver');
   await screen.press('Edit tags');
   expect(screen.find('Remove tag messages')).toBeNull();
-  await screen.press('Add group work');
+  await screen.press('Add group r&d');
   await screen.press('Advanced');
   await screen.press('Default (H264)');
   await screen.press('Mandatory');
@@ -66,7 +66,7 @@ test('a contact is changed only by saving, and only where the user has changed i
       displayName: 'Ana',
       organization: '',
       email: 'ana@mail.test',
-      tags: ['favorite', 'messages', 'caregiver', 'work'],
+      tags: ['favorite', 'messages', 'caregiver', 'r&d'],
       tagsBefore: ['favorite', 'messages', 'noread'],
       localProperties: {
         caregiver: true,

@@ -44,7 +44,12 @@ test.each([
 ])('the row "%s" is marked as wrong: %s', (row, invalid) => expect(isRowInvalid(row, 'alpha.test')).toBe(invalid));
 
 test('groups have names that can be stored, and are offered once', () => {
-  expect(sanitizeTag('Book,  club!')).toBe('Book club');
+  expect(['Book,  club!', 'Schützenverein', 'Семья', 'परिवार'].map(sanitizeTag)).toEqual([
+    'Book club',
+    'Schützenverein',
+    'Семья',
+    'परिवार',
+  ]);
   expect(['chat', 'favorite', 'work'].map(tagLabel)).toEqual(['Messages', 'Favorites', 'Work']);
   const existing = ['Work', 'family', ' work ', 'missed', 'noread', 'Favorite', ''];
   expect(suggestions(existing, ['favorite'])).toEqual(['Work', 'family']);

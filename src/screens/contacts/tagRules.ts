@@ -25,11 +25,11 @@ export function tagLabel(tag: string): string {
   return labels.get(plain(tag)) ?? name.charAt(0).toUpperCase() + name.slice(1);
 }
 
-/** A group's name as it can be stored. */
+/** A group's name as it can be stored, in any script: a comma would make two of it. */
 export const sanitizeTag = (name: string): string =>
   name
     .replace(/\s+/g, ' ')
-    .replace(/[^a-z\d _*-]/gi, '')
+    .replace(/[^\p{L}\p{M}\p{N} _*-]/gu, '')
     .trim();
 
 /** Groups of other contacts that this one isn't in. */
