@@ -14,14 +14,17 @@ export const contactDeletion = operations({
   async hardDeleteContacts(addresses: string[]): Promise<void> {
     if (addresses.length === 0) return;
     const { accountId } = this.state;
+    const session = this._session;
     for (const address of addresses) {
+      if (!session.lasts) return; // whoever signs in next may know the same people
       const contact = this.lookupContact(address);
       if (!contact || isSameAddress(contact.uri, accountId)) continue;
       try {
         const isOwnConversation = this._addressesOfNobodyElse(contact).includes(contact.uri);
-        await this._purgeContactStorage(contact);
-        await this.deleteNuvraContact(contact, { reason: 'hard-delete', force: true });
         if (accountId && isOwnConversation) this.addJournal(address, 'removeConversation');
+        await this._purgeContactStorage(contact);
+        if (!session.lasts) return;
+        await this.deleteNuvraContact(contact, { reason: 'hard-delete', force: true });
         this._leaveContactList(contact.id);
       } catch (error) {
         timestampedLog('[trash]', address, 'not deleted for good:', error);
@@ -45,11 +48,14 @@ export const contactDeletion = operations({
 
   async _deleteNuvraContactImpl(contact: Contact, { reason = 'unknown' }: DeletionOptions = {}): Promise<void> {
     const { id, uri, storagePurged } = contact;
-    if (isSameAddress(uri, this.state.accountId)) return timestampedLog('[trash] the own contact stays:', reason);
+    const { accountId } = this.state;
+    const session = this._session;
+    if (isSameAddress(uri, accountId)) return timestampedLog('[trash] the own contact stays:', reason);
     const onServer = await this._deleteServerCopy(contact);
     const time = contact.deletedTimestamp || new Date().toISOString();
     const outcome = `server_delete=${onServer}`;
-    const matchedBy = await this._bury(contact, time);
+    const matchedBy = await this._bury(accountId, contact, time);
+    if (!session.lasts) return;
     if (!matchedBy)
       return this._auditContactEvent('TOMBSTONE-NOOP', contact, reason, `${outcome} (no SQL row matched)`);
     this._avatarExpunge('', id);
@@ -62,7 +68,7 @@ export const contactDeletion = operations({
   },
 
   /** By id, and by address when the id has changed meanwhile. */
-  async _bury({ id, uri }: Contact, time: string): Promise<'contact_id' | 'uri' | null> {
+  async _bury(account: string, { id, uri }: Contact, time: string): Promise<'contact_id' | 'uri' | null> {
     const bury = async (...row: Parameters<typeof this._buryRows>): Promise<number> => {
       try {
         return await this._buryRows(...row);
@@ -71,8 +77,8 @@ export const contactDeletion = operations({
         return 0;
       }
     };
-    if (await bury('contact_id = ?', id, time)) return 'contact_id';
-    return uri && (await bury('lower(uri) = ?', uri.toLowerCase(), time)) ? 'uri' : null;
+    if (await bury(account, 'contact_id = ?', id, time)) return 'contact_id';
+    return uri && (await bury(account, 'lower(uri) = ?', uri.toLowerCase(), time)) ? 'uri' : null;
   },
 
   /** Rows that repeat a contact which stays. Nobody waits for it: what fails is found again at the next load. */

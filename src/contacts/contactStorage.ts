@@ -25,7 +25,7 @@ export const contactStorage = operations({
       const exchanged = exchangedWith(accountId, [address]);
       await tryToPurge(this._removeRecordingsOf(exchanged));
       await tryToPurge(this.ExecuteQuery(`delete from messages where ${exchanged.text}`, exchanged.values));
-      await this._removeContactFiles(address);
+      await this._removeContactFiles(accountId, address);
     }
     const mark = `update contacts set storage_purged = ifnull(storage_purged, ?) where account = ? and contact_id = ?`;
     await tryToPurge(this.ExecuteQuery(mark, [time, accountId, contact.id]));
@@ -33,12 +33,11 @@ export const contactStorage = operations({
     this._syncContactMessagesToLegacy();
   },
 
-  async _removeContactFiles(address: string): Promise<void> {
-    const { accountId } = this.state;
+  async _removeContactFiles(account: string, address: string): Promise<void> {
     // An address comes from outside: it must not lead to another folder than its own.
-    if (!isPathSegment(accountId) || !isPathSegment(address)) return;
+    if (!isPathSegment(account) || !isPathSegment(address)) return;
     const { documents, remove } = phone.files;
-    for (const folder of [`${accountId}/${address}`, `${accountId}/conference/${address}`])
+    for (const folder of [`${account}/${address}`, `${account}/conference/${address}`])
       await remove(`${documents}/${folder}`).catch(() => undefined);
   },
 

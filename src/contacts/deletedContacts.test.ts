@@ -1,8 +1,11 @@
 import { expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
 import { written } from '../../test/kit/talking';
 import { type OfflineAccount, OWN, offlineAccount } from '../../test/offlineAccount';
 
 const BOB = 'bob@alpha.test';
+const CAROL = 'carol@alpha.test';
+const DORA = 'dora@alpha.test';
 const SHOWN = 'select msg_id from messages where ifnull(deleted, 0) = 0 order by msg_id';
 
 async function withBob(more = {}): Promise<OfflineAccount> {
@@ -102,6 +105,33 @@ test('a contact deleted for good leaves nothing but its tombstone', async () => 
   expect(nuvra.state.graveyardCount).toBe(0);
 });
 
+test.each([
+  ['hardDeleteContacts', '_deleteServerCopy'],
+  ['softDeleteContacts', '_setMessagesDeletedForUri'],
+] as const)('%s: whoever signs in before it is done keeps the same people', async (operation, step) => {
+  const { insert, message, nuvra, values } = await withBob();
+  await insert('contacts', { contact_id: 'd', uri: DORA });
+  await nuvra.loadNuvraContacts('test', true);
+  for (const uri of [BOB, DORA]) {
+    await insert('contacts', { account: CAROL, contact_id: `her ${uri}`, uri });
+    await message(`from ${uri}`, uri, { account: CAROL, to_uri: CAROL });
+  }
+  let answer = (_done: never): void => undefined;
+  const held = vi.spyOn(nuvra, step).mockReturnValueOnce(new Promise<never>((done) => (answer = done)));
+  const deleting = nuvra[operation]([BOB, DORA]);
+  await expect.poll(() => held.mock.calls.length).toBe(1);
+  nuvra._beginSignIn(CAROL);
+  await changeState(nuvra, { accountId: CAROL });
+  await nuvra.loadNuvraContacts('test');
+  answer('no' as never);
+  await deleting;
+  const shown = nuvra.state.allContacts.filter(({ deletedTimestamp }) => !deletedTimestamp).map(({ uri }) => uri);
+  expect(shown.sort()).toEqual([BOB, DORA]);
+  const hers = `account = '${CAROL}' and ifnull(deleted, 0) = 0`;
+  expect(await values(`select uri from contacts where ${hers} and deleted_timestamp is null`)).toHaveLength(2);
+  expect(await values(`select msg_id from messages where ${hers}`)).toHaveLength(2);
+});
+
 test('a tombstone revived by two messages at once keeps its name and tags', async () => {
   const { nuvra, values } = await withBob();
   await nuvra.hardDeleteContacts([BOB]);
@@ -156,7 +186,7 @@ test('what was shared in a room leaves the phone with its conversation', async (
   const folder = `${phone.files.documents}/${OWN}/conference/tea@conference.alpha.test/files/1`;
   await phone.files.makeFolder(folder);
   await phone.files.writeText(`${folder}/notes.txt`, 'lunch');
-  await nuvra._removeContactFiles('tea@conference.alpha.test');
+  await nuvra._removeContactFiles(OWN, 'tea@conference.alpha.test');
   expect(await phone.files.exists(`${folder}/notes.txt`)).toBe(false);
 });
 
@@ -164,7 +194,7 @@ test('an address like ".." leads to no folder of others', async () => {
   const { nuvra, phone } = await offlineAccount();
   const precious = `${phone.files.documents}/precious`;
   await phone.files.writeText(precious, 'kept');
-  for (const address of ['..', '', '../..', '.']) await nuvra._removeContactFiles(address);
+  for (const address of ['..', '', '../..', '.']) await nuvra._removeContactFiles(OWN, address);
   expect(await phone.files.readText(precious)).toBe('kept');
 });
 

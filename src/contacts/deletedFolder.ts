@@ -18,6 +18,7 @@ export const deletedFolder = operations({
     const time = new Date().toISOString();
     const deleted: string[] = [];
     const ids = new Set<string>();
+    const session = this._session;
     for (const address of addresses) {
       const contact = this.lookupContact(address);
       if (isSameAddress(contact?.uri ?? address, this.state.accountId)) continue;
@@ -30,6 +31,7 @@ export const deletedFolder = operations({
       } catch (error) {
         timestampedLog('[trash]', address, 'not deleted:', error);
       }
+      if (!session.lasts) return; // whoever signs in next may know the same people
     }
     this.setState((state) => inDeletedFolder(state, ids, deleted, time));
     await deleteOnServer(

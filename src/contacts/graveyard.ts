@@ -71,7 +71,7 @@ export const graveyard = operations({
     if (!storagePurged) return false;
     const time = contact.deletedTimestamp || new Date().toISOString();
     try {
-      await this._buryRows('contact_id = ?', id, time);
+      await this._buryRows(this.state.accountId, 'contact_id = ?', id, time);
     } catch (error) {
       timestampedLog('[trash]', uri, 'not buried:', error);
       return false;
@@ -85,10 +85,15 @@ export const graveyard = operations({
   },
 
   /** Answers how many rows became tombstones. */
-  async _buryRows(which: 'contact_id = ?' | 'lower(uri) = ?', value: string, time: string): Promise<number> {
+  async _buryRows(
+    account: string,
+    which: 'contact_id = ?' | 'lower(uri) = ?',
+    value: string,
+    time: string,
+  ): Promise<number> {
     const { rowsAffected } = await this.ExecuteQuery(
       `update contacts set deleted = 1, deleted_timestamp = ifnull(deleted_timestamp, ?) where account = ? and ${which}`,
-      [time, this.state.accountId, value],
+      [time, account, value],
     );
     return rowsAffected;
   },

@@ -28,6 +28,7 @@ export const deletingHistory = operations({
 
   async _deleteWholeHistory(addresses: string[], remote: boolean): Promise<void> {
     const { accountId: account } = this.state;
+    const session = this._session;
     // Telephone numbers are stored without their domain, and their folders may have it.
     const everyForm = [...new Set([...addresses, ...addresses.map(this._wireUri)])];
     const exchanged = exchangedWith(account, everyForm);
@@ -49,7 +50,8 @@ export const deletingHistory = operations({
     for (const { msg_id } of rowsOf(files)) this._stopTransfers(String(msg_id));
     await this._removeRecordingsOf(exchanged);
     await this.ExecuteQuery(`delete from messages where ${exchanged.text}`, exchanged.values);
-    for (const one of everyForm) await this._removeContactFiles(one);
+    for (const one of everyForm) await this._removeContactFiles(account, one);
+    if (!session.lasts) return;
     if (addresses.some(this._isOpenChat)) this._removeContactMessages(Object.keys(this.contactMessageIndex));
     await this._forgetConversation(addresses);
   },

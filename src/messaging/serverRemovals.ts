@@ -105,7 +105,7 @@ export const serverRemovals = operations({
       ...exchanged.values,
       until === undefined ? Number.MAX_SAFE_INTEGER : Math.floor(until / 1000),
     ]);
-    await this._removeContactFiles(address);
+    await this._removeContactFiles(account, address);
   },
 
   /** Removals from before the account's first day on this phone must not be repeated here. */
