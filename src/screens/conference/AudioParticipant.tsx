@@ -69,7 +69,7 @@ export function AudioParticipant(props: AudioParticipantProps): ReactElement {
         </View>
       </View>
       {buttons}
-      <View style={styles.right}>
+      <View style={isFailure(status) ? styles.besideCorner : styles.right}>
         {isFailure(status) ? null : <Text style={[styles.time, { color: textPrimary }]}>{status}</Text>}
         {rate ? <Text style={[styles.small, styles.rate, { color: textSecondary }]}>{rate}</Text> : null}
       </View>
@@ -152,6 +152,8 @@ const styles = StyleSheet.create({
   third: { minHeight: 17, justifyContent: 'center' },
   waiting: { fontStyle: 'italic' },
   right: { alignItems: 'flex-end', minWidth: 56 },
+  /** So that nobody who wants to call again presses the cross. */
+  besideCorner: { minWidth: 8 },
   time: { fontSize: 14, lineHeight: 20, letterSpacing: 0, fontVariant: ['tabular-nums'] },
   rate: { fontSize: 11, fontVariant: ['tabular-nums'] },
   corner: { position: 'absolute', top: 5, right: 5 },
