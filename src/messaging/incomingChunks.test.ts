@@ -1,10 +1,8 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { changeState } from '../../test/changeState';
 import { offlineAccount } from '../../test/offlineAccount';
 import type { Message } from '../nuvrartc/types';
 import { encodeChunkMarker, parseChunkMarker } from './textChunks';
-
-afterEach(() => void vi.useRealTimers());
 
 /** Bob's pieces "a", "b", "c" and so on arrive; answers what is handed on. */
 async function receive(): Promise<{

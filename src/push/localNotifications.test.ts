@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { changeState } from '../../test/changeState';
 import { OWN } from '../../test/offlineAccount';
 import { openReceiver, type Receiver } from '../../test/receiver';
@@ -6,8 +6,6 @@ import type { Call } from '../nuvrartc/types';
 
 const BOB = 'bob@alpha.test';
 const WITHIN_THE_MINUTE_MS = 59_000;
-
-afterEach(() => void vi.useRealTimers());
 
 /** What the phone of somebody shows, in order. */
 async function iosPhone(): Promise<Receiver & { shown: string[] }> {

@@ -1,12 +1,10 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { OWN, type OfflineAccount, offlineAccount } from '../../../test/offlineAccount';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { Account } from '../../nuvrartc/types';
 
 const BOB = 'bob@alpha.test';
 const NUMBER = '+31201234567';
-
-afterEach(() => void vi.useRealTimers());
 
 async function openChatWith(address: string): Promise<OfflineAccount> {
   const account = await offlineAccount();
