@@ -41,4 +41,5 @@ test('what a peer claims sizes no list', () => {
   expect(decodeSpectrum({ data, bands: 1_000_000_000 })).toBeNull();
   expect(decodeSpectrum({ data: '' })).toBeNull();
   expect(decodeSpectrum({ data, count: 1_000_000_000 })!.frameAt(999_999_999)[0]).toBeNaN();
+  expect(decodeSpectrum({ data, ticks: Array.from({ length: 100_000 }, (_, kHz) => kHz) })!.ticks).toHaveLength(16);
 });

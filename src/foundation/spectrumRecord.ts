@@ -108,7 +108,9 @@ export function decodeSpectrum(record: SpectrumRecord | null | undefined): Decod
     bands,
     fLow: numberOr(record.fLow, 0),
     fHigh: numberOr(record.fHigh, 0),
-    ticks: Array.isArray(record.ticks) ? record.ticks.filter(Number.isFinite) : null,
+    ticks: Array.isArray(record.ticks)
+      ? record.ticks.filter((kHz) => Number.isFinite(kHz) && kHz > 0).slice(0, BANDS)
+      : null,
     frameAt,
     frameAtTime,
     frameAtProgress: (share, seconds = 0) =>
