@@ -9,15 +9,20 @@ import { type Counted, keeperFirst, merged, mergedAddresses, type Selected } fro
 export const contactMerge = operations({
   async mergeContacts(addresses: string[]): Promise<void> {
     const selection = selected(this, addresses);
+    const session = this._session;
     if (selection.length < 2) return;
     try {
       const [kept, ...others] = await keeperAndOthers(this, selection);
+      if (!session.lasts) return;
       const keeper = kept ?? this.newContact(mergedAddresses(selection)[0] ?? '', null, { src: 'merge' });
       if (!keeper) return;
       Object.assign(keeper, merged(keeper, selection, this._abRules.isUriEcho));
       // Until the keeper has them on disk, the addresses are safe only with the others.
       if (!(await this.saveNuvraContact(keeper.uri, keeper, 'editContact'))) return;
-      for (const contact of others) await deleteMerged(this, contact);
+      for (const contact of others) {
+        if (!session.lasts) return; // whoever signs in next may know the same people
+        await deleteMerged(this, contact);
+      }
       this.exitContactSelectMode();
       await this.loadNuvraContacts('merge', true);
     } catch (error) {

@@ -5,7 +5,6 @@ import { type OfflineAccount, OWN, offlineAccount } from '../../test/offlineAcco
 
 const BOB = 'bob@alpha.test';
 const CAROL = 'carol@alpha.test';
-const DORA = 'dora@alpha.test';
 const SHOWN = 'select msg_id from messages where ifnull(deleted, 0) = 0 order by msg_id';
 
 async function withBob(more = {}): Promise<OfflineAccount> {
@@ -108,17 +107,19 @@ test('a contact deleted for good leaves nothing but its tombstone', async () => 
 test.each([
   ['hardDeleteContacts', '_deleteServerCopy'],
   ['softDeleteContacts', '_setMessagesDeletedForUri'],
+  ['mergeContacts', '_deleteServerCopy'],
 ] as const)('%s: whoever signs in before it is done keeps the same people', async (operation, step) => {
   const { insert, message, nuvra, values } = await withBob();
-  await insert('contacts', { contact_id: 'd', uri: DORA });
+  const people = [BOB, 'dora@alpha.test', 'erin@alpha.test'];
+  for (const uri of people.slice(1)) await insert('contacts', { contact_id: uri, uri });
   await nuvra.loadNuvraContacts('test', true);
-  for (const uri of [BOB, DORA]) {
+  for (const uri of people) {
     await insert('contacts', { account: CAROL, contact_id: `her ${uri}`, uri });
     await message(`from ${uri}`, uri, { account: CAROL, to_uri: CAROL });
   }
   let answer = (_done: never): void => undefined;
   const held = vi.spyOn(nuvra, step).mockReturnValueOnce(new Promise<never>((done) => (answer = done)));
-  const deleting = nuvra[operation]([BOB, DORA]);
+  const deleting = nuvra[operation](people);
   await expect.poll(() => held.mock.calls.length).toBe(1);
   nuvra._beginSignIn(CAROL);
   await changeState(nuvra, { accountId: CAROL });
@@ -126,10 +127,10 @@ test.each([
   answer('no' as never);
   await deleting;
   const shown = nuvra.state.allContacts.filter(({ deletedTimestamp }) => !deletedTimestamp).map(({ uri }) => uri);
-  expect(shown.sort()).toEqual([BOB, DORA]);
+  expect(shown.sort()).toEqual(people);
   const hers = `account = '${CAROL}' and ifnull(deleted, 0) = 0`;
-  expect(await values(`select uri from contacts where ${hers} and deleted_timestamp is null`)).toHaveLength(2);
-  expect(await values(`select msg_id from messages where ${hers}`)).toHaveLength(2);
+  expect(await values(`select uri from contacts where ${hers} and deleted_timestamp is null`)).toHaveLength(3);
+  expect(await values(`select msg_id from messages where ${hers}`)).toHaveLength(3);
 });
 
 test('a tombstone revived by two messages at once keeps its name and tags', async () => {

@@ -42,7 +42,10 @@ export const sendingPositions = operations({
     const { destination, value } = payload;
     if (!isPlace(value)) return timestampedLog('[location] no usable position in', id);
     const position = { value, ...(destination && { destination }) };
+    const session = this._session;
     const sealFor = await this._keysForPosition(uri);
+    const armour = sealFor && (await seal(positionText(position), sealFor));
+    if (!session.lasts) return; // who is signed in now must not tell where this user is
     if (!sealFor) {
       void this.renderSystemMessage(uri, 'Cannot share location: no encryption key for this contact');
       const meet = Boolean(payload.role ?? payload.meeting_request);
@@ -50,12 +53,11 @@ export const sendingPositions = operations({
       this._locationEngine.stopLocationSharing(uri, { reason: 'no-key', silent: true, sessionId, meet });
       return;
     }
-    const armour = await seal(positionText(position), sealFor);
     if (!armour) return void this.renderSystemMessage(uri, 'Cannot encrypt location');
     const stored = { ...payload, uri, deviceId: this.deviceId, timestamp: payload.timestamp ?? createdAt };
     this._followOwnPosition(uri, stored);
     await this._storeOwnPosition(uri, id, stored, position, false);
-    this._handOverPosition(uri, id, createdAt, stored, armour);
+    if (session.lasts) this._handOverPosition(uri, id, createdAt, stored, armour);
   },
 
   /** Nobody but the contact and the user's other devices can read where the user is. Null: one of the keys is missing. */
@@ -85,6 +87,7 @@ export const sendingPositions = operations({
   async _resendLocationRow(row: Row, timestamp: Date): Promise<void> {
     const id = String(row['msg_id']);
     const uri = String(row['to_uri']);
+    const session = this._session;
     try {
       const signal = jsonObject(row['content']);
       const { expires } = jsonObject(row['metadata']) ?? {};
@@ -98,6 +101,7 @@ export const sendingPositions = operations({
       if (!position) return void (await this._changeMessageRow(id, { pending: 0 }));
       const sealFor = await this._keysForPosition(uri);
       const armour = sealFor && (await seal(positionText(position), sealFor));
+      if (!session.lasts) return;
       if (!armour) return timestampedLog('[location]', id, 'waits for a key of', uri);
       this._handOverPosition(uri, id, timestamp, locationOfRow(row, position, this.state.accountId), armour);
     } catch (error) {

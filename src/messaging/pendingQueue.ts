@@ -62,9 +62,10 @@ export const pendingQueue = operations({
   async _sendPendingLocations(): Promise<void> {
     const rows = await this._loadPendingRows(`content_type = '${LOCATION}' and msg_id <> '' and to_uri <> ''`);
     if (rows.length === 0) return;
+    const session = this._session;
     await this.waitForContactsLoaded(CONTACTS_WITHIN_MS);
     for (const row of rows) {
-      if (!this.canSend()) return;
+      if (!session.lasts || !this.canSend()) return;
       if (isConferenceUri(row['to_uri'], this.state.defaultConferenceDomain)) continue;
       await this._resendLocationRow(row, rowDate(row));
     }

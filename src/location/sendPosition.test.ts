@@ -1,0 +1,42 @@
+import { expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
+import { idleConnection } from '../../test/idleConnection';
+import { OWN, offlineAccount } from '../../test/offlineAccount';
+import type { Nuvra } from '../core/Nuvra';
+import { LOCATION } from '../foundation/contentTypes';
+import type { Account } from '../nuvrartc/types';
+import { locationMessage } from './locationMessage';
+
+const BOB = 'bob@alpha.test';
+const CAROL = 'carol@alpha.test';
+const place = { latitude: 52.37, longitude: 4.89 };
+
+test.each<[string, (nuvra: Nuvra) => Promise<unknown>]>([
+  [
+    'A new position',
+    (nuvra) => nuvra._sendLocationSharing(BOB, locationMessage('p1', { action: 'location', value: place })),
+  ],
+  ['One that has waited', (nuvra) => nuvra.sendPendingMessages()],
+])('%s that is being sealed at sign-out is sent by nobody else', async (_, send) => {
+  const { insert, message, nuvra, phone, values } = await offlineAccount();
+  await insert('contacts', { contact_id: 'b', uri: BOB, public_key: 'key of bob' });
+  const waiting = { to_uri: BOB, direction: 'outgoing', pending: 1, content_type: LOCATION };
+  await message('waiting', OWN, { ...waiting, content: JSON.stringify(place) });
+  await nuvra.loadNuvraContacts('test');
+  const sendMessage = vi.fn();
+  const signedIn = { account: { sendMessage } as Partial<Account> as Account, keys: { public: 'own', private: 'own' } };
+  await changeState(nuvra, { ...signedIn, connection: idleConnection() });
+  let seal = (_armour: string): void => undefined;
+  const sealing = vi.spyOn(phone.pgp, 'encrypt').mockReturnValue(new Promise((sealed) => (seal = sealed)));
+  const sent = send(nuvra);
+  await expect.poll(() => sealing.mock.calls.length).toBe(1);
+
+  await changeState(nuvra, { account: null });
+  nuvra._beginSignIn(CAROL);
+  await changeState(nuvra, { ...signedIn, accountId: CAROL, connection: idleConnection() });
+  await nuvra.loadNuvraContacts('test');
+  seal('sealed');
+  await sent;
+  expect(sendMessage).not.toHaveBeenCalled();
+  expect(await values(`select msg_id from messages where account = '${CAROL}'`)).toEqual([]);
+});
