@@ -1,4 +1,8 @@
+import { LOCATION } from '../foundation/contentTypes';
 import { html2text } from '../foundation/html';
+import { mapServices } from '../foundation/mapServices';
+import { jsonObject } from '../location/locationEnvelope';
+import { readPosition } from '../location/locationRecords';
 import { toBytes } from './exportMessages';
 import type { MessageItem } from './exportDataProvider';
 
@@ -8,9 +12,14 @@ const escape = (text: string): string =>
 const timeOf = ({ unix_timestamp }: MessageItem): string =>
   new Date(Number(unix_timestamp) * 1000).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });
 
-/** What can be read of it. */
-const wordsOf = ({ content, content_type }: MessageItem): string =>
-  content_type === 'text/html' ? html2text(content) : content;
+/** What can be read of it. Where somebody hid, another place stands: it says nothing. */
+function wordsOf({ content, content_type, row }: MessageItem): string {
+  if (content_type === 'text/html') return html2text(content);
+  const place = content_type === LOCATION ? readPosition(content)?.value : null;
+  if (!place) return content;
+  if (jsonObject(row['metadata'])?.['privacyDeferred']) return '📍 Position hidden';
+  return `📍 ${mapServices.map}?q=${place.latitude},${place.longitude}`;
+}
 
 const writerOf = (account: string, contact: string, { direction }: MessageItem): string =>
   direction === 'outgoing' ? account : contact;
