@@ -1,4 +1,5 @@
 import { Belongings } from '../foundation/belongings';
+import { textOf } from '../foundation/outsideInput';
 import type { Call, MediaDiagnosis, ZrtpState } from '../nuvrartc/types';
 
 const TICK_MS = 500;
@@ -163,7 +164,7 @@ function diagnose(connection: RTCPeerConnection, reports: Report[], agreement: W
     packetsReceived: number(report['packetsReceived']),
     bytesReceived: number(report['bytesReceived']),
     jitter: numberOrNull(report['jitter']),
-    codec: textOrNull(report['codecId']),
+    codec: textOf(report['codecId']),
   }));
   const pairs = ofType('candidate-pair').map((report) => ({
     id: textOr(report['id'], '?'),
@@ -179,7 +180,7 @@ function diagnose(connection: RTCPeerConnection, reports: Report[], agreement: W
     inboundCount: inbound.length,
     transportBytesReceived: transports.reduce((sum, report) => sum + number(report['bytesReceived']), 0),
     selectedCandidatePairId:
-      transports.map((report) => textOrNull(report['selectedCandidatePairId'])).findLast((id) => id !== null) ?? null,
+      transports.map((report) => textOf(report['selectedCandidatePairId'])).findLast((id) => id !== null) ?? null,
     inbound,
     pairs,
     inboundLines: inbound.map(asLine),
@@ -194,5 +195,4 @@ const asLine = (values: object): string =>
 
 const number = (value: unknown): number => (typeof value === 'number' ? value : 0);
 const numberOrNull = (value: unknown): number | null => (typeof value === 'number' ? value : null);
-const textOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null);
-const textOr = (value: unknown, other: string): string => textOrNull(value) ?? other;
+const textOr = (value: unknown, other: string): string => textOf(value) ?? other;

@@ -3,6 +3,7 @@ import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { LOCATION_MESSAGE_EXPIRY_SECONDS } from '../foundation/constants';
 import { LOCATION, METADATA } from '../foundation/contentTypes';
+import { textOf } from '../foundation/outsideInput';
 import { locationRelatedAction, locationStoredMetadata } from '../location/locationRecords';
 import { rowTimes } from './messageRows';
 
@@ -10,8 +11,6 @@ const ARMOUR = '-----BEGIN PGP MESSAGE-----';
 
 /** `_carbon`: a location message that another device of the user has sent. */
 export type OutgoingMessage = ChatMessage & { _carbon?: boolean };
-
-const textOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null);
 
 /** What the user's own messages leave behind on the phone. */
 export const outgoingRows = operations({
@@ -29,7 +28,7 @@ export const outgoingRows = operations({
     const action = isLocation
       ? locationRelatedAction(message.metadata)
       : contentType === METADATA
-        ? textOrNull(message.metadata['action'])
+        ? textOf(message.metadata['action'])
         : null;
     const expires = isLocation || message.metadata['locationAnnouncement'] === true;
     const content = message.html ?? message.text ?? null; // beside HTML, the text is only how it reads
@@ -46,7 +45,7 @@ export const outgoingRows = operations({
       direction: 'outgoing',
       pending: message._carbon ? 0 : 1,
       encrypted,
-      related_msg_id: action === null ? null : textOrNull(message.metadata.messageId),
+      related_msg_id: action === null ? null : textOf(message.metadata.messageId),
       related_action: action,
       expire: expires ? Math.floor(Date.now() / 1000) + LOCATION_MESSAGE_EXPIRY_SECONDS : 0,
       category: this._classifyMessageCategory(contentType, metadataText, action, content),

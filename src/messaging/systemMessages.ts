@@ -16,8 +16,6 @@ interface Note {
   relatedMsgId?: string | null;
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
-
 /** Notes that the app itself writes into a conversation. */
 export const systemMessages = operations({
   /** The note comes back whenever the conversation is loaded. Of two with one `id` only the first is kept. */
@@ -39,7 +37,7 @@ export const systemMessages = operations({
       ...rowTimes(at),
       content: text,
       content_type: 'text/plain',
-      metadata: isRecord(metadata) ? JSON.stringify(metadata) : null,
+      metadata: metadata && JSON.stringify(metadata),
       from_uri: direction === 'incoming' ? peer : account,
       to_uri: direction === 'outgoing' ? peer : account,
       pending: 0,
@@ -75,7 +73,7 @@ export const systemMessages = operations({
       system,
       pending: false,
       failed: false,
-      metadata: isRecord(metadata) ? metadata : {},
+      metadata: metadata ?? {},
       contentType: 'text/plain',
       callId,
       related_msg_id: relatedMsgId,

@@ -1,4 +1,5 @@
-import { isRecord } from '../../foundation/outsideInput';
+import { type Given, isRecord, recordOf } from '../../foundation/outsideInput';
+
 /** A picture that the server has, and its copy here. */
 export interface AvatarCacheEntry {
   file: string;
@@ -76,9 +77,7 @@ export function parseIndex(text: string): AvatarIndex {
   };
 }
 
-type Fields = Record<string, unknown>;
-const recordOf = (value: unknown): Fields => (isRecord(value) ? value : {});
-function recordIn(value: unknown): Fields {
+function recordIn(value: unknown): Given {
   if (!isRecord(value)) throw new Error('no index');
   return value;
 }
