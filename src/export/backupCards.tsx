@@ -76,6 +76,7 @@ export const BackupCard = ({ date, line, newCount, button, children }: BackupCar
         disabled={button.disabled}
         onPress={button.press}
         style={button.disabled && styles.disabled}
+        labelStyle={button.disabled && styles.disabledLabel}
       />
     </View>
     {children}
@@ -103,5 +104,7 @@ const styles = StyleSheet.create({
   grey: { fontSize: 13, lineHeight: 18, color: '#8a97b0' },
   green: { fontSize: 13, lineHeight: 18, fontWeight: '700', color: '#2bd9a4' },
   red: { fontSize: 13, lineHeight: 18, color: '#ff5d6c' },
-  disabled: { opacity: 0.6, backgroundColor: '#28324a' },
+  disabled: { backgroundColor: '#1c2438' },
+  /** By day, a disabled button would write in black. */
+  disabledLabel: { color: '#8a97b0' },
 });

@@ -5,7 +5,7 @@ import { chunkArray } from '../foundation/chunkArray';
 import { rowsOf } from '../foundation/database';
 import type { MessageRow } from '../foundation/messageConverters';
 import { timestampedLog } from '../foundation/log';
-import { textOrEmpty } from '../foundation/outsideInput';
+import { listOf, recordOf, textOrEmpty } from '../foundation/outsideInput';
 import { pathSegment } from '../foundation/pathSegment';
 import { writeWhole } from '../foundation/writeWhole';
 import type { Row } from '../platform/database';
@@ -214,7 +214,7 @@ export const backups = operations({
       const file = parseBackup(await phone.files.readText(path));
       if (!file) return { ok: false, error: 'Backup is not valid JSON.' };
       const account = textOrEmpty(file['account']) || this.state.accountId;
-      const messages = (Array.isArray(file['messages']) ? file['messages'] : []) as Row[];
+      const messages = listOf(file['messages']).map(recordOf) as Row[];
       const local = await this._localMessageIds();
       const known = messages.filter(({ msg_id }) => msg_id);
       const isNew = ({ msg_id }: Row): boolean => !local.has(String(msg_id));
@@ -307,7 +307,7 @@ async function readContacts(path: string): Promise<{ timestamp: string; contacts
   const { timestamp, contacts } = Object(JSON.parse(await phone.files.readText(path))) as Record<string, unknown>;
   return {
     timestamp: typeof timestamp === 'string' ? timestamp : '',
-    contacts: Array.isArray(contacts) ? (contacts as BackedUpContact[]) : [],
+    contacts: listOf(contacts).map(recordOf) as BackedUpContact[],
   };
 }
 

@@ -21,6 +21,18 @@ test('a restore for which there is no room says so, and can be repeated', async 
   expect(await nuvra.restoreMessagesFromBackup(path!)).toEqual({ ok: true, added: 1 });
 });
 
+test('what is damaged in a backup keeps nothing else of it back', async () => {
+  const { message, nuvra, phone } = await offlineAccount();
+  await message('1', BOB);
+  const { path } = await nuvra.backupMessages();
+  const file = JSON.parse(await phone.files.readText(path!)) as { messages: unknown[] };
+  const damaged = [null, 7, { msg_id: '2', content: {} }];
+  await phone.files.writeText(path!, JSON.stringify({ ...file, messages: [...damaged, ...file.messages] }));
+  await nuvra.ExecuteQuery('delete from messages');
+  expect(await nuvra.loadMessageBackup(path!)).toMatchObject({ ok: true, newCount: 2 });
+  expect(await nuvra.restoreMessagesFromBackup(path!)).toMatchObject({ added: 1 });
+});
+
 test('a file that was cut off by a full disk is not taken for a whole one', async () => {
   const { nuvra, phone } = await offlineAccount();
   const { writeBytes } = phone.files;
