@@ -1,6 +1,7 @@
 import type { Contact } from '../contacts/contact';
 import { operations } from '../core/operations';
 import type { Nuvra } from '../core/Nuvra';
+import type { Belongings } from '../foundation/belongings';
 import { timestampedLog } from '../foundation/log';
 import { generateServerId, isIpDomain, isLanAddress, localContactUris } from '../foundation/uriRules';
 import { joinTogether, replicateMemberships } from './groupReplication';
@@ -75,8 +76,9 @@ export const replication = operations({
 
   /** An address belongs to one contact: those of an edited one leave the others, once they are safely stored with it. */
   _abConsolidateExistingUris(contact: Contact, saved: Promise<boolean>): Promise<void> {
+    const session = this._session;
     const moved = saved
-      .then((isSaved) => (isSaved ? moveAddresses(this, contact) : undefined))
+      .then((isSaved) => (isSaved ? moveAddresses(this, contact, session) : undefined))
       .catch((error: Error) => console.log('[ab] [uri-steal] error', error.message));
     this._abAddressMoves = Promise.all([this._abAddressMoves, moved]).then(() => undefined);
     return moved;
@@ -165,13 +167,14 @@ async function updateDeletedContact(root: Nuvra, contact: Contact): Promise<Writ
   );
 }
 
-async function moveAddresses(root: Nuvra, contact: Contact): Promise<void> {
+async function moveAddresses(root: Nuvra, contact: Contact, session: Belongings): Promise<void> {
   const taken = new Set(localContactUris(contact));
   if (taken.size === 0) return;
   const others = root.state.allContacts.filter(
     (other) => other.id !== contact.id && localContactUris(other).some((address) => taken.has(address)),
   );
   for (const other of others) {
+    if (!session.lasts) return; // whoever signs in next may know the same people
     root._abGivingUp.add(other.id);
     await giveUpAddresses(root, other, (address) => taken.has(address));
     await root._abReplications.take(other.id, async () => undefined); // it has reached the server, or waits in the queue

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { changeState } from '../../test/changeState';
 import { written } from '../../test/kit/talking';
 import { type OfflineAccount, OWN, offlineAccount } from '../../test/offlineAccount';
+import type { Nuvra } from '../core/Nuvra';
 
 const BOB = 'bob@alpha.test';
 const CAROL = 'carol@alpha.test';
@@ -104,11 +105,16 @@ test('a contact deleted for good leaves nothing but its tombstone', async () => 
   expect(nuvra.state.graveyardCount).toBe(0);
 });
 
-test.each([
-  ['hardDeleteContacts', '_deleteServerCopy'],
-  ['softDeleteContacts', '_setMessagesDeletedForUri'],
-  ['mergeContacts', '_deleteServerCopy'],
-] as const)('%s: whoever signs in before it is done keeps the same people', async (operation, step) => {
+test.each<[string, '_deleteServerCopy' | '_setMessagesDeletedForUri', (nuvra: Nuvra, people: string[]) => unknown]>([
+  ['deletes for good', '_deleteServerCopy', (nuvra, people) => nuvra.hardDeleteContacts(people)],
+  ['deletes', '_setMessagesDeletedForUri', (nuvra, people) => nuvra.softDeleteContacts(people)],
+  ['merges', '_deleteServerCopy', (nuvra, people) => nuvra.mergeContacts(people)],
+  [
+    'gives the addresses to one',
+    '_deleteServerCopy',
+    (nuvra, uris) => nuvra._abConsolidateExistingUris({ ...nuvra.lookupContact(BOB)!, uris }, Promise.resolve(true)),
+  ],
+])('who %s and signs out leaves the same people to the next account', async (_, step, work) => {
   const { insert, message, nuvra, values } = await withBob();
   const people = [BOB, 'dora@alpha.test', 'erin@alpha.test'];
   for (const uri of people.slice(1)) await insert('contacts', { contact_id: uri, uri });
@@ -119,13 +125,13 @@ test.each([
   }
   let answer = (_done: never): void => undefined;
   const held = vi.spyOn(nuvra, step).mockReturnValueOnce(new Promise<never>((done) => (answer = done)));
-  const deleting = nuvra[operation](people);
+  const working = work(nuvra, people);
   await expect.poll(() => held.mock.calls.length).toBe(1);
   nuvra._beginSignIn(CAROL);
   await changeState(nuvra, { accountId: CAROL });
   await nuvra.loadNuvraContacts('test');
   answer('no' as never);
-  await deleting;
+  await working;
   const shown = nuvra.state.allContacts.filter(({ deletedTimestamp }) => !deletedTimestamp).map(({ uri }) => uri);
   expect(shown.sort()).toEqual(people);
   const hers = `account = '${CAROL}' and ifnull(deleted, 0) = 0`;
