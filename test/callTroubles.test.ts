@@ -83,6 +83,16 @@ test('a muted call that is lost behind the chat is placed again, and stays muted
   expect(currentCall!.id).not.toBe(lost);
 });
 
+test('whoever mutes on the card at once after the answer is not heard', async () => {
+  const { alice, bob } = await aliceCallsBob();
+  const { uuid } = await ringsAt(bob);
+  bob.phone.answerCall(uuid);
+  bob.phone.muteCall(uuid, true);
+  await talk(alice, bob);
+  const [microphone] = bob.nuvra.state.currentCall!.getLocalStreams()[0]!.getAudioTracks();
+  expect([bob.nuvra.state.muted, microphone!.enabled]).toEqual([true, false]);
+});
+
 test('a call that is lost behind the chat leaves it open, also when the next one rings', async () => {
   const { alice, bob } = await aliceCallsBob();
   await answer(bob);

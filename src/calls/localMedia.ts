@@ -45,6 +45,8 @@ export const localMedia = operations({
     }
     timestampedLog(`[call] [ui] call_id=${id}`, '07 getUserMedia_ok', isOpenAlready ? '(prewarm reused)' : '');
     if (callUUID !== null && callUUID === this.outgoingMedia?.callUUID) switchOff(stream, this.outgoingMedia);
+    // On the phone's own card one can mute before anything is open.
+    if (this.state.muted) switchOff(stream, { muted: true });
     this.setState({ localMedia: stream });
     timestampedLog(`[call] [ui] call_id=${id}`, '08 localMedia_state_set');
     if (!nextRoute) return;
@@ -120,7 +122,10 @@ export const localMedia = operations({
 });
 
 /** Before anybody can hear or see the user. */
-function switchOff(stream: MediaStream, { cameraOff = false, muted = false }: OutgoingCallOptions): void {
+function switchOff(
+  stream: MediaStream,
+  { cameraOff = false, muted = false }: Pick<OutgoingCallOptions, 'cameraOff' | 'muted'>,
+): void {
   if (muted) for (const track of stream.getAudioTracks()) track.enabled = false;
   if (cameraOff) for (const track of stream.getVideoTracks()) track.enabled = false;
 }
