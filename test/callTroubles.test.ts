@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { Call } from '../src/nuvrartc/types';
 import { befriend, type Handset, openTown, type Town } from './kit';
-import { answer, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
+import { answer, canBeWoken, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
 
 async function aliceCallsBob(): Promise<{ town: Town; alice: Handset; bob: Handset }> {
   const town = await openTown();
@@ -81,6 +81,46 @@ test('a muted call that is lost behind the chat is placed again, and stays muted
   expect([muted, ...microphones.map(({ enabled }) => enabled)]).toEqual([true, false]);
   expect(alice.phone.view().calls).toMatchObject([{ uuid: currentCall!.id, muted: true }]);
   expect(currentCall!.id).not.toBe(lost);
+});
+
+const questions = (): number => document.querySelectorAll('[aria-label="Answer with video?"]').length;
+
+test('a video call that was answered with sound alone is still one after a visit to the chat', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob', { permissions: 'granted' })];
+  await canBeWoken(bob);
+  dial(alice, bob.address, { video: true });
+  bob.phone.answerCall((await ringsAt(bob)).uuid, 'audio');
+  await talk(alice, bob);
+  for (const { nuvra } of [alice, bob]) nuvra.goBackToHomeFromCall();
+  for (const { nuvra } of [alice, bob]) nuvra.goBackToCall();
+  for (const each of [alice, bob]) await each.shows('Record call');
+  expect(questions()).toBe(0);
+});
+
+test('whoever comes back to a call that has got a picture meanwhile can show themselves too', async () => {
+  const { alice, bob } = await aliceCallsBob();
+  await answer(bob);
+  await talk(alice, bob);
+  bob.nuvra.goBackToHomeFromCall();
+  const call = (by: Handset): Call => by.nuvra.state.currentCall as Call;
+  call(alice).addVideo({ localStream: await alice.platform.webrtc!.getUserMedia({ video: true }) });
+  const directions = (): unknown[] =>
+    call(bob)
+      ._pc!.getTransceivers()
+      .map(({ currentDirection }) => currentDirection);
+  await expect.poll(directions).toEqual(['sendrecv', 'sendrecv']);
+  bob.nuvra.goBackToCall();
+  await expect.poll(questions).toBe(1);
+  document.querySelector<HTMLElement>('[aria-label="Answer with video?"] [aria-label="Video"]')!.click();
+  await expect
+    .poll(
+      () =>
+        call(bob)
+          .getSenders()
+          .find(({ track }) => track?.kind === 'video')?.track?.enabled,
+    )
+    .toBe(true);
 });
 
 test('whoever mutes on the card at once after the answer is not heard', async () => {

@@ -415,7 +415,7 @@ export class Call extends Emitter<CallEvents> implements CallType {
     const video = connection.getTransceivers().filter(({ receiver }) => receiver.track.kind === 'video');
     this.emit('mediaUpdated', {
       hasLocalVideo: video.some(({ currentDirection, sender }) => sender.track && currentDirection?.startsWith('send')),
-      hasRemoteVideo: video.some(({ currentDirection }) => currentDirection?.endsWith('recv')),
+      hasRemoteVideo: video.some(({ currentDirection }) => currentDirection?.includes('recv')),
     });
     // What the other side's offer had no room for.
     this.#hasNews = connection.getTransceivers().some(({ mid, sender }) => mid === null && sender.track !== null);

@@ -17,9 +17,12 @@ export const cameraPrompt = controllerOperations({
   },
 
   onIncomingCameraEnable(): void {
-    for (const track of this._localVideoTracks()) track.enabled = true;
+    const tracks = this._localVideoTracks();
+    for (const track of tracks) track.enabled = true;
     this._noteCameraDecision();
     this.setState({ incomingCameraPrompt: false, forceAudioView: false });
+    // The picture has come while the user was in the chat: nothing was opened for them there.
+    if (tracks.size === 0) void this._addCamera();
   },
 
   /** Also for who decides nothing. The camera can still be added later. */

@@ -31,13 +31,23 @@ export const hasVideo = (stream: MediaStream | null | undefined): boolean =>
 export const offersVideo = ({ remoteMediaDirections }: Pick<RtcCall, 'remoteMediaDirections'>): boolean =>
   remoteMediaDirections.video.some((direction) => direction !== 'inactive');
 
+/**
+ * What is left of an offer that was answered with sound alone doesn't count: one side has closed its camera, and the other
+ * one has no way out for its own.
+ */
+const carriesVideo = ({ _pc }: Pick<RtcCall, '_pc'>): boolean =>
+  (_pc?.getTransceivers() ?? []).some(({ currentDirection, direction, receiver, sender }) => {
+    if (receiver.track.kind !== 'video' || !currentDirection) return false;
+    const shows = currentDirection.startsWith('send') && sender.track?.readyState === 'live';
+    return shows || (currentDirection.includes('recv') && direction === 'sendrecv');
+  });
+
 export function firstControllerState(props: CallProps): ControllerState {
   const { call, localMedia, outgoingMediaIsVideo, reconnectingCall, skipCountdown, videoMuted } = props;
-  const isVideo = call
-    ? hasVideo(localMedia) || call.getLocalStreams().some(hasVideo) || offersVideo(call)
-    : localMedia
-      ? hasVideo(localMedia)
-      : outgoingMediaIsVideo;
+  const isOffered = call
+    ? call.getLocalStreams().some(hasVideo) || offersVideo(call)
+    : outgoingMediaIsVideo && !localMedia;
+  const isVideo = call?.state === 'established' && call._pc ? carriesVideo(call) : hasVideo(localMedia) || isOffered;
   const asksForCamera =
     isVideo &&
     videoMuted &&

@@ -52,13 +52,12 @@ export const videoUpgrade = controllerOperations({
     this.setState({ upgrade: null, incomingCameraPrompt: false, forceAudioView: false });
     if (!call || !upgrade) return;
     this._noteCameraDecision();
-    try {
-      call.addVideo({ localStream: upgrade.stream });
-      this._startUpgradePromptTimer();
-    } catch (error) {
-      timestampedLog('[call] the camera was not added:', error);
-      stopStream(upgrade.stream);
-    }
+    if (addVideo(call, upgrade.stream)) this._startUpgradePromptTimer();
+  },
+
+  async _addCamera(): Promise<void> {
+    const stream = await this._openCamera();
+    if (stream && this.call) addVideo(this.call, stream);
   },
 
   onCancelUpgrade(): void {
@@ -119,6 +118,17 @@ export const videoUpgrade = controllerOperations({
     this.setState({ cameraInitiallyMuted: false });
   },
 });
+
+function addVideo(call: RtcCall, localStream: MediaStream): boolean {
+  try {
+    call.addVideo({ localStream });
+    return true;
+  } catch (error) {
+    timestampedLog('[call] the camera was not added:', error);
+    stopStream(localStream);
+    return false;
+  }
+}
 
 function answerUpdate(call: RtcCall, options: { localStream?: MediaStream }): boolean {
   try {
