@@ -68,7 +68,7 @@ function dropCall(root: Nuvra, call: AnyCall): void {
     searchContacts: false,
   }));
   // The next call begins with an open microphone, and must say so.
-  if (call === currentCall || !root.activeCall) root.setState({ muted: false });
+  if (call === currentCall || !root.callOnScreen) root.setState({ muted: false });
 }
 
 function leaveFullScreen({ id }: AnyCall): void {
