@@ -161,6 +161,16 @@ test('of two names that two devices give right after each other, both show the l
   await follow(phone);
   for (const device of [phone, tablet])
     expect(device.nuvra.lookupContact(BOB)).toMatchObject({ name: 'Robert', organization: 'Wailers' });
+
+  // Whoever gives him a star doesn't know yet that he has another name, and takes it from nobody.
+  await edit(tablet, BOB, { displayName: 'Bobby' });
+  await settled(tablet);
+  await toggleStar(phone, BOB);
+  for (const device of [phone, tablet]) await follow(device);
+  for (const device of [phone, tablet]) {
+    expect(device.nuvra.lookupContact(BOB)?.name).toBe('Bobby');
+    expect(tagsOf(device, BOB)).toEqual(['favorite']);
+  }
 });
 
 test('what is changed without a network reaches the server after a restart, and nothing older replaces it', async () => {

@@ -85,6 +85,11 @@ export const contactPayload = operations({
     this._abPendingEdits.set(key, { values, at: Date.now() });
   },
 
+  /** Name and the like follow the other devices while a star or a restored contact is on its way, unless changed here too. */
+  _abLetOthersEdit({ uri }: Pick<Contact, 'uri'>): void {
+    if (!this._abPendingEdits.has(this._abRules.normalizeUri(uri))) this._abRecordPendingEdit(uri, {});
+  },
+
   /** The server has the contact as it is here: what it says otherwise from now on is newer. */
   _abForgetArrivedEdit(contact: Contact): void {
     const key = this._abRules.normalizeUri(contact.uri);

@@ -16,6 +16,7 @@ export const replication = operations({
     const session = this._session;
     if (!addressBookServer || !accountId || !isServerAddress(contact.uri)) return;
     const queue = this._abQueue;
+    this._abLetOthersEdit(contact);
     const queued = queue.add(this._abRules.normalizeUri(contact.uri));
     const change = Symbol(contact.uri);
     this._abLatestChange.set(contact.id, change);

@@ -163,6 +163,7 @@ export const serverWrites = operations({
     const address = contact ? this._abRules.normalizeUri(contact.uri) : '';
     if (retryable !== false) {
       if (!contact) return timestampedLog(`[ab] [put] update failed (retryable) for unknown id=${id} — ${error}`);
+      this._abLetOthersEdit(contact);
       await this._abQueue.add(address);
       return timestampedLog(`[ab] [put] update failed (retryable) — queued for retry: ${address} — ${error}`);
     }
