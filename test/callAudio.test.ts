@@ -3,6 +3,7 @@ import type { PhoneOptions } from '../phone/PhoneOptions';
 import type { PhoneBody } from '../phone/PhoneBody';
 import type { Call } from '../src/nuvrartc/types';
 import { changeState } from './changeState';
+import { fakeCall } from './fakeCall';
 import { memoryPhone } from './memoryPhone';
 import { type OpenApp, openApp } from './openApp';
 
@@ -107,7 +108,7 @@ test.each([
   ['in the headset', async () => body.controls.plugHeadset(true, 'BLUETOOTH_SCO'), 'BLUETOOTH_SCO'],
   ['at the loudspeaker of a folded phone', async () => body.controls.fold(true), SPEAKER],
 ])('an answered call is heard %s', async (_, prepare, route) => {
-  const call = { ...inCall, direction: 'outgoing', remoteIdentity: { uri: 'bob@alpha.test' } } as Call;
+  const call = fakeCall();
   await talk(newAndroid, call);
   await prepare();
   app.nuvra.callKeeper!.addWebsocketCall(call);

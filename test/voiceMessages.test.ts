@@ -63,7 +63,7 @@ test('a voice message has its second tick only once it was played, and tells how
   await expect.poll(() => named('Pause', 'last')).toBeDefined();
   await expect.poll(() => sent()?.consumed).toBe(100);
   await expect.poll(() => sent()?.received).toBe(true);
-  expect(named('100% heard', 'first')).toBeDefined();
+  await expect.poll(() => named('100% heard', 'first')).toBeDefined();
 });
 
 test('nobody who is blocked ends a recording, but a call that rings does, and the memo waits in its chat', async () => {
