@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { RoomVisit } from '../src/conference/visit/RoomVisit';
 import type { ChatMessage } from '../src/foundation/chatMessage';
+import { rowsOf } from '../src/foundation/database';
 import { openTown, type Handset } from './kit';
 
 const TEA = 'tea@conference.alpha.test';
@@ -62,6 +63,32 @@ test('two files of one name reach everybody, and one that is deleted stays with 
   expect(await alice.platform.files.readText(files(alice)[0]!.metadata.local_url!)).toBe('another');
   await visitOf(alice).files.remove(files(alice)[0]!);
   expect([files(alice).length, files(bob).length]).toEqual([1, 2]);
+});
+
+test('whoever comes back on another phone fetches what they have shared themselves', async () => {
+  const town = await openTown();
+  const [phone, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  for (const one of [phone, bob]) enter(one);
+  await expect.poll(() => visitOf(phone)?.conference.participants.length).toBe(1);
+  const path = `${phone.platform.files.caches}/notes.txt`;
+  await phone.platform.files.writeText(path, 'minutes');
+  await visitOf(phone).files.share({ uri: path });
+  phone.nuvra.hangupCall(visitOf(phone).conference.id, 'user_hangup_conference_confirmed');
+  const tablet = await town.signIn('alice', { phone: 'tablet' });
+  enter(tablet);
+  const notes = (): ChatMessage | undefined => visitOf(tablet)?.chat.messages.find(({ metadata }) => metadata.filename);
+  await expect.poll(() => notes()?.direction).toBe('outgoing');
+  // Else it looks as if it were still on its way up, or lost, and can't be fetched.
+  expect(notes()).toMatchObject({ pending: false, failed: false, sent: true });
+  const stored = async (): Promise<unknown> => {
+    const { _id: id } = notes()!;
+    const [row] = rowsOf(await tablet.nuvra.ExecuteQuery('select received from messages where msg_id = ?', [id]));
+    return row;
+  };
+  await expect.poll(stored).toEqual({ received: null });
+  visitOf(tablet).files.toggle(notes()!);
+  await expect.poll(() => notes()!.received).toBe(true);
+  expect(await tablet.platform.files.readText(notes()!.metadata.local_url!)).toBe('minutes');
 });
 
 test('the others see that somebody writes, and half a sentence waits', async () => {

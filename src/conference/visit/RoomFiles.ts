@@ -68,6 +68,7 @@ export class RoomFiles {
       progress: 0,
       ...(type && { filetype: type }),
     });
+    message.pending = true;
     chat.put([message]);
     const path = this.pathOf(id, filename);
     try {
@@ -127,6 +128,8 @@ export class RoomFiles {
         direction: uploader === account ? 'outgoing' : 'incoming',
         progress: null,
       });
+      // From another phone of the user: it has left long ago, and nothing has failed because it isn't here.
+      if (uploader === account) Object.assign(message, { sent: true, received: undefined });
       chat.put([message]);
       void this.settle(message, filename, room);
     }
@@ -199,7 +202,7 @@ export class RoomFiles {
       sent: false,
       received: false,
       failed: false,
-      pending: about.direction === 'outgoing',
+      pending: false,
       user: about.direction === 'outgoing' ? {} : { _id: uploader, name: uploader },
     };
   }

@@ -5,8 +5,8 @@ import { progressRecord, type TransferProgress } from '../../transfer/state';
 export const transfersIn = (messages: readonly ChatMessage[]): Record<string, TransferProgress> =>
   progressRecord(
     Object.fromEntries(
-      messages.flatMap(({ _id, direction, metadata: { progress } }) => {
-        const stage = direction === 'outgoing' ? 'upload' : 'download';
+      messages.flatMap(({ _id, metadata: { progress }, pending }) => {
+        const stage = pending ? 'upload' : 'download'; // also what the user has shared from another phone
         return typeof progress === 'number' ? [[_id, { stage, progress }]] : [];
       }),
     ),
