@@ -67,11 +67,15 @@ test('who signs out is not reached any more, and finds the password filled in', 
 test('a deleted account leaves nothing on the phone, and takes nothing of the others along', async () => {
   const town = await openTown();
   const phone = await phoneOfBobAndAlice(town);
+  const { files } = phone.platform;
+  const handedOut = ['nuvra-track-Carol-20260305-120000.kml', '2026-03-05_12-00-00-nuvra-logs-alice.txt'];
+  for (const name of handedOut) await files.writeText(`${files.caches}/${name}`, 'whom alice has met, and where');
   const ofBob = await tracesOf(BOB, phone);
   expect(ofBob).toEqual(expect.arrayContaining(['accounts', 'contacts_groups', 'messages', BOB, `logs.${BOB}.txt`]));
   await phone.nuvra.deleteAccount();
   expect(await tracesOf(ALICE, phone)).toEqual([]);
   expect(await tracesOf(BOB, phone)).toEqual(ofBob);
+  expect((await files.list(files.caches)).filter(({ name }) => handedOut.includes(name))).toEqual([]);
   await expect.poll(() => isReached(town, ALICE)).toBe(false);
   await phone.shows('Sign in to continue');
   expect(Object.keys(phone.nuvra.state.accountPasswords)).toEqual([BOB]);

@@ -1,3 +1,4 @@
+import { removeForgottenCopies } from '../calls/staleRecordings';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { jsonStore } from '../foundation/jsonStore';
@@ -99,6 +100,7 @@ export const deletion = operations({
       phone.keyValue.removeMany((await phone.keyValue.keys()).filter(isStoredFor(account))),
     );
     await attempt('files', () => phone.files.remove(`${phone.files.documents}/${pathSegment(account)}`));
+    await attempt('copies for others', () => removeForgottenCopies(0));
     await attempt('contact pictures', () => this._avatarForget(account));
     await deleteLogs(account);
     this._appStates.forget(account);

@@ -13,6 +13,8 @@ const HOUR_MS = 60 * 60 * 1000;
 /** Nobody comes back to them after so long. */
 const FORGOTTEN_MS = 72 * HOUR_MS;
 const RECORDING = /^nuvra-(?:call-recording-|audio-recording)/;
+/** Logs that went to support, and ways that a map app was to show. */
+const HANDED_OUT = /-nuvra-logs.*\.txt$|^nuvra-track-.*\.kml$/;
 
 /** What killed apps have left behind. */
 export const staleRecordings = operations({
@@ -61,12 +63,15 @@ export const staleRecordings = operations({
   },
 });
 
-/** What other apps got, and memos that waited when the app was killed: each alone in its folder. */
-export async function removeForgottenCopies(): Promise<void> {
+/** What others got, and memos that waited when the app was killed. Of an account that leaves, nothing stays for later. */
+export async function removeForgottenCopies(age = FORGOTTEN_MS): Promise<void> {
   const { caches } = phone.files;
+  const files = await olderThan(caches, age).catch(() => []);
+  await removeAll(files.filter(({ name }) => HANDED_OUT.test(name)));
+  // Of these, each is alone in its folder.
   for (const kind of ['shared', 'voice-memos']) {
     for (const { path } of await phone.files.list(`${caches}/${kind}`).catch(() => [])) {
-      const forgotten = await olderThan(path, FORGOTTEN_MS).catch(() => []);
+      const forgotten = await olderThan(path, age).catch(() => []);
       if (forgotten.length > 0) await removeAll([{ path }]); // an empty one waits for its recording
     }
   }
