@@ -53,3 +53,16 @@ test('a file that was cut off by a full disk is not taken for a whole one', asyn
   expect(await take()).toBe(true);
   expect(await phone.files.readBytes(`${folder}/photo.jpg`)).toEqual(Uint8Array.of(1, 2, 3));
 });
+
+test('a file that could not be decrypted here, and comes open from another phone, counts as one that was seen', async () => {
+  const { message, nuvra, values } = await offlineAccount();
+  const metadata = JSON.stringify({ transfer_id: 't1', filename: 'photo.jpg', filetype: 'image/jpeg' });
+  const row = { msg_id: 'f1', content_type: FILE, from_uri: BOB, to_uri: OWN, direction: 'incoming', metadata };
+  await message('f1', BOB, { ...row, encrypted: 1 });
+  const take = (sent: string): Promise<boolean> =>
+    nuvra.saveImportedExportFile({ ...row, metadata: sent }, Uint8Array.of(1, 2, 3), 'A phone');
+  expect(await take(metadata.replace('photo.jpg', 'photo.jpg.asc'))).toBe(true);
+  expect(await values('select encrypted from messages')).toEqual([1]);
+  expect(await take(metadata)).toBe(true);
+  expect(await values('select encrypted from messages')).toEqual([2]);
+});

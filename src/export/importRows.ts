@@ -106,8 +106,10 @@ export const importingRows = operations({
       const metadata = JSON.stringify(record);
       await this.importExportMessageRow({ ...row, metadata, local_url: path }, origin);
       if (!path) return false;
+      // One that still had to be decrypted here came open: its sender may hear that it was seen.
+      const encrypted = path.endsWith('.asc') ? 'encrypted' : 'iif(encrypted = 1, 2, encrypted)';
       await this.ExecuteQuery(
-        `update messages set local_url = ?, metadata = ?, category = coalesce(?, category)
+        `update messages set local_url = ?, metadata = ?, category = coalesce(?, category), encrypted = ${encrypted}
          where account = ? and msg_id = ?`,
         [path, metadata, this._classifyMessageCategory(FILE, metadata, null, null), accountId, row['msg_id']!],
       );
