@@ -123,6 +123,24 @@ test('keys that come twice, late or from somebody else keep nobody from being se
   for (const each of [alice, bob]) expect(sessionOf(each).peerDeviceId).not.toBe('thief');
 });
 
+test('a key message of the last call that comes while the next one rings leaves that one sealed', async () => {
+  const { alice, bob, town } = await aliceAndBob();
+  dial(alice, bob.address);
+  await ringsAt(bob);
+  const late = { v: 3, type: 'sender_ready', call_id: 'the last one' };
+  const handOver = vi.spyOn(alice.nuvra, 'dispatchIncomingZrtp');
+  await town.server.controls.injectMessage({
+    sender: bob.address,
+    receiver: alice.address,
+    contentType: KEYS,
+    content: JSON.stringify(late),
+  });
+  await expect.poll(() => handOver.mock.calls.length, WAIT).toBe(1);
+  await answer(bob);
+  await talk(alice, bob);
+  await isSealed(alice, bob);
+});
+
 test('who insists on keys hears when there are none, and may go on talking', async () => {
   const { alice, bob, town } = await aliceAndBob();
   await wantFor(alice, bob, 'zrtp_mandatory');

@@ -100,6 +100,8 @@ export const callEncryption = operations({
     if (!account) return;
     let session = this.getZrtpSession(call);
     if (!session) {
+      // The caller begins: what comes before that belongs to an earlier call.
+      if (call.direction === 'outgoing') return note(call, 'a key message before the first of this call');
       if (!contact || call.state === 'terminated') return note(call, 'nobody to agree on keys with');
       const peerKey = this._publicKeyOf(call.remoteIdentity.uri).catch(() => null);
       session = openSession(this, { call, account, contact, keys, role: 'callee', peerKey });
