@@ -91,6 +91,10 @@ export class SealedTracks {
     call._zrtpStrictNoVideo = true;
     for (const { receiver, sender } of connection.getTransceivers()) {
       if (receiver.track.kind !== 'video') continue;
+      // A camera or screen that the user opens later must not be seen either by whoever is on the way.
+      const { key, salt } = this.keys!.sending;
+      const failed = (error: unknown): void => this.log('strict-H264 sender seal failed:', error);
+      sender.setMediaEncryption!(key, salt, KEY_ID, 0).catch(failed);
       const { track } = sender;
       if (track) {
         track.stop();

@@ -264,7 +264,7 @@ test.each([
   ['VP8', 'zrtp_optional', ['audio', 'video'], 3],
   ['av1', 'zrtp_optional', ['audio', 'video'], 1],
   ['H264', 'zrtp_optional', ['audio'], null],
-  ['H264', 'zrtp_mandatory', ['audio'], null],
+  ['H264', 'zrtp_mandatory', ['audio'], 0], // for a camera that opens later: nobody sees its picture
 ] as const)('of a call with %s in mode %s, %j are sealed', async (codec, mode, sealed, clearBytes) => {
   const given: Given = { codec, mode, kinds: ['audio', 'video'] };
   const [caller, callee] = [side('caller', given), side('callee', given)];
@@ -272,7 +272,8 @@ test.each([
   caller.call.on('zrtpStrictH264VideoDrop', drops);
   await agree(caller, callee);
   expect(caller.session.encryptedKinds).toEqual(sealed);
-  expect(caller.tracks[1]!.sendsWith?.split(' ').at(-1) ?? null).toBe(clearBytes === null ? null : String(clearBytes));
+  const clear = caller.tracks[1]!.sendsWith?.split(' ').at(-1);
+  expect(clear === undefined ? null : Number(clear)).toBe(clearBytes);
   const isDropped = codec === 'H264' && mode === 'zrtp_mandatory';
   expect(drops).toHaveBeenCalledTimes(isDropped ? 1 : 0);
   expect(caller.call._zrtpStrictNoVideo ?? false).toBe(isDropped);
