@@ -40,6 +40,17 @@ test('calls that ring while the connection is lost ring on, and can be answered'
   await talk(carol, bob);
 });
 
+test('a call that was lost while it rang is among the missed ones', async () => {
+  const { alice, bob } = await aliceCallsBob();
+  const later = vi.spyOn(bob.nuvra._session, 'after');
+  bob.loseNetwork();
+  await expect.poll(() => later.mock.calls.some(([ms]) => ms === 30_000)).toBe(true);
+  later.mock.calls.find(([ms]) => ms === 30_000)![1]();
+  await expect
+    .poll(() => bob.nuvra.lookupContact(alice.address))
+    .toMatchObject({ tags: expect.arrayContaining(['missed']), unread: [expect.any(String)] });
+});
+
 test('who is called again from the screen of an ended call hears the caller', async () => {
   const { alice, bob } = await aliceCallsBob();
   await refuse(bob);

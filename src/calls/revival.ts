@@ -1,6 +1,7 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { Call } from '../nuvrartc/types';
+import { markMissed } from './callBookkeeping';
 import { isTwoPersonCall } from './callKinds';
 
 const OFFERED_AGAIN_WITHIN_MS = 30_000;
@@ -55,7 +56,7 @@ export const revival = operations({
     try {
       await this.addHistoryEntry(held.caller, callUUID, 'incoming');
       await this.updateHistoryEntry(held.caller, callUUID, 0, null, 'incoming');
-      await this._saveCallNote({
+      const isNews = await this._saveCallNote({
         peer: held.caller,
         text: '- missed incoming call (connection lost)',
         direction: 'incoming',
@@ -63,6 +64,9 @@ export const revival = operations({
         at: new Date(),
         system: false,
       });
+      // The server may have told of it already, and the user have seen it.
+      const isDeclined = this.callKeeper?._rejectedCalls.has(callUUID);
+      if (isNews && !isDeclined) await markMissed(this, held.caller, held.callId || callUUID);
     } catch (error) {
       timestampedLog('[call]', callUUID, 'is not written down:', error);
     }
