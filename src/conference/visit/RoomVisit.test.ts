@@ -73,3 +73,15 @@ test('files that were there before are no news', async () => {
   share();
   expect(visit.chat.unread).toBe(1);
 });
+
+test('a mirror that was closed over the chat stays closed until the pictures are looked at again', async () => {
+  const { visit } = await awaitCarol();
+  visit.wantCamera(true);
+  visit.lookAt('chat');
+  visit.setShowsMyself(false);
+  const shown = (['audio', 'chat', 'video'] as const).map((view) => {
+    visit.lookAt(view);
+    return visit.showsMyself;
+  });
+  expect(shown).toEqual([false, false, true]);
+});

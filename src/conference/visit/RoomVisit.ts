@@ -110,9 +110,11 @@ export class RoomVisit {
   lookAt(view: RoomView): void {
     if (view === 'video' && !this.wantsCamera && this.cameraAnswer !== 'given' && this.camera) this.ask('forOthers');
     else {
+      // Between list and chat, a mirror that was in the way stays closed.
+      const comesOrGoes = (view === 'video') !== (this.view === 'video');
       this.view = view;
       if (view === 'video') this.question = null;
-      if (this.wantsCamera) this.showsMyself = true;
+      if (this.wantsCamera && comesOrGoes) this.showsMyself = true;
       this.tellChanged();
     }
   }
