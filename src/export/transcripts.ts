@@ -1,6 +1,7 @@
 import { LOCATION } from '../foundation/contentTypes';
 import { html2text } from '../foundation/html';
 import { mapServices } from '../foundation/mapServices';
+import { isPgpEncryptedBody } from '../foundation/messageBody';
 import { jsonObject } from '../location/locationEnvelope';
 import { readPosition } from '../location/locationRecords';
 import { toBytes } from './exportMessages';
@@ -14,6 +15,7 @@ const timeOf = ({ unix_timestamp }: MessageItem): string =>
 
 /** What can be read of it. Where somebody hid, another place stands: it says nothing. */
 function wordsOf({ content, content_type, row }: MessageItem): string {
+  if (isPgpEncryptedBody(content)) return 'Decryption failed'; // sealed for a key that is lost
   if (content_type === 'text/html') return html2text(content);
   const place = content_type === LOCATION ? readPosition(content)?.value : null;
   if (!place) return content;
