@@ -29,7 +29,7 @@ export function MainPicture({ video }: { video: VideoCall }): ReactElement {
         onTap={video.toggleFullScreen}
       >
         {isPeerSharing ? <ScreenTag isStale={picture === 'stale'} /> : null}
-        {!showsOwn && picture === 'poor' ? <PoorConnection /> : null}
+        {!showsOwn && picture === 'poor' ? <PoorConnection covered={controlsShown ? 0 : insets.top} /> : null}
         {!showsOwn && picture === 'gone' ? <PeerCover {...screen} /> : null}
       </RemoteView>
     </View>

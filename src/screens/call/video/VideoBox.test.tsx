@@ -161,6 +161,16 @@ test('a face never covers the own picture, and a shared screen always has the la
   expect(call._nuvraScreenShare.stop).toHaveBeenCalledOnce();
 });
 
+test("the phone's own camera hides no news about the picture", async () => {
+  await draw({ insets: { top: 47, right: 0, bottom: 34, left: 0 } });
+  await screen.settle(() => remote.mute(true));
+  await pass(5);
+  expect(has('Hangup')).toBe(false);
+  const news = document.querySelector('[role=status]')!;
+  expect(news.textContent).toContain('Poor connection');
+  expect(Number.parseFloat(getComputedStyle(news).top)).toBeGreaterThan(47);
+});
+
 test('two presses ask the phone once', async () => {
   await draw();
   await choose('Share screen');

@@ -3,7 +3,9 @@ import { StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../../core/ui/Icon';
 import { useWindowSize } from '../../../core/ui/screen';
+import { useWindowEdges } from '../../../core/ui/windowEdges';
 import { UserIcon } from '../../contacts/UserIcon';
+import { BAR_HEIGHT } from '../CallOverlay';
 import type { CallScreenProps } from '../CallScreenProps';
 
 type Peer = Pick<CallScreenProps, 'photo' | 'remoteDisplayName' | 'remoteUri'>;
@@ -25,20 +27,23 @@ export function PeerCover({ photo, remoteDisplayName, remoteUri }: Peer): ReactE
   );
 }
 
-/** The last frame stays, and tells that it is not the newest. */
-export const PoorConnection = (): ReactElement => (
-  <View style={styles.chip}>
+/** The last frame stays, and tells that it is not the newest. `covered`: what the phone's own camera takes from its top. */
+export const PoorConnection = ({ covered }: { covered: number }): ReactElement => (
+  <View role="status" style={[styles.chip, { top: covered + 12 }]}>
     <Icon name="wifi-strength-alert-outline" size={18} color="#FFC107" />
     <Text style={styles.chipText}>Poor connection</Text>
   </View>
 );
 
 /** What has become of something that the user asked for. */
-export const Notice = ({ text }: { text: string }): ReactElement => (
-  <View role="status" style={styles.notice}>
-    <Text style={styles.noticeText}>{text}</Text>
-  </View>
-);
+export function Notice({ text }: { text: string }): ReactElement {
+  const { covered } = useWindowEdges();
+  return (
+    <View role="status" style={[styles.notice, { top: BAR_HEIGHT + covered.top + 30 }]}>
+      <Text style={styles.noticeText}>{text}</Text>
+    </View>
+  );
+}
 
 /** Whose screen it is, and whether it is still up to date. */
 export const ScreenTag = ({ isStale }: { isStale: boolean }): ReactElement => (
@@ -65,7 +70,6 @@ const styles = StyleSheet.create({
   notice: {
     position: 'absolute',
     zIndex: 11,
-    top: 90,
     left: 20,
     right: 20,
     alignItems: 'center',
@@ -85,7 +89,6 @@ const styles = StyleSheet.create({
   chip: {
     position: 'absolute',
     // Between the figures on the left and the small picture on the right.
-    top: 12,
     left: 52,
     flexDirection: 'row',
     alignItems: 'center',
