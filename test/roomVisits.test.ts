@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { RoomVisit } from '../src/conference/visit/RoomVisit';
 import { rowsOf } from '../src/foundation/database';
 import type { ConferenceCall } from '../src/nuvrartc/types';
@@ -54,6 +54,10 @@ test('the camera does what its user wants, and rests while the app is away', asy
   expect([visit.question, visit.view]).toEqual(['forOthers', 'audio']);
   visit.stayUnseen();
   expect([visit.question, visit.view, cameraOf(alice)]).toEqual([null, 'video', false]);
+  const draw = vi.fn();
+  visitOf(bob).watch(draw);
+  visitOf(bob).camera!._switchCamera!();
+  expect(draw).toHaveBeenCalledOnce(); // else what lies before him would stay mirrored
   for (const handset of [alice, bob]) handset.phone.home();
   await expect.poll(() => cameraOf(bob)).toBe(false);
   for (const handset of [alice, bob]) handset.phone.openApp();

@@ -164,8 +164,13 @@ export class RoomVisit {
   /** After the camera was opened anew, too. */
   followCamera(): void {
     const { camera } = this;
-    if (camera) camera.enabled = this.wantsCamera && phone.app.state() !== 'background';
+    if (!camera) return;
+    camera.enabled = this.wantsCamera && phone.app.state() !== 'background';
+    camera.addEventListener('configurationchange', this.cameraTurned); // the same listener counts once
   }
+
+  /** To the phone's other side: that picture is not mirrored. */
+  private readonly cameraTurned = (): void => this.tellChanged();
 
   private ask(question: CameraQuestion): void {
     this.question = question;
