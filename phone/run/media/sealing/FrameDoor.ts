@@ -5,6 +5,9 @@ export interface Keyed {
   clearBytes: number;
 }
 
+/** The other side seals all its tracks at once. What stays open for longer comes from somebody on the way. */
+const SWITCHES_WITHIN_MS = 10_000;
+
 /** What a frame becomes; null: it goes no further. */
 type Pass = (frame: Uint8Array) => Promise<Uint8Array | null>;
 
@@ -17,6 +20,8 @@ export class FrameDoor {
   opened = 0;
   /** Frames that were held back: ear and eye miss them. */
   refused = 0;
+  /** Since when it gets open frames although other tracks are sealed. */
+  private leftOpenSince: number | null = null;
 
   readonly seal: Pass = async (frame) => {
     if (!this.keyed || frame.length === 0) return frame;
@@ -27,10 +32,19 @@ export class FrameDoor {
   readonly open: Pass = async (frame) => {
     if (frame.length === 0) return frame; // a pause in the sound
     const isClear = !isSealed(frame);
-    if (isClear && this.opened === 0) return frame;
-    const opened = isClear ? null : this.keyed && (await openFrame(frame, this.keyed.sealing));
-    if (opened) this.opened += 1;
-    else this.refused += 1;
+    if (isClear && this.opened === 0 && !this.isLeftOpen()) return frame;
+    const { sealing } = this.keyed ?? {};
+    const opened = isClear || !sealing ? null : await openFrame(frame, sealing);
+    if (opened) {
+      this.opened += 1;
+      sealing!.hasOpened = true;
+    } else this.refused += 1;
     return opened;
   };
+
+  private isLeftOpen(): boolean {
+    if (!this.keyed?.sealing.hasOpened) return false;
+    this.leftOpenSince ??= performance.now();
+    return performance.now() - this.leftOpenSince > SWITCHES_WITHIN_MS;
+  }
 }

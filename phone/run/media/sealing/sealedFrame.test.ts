@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { FrameDoor } from './FrameDoor';
 import { isSealed, makeSealingKey, openFrame, sealFrame } from './sealedFrame';
 
@@ -51,4 +51,21 @@ test('frames in the clear pass until the first sealed one, which needs the key',
   expect(await door.open(frame)).toBeNull();
   expect(await door.open(new Uint8Array())).toHaveLength(0);
   expect(door.opened).toBe(1);
+});
+
+test('nobody on the way can add a voice or a picture of their own to a sealed call', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  const sealing = await makeSealingKey(KEY, SALT, 1);
+  const [sound, picture] = [new FrameDoor(), new FrameDoor()];
+  for (const door of [sound, picture]) door.keyed = { sealing, clearBytes: 0 };
+  const opensPicture = async (): Promise<boolean> => (await picture.open(frame)) !== null;
+  expect(await opensPicture()).toBe(true);
+  vi.advanceTimersByTime(60_000);
+  expect(await opensPicture()).toBe(true);
+  await sound.open(await sealFrame(frame, sealing, 0));
+  expect(await opensPicture()).toBe(true);
+  vi.advanceTimersByTime(11_000);
+  expect(await opensPicture()).toBe(false);
+  expect(await picture.open(await sealFrame(frame, sealing, 0))).toEqual(frame);
+  vi.useRealTimers();
 });

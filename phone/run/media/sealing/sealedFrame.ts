@@ -8,6 +8,8 @@ export interface SealingKey {
   readonly keyId: number;
   /** All tracks that share the key count together: the same number twice would give away what both frames say. */
   next: number;
+  /** The other side seals with it. */
+  hasOpened: boolean;
 }
 
 const MARK = [0x6e, 0x76, 0xe2, 0x5e];
@@ -22,7 +24,7 @@ const HAS_SIZE = 0x02;
 export async function makeSealingKey(key: string, salt: string, keyId: number): Promise<SealingKey> {
   if (!/^[\da-f]{32}$/i.test(key) || !/^[\da-f]{16}$/i.test(salt)) throw new Error('No key for frames');
   const usable = await crypto.subtle.importKey('raw', bytesOf(key), 'AES-GCM', false, ['encrypt', 'decrypt']);
-  return { key: usable, salt: bytesOf(salt), keyId, next: 0 };
+  return { key: usable, salt: bytesOf(salt), keyId, next: 0, hasOpened: false };
 }
 
 export async function sealFrame(frame: Uint8Array, sealing: SealingKey, clearBytes: number): Promise<Uint8Array> {
