@@ -21,13 +21,19 @@ export function audioRows({ joinedAt, participants }: RoomPeople): AudioRows {
   const people = participants
     .filter((one) => !isAtTelephone(one) && !isBridge(one))
     .sort((one, other) => since(other) - since(one));
-  const listed = new Set(people.map(({ identity }) => plainAddress(identity.uri)));
-  const isNew = ({ identity }: Participant): boolean => {
+  const addresses = (of: readonly Participant[]): Set<string> =>
+    new Set(of.map(({ identity }) => plainAddress(identity.uri)));
+  const here = addresses(people);
+  // Behind one number there may be many telephones.
+  const telephones = participants.filter(
+    (one) => isAtTelephone(one) && !isBridge(one) && one.identity.uri && !here.has(plainAddress(one.identity.uri)),
+  );
+  const listed = addresses([...people, ...telephones]);
+  const bridges = participants.filter(isBridge).filter(({ identity }) => {
     const address = plainAddress(identity.uri);
     if (!address || listed.has(address)) return false;
     listed.add(address);
     return true;
-  };
-  const telephones = participants.filter((one) => isAtTelephone(one) && !isBridge(one)).filter(isNew);
-  return { people, telephones, bridges: participants.filter(isBridge).filter(isNew) };
+  });
+  return { people, telephones, bridges };
 }
