@@ -68,7 +68,8 @@ test('a deleted account leaves nothing on the phone, and takes nothing of the ot
   const town = await openTown();
   const phone = await phoneOfBobAndAlice(town);
   const { files } = phone.platform;
-  const handedOut = ['nuvra-track-Carol-20260305-120000.kml', '2026-03-05_12-00-00-nuvra-logs-alice.txt'];
+  const track = 'nuvra-track-Carol-20260305-120000.kml';
+  const handedOut = [track, '2026-03-05_12-00-00-nuvra-logs-alice.txt', 'forwarded-1'];
   for (const name of handedOut) await files.writeText(`${files.caches}/${name}`, 'whom alice has met, and where');
   const ofBob = await tracesOf(BOB, phone);
   expect(ofBob).toEqual(expect.arrayContaining(['accounts', 'contacts_groups', 'messages', BOB, `logs.${BOB}.txt`]));

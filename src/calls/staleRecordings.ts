@@ -13,8 +13,8 @@ const HOUR_MS = 60 * 60 * 1000;
 /** Nobody comes back to them after so long. */
 const FORGOTTEN_MS = 72 * HOUR_MS;
 const RECORDING = /^nuvra-(?:call-recording-|audio-recording)/;
-/** Logs that went to support, and ways that a map app was to show. */
-const HANDED_OUT = /-nuvra-logs.*\.txt$|^nuvra-track-.*\.kml$/;
+/** Logs that went to support, ways that a map app was to show, and pictures on their way to another chat. */
+const HANDED_OUT = /-nuvra-logs.*\.txt$|^nuvra-track-.*\.kml$|^forwarded-/;
 
 /** What killed apps have left behind. */
 export const staleRecordings = operations({
