@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { rowsOf } from '../src/foundation/database';
 import { befriend, type Handset, openTown, say } from './kit';
-import { canBeWoken } from './kit/calling';
+import { answer, canBeWoken, dial, talk } from './kit/calling';
 
 const WAIT = { interval: 5 };
 const allowed = { permissions: 'granted' } as const;
@@ -78,6 +78,31 @@ test.each(['android', 'ios'] as const)(
   },
   40_000,
 );
+
+test.each(['android', 'ios'] as const)('on %s, a message that is tapped during a call is seen', async (os) => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice', allowed), await town.signIn('bob', { ...allowed, os })];
+  const carol = await town.signIn('carol', allowed);
+  for (const name of ['alice', 'carol'] as const) await befriend(bob, name);
+  await canBeWoken(bob);
+  dial(bob, alice.address);
+  await answer(alice);
+  await talk(alice, bob);
+  const tapMessageOf = async (writer: Handset): Promise<void> => {
+    await say(writer, bob.address, 'look');
+    await expect.poll(() => bob.phone.view().notifications, WAIT).toHaveLength(1);
+    bob.phone.tapNotification(bob.phone.view().notifications[0]!.id);
+    await expect.poll(() => bubbles(bob), WAIT).toEqual(['look']);
+    expect(bob.nuvra.currentRoute).toBe('/ready');
+    expect(bob.nuvra.state.selectedContact?.uri).toBe(writer.address);
+  };
+  await tapMessageOf(carol);
+  bob.nuvra.goBackToCall();
+  await talk(alice, bob);
+  bob.phone.home();
+  await tapMessageOf(alice);
+  await talk(alice, bob);
+});
 
 test('what a push brings shows once, and only what people have written', async () => {
   const town = await openTown();

@@ -52,8 +52,10 @@ export class Notices {
   }
 
   tap(id: string): void {
-    const push = this.pushes.get(id);
     const data = this.screen.view.notifications.find((shown) => shown.id === id)?.data;
+    // What the app itself has said of a message leads to the same chat.
+    const push =
+      this.pushes.get(id) ?? (data?.event === 'message' ? { ...data, account: data.to_uri ?? '' } : undefined);
     this.dismiss(id);
     this.place.lock(false);
     const run = this.place.running;

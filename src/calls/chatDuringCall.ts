@@ -1,6 +1,5 @@
 import type { Contact } from '../contacts/contact';
 import { withTag } from '../contacts/contactTags';
-import { tellActiveChat } from '../core/nativeModules';
 import { operations } from '../core/operations';
 import { phone } from '../platform/phone';
 
@@ -14,7 +13,7 @@ export const chatDuringCall = operations({
     const contact = callContact ?? (uri ? this._contactOfCall(uri, displayName) : null);
     if (!contact) return;
     this.setState({ selectedContact: contact, callContact: contact });
-    tellActiveChat(contact.uri);
+    this._tellOpenChat();
     if (phone.device.os === 'android') {
       this._nativeResetUnread(contact.uri);
       void this.confirmRead(contact.uri, 'call_return_chat');

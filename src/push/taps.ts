@@ -1,5 +1,6 @@
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
+import { isCallRoute } from '../core/routes/routes';
 import { showThemedAlert } from '../core/ui/themedAlert';
 import { LOCATION, REQUEST } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
@@ -73,6 +74,7 @@ export const taps = operations({
     if (contentType === REQUEST && content)
       return this._handleNuvraRequest(fromUri, content, { messageId: id, viaPush: true });
     this.selectChatContact(fromUri);
+    showChat(this);
     void this.incomingMessageFromPush(id, fromUri, content, contentType, fromDisplayName || null);
   },
 
@@ -121,9 +123,16 @@ function openTapped(root: Nuvra, { content, contentType, from, id }: Tapped): vo
     if (contentType === LOCATION) root._registerMeetingRequestFromPush(from, content);
     root._armChatOpenSpinner(from);
     root._openChatAtOnce(from);
+    showChat(root);
   } catch (error) {
     timestampedLog('[notifications] the chat of a tapped notice does not open:', error);
   }
+}
+
+/** A call goes on behind it, and the screen of one that is over would close it. */
+function showChat(root: Nuvra): void {
+  const isTalking = isCallRoute(root.currentRoute) && root.callOnScreen?.kind === 'current';
+  if (isTalking || root._mayGoHome()) root.changeRoute('/ready', 'back to home');
 }
 
 const openAppSettings = (): void =>
