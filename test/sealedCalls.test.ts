@@ -43,7 +43,8 @@ async function compare(...phones: Handset[]): Promise<void> {
   for (const each of phones) {
     const session = sessionOf(each);
     session.confirmSasAndSeedRs1();
-    await each.nuvra.markZrtpVerified(callOf(each).remoteIdentity.uri, session.sas!.chars, session.sas!.emojis);
+    const { chars, emojis } = session.sas!;
+    await each.nuvra.markZrtpVerified(callOf(each).remoteIdentity.uri, chars, emojis, session.provenKey);
   }
 }
 

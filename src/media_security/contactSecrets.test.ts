@@ -45,7 +45,7 @@ test('secrets are kept by device, and forgotten one by one', async () => {
 test('a comparison keeps all secrets, and a reset forgets everything, also in the app that starts again', async () => {
   const { callsRecord, nuvra, record } = await inCallWithBob();
   await nuvra._persistZrtpRs1(BOB, 'd1', SECRET, null);
-  await nuvra.markZrtpVerified(BOB, 'ABCD', '🐶🐱🐭🐘');
+  await nuvra.markZrtpVerified(BOB, 'ABCD', '🐶🐱🐭🐘', 'key of bob');
   const confirmed = {
     lastSas: 'ABCD',
     lastEmojis: '🐶🐱🐭🐘',
@@ -61,4 +61,16 @@ test('a comparison keeps all secrets, and a reset forgets everything, also in th
   expect((await stored()).zrtp).toMatchObject(confirmed);
   await nuvra.resetContactZrtp(BOB);
   expect([record(), callsRecord(), (await stored()).zrtp]).toEqual([undefined, undefined, undefined]);
+});
+
+test('a comparison makes only that key known with which the other side has signed', async () => {
+  const { nuvra, record } = await inCallWithBob();
+  const knownAfter = async (provenKey: string | null): Promise<unknown> => {
+    await nuvra.markZrtpVerified(BOB, 'ABCD', '🐶🐱🐭🐘', provenKey);
+    return (record() as { publicKey: unknown }).publicKey;
+  };
+  expect(await knownAfter(null)).toBeNull();
+  expect(await knownAfter('another key')).toBeNull();
+  expect(await knownAfter('key of bob')).toBe('key of bob');
+  expect(await knownAfter(null)).toBe('key of bob');
 });

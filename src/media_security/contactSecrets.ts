@@ -44,12 +44,24 @@ export const contactSecrets = operations({
     timestampedLog('[zrtp] reset Nuvra-ZRTP verification for', address, '— next call will start in first-time');
   },
 
-  /** Both people have read the same signs to each other. */
-  async markZrtpVerified(address: string, lastSas: string, lastEmojis: string): Promise<void> {
-    const publicKey = this.lookupContact(address)?.publicKey || null; // as it was when they read the signs
-    const confirmed = { lastSas, lastEmojis, verifiedAt: Date.now(), publicKey };
-    if (await changeRecord(this, address, 'zrtpVerified', (record) => ({ ...record, ...confirmed })))
-      timestampedLog('[zrtp] user confirmed identity for', address, `sas=${lastSas} ${lastEmojis}`);
+  /**
+   * Both people have read the same signs to each other. That says whose the contact's key is only if the other side has
+   * signed with it in this call, or in one that was confirmed earlier: the server hands out the keys.
+   */
+  async markZrtpVerified(
+    address: string,
+    lastSas: string,
+    lastEmojis: string,
+    provenKey: string | null,
+  ): Promise<void> {
+    const present = this.lookupContact(address)?.publicKey || null; // as it was when they read the signs
+    const confirmed = { lastSas, lastEmojis, verifiedAt: Date.now() };
+    const isSaved = await changeRecord(this, address, 'zrtpVerified', (record) => ({
+      ...record,
+      ...confirmed,
+      publicKey: [provenKey, record?.publicKey].includes(present) ? present : null,
+    }));
+    if (isSaved) timestampedLog('[zrtp] user confirmed identity for', address, `sas=${lastSas} ${lastEmojis}`);
   },
 });
 

@@ -43,7 +43,7 @@ export interface CallSurroundings {
 
   /** Null: the two phones have no keys of their own for the call. */
   getZrtpSession(call: Call | null): ZrtpSession | null;
-  markZrtpVerified(address: string, letters: string, emojis: string): Promise<void>;
+  markZrtpVerified(address: string, letters: string, emojis: string, provenKey: string | null): Promise<void>;
   resetContactZrtp(address: string): Promise<void>;
 
   isLandscape: boolean;

@@ -89,7 +89,8 @@ export function useEncryption(screen: CallScreenProps, { raisesAlarm }: Wishes):
       setComparing(false);
       if (!agreement?.sas) return;
       agreement.confirmSasAndSeedRs1();
-      if (remoteUri) void markZrtpVerified(remoteUri, agreement.sas.chars, agreement.sas.emojis);
+      const { provenKey, sas } = agreement;
+      if (remoteUri) void markZrtpVerified(remoteUri, sas.chars, sas.emojis, provenKey);
     },
     reset() {
       setComparing(false);
