@@ -40,7 +40,7 @@ export class Invitees {
     owned.add(() => conference.off('inviteStatus', told));
   }
 
-  /** Answers false when the user wants to dial a number without having one, and nobody was called. */
+  /** Answers false when the user wants to dial a number without having one: then they are asked for it, and nobody is called. */
   async invite(typed: readonly string[]): Promise<boolean> {
     const { chat, conference, host, room } = this.visit;
     if (typed.length === 0) return true;
@@ -48,7 +48,10 @@ export class Invitees {
       console.log('[conference] the own number is not known:', error.message);
       return true;
     });
-    if (!mayCall) return false;
+    if (!mayCall) {
+      host._openCallerIdForm();
+      return false;
+    }
     const dialling = { rules: host.getEffectivePstnRules(), defaultDomain: host.state.defaultDomain };
     const addresses = [...new Set(typed.map((one) => invitedAddress(one, dialling)).filter(Boolean))];
     conference.inviteParticipants(addresses);

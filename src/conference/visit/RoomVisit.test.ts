@@ -60,6 +60,15 @@ test.each([44_000, 46_000])(
   },
 );
 
+test('whoever wants to call a telephone without a number of their own is asked for it', async () => {
+  const { visit } = await awaitCarol();
+  const _openCallerIdForm = vi.fn();
+  Object.assign(visit.host, { ensurePstnCallerIdCaptured: async () => false, _openCallerIdForm });
+  expect(await visit.invitees.invite(['+31612345678'])).toBe(false);
+  expect(_openCallerIdForm).toHaveBeenCalledOnce();
+  expect([...visit.invitees.invitations.keys()]).toEqual([CAROL]);
+});
+
 test('files that were there before are no news', async () => {
   const { conference, visit } = await awaitCarol();
   const share = (): boolean | void =>

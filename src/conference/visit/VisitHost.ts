@@ -17,6 +17,7 @@ export interface VisitHost {
   saveParticipant(callUUID: string, room: string, address: string): void;
   /** Whether telephones may be called: that takes a number of the user's own. */
   ensurePstnCallerIdCaptured(addresses: readonly string[]): Promise<boolean>;
+  _openCallerIdForm(): void;
   getEffectivePstnRules(): PstnRules;
   updateContactOnConferenceInvite(address: string): Promise<void>;
   /** The newest pages, of `messageLimit` messages each. */
