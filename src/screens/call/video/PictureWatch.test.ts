@@ -22,7 +22,8 @@ function look(readCounters: () => Promise<PictureCounters | null>, isScreen = fa
   track.muted = muted;
   let state: PictureState = 'live';
   const changed = (next: PictureState): void => void (state = next);
-  const watch = new PictureWatch(track as unknown as MediaStreamTrack, { isScreen, readCounters, changed });
+  const options = { isScreen, seen: new WeakSet<MediaStreamTrack>(), readCounters, changed };
+  const watch = new PictureWatch(track as unknown as MediaStreamTrack, options);
   return {
     track,
     watch,

@@ -16,11 +16,10 @@ const GIVE_UP_READING_MS = 5000;
 /** A screen on which nothing moves sends little. */
 const STALE_AFTER_MS = 15_000;
 
-/** A picture that never came can't have got worse. */
-const seen = new WeakSet<MediaStreamTrack>();
-
 export interface PictureWatchOptions {
   isScreen: boolean;
+  /** Those whose last frame the user still has before them. A picture that never came there can't have got worse. */
+  seen: WeakSet<MediaStreamTrack>;
   /** Null when they can't be read. */
   readCounters(): Promise<PictureCounters | null>;
   changed(state: PictureState): void;
@@ -69,14 +68,14 @@ export class PictureWatch {
   }
 
   private unmuted(): void {
-    seen.add(this.track!);
+    this.options.seen.add(this.track!);
     this.stall?.release();
     this.stall = null;
     this.become('live');
   }
 
   private ended(): void {
-    seen.delete(this.track!);
+    this.options.seen.delete(this.track!);
     this.stall?.release();
     this.stall = null;
     this.become('gone');
@@ -91,7 +90,7 @@ export class PictureWatch {
         timestampedLog('[video-track] [remote] no screen updates for 15s — the peer may only be looking at it');
         this.become('stale');
       });
-    } else if (seen.has(this.track!)) {
+    } else if (this.options.seen.has(this.track!)) {
       this.become('live');
       this.stall = this.lookForFrames();
     } else this.become('gone');

@@ -161,6 +161,16 @@ test('a face never covers the own picture, and a shared screen always has the la
   expect(call._nuvraScreenShare.stop).toHaveBeenCalledOnce();
 });
 
+test('who comes back to a call whose other side has closed the camera finds a face, not a black picture', async () => {
+  const covers = (): number => screen.text().split('Bob').length - 1;
+  await draw();
+  const live = covers();
+  await screen.settle(() => remote.mute(true));
+  expect(covers()).toBe(live); // the last frame stays for a while
+  await draw({}, 'anew');
+  expect(covers()).toBeGreaterThan(live);
+});
+
 test("the phone's own camera hides no news about the picture", async () => {
   await draw({ insets: { top: 47, right: 0, bottom: 34, left: 0 } });
   await screen.settle(() => remote.mute(true));

@@ -13,14 +13,16 @@ export const remoteStreamOf = (call: Call | null): MediaStream | null => {
 export function usePicture(call: Call | null, isScreen: boolean): PictureState {
   const track = remoteStreamOf(call)?.getVideoTracks()[0] ?? null;
   const [state, setState] = useState<PictureState>(track && !track.muted ? 'live' : 'gone');
+  const [seen] = useState(() => new WeakSet<MediaStreamTrack>());
   useEffect(() => {
     const watch = new PictureWatch(track, {
       isScreen,
+      seen,
       readCounters: () => readPictureCounters(call?._pc ?? null),
       changed: setState,
     });
     return () => watch.stop();
-  }, [call, track, isScreen]);
+  }, [call, track, isScreen, seen]);
 
   const connection = call?.state === 'established' ? call._pc : null;
   useEffect(() => (connection ? logVideoFigures(connection) : undefined), [connection]);
