@@ -125,6 +125,15 @@ test('who has no camera is told so, and can open one', async () => {
   expect(localStream.getVideoTracks()[0]).toMatchObject({ readyState: 'live', enabled: true });
 });
 
+test('whoever turns the camera on again sees themselves again', async () => {
+  await draw();
+  await choose('Hide mirror');
+  await choose('Stop video');
+  expect(has('Self-view')).toBe(false);
+  await choose('Front camera');
+  expect(has('Self-view')).toBe(true);
+});
+
 test('nobody is seen before the answer, and "Audio only" leads to the sound alone', async () => {
   const [camera] = own.getVideoTracks() as [MediaStreamTrack];
   await draw({ cameraInitiallyMuted: true });

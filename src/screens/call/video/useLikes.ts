@@ -43,7 +43,10 @@ export function useLikes(screen: CallScreenProps, facing: Facing): Likes {
       setLikes({ enableMyVideo, isSwapped, aspectRatio: aspectRatio === 'cover' ? 'contain' : 'cover' }),
     selectCamera(camera, wanted) {
       void camera.selectCamera(wanted);
-      if (wanted !== facing) change({}, wanted);
+      // Whoever shows themselves again wants to see what they show.
+      const next = { enableMyVideo: enableMyVideo || camera.isMuted };
+      if (wanted !== facing) change(next, wanted);
+      else setLikes({ aspectRatio, isSwapped, ...next });
     },
   };
 }
