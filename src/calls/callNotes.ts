@@ -159,7 +159,7 @@ export const callNotes = operations({
     id: string | null = null,
   ): void {
     const peer = isPhoneNumber(address) ? address.replace(/@.*/, '') : address;
-    if (peer !== this.state.selectedContact?.uri) return;
+    if (!this._isOpenChat(peer)) return;
     const shown = this.state.contactMessages.findLast((message) => message._id === id || message.callId === callId);
     if (!shown) return;
     this._patchContactMessage(shown._id, {

@@ -61,7 +61,7 @@ export const systemMessages = operations({
   ): Promise<void> {
     const { system = true, metadata = null, callId = null, relatedMsgId = null, createdAt = new Date() } = note;
     const key = isPhoneNumber(address) ? userPart(address) : address;
-    if (key !== this.state.selectedContact?.uri) return;
+    if (!this._isOpenChat(key)) return;
     const shownAs = note.id ?? phone.crypto.uuid();
     this._appendContactMessage(key, {
       _id: shownAs,

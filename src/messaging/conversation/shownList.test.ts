@@ -86,6 +86,14 @@ test("the app's own notes come back with the conversation, and show in the open 
   ]);
 });
 
+test("a note about a person's other address shows in their open chat as well", async () => {
+  const chat = await openChatWith(BOB);
+  const { nuvra } = chat;
+  nuvra.setState({ selectedContact: { ...nuvra.state.selectedContact!, uris: ['bob@beta.test'] } });
+  await nuvra.renderSystemMessage('bob@beta.test', 'Missed call', 'incoming');
+  expect(shown(chat)).toEqual(['Missed call']);
+});
+
 test('a chat sound is heard at most every ten seconds each way, and never when it would disturb', async () => {
   const { nuvra } = await offlineAccount();
   await nuvra._accountTurns.settled(); // the account brings its own
