@@ -65,7 +65,8 @@ export const callNotes = operations({
         await this._completeCallNote(stored, note);
         return false;
       }
-      if (callId && (await isCallForgotten(account, callId, note.peer, note.at ?? null))) return false;
+      const forms = [note.peer, ...this._phoneNumberVariants(note.peer)];
+      if (callId && (await isCallForgotten(account, callId, forms, note.at ?? null))) return false;
       if (!session.lasts) return false;
       const { at = null, direction, metadata = null, peer, system = true, text } = note;
       const id = callId ? noteId(account, callId) : phone.crypto.uuid();
