@@ -68,6 +68,7 @@ test('a lost call is placed again once, however many notice it', async () => {
   await talk(alice, bob);
   const lost = callOf(alice);
   const place = vi.spyOn(alice.nuvra, 'startCall');
+  alice.nuvra._recordingAnswers.set(lost, 'declined');
   alice.nuvra.hangupCall(lost, 'outgoing_connection_failed');
   alice.nuvra.hangupCall(lost, 'outgoing_connection_failed');
   expect(alice.nuvra.state).toMatchObject({ reconnectingCall: true, currentCall: null });
@@ -75,6 +76,7 @@ test('a lost call is placed again once, however many notice it', async () => {
   await talk(alice, bob);
   expect(place).toHaveBeenCalledOnce();
   expect(callOf(alice)).not.toBe(lost);
+  expect(alice.nuvra._recordingAnswers.get(callOf(alice))).toBe('declined'); // nobody asks once more
 });
 
 test('a muted call that is lost behind the chat is placed again, and stays muted', { timeout: 20_000 }, async () => {

@@ -79,6 +79,10 @@ export const endOfCall = operations({
       reconnectingCall: true,
       muted: false,
     });
+    // Who didn't want this talk recorded is not asked again in the middle of it.
+    const callUUID = phone.crypto.uuid();
+    const answer = this._recordingAnswers.get(call.id);
+    if (answer) this._recordingAnswers.set(callUUID, answer);
     this._cancelRedial?.();
     const hasSlept = noticeSleep(REDIAL_AFTER_MS);
     this._cancelRedial = this.owned.after(REDIAL_AFTER_MS, () => {
@@ -87,7 +91,7 @@ export const endOfCall = operations({
       if (hasSlept()) return this._giveUpRedial();
       if (isConferenceUri(target, this.state.defaultConferenceDomain))
         void this.callKeepStartConference(target, options);
-      else void this.callKeepStartCall(target, options);
+      else void this.callKeepStartCall(target, { ...options, callUUID });
     });
   },
 
