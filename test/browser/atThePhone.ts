@@ -14,6 +14,15 @@ export async function isAtHome(app: FrameLocator, name: string): Promise<void> {
   await app.getByText('Echo test').first().waitFor();
 }
 
+/** A new phone notes this once it has caught up. Until then, contacts may move under the finger. */
+export const hasSettled = (app: FrameLocator): Promise<void> => app.getByText(/^Account activated on /).waitFor();
+
+/** Opens a chat from the list, by what is written there. */
+export async function openFromList(app: FrameLocator, words: string): Promise<void> {
+  await hasSettled(app);
+  await app.getByText(words).first().click();
+}
+
 /** Entry by entry, from the main menu on. */
 export async function choose(app: FrameLocator, ...entries: string[]): Promise<void> {
   await app.getByRole('button', { name: 'Menu', exact: true }).click();

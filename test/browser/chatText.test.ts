@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { addressOf } from '../kit/people';
+import { openFromList } from './atThePhone';
 import { openTown } from './openTown';
 
 const [ALICE, BOB] = [addressOf('alice'), addressOf('bob')];
@@ -14,7 +15,7 @@ test('HTML from somebody else is read, and its links open outside; its scripts n
   });
   const content = '<a href="https://example.org/a">site</a><script>alert(1)</script> Favourite color: blue';
   await server.controls.injectMessage({ sender: BOB, receiver: ALICE, contentType: 'text/html', content });
-  await app.getByText('Favourite color: blue').first().click();
+  await openFromList(app, 'Favourite color: blue');
   const message = app.getByRole('group', { name: `Message from ${BOB}` });
   await expect.poll(() => message.innerText()).toContain('site Favourite color: blue');
   await message.getByRole('link', { name: 'site' }).click();

@@ -1,6 +1,7 @@
 import type { Locator } from 'playwright';
 import { expect, test } from 'vitest';
 import { addressOf } from '../kit/people';
+import { openFromList } from './atThePhone';
 import type { PhoneInBrowser } from './openPhone';
 import { type BrowserTown, openTown } from './openTown';
 
@@ -37,7 +38,7 @@ async function openLongChat(town: BrowserTown): Promise<PhoneInBrowser> {
     );
   }, MESSAGES);
   await reload();
-  await app.getByText('Bob').first().click();
+  await openFromList(app, 'Bob');
   await app.getByText(`Number ${MESSAGES}`).waitFor();
   return phone;
 }
@@ -67,7 +68,7 @@ test('a search lists as many messages of a year, a month or a day as it promises
   const town = await openTown();
   await writeForTwoYears(town);
   const { app, page } = await town.signIn('alice');
-  await app.getByText('Text 300').first().click();
+  await openFromList(app, 'Text 300');
   await app.getByRole('textbox', { name: 'Message' }).waitFor();
   await page.setViewportSize({ width: 390, height: 9000 }); // all of a year in sight
   const listed = (): Promise<number> => app.getByRole('group', { name: /message/i }).count();

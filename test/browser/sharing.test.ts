@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { addressOf } from '../kit/people';
+import { hasSettled, openFromList } from './atThePhone';
 import type { PhoneInBrowser } from './openPhone';
 import { openTown } from './openTown';
 
@@ -27,8 +28,9 @@ test('a photo that is shared arrives small, sealed on its way, and does not tell
   ] as const) {
     await server.controls.injectMessage({ sender, receiver, contentType: 'text/plain', content: 'Hello you' });
   }
-  await bob.app.getByText('Hello you').first().click();
+  await openFromList(bob.app, 'Hello you');
   await bob.app.getByPlaceholder('Type a message...').waitFor();
+  await hasSettled(alice.app);
   await alice.app.getByText('Hello you').first().waitFor();
 
   await sharePhoto(alice, 'holiday.jpg');
