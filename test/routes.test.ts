@@ -88,7 +88,7 @@ test.each([
   await meanwhile();
   await vi.advanceTimersByTimeAsync(2000);
   const asBefore = { audio: true, video: false, muted: false, cameraOff: true };
-  const options = { ...asBefore, participants: [], reconnect: true };
+  const options = { ...asBefore, participants: [], reconnect: true, callUUID: expect.any(String) as string };
   expect(redial.mock.calls).toEqual(Array.from({ length: redials }, () => ['bob@alpha.test', options]));
 });
 
