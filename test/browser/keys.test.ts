@@ -87,6 +87,7 @@ test('two people get their first keys and write to each other, also after one of
   await choose(alice.app, 'Add contact...');
   await alice.app.getByLabel('Enter SIP address').fill(addressOf('bob'));
   await alice.app.getByRole('button', { name: 'Save' }).click();
+  await alice.app.getByRole('button', { name: /^Bob/ }).waitFor();
   await openChat(alice, 'bob');
   await knowsKeyOf(alice, addressOf('bob'));
   await write(alice, 'hello');

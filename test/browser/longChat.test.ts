@@ -1,7 +1,7 @@
 import type { Locator } from 'playwright';
 import { expect, test } from 'vitest';
 import { addressOf } from '../kit/people';
-import { openFromList } from './atThePhone';
+import { hasSettled, openFromList } from './atThePhone';
 import type { PhoneInBrowser } from './openPhone';
 import { type BrowserTown, openTown } from './openTown';
 
@@ -12,6 +12,7 @@ const MESSAGES = 3000;
 async function openLongChat(town: BrowserTown): Promise<PhoneInBrowser> {
   const phone = await town.signIn('alice');
   const { app, inApp, reload } = phone;
+  await hasSettled(app);
   await inApp(async ({ databases }, count) => {
     const database = await databases.open('nuvra.db');
     await database.executeSql(
@@ -38,7 +39,7 @@ async function openLongChat(town: BrowserTown): Promise<PhoneInBrowser> {
     );
   }, MESSAGES);
   await reload();
-  await openFromList(app, 'Bob');
+  await app.getByText('Bob').first().click();
   await app.getByText(`Number ${MESSAGES}`).waitFor();
   return phone;
 }
