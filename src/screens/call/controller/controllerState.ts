@@ -44,10 +44,10 @@ const carriesVideo = ({ _pc }: Pick<RtcCall, '_pc'>): boolean =>
 
 export function firstControllerState(props: CallProps): ControllerState {
   const { call, localMedia, outgoingMediaIsVideo, reconnectingCall, skipCountdown, videoMuted } = props;
-  const isOffered = call
-    ? call.getLocalStreams().some(hasVideo) || offersVideo(call)
-    : outgoingMediaIsVideo && !localMedia;
-  const isVideo = call?.state === 'established' && call._pc ? carriesVideo(call) : hasVideo(localMedia) || isOffered;
+  const isOffered = call ? call.getLocalStreams().some(hasVideo) || offersVideo(call) : outgoingMediaIsVideo;
+  // Open media say how the user has answered, also before the screen is drawn.
+  const isWanted = localMedia ? hasVideo(localMedia) : isOffered;
+  const isVideo = call?.state === 'established' && call._pc ? carriesVideo(call) : isWanted;
   const asksForCamera =
     isVideo &&
     videoMuted &&
