@@ -35,6 +35,7 @@ interface TransformEvent extends Event {
 }
 
 interface Connection {
+  transformers: TransformEvent['transformer'][];
   doors: Map<string, FrameDoor>;
   /** A key that is given to several tracks counts their frames together. */
   keys: Map<string, Promise<SealingKey>>;
@@ -43,6 +44,7 @@ const connections = new Map<number, Connection>();
 
 function connectionOf(id: number): Connection {
   const known = connections.get(id) ?? {
+    transformers: [],
     doors: new Map<string, FrameDoor>(),
     keys: new Map<string, Promise<SealingKey>>(),
   };
@@ -58,7 +60,10 @@ function doorOf({ connection, door }: Pick<DoorOptions, 'connection' | 'door'>):
 }
 
 addEventListener('rtctransform', (event) => {
-  const { options, readable, writable } = (event as TransformEvent).transformer;
+  const { transformer } = event as TransformEvent;
+  const { options, readable, writable } = transformer;
+  // Chromium itself holds them only weakly: one that is collected before its track begins passes nothing on.
+  connectionOf(options.connection).transformers.push(transformer);
   const pass = doorOf(options)[options.way];
   const doorway = new TransformStream<EncodedFrame, EncodedFrame>({
     async transform(frame, controller) {
