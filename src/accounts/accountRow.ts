@@ -57,6 +57,7 @@ export const accountRow = operations({
     const calls = textOrEmpty(row['server_call_history']);
     if (calls) timestampedLog('[history] hydrated server_call_history cache from SQL,', calls.length, 'bytes');
     this._serverCallHistoryCache = calls || null;
+    this._serverHistory.isNewHere = !calls;
     const keyStatus = withNews(this.state.keyStatus, { existsLocal });
     this.setState({ keys, keyStatus, lastSyncId, lastSyncTimestamp });
     if (this._isSignedIn(account)) this._followAccountRow();

@@ -36,6 +36,7 @@ export const afterRegistration = operations({
     void this.saveSqlAccount(accountId, 1, password);
     this.updateLoading(null, 'registered');
     this.refreshAccountInfo().catch(() => undefined);
+    this._refreshHistoryLater();
     this._planAfterRegistration(accountId);
     if (this.currentRoute === '/login') this.changeRoute('/ready', 'registered');
   },

@@ -47,6 +47,8 @@ export interface CallManagerHost {
   toggleMute(callUUID: string, muted: boolean): void;
   /** Also of a call that is only about to be placed. */
   _idOnScreen(): string | null;
+  /** The caller may still wait, but not for this phone. */
+  _ringsNoLonger(callUUID: string): void;
   /** Nobody has answered an invitation. */
   timeoutCall(callUUID: string, inviter: string): void;
   startCallFromCallKeeper(request: { callUUID?: string; handle: string; video?: boolean }): void;
@@ -114,6 +116,13 @@ export class CallManager {
 
   destroy(): void {
     this.owned.release();
+  }
+
+  /** The account leaves: whatever still rings for it is silent, and nothing of it is known to the next one. */
+  leave(): void {
+    const known = [this._calls, this._pushCalls, this._acceptedCalls, this._incoming_conferences];
+    for (const callUUID of new Set(known.flatMap((calls) => [...calls.keys()]))) this.screen.endCall(callUUID);
+    this.destroy();
   }
 
   get countCalls(): number {
@@ -206,8 +215,11 @@ export class CallManager {
     this.backToForeground();
     const invitation = this._incoming_conferences.get(callUUID);
     if (invitation) this.joinRoom(callUUID, invitation, options);
-    else if (this._calls.has(callUUID)) void host.acceptCall(callUUID, options);
-    else this.acceptOnceHere(callUUID);
+    else if (this._calls.has(callUUID)) {
+      const call = this._calls.get(callUUID)!;
+      if (isTwoPersonCall(call)) this.showAnswered(call);
+      void host.acceptCall(callUUID, options);
+    } else this.acceptOnceHere(callUUID);
   }
 
   /** The user refuses, maybe what was accepted a moment ago and isn't here yet. */
@@ -264,6 +276,7 @@ export class CallManager {
       const isLost = !this._calls.has(callUUID) && !this._terminatedCalls.has(callUUID);
       const { failed, unanswered } = callEndReasons;
       this.endCall(callUUID, isLost || this.webSocketActions.has(callUUID) ? failed : unanswered);
+      this.host._ringsNoLonger(callUUID);
     });
     this.showAlertPanel(callUUID, caller, displayName, media === 'video');
   }
@@ -278,10 +291,8 @@ export class CallManager {
     const accepted = this._acceptedCalls.get(call.id);
     if (decision === 'reject' || this._rejectedCalls.has(call.id)) this.host.rejectCall(call.id);
     else if (accepted) void this.host.acceptCall(call.id, accepted);
-    else if (autoAccept) {
-      this.showAnswered(call);
-      this.acceptCall(call.id);
-    } else if (!silenced) this.showAlertPanelforCall(call);
+    else if (autoAccept) this.acceptCall(call.id);
+    else if (!silenced) this.showAlertPanelforCall(call);
   }
 
   handleConference(

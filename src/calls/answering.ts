@@ -1,9 +1,10 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
-import type { Call } from '../nuvrartc/types';
+import type { AnyCall, Call } from '../nuvrartc/types';
 import { callEndReasons } from '../platform/callScreen';
 import type { AnswerOptions } from './CallManager';
 import { isTwoPersonCall } from './callKinds';
+import { TwoPersonCall } from './ofTwo/TwoPersonCall';
 
 /** Android may report one press twice. */
 const SAME_PRESS_WITHIN_MS = 2000;
@@ -87,13 +88,36 @@ export const answering = operations({
     const video = Boolean(call.mediaTypes?.video && wantsVideo);
     if (currentCall) return this._swapCalls(call, video);
     this._applyContactCodecs(call.remoteIdentity.uri);
+    this._letIn(call, video);
     void this.getLocalMedia({ audio: true, video }, null, callUUID);
     logStep(callUUID, '06 getLocalMedia_started');
+  },
+
+  /** It is answered as soon as the media are open. */
+  _letIn(call: Call, video: boolean): void {
+    if (this._callOfTwo?.id === call.id) this._callOfTwo.take(call);
+    else this._callOfTwo = TwoPersonCall.accepted(this, call, { asks: this._asksForCamera(call), video });
+  },
+
+  /** Somebody else has called, and the user has not said yet whether the camera is seen. */
+  _asksForCamera(call: Call | null): boolean {
+    return call?.direction === 'incoming' && !this._isAutoAnsweredCall(call) && !this._isCaregiverCall(call);
+  },
+
+  _showsCall(): boolean {
+    return this.currentRoute === '/call';
   },
 
   /** Neither answered nor refused: the caller may still reach another phone. Here it is missed. */
   _leaveToOthers(callUUID: string): void {
     this.callKeeper?.endCall(callUUID, callEndReasons.remoteEnded);
+    this._ringsNoLonger(callUUID);
+  },
+
+  /** What was opened for its answer closes. */
+  _ringsNoLonger(callUUID: string): void {
+    if (this._prewarmedMicCallUUID === callUUID) this._closePrewarmedMicStream('rings no longer');
+    this._closePrewarmedCall(callUUID, 'rings no longer');
     if (this.state.incomingCall?.id === callUUID) this.setState({ incomingCall: null, incomingCallUUID: null });
   },
 
@@ -133,6 +157,16 @@ export const answering = operations({
     return [...(this.callKeeper?._calls.values() ?? [])].some(
       ({ id, state }) => id !== callUUID && state === 'incoming',
     );
+  },
+
+  /** It rings here, or would without do-not-disturb. */
+  _callFrom(address: string): Call | null {
+    const isTheirs = (call: AnyCall): call is Call =>
+      isTwoPersonCall(call) &&
+      call.state === 'incoming' &&
+      call.remoteIdentity.uri.toLowerCase() === address.toLowerCase() &&
+      !this.callKeeper!.isDecided(call.id);
+    return [...(this.callKeeper?._calls.values() ?? [])].find(isTheirs) ?? null;
   },
 
   _findIncomingCall(callUUID: string): Call | null {

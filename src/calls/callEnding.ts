@@ -18,7 +18,6 @@ const PAYMENT_PAGE_AFTER_MS = 2000;
 /** Time to read why the call has ended. */
 const GO_HOME_AFTER_MS = 5000;
 const GO_HOME_AFTER_CANCEL_MS = 10;
-const REFRESH_HISTORY_AFTER_MS = 5000;
 
 /** Frees the screen and the sound at once. What is written down about the call follows when the app is at rest. */
 export function callEnded(root: Nuvra, call: AnyCall, before: string | null, data: CallStateData): void {
@@ -50,7 +49,7 @@ export function callEnded(root: Nuvra, call: AnyCall, before: string | null, dat
   root.callKeeper?.forgetCall(call.id);
   took('after native end');
   keepRecordOfCall(root, record);
-  refreshHistoryLater(root);
+  root._refreshHistoryLater();
   goHome(root, call, before === 'established', onlyRang ? GO_HOME_AFTER_CANCEL_MS : GO_HOME_AFTER_MS);
 }
 
@@ -127,13 +126,6 @@ function explainPayment(root: Nuvra, uri: string): void {
   });
 }
 
-/** The server has written the call down by then. Several calls in a row are asked about once. */
-function refreshHistoryLater(root: Nuvra): void {
-  root._cancelHistoryRefresh?.();
-  root._cancelHistoryRefresh = root._session.after(REFRESH_HISTORY_AFTER_MS, () => {
-    root.refreshAccountInfo({ force: true }).catch(() => undefined);
-  });
-}
 
 /** A call that only rings holds no screen. */
 function goHome(root: Nuvra, call: AnyCall, atOnce: boolean, afterMs: number): void {

@@ -10,8 +10,6 @@ import { isCallRoute, type Route, type RouteChangeReason } from '../core/routes/
 
 /** Time for the network to come back. */
 const REDIAL_AFTER_MS = 5000;
-/** The user may want to see why the call ended before the phone is locked again. */
-const MINIMIZE_AFTER_MS = 3000;
 
 /** What a move to the home screen does with the call that it leaves behind. */
 export const endOfCall = operations({
@@ -111,18 +109,13 @@ export const endOfCall = operations({
       this.updateLoading(null, 'incoming_call');
       this.setState({ incomingCallUUID: null, terminatedReason: null });
     }
-    this._returnToLockScreen(reason);
   },
 
-  /** When the call was answered there. */
-  _returnToLockScreen(reason: RouteChangeReason): void {
+  /** Above the lock, whoever holds the phone sees the call and nothing else. */
+  _returnToLockScreen(): void {
     if (!this.phoneWasLocked) return;
     this.phoneWasLocked = false;
-    if (reason === 'no_more_calls') return minimizeApp();
-    const hasSlept = noticeSleep(MINIMIZE_AFTER_MS);
-    this.owned.after(MINIMIZE_AFTER_MS, () => {
-      if (!this.activeCall && !hasSlept()) minimizeApp();
-    });
+    minimizeApp();
   },
 
   /** The call's people meet again in a room of their own. */

@@ -3,6 +3,7 @@ import type { Autodialer } from './Autodialer';
 import { Turns } from '../foundation/turns';
 import { Headphones, type RouteWatch } from './audioRouteRules';
 import type { CallManager } from './CallManager';
+import type { TwoPersonCall } from './ofTwo/TwoPersonCall';
 import type { AskedForRoom } from './conferenceRequests';
 import type { ParkedCall } from './callSwap';
 import type { LastDialled } from './callsFromOutside';
@@ -100,6 +101,8 @@ export const callsOfAccount = () => ({
     isFirstImportAwaited: false,
     /** From then on, missed calls that the server tells of count as unread. */
     isFirstImportOver: false,
+    /** This phone has never had the account's history. */
+    isNewHere: false,
   },
   /** The call whose report was asked for last. */
   _reportWanted: null as string | null,
@@ -111,6 +114,6 @@ export const callsOfAccount = () => ({
   _callNoteTurns: new Turns(),
   /** Stops the call that waits to be placed again. */
   _cancelRedial: null as (() => void) | null,
-  /** Whose screen was drawn last. */
-  _lastActiveCallId: null as string | null,
+  /** The call between two people that the user wants; when it is over, until the next one. */
+  _callOfTwo: null as TwoPersonCall | null,
 });

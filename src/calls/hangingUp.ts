@@ -2,6 +2,7 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import { callEndReasons } from '../platform/callScreen';
+import { CallManager } from './CallManager';
 
 const GO_HOME_AFTER_MS = 6000;
 /** A room that was left by mistake can be entered again from its own screen. */
@@ -61,10 +62,10 @@ export const hangingUp = operations({
     for (const call of this.callKeeper?._calls.values() ?? []) {
       this.stopZrtpForCall(call); // by its end, the account's calls are forgotten
       call.terminate();
-      this.callKeeper?.endCall(call.id, callEndReasons.remoteEnded);
-      // The next account must not find it in its chats.
-      this.callKeeper?.forgetCall(call.id);
     }
+    // The next account must find none of them in its chats.
+    this.callKeeper?.leave();
+    this.callKeeper = new CallManager(this);
     this._closePrewarmedMicStream('signed out');
     for (const id of this._prewarmedPcCalls.keys()) this._closePrewarmedCall(id, 'signed out');
     this.stopRingback();

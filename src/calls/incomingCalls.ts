@@ -46,12 +46,14 @@ export const incomingCalls = operations({
     if (silence) this._silencedCalls.add(call.id);
     const isAnswered = autoAcceptIncomingCall(this, caller) || answer !== null;
     if (answer === 'accept_audio') media.video = false;
-    announceCaller(this, call);
     this._followCall(call);
-    this.setState({ incomingCall: call, showCallMeMaybeModal: false });
-    // Whom the user is about to call must stay the same.
-    if (!this.callOnScreen) this.setState({ targetUri: caller });
-    prewarmCall(this, call);
+    if (!silence) {
+      announceCaller(this, call);
+      this.setState({ incomingCall: call, showCallMeMaybeModal: false });
+      // Whom the user is about to call must stay the same.
+      if (!this.callOnScreen) this.setState({ targetUri: caller });
+      prewarmCall(this, call);
+    }
     if (isAnswered) this.changeRoute('/call', 'accept_call');
     keeper.incomingCallFromWebSocket(call, isAnswered, silence !== null);
   },

@@ -12,6 +12,14 @@ const FIRST_IMPORT_MS = 6000;
 
 /** What the server saw while this phone was off, or while another device had the call. */
 export const serverHistory = operations({
+  /** The server has written the call down by then. Several calls in a row are asked about once. */
+  _refreshHistoryLater(): void {
+    this._cancelHistoryRefresh?.();
+    this._cancelHistoryRefresh = this._session.after(5000, () => {
+      this.refreshAccountInfo({ force: true }).catch(() => undefined);
+    });
+  },
+
   /** Runs never overlap; of those that come meanwhile, the newest waits. */
   async processServerCallHistory(history: ServerCallHistory): Promise<void> {
     const state = this._serverHistory;
@@ -91,7 +99,12 @@ export const serverHistory = operations({
     const contact = this.lookupContact(uri); // reviving may have replaced it
     if (!contact) return false;
     const isMissed =
-      isNew && direction === 'incoming' && !duration && !this._wasDeclinedNotMissed(sessionId) && sessionId !== '';
+      isNew &&
+      !(this._serverHistory.isNewHere && !this._serverHistory.isFirstImportOver) &&
+      direction === 'incoming' &&
+      !duration &&
+      !this._wasDeclinedNotMissed(sessionId) &&
+      sessionId !== '';
     const { missedCalls } = this.state;
     if (isMissed && !missedCalls.includes(sessionId)) this.setState({ missedCalls: [...missedCalls, sessionId] });
     const countsAsUnread = isMissed && this._serverHistory.isFirstImportOver;

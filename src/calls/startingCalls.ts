@@ -5,6 +5,7 @@ import { timestampedLog } from '../foundation/log';
 import type { Call } from '../nuvrartc/types';
 import { callEndReasons } from '../platform/callScreen';
 import { phone } from '../platform/phone';
+import { TwoPersonCall } from './ofTwo/TwoPersonCall';
 import type { OutgoingConferenceOptions, OutgoingCallOptions } from './outgoingMedia';
 
 /** The sound of the call begins once the screen is there. */
@@ -23,6 +24,12 @@ export const startingCalls = operations({
     const { callUUID } = media;
     const typed = cleanDialHandle(target).trim().toLowerCase();
     const targetUri = typed.includes('@') ? typed : `${typed}@${this.state.defaultDomain}`;
+    const theirs = this._callFrom(targetUri);
+    if (theirs) {
+      // Whoever calls back wants to talk to them: their call is here already.
+      if (options.callUUID) this.callKeeper?.endCall(callUUID, callEndReasons.failed);
+      return this.callKeepAcceptCall(theirs.id, { audio: true, video: media.video });
+    }
     if (this.state.currentCall) {
       // One call at a time: who wants to leave this one hangs up first.
       timestampedLog('[call]', targetUri, 'is not called during another call');
@@ -45,6 +52,8 @@ export const startingCalls = operations({
       muted: media.muted ?? false,
       reconnectingCall: Boolean(media.reconnect) && reconnectingCall,
     }));
+    const starts = Boolean(media.skipCountdown || media.reconnect);
+    this._callOfTwo = TwoPersonCall.dialled(this, { id: callUUID, target: targetUri, video: media.video, starts });
     void this.addHistoryEntry(targetUri, callUUID, 'outgoing');
     this._rememberDialled(targetUri, media.video);
     this.changeRoute('/call', 'callKeepStartCall');

@@ -59,7 +59,10 @@ export const listening = operations({
       minimizeApp();
     });
     this._hear('onScreenOn', () => timestampedLog('[app] screen on', ...where()));
-    this._hear('onScreenUnlock', () => timestampedLog('[app] screen unlocked', ...where()));
+    this._hear('onScreenUnlock', () => {
+      this.phoneWasLocked = false;
+      timestampedLog('[app] screen unlocked', ...where());
+    });
   },
 
   _listenToScreen(): void {

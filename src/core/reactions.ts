@@ -26,6 +26,7 @@ const ended =
 const reactions: readonly (readonly [When, Reaction])[] = [
   [always, (root) => root._avatarBindAccount()],
   [changed('allContacts', 'currentCall', 'incomingCall', 'outgoingCallUUID'), (root) => root._followCallContact()],
+  [changed('localMedia', 'connection', 'registrationState'), (root) => root._callOfTwo?.proceed()],
   [ended('currentCall'), (root) => root.setNativeInConferenceFlag(false)],
   // Whoever signs out and in again is followed as well, even if both were drawn as one change.
   [(_before, { accountId }, root) => accountId !== root._accountFollowed, (root) => root._accountChanged()],

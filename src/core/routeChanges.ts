@@ -38,6 +38,7 @@ export const routeChanges = operations({
     if (plan !== 'go' && !this._leaveCall(plan, reason)) return;
     this.currentRoute = to;
     routerHistory.push(to);
+    if (!isCallRoute(to)) this._returnToLockScreen();
     if (to === '/ready') this._askNext();
   },
 

@@ -1,6 +1,4 @@
 import type { ReactNode } from 'react';
-import { isTwoPersonCall } from '../../calls/callKinds';
-import { USER_AGENT } from '../../foundation/deviceTexts';
 import { phone } from '../../platform/phone';
 import { Call } from '../../screens/call/controller/Call';
 import type { CallProps } from '../../screens/call/controller/CallProps';
@@ -9,12 +7,9 @@ import { operations } from '../operations';
 /** The screen of a call between two people: its controller with all that it needs. */
 export const callRoute = operations({
   call(): ReactNode {
-    // With nothing to show, the last call still tells how it ended.
-    const accepted = this._pushAcceptGate && `accepted ${this._pushAcceptGate.callUUID}`;
-    this._lastActiveCallId = this._idOnScreen() ?? accepted ?? this._lastActiveCallId;
     return (
       <>
-        <Call key={this._lastActiveCallId ?? 'no-call'} {...this._callProperties()} />
+        <Call key={this._callOfTwo?.id} {...this._callProperties()} />
         {this._drawCallRequests()}
       </>
     );
@@ -31,28 +26,20 @@ export const callRoute = operations({
 
   _callProperties(): CallProps {
     const { state } = this;
-    const shown = this.callOnScreen;
-    const call = shown && shown.kind !== 'starting' && isTwoPersonCall(shown.call) ? shown.call : null;
+    const one = this._callOfTwo;
+    const call = one?.call ?? null;
     return {
-      call,
+      one,
       callUUID: this._idOnScreen(),
       targetUri: state.targetUri,
-      account: state.account,
-      connection: state.connection,
-      registrationState: state.registrationState,
       localMedia: state.localMedia,
-      iceServers: state.iceServers,
-      pstnRules: this.getEffectivePstnRules(),
-      userAgent: USER_AGENT,
-      deviceId: this.deviceId,
       ABContacts: state.contacts,
       callContact: state.callContact,
       callState: (call && state.callsState[call.id]) ?? null,
       reconnectingCall: state.reconnectingCall,
       terminatedReason: state.terminatedReason,
-      skipCountdown: this.outgoingMedia?.skipCountdown ?? false,
       outgoingMediaIsVideo: this.outgoingMedia?.video ?? false,
-      videoMuted: call?.direction === 'incoming' && !this._isAutoAnsweredCall(call) && !this._isCaregiverCall(call),
+      videoMuted: this._asksForCamera(call),
       pushAcceptInProgress: state.pushAcceptInProgress,
       callerName: state.remoteDisplayName,
       systemMessage: state.navbarSystemMessage,
@@ -90,12 +77,9 @@ export const callRoute = operations({
       isTablet: state.isTablet,
       isFolded: this._uiIsFolded(),
 
-      shouldAdvertiseZrtpCapability: this.shouldAdvertiseZrtpCapability,
       getZrtpSession: this.getZrtpSession,
       markZrtpVerified: this.markZrtpVerified,
       resetContactZrtp: this.resetContactZrtp,
-      getVideoEncoderTarget: this.getVideoEncoderTarget,
-      reapplyVideoEncoderParams: this.reapplyVideoEncoderParams,
     };
   },
 });

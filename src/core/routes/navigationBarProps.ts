@@ -18,7 +18,7 @@ import { operations } from '../operations';
 import { preferencesProps } from './preferencesProps';
 import { openMessages, shownDnd, shownPublicKey } from './shownValues';
 
-const barProps = ({ _uiIsFolded, isLandscape, sharingAction, state }: Nuvra): BarProps => ({
+const barProps = ({ _uiIsFolded, callOnScreen, currentRoute, isLandscape, sharingAction, state }: Nuvra): BarProps => ({
   accountId: state.accountId,
   displayName: state.displayName,
   selectedContact: state.selectedContact,
@@ -30,7 +30,7 @@ const barProps = ({ _uiIsFolded, isLandscape, sharingAction, state }: Nuvra): Ba
   registerErrorCode: state.registerErrorCode,
   call: state.currentCall ?? state.incomingCall,
   inCall: state.currentCall !== null || state.incomingCall !== null,
-  callActive: state.currentCall?.state === 'established',
+  callActive: currentRoute === '/ready' && callOnScreen !== null,
   localMedia: state.localMedia,
   systemMessage: state.navbarSystemMessage,
   isTablet: state.isTablet,

@@ -29,6 +29,9 @@ const isConnected = ({ connection, ice }: Warmup): boolean =>
 
 const callTexts: Record<string, string> = {
   progress: 'Ringing…',
+  proceeding: 'Ringing…',
+  ringing: 'Ringing…',
+  'early-media': 'Ringing…',
   accepted: 'Establishing media…',
   incoming: 'Incoming call…',
 };

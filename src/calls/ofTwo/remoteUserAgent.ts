@@ -1,4 +1,4 @@
-import type { Header } from '../../../nuvrartc/types';
+import type { Header } from '../../nuvrartc/types';
 import { USER_AGENT_HEADER_NAME } from './callHeaders';
 
 /** What a call tells about the program at its other end. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { PstnRules } from '../../../foundation/phoneNumbers';
+import type { PstnRules } from '../../foundation/phoneNumbers';
 import { dialledTarget } from './dialledTarget';
 
 const dutch: PstnRules = { replaceLeadingZero: '+31', replacePlus: '00' };

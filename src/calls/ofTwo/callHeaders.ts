@@ -1,6 +1,6 @@
-import { timestampedLog } from '../../../foundation/log';
-import { ZRTP_CAPABILITY_HEADER_NAME, ZRTP_CAPABILITY_HEADER_VALUE } from '../../../media_security/keyMessages';
-import type { Header } from '../../../nuvrartc/types';
+import { timestampedLog } from '../../foundation/log';
+import { ZRTP_CAPABILITY_HEADER_NAME, ZRTP_CAPABILITY_HEADER_VALUE } from '../../media_security/keyMessages';
+import type { Header } from '../../nuvrartc/types';
 
 const ZRTP_CAPABILITY: Header = { name: ZRTP_CAPABILITY_HEADER_NAME, value: ZRTP_CAPABILITY_HEADER_VALUE };
 

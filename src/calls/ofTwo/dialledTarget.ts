@@ -1,7 +1,7 @@
-import { cleanDialHandle } from '../../../foundation/addresses';
-import { userPart } from '../../../foundation/addressParts';
-import { timestampedLog } from '../../../foundation/log';
-import { type PstnRules, stripTrunkZeroAfterCountryCode } from '../../../foundation/phoneNumbers';
+import { cleanDialHandle } from '../../foundation/addresses';
+import { userPart } from '../../foundation/addressParts';
+import { timestampedLog } from '../../foundation/log';
+import { type PstnRules, stripTrunkZeroAfterCountryCode } from '../../foundation/phoneNumbers';
 
 type Rewrite = (target: string, rules: PstnRules) => string;
 
