@@ -115,6 +115,7 @@ test('when a group goes, who joins it elsewhere just then stays in it, and whoev
     [DAVE, ['work']],
   ] as const)
     await edit(phone, address, { tags });
+  await settled(phone);
   await phone.nuvra.softDeleteContacts([BOB]);
   await follow(tablet);
   phone.loseNetwork();

@@ -3,6 +3,7 @@ import type { Nuvra } from '../core/Nuvra';
 import { isIpDomain, type UriRules } from '../foundation/uriRules';
 import type { AddressBook, ServerContact } from '../nuvrartc/types';
 import type { BookIndex } from './BookIndex';
+import { isSamePerson } from './contactIdentity';
 
 /** The page gets its turn after so long. */
 const HOLD_MS = 5;
@@ -97,9 +98,14 @@ export class Pass {
     return cards;
   }
 
-  isOnServer({ remote_id, uri, uris }: Pick<Contact, 'remote_id' | 'uri' | 'uris'>): boolean {
-    if (remote_id && this.book.getContact(remote_id)) return true;
-    return [uri, ...uris].some((address) => this.index.has(this.rules.normServerUri(address)));
+  isOnServer(card: Pick<Contact, 'remote_id' | 'uri' | 'uris'>): boolean {
+    if (card.remote_id && this.book.getContact(card.remote_id)) return true;
+    const found = [card.uri, ...card.uris].flatMap((address) => this.index.find(this.rules.normServerUri(address)));
+    return found.some((contact) => this.isSame(card, contact));
+  }
+
+  isSame(card: Pick<Contact, 'uri' | 'uris'>, contact: ServerContact): boolean {
+    return isSamePerson(this.rules, card, this.index.addressesOf(contact));
   }
 
   /** Cards here that stand for this contact: those linked to it, else those at its addresses that are linked to nobody. */
@@ -108,7 +114,7 @@ export class Pass {
     if (own) return own;
     const found = this.index.addressesOf(contact).flatMap((address) => this.root._holdersOf(address));
     const isFree = ({ remote_id }: Contact): boolean => !remote_id || !this.book.getContact(remote_id);
-    return [...new Set(found)].filter(isFree);
+    return [...new Set(found)].filter((card) => isFree(card) && this.isSame(card, contact));
   }
 }
 

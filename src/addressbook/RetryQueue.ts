@@ -9,7 +9,8 @@ const olderKeyOf = (account: string): string => `ab_pending_push.${account}`;
  */
 export class RetryQueue {
   private addresses = new Set<string>();
-  private readonly fromBefore = new Set<string>();
+  /** Those that were written, or could not be, since they were changed last. */
+  private readonly tried = new Set<string>();
   private opened: Promise<void> | null = null;
   private turn: Promise<void> = Promise.resolve();
 
@@ -18,7 +19,6 @@ export class RetryQueue {
   open(): Promise<void> {
     this.opened ??= this.read().then((stored) => {
       this.addresses = new Set([...stored, ...this.addresses]);
-      for (const address of stored) this.fromBefore.add(address);
     });
     return this.opened;
   }
@@ -31,9 +31,21 @@ export class RetryQueue {
     return this.addresses.has(address);
   }
 
-  /** Changed in an earlier run of the app, and still not written. */
-  isFromBefore(address: string): boolean {
-    return this.fromBefore.has(address);
+  isTried(address: string): boolean {
+    return this.tried.has(address);
+  }
+
+  tryAgain(): void {
+    this.tried.clear();
+  }
+
+  /** In the order in which they were changed. */
+  next(): string | undefined {
+    return this.all().find((address) => !this.tried.has(address));
+  }
+
+  try(address: string): void {
+    this.tried.add(address);
   }
 
   all(): string[] {
@@ -43,6 +55,7 @@ export class RetryQueue {
   /** Completes when they are stored. */
   async add(...addresses: string[]): Promise<void> {
     const before = this.addresses.size;
+    for (const address of addresses) this.tried.delete(address);
     for (const address of addresses) this.addresses.add(address); // at once: a run may be looking
     await this.open();
     return this.addresses.size === before ? this.turn : this.store();
@@ -51,7 +64,7 @@ export class RetryQueue {
   async remove(...addresses: string[]): Promise<void> {
     await this.open();
     const removed = addresses.filter((address) => this.addresses.delete(address));
-    for (const address of removed) this.fromBefore.delete(address);
+    for (const address of removed) this.tried.delete(address);
     if (removed.length > 0) await this.store();
   }
 

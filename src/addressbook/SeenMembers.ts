@@ -37,6 +37,13 @@ export class SeenMembers {
     return true;
   }
 
+  /** By an own write. Who else has come or gone is seen by the next run. */
+  change(group: string, joined: readonly string[], left: ReadonlySet<string>): Promise<void> {
+    const seen = new Set([...(this.groups.get(group) ?? []), ...joined].filter((id) => !left.has(id)));
+    this.groups.set(group, seen);
+    return this.store();
+  }
+
   /** Groups that the server has no more. */
   keepOnly(groups: ReadonlySet<string>): boolean {
     const gone = [...this.groups.keys()].filter((group) => !groups.has(group));

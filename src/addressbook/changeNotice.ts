@@ -110,8 +110,8 @@ export class SendThrottle {
   }
 
   /** Whether it was recorded. */
-  note(kind: string, id: string | null | undefined): boolean {
-    if (this.suppressed > 0) return false;
+  note(kind: string, id: string | null | undefined, isUsers = false): boolean {
+    if (this.suppressed > 0 && !isUsers) return false;
     const now = this.now();
     this.firstPending ??= now;
     this.lastWrite = now;

@@ -21,6 +21,19 @@ export function isRoomOnly({ isConferenceUri }: UriRules, contact: ServerContact
   return entries.length > 0 && entries.every(({ uri }) => isConferenceUri(uri));
 }
 
+/**
+ * Whether a card and a contact of the server are one person: the main address of one is among the other's. A further address,
+ * as a family's number, may be shared.
+ */
+export function isSamePerson(
+  rules: UriRules,
+  card: Pick<Contact, 'uri' | 'uris'>,
+  addresses: readonly string[],
+): boolean {
+  const own = localContactUris(card).map(rules.normServerUri);
+  return addresses.includes(own[0]!) || own.includes(addresses[0]!);
+}
+
 /** The contact in the shape in which this app writes it. */
 export function canonicalServerContact(rules: UriRules, contact: ServerContact): ServerContact {
   const entries = entriesOf(contact);

@@ -11,6 +11,8 @@ import { withServerAttributes } from './contactPayload';
 import { workingGroups } from './groupHygiene';
 import { tagOfGroup } from './groupMembership';
 import { isRoom } from './groupTags';
+import { isSameAddress } from '../contacts/conversationRows';
+import { factsOfCard, factsOnServer } from './sharedFacts';
 import type { Pass } from './Pass';
 import { putContacts } from './replication';
 
@@ -41,11 +43,23 @@ export async function importContacts(pass: Pass, contacts: readonly ServerContac
   if (prepared.length === 0) return;
   const { account, root } = pass;
   const isFirst = root._abImportDoneForAccount !== account;
-  if (isFirst && prepared.length > 1 && (await insertAll(pass, prepared))) return;
+  if (isFirst && prepared.length > 1 && (await insertAll(pass, prepared))) return noteImported(pass, prepared);
   const save = ({ uri, contact }: Prepared): Promise<boolean> =>
     root.saveNuvraContact(uri, contact, 'addressbook-import');
   await pass.together(prepared, save, 'per-contact import aborted');
   pass.reload = true;
+  await noteImported(pass, prepared);
+}
+
+async function noteImported({ account, book, root }: Pass, prepared: readonly Prepared[]): Promise<void> {
+  const seen = root._abSeenContacts;
+  await seen.open();
+  for (const { contact } of prepared) {
+    const copy = book.getContact(contact.remote_id!);
+    const isOwn = isSameAddress(contact.uri, account);
+    if (copy) seen.note(contact.id, copy.id, factsOnServer(root, copy, factsOfCard(root, contact), isOwn));
+  }
+  await seen.store();
 }
 
 /** In one transaction, and all of them are shown at once. */
@@ -76,8 +90,8 @@ async function prepare(pass: Pass, contacts: readonly ServerContact[]): Promise<
     await pass.next('import aborted');
     const addresses = index.addressesOf(contact);
     const uri = rules.normServerUri(rules.chosenDefaultUri(contact) ?? '') || addresses[0];
-    if (!uri || addresses.some((address) => claimed.has(address))) continue;
-    for (const address of addresses) claimed.add(address);
+    if (!uri || claimed.has(uri)) continue;
+    claimed.add(uri);
     const card = cardFor(root, contact, uri, tags.get(contact.id) ?? []);
     if (!card) continue;
     const seconds = latest.get(uri);

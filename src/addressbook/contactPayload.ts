@@ -7,17 +7,8 @@ import { userPart } from '../foundation/addressParts';
 import { rowsOf } from '../foundation/database';
 import { generateServerId, isLanAddress } from '../foundation/uriRules';
 import type { ServerContact, ServerPolicy, ServerUri } from '../nuvrartc/types';
-import { attributeText, defaultEntry, finalDisplayName } from './contactIdentity';
+import { attributeText, defaultEntry, finalDisplayName, isSamePerson } from './contactIdentity';
 import { ownServerContact } from './ownContact';
-
-/** For so long the server's older values don't replace what the user has just typed. */
-const EDIT_WINDOW_MS = 30_000;
-
-export type EditedField = 'name' | 'organization' | 'email';
-export interface PendingEdit {
-  values: Partial<Record<EditedField, string>>;
-  at: number;
-}
 
 export const contactPayload = operations({
   /**
@@ -34,7 +25,8 @@ export const contactPayload = operations({
     const found = new Set([...addresses].flatMap((address) => index.find(address)));
     const isFree = ({ id }: ServerContact): boolean =>
       !this.state.allContacts.some((card) => card.remote_id === id && card.id !== contact.id);
-    const free = [...found].filter(isFree);
+    const isSame = (one: ServerContact): boolean => isSamePerson(this._abRules, contact, index.addressesOf(one));
+    const free = [...found].filter((one) => isFree(one) && isSame(one));
     return free.length > 1 ? book.contacts.find((one) => free.includes(one))! : (free[0] ?? null);
   },
 
@@ -76,42 +68,6 @@ export const contactPayload = operations({
       }),
     );
     return { ...described, ...(isOwn ? privacyOf(this) : flagsOf(contact)) };
-  },
-
-  /** What the user has just typed; nothing of it, perhaps, where only tags were changed. */
-  _abRecordPendingEdit(address: string, fields: Partial<Record<EditedField, string>>): void {
-    const key = this._abRules.normalizeUri(address);
-    const values = { ...this._abPendingEdits.get(key)?.values, ...fields };
-    this._abPendingEdits.set(key, { values, at: Date.now() });
-  },
-
-  /** Name and the like follow the other devices while a star or a restored contact is on its way, unless changed here too. */
-  _abLetOthersEdit({ uri }: Pick<Contact, 'uri'>): void {
-    if (!this._abPendingEdits.has(this._abRules.normalizeUri(uri))) this._abRecordPendingEdit(uri, {});
-  },
-
-  /** The server has the contact as it is here: what it says otherwise from now on is newer. */
-  _abForgetArrivedEdit(contact: Contact): void {
-    const key = this._abRules.normalizeUri(contact.uri);
-    const { values = {} } = this._abPendingEdits.get(key) ?? {};
-    for (const field of Object.keys(values) as EditedField[])
-      if (values[field] === contact[field]) delete values[field];
-    if (Object.keys(values).length === 0) this._abPendingEdits.delete(key);
-  },
-
-  /** Whether the server's value is older than the user's. */
-  _abEditProtected(address: string, field: EditedField, serverValue: string): boolean {
-    const key = this._abRules.normalizeUri(address);
-    const edit = this._abPendingEdits.get(key);
-    // After a restart nobody knows any more which fields the user has changed.
-    if (this._abQueue.isFromBefore(key)) return true;
-    if (this._abQueue.has(key) && (!edit || field in edit.values)) return true;
-    if (!edit || edit.values[field] === undefined) return false;
-    const isOver = Date.now() - edit.at > EDIT_WINDOW_MS || edit.values[field] === serverValue;
-    if (!isOver) return true;
-    delete edit.values[field];
-    if (Object.keys(edit.values).length === 0) this._abPendingEdits.delete(key);
-    return false;
   },
 
   /** Seconds since 1970; null when nothing was ever said. */

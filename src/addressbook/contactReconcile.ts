@@ -5,8 +5,9 @@ import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import { isLanAddress, isLocalDomain, localContactUris } from '../foundation/uriRules';
 import type { ServerContact } from '../nuvrartc/types';
-import { attributeText } from './contactIdentity';
-import { type EditedField, withServerAttributes } from './contactPayload';
+import type { Nuvra } from '../core/Nuvra';
+import { switchOwn } from './ownContact';
+import { type Meeting, meet, type SharedFacts } from './sharedFacts';
 import { isRoom } from './groupTags';
 import type { Pass } from './Pass';
 
@@ -18,7 +19,7 @@ export async function relinkOrphans(pass: Pass): Promise<void> {
     await pass.next();
     if (!card.remote_id || book.getContact(card.remote_id)) continue;
     const heir = localContactUris(card)
-      .map((address) => smallestId(index.find(rules.normServerUri(address))))
+      .map((address) => smallestId(index.find(rules.normServerUri(address)).filter((one) => pass.isSame(card, one))))
       .find(Boolean);
     if (!heir) continue;
     const address = rules.normalizeUri(card.uri);
@@ -34,9 +35,12 @@ const smallestId = (contacts: readonly ServerContact[]): ServerContact | undefin
 
 /** What other devices have changed is changed here; a name that the server lacks goes there. */
 export async function adoptContacts(pass: Pass): Promise<void> {
+  const { root } = pass;
   const linked = pass.cardsByServerId();
   const adopted = new Set<string>();
   const found: [Contact, ServerContact][] = [];
+  const seen = root._abSeenContacts;
+  await seen.open();
   for (const contact of pass.book.contacts) {
     await pass.next();
     if (pass.index.addressesOf(contact).length === 0) continue;
@@ -44,14 +48,14 @@ export async function adoptContacts(pass: Pass): Promise<void> {
       if (adopted.has(card.id)) continue;
       adopted.add(card.id);
       pass.noteUnderway(card);
-      if (isDifferent(pass, card, contact)) found.push([card, contact]);
+      const { change, ownFlags, theirs } = adoption(root, card, contact);
+      if (Object.keys(change).length === 0 && !ownFlags) seen.note(card.id, contact.id, theirs);
+      if (Object.keys(change).length > 0 || ownFlags || lacksName(pass, card, contact)) found.push([card, contact]);
     }
   }
   await pass.together(found, ([card, contact]) => adoptContact(pass, card, contact));
+  await seen.store();
 }
-
-const isDifferent = (pass: Pass, card: Contact, contact: ServerContact): boolean =>
-  Object.keys(adoption(pass, card, contact)).length > 0 || lacksName(pass, card, contact);
 
 /** This phone knows a name, and the server only an address. */
 function lacksName(pass: Pass, card: Contact, contact: ServerContact): boolean {
@@ -61,17 +65,7 @@ function lacksName(pass: Pass, card: Contact, contact: ServerContact): boolean {
 
 async function adoptContact(pass: Pass, card: Contact, contact: ServerContact): Promise<void> {
   const { root, rules } = pass;
-  const change = adoption(pass, card, contact);
-  if (change.name && change.name !== contact.name)
-    timestampedLog(
-      `[ab] [name] "${card.name}" -> "${change.name}" for ${card.uri} (the name was only an echo of the number; canonical form${contact.name ? `, server has "${contact.name}"` : ''})`,
-    );
-  if (Object.keys(change).length > 0) {
-    logAdoption(rules.normalizeUri(card.uri), card, { ...card, ...change });
-    // By then the user may have written something newer there.
-    const onServer = (): ServerContact => pass.book.getContact(contact.id) ?? contact;
-    await root.changeContact(card.id, (present) => adoption(pass, present, onServer()), 'addressbook-attr-adopt');
-  }
+  await bringTogether(root, card, contact);
   const present = root.contactIndex.get(card.id) ?? card;
   if (!lacksName(pass, present, contact)) return;
   timestampedLog(
@@ -88,48 +82,38 @@ async function adoptContact(pass: Pass, card: Contact, contact: ServerContact): 
 const isGenuineName = ({ index, rules }: Pass, contact: ServerContact): boolean =>
   !rules.isUriEcho(contact.name, index.addressesOf(contact));
 
-/** The fields that the server has otherwise, but for those that the user has just changed. */
-function adoption(pass: Pass, card: Contact, contact: ServerContact): ContactChange {
-  const { account, root, rules } = pass;
-  const isUnderway = root._abQueue.has(rules.normalizeUri(card.uri));
-  const isProtected = (field: EditedField, value: string): boolean => root._abEditProtected(card.uri, field, value);
-  const after = withServerAttributes(card, contact, isSameAddress(card.uri, account));
-  const change: ContactChange = {};
-  if (!isProtected('name', contact.name)) change.name = adoptedName(pass, card, contact);
-  if (!isProtected('organization', attributeText(contact, 'organization'))) change.organization = after.organization;
-  if (!isProtected('email', attributeText(contact, 'email'))) change.email = after.email;
-  if (!isUnderway) {
-    change.tags = after.tags;
-    if (after.localProperties) change.localProperties = after.localProperties;
-    Object.assign(change, adoptedAddresses(pass, card, contact));
-  }
-  return Object.fromEntries(Object.entries(change).filter(([field, value]) => card[field as keyof Contact] !== value));
-}
-
-function adoptedName(pass: Pass, { name, uri }: Contact, contact: ServerContact): string {
-  const { rules } = pass;
-  if (isGenuineName(pass, contact)) return contact.name;
-  // A number is called by its number, in the one form that everybody understands.
-  const isNumber = name.trim() && rules.isPhoneNumber(uri) && rules.nameIsEcho(name, uri);
-  return (isNumber && rules.canonicalPstn(uri)) || name;
-}
-
-/** Those of the server come in; one that the server has under somebody else now goes. */
-function adoptedAddresses(pass: Pass, card: Contact, contact: ServerContact): ContactChange {
-  const { account, index, rules } = pass;
-  const onServer = index.addressesOf(contact);
-  const hasMovedOn = (address: string): boolean => {
-    const canonical = rules.normServerUri(address);
-    if (isSameAddress(address, account) || onServer.includes(canonical)) return false;
-    return card.remote_id === contact.id && index.find(canonical).some(({ id }) => id !== contact.id);
+/** The card takes over what others have changed on the server, and keeps what the user has changed here. */
+export async function bringTogether(root: Nuvra, card: Contact, contact: ServerContact): Promise<void> {
+  const rules = root._abRules;
+  const seen = root._abSeenContacts;
+  await seen.open();
+  const onServer = (): ServerContact => root._serverBook()?.getContact(contact.id) ?? contact;
+  let theirs: SharedFacts | null = null;
+  let flags: readonly string[] | null = null;
+  const take = (present: Contact): ContactChange => {
+    const { change, ownFlags, theirs: now } = adoption(root, present, onServer());
+    theirs = now;
+    flags = ownFlags;
+    if (Object.keys(change).length > 0)
+      logAdoption(rules.normalizeUri(card.uri), present, { ...present, ...change } as Contact);
+    return change;
   };
-  const own = localContactUris(card);
-  const kept = own.filter((address) => !hasMovedOn(address));
-  const known = new Set(kept.map(rules.normalizeUri));
-  const added = onServer.filter((address) => !known.has(rules.normalizeUri(address)));
-  if (kept.length === own.length && added.length === 0) return {};
-  const [uri, ...uris] = [...kept, ...added];
-  return uri ? { uri, uris } : {};
+  if (await root.changeContact(card.id, take, 'addressbook-attr-adopt')) {
+    if (flags) await switchOwn(root, flags);
+    if (theirs) seen.note(card.id, contact.id, theirs);
+  }
+}
+
+function adoption(root: Nuvra, card: Contact, contact: ServerContact): Meeting {
+  const met = meet(root, card, contact);
+  const rules = root._abRules;
+  const { name, uri } = card;
+  // A number is called by its number, in the one form that everybody understands.
+  if (met.change.name === undefined && name.trim() && rules.isPhoneNumber(uri) && rules.nameIsEcho(name, uri)) {
+    const canonical = rules.canonicalPstn(uri);
+    if (canonical && canonical !== name) met.change.name = canonical;
+  }
+  return met;
 }
 
 function logAdoption(address: string, before: Contact, after: Contact): void {

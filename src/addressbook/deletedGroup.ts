@@ -184,12 +184,15 @@ export async function applyDeletedGroup(root: Nuvra): Promise<void> {
   const [deletes, restores] = [isPending('serverDeletePending'), isPending('serverRestorePending')];
   if (deletes) await root._abPushDeletes(candidates, 'pending');
   if (restores) await root._abPushRestores(candidates, 'pending');
-  if (deletes || restores) return;
 
   const members = deletedPeople(book.groups);
   const entering: Contact[] = [];
   const leaving: Contact[] = [];
-  for (const contact of candidates) {
+  for (const { id } of candidates) {
+    const contact = root.contactIndex.get(id);
+    // What the user has done here is still on its way.
+    if (!contact || contact.localProperties?.serverDeletePending || contact.localProperties?.serverRestorePending)
+      continue;
     const isMarked = Boolean(contact.localProperties?.serverDeleted);
     // Nobody looks for the server's copy of whoever was never there and is not.
     const copy = members.size > 0 || isMarked ? root._abFindServerContactByUri(contact) : null;

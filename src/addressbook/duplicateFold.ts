@@ -17,20 +17,42 @@ export async function foldDuplicates(pass: Pass): Promise<void> {
 }
 
 async function findClusters(pass: Pass): Promise<ServerContact[][]> {
+  const { index } = pass;
   const underway = new Set(pass.cards.flatMap((card) => (pass.isUnderway(card) && card.remote_id) || []));
-  const clusters = new Map<string, Set<ServerContact>>();
+  const clusters = new Map<string, ServerContact[]>();
   for (const contact of pass.book.contacts) {
     await pass.next();
-    const twins = pass.index.addressesOf(contact).flatMap((address) => pass.index.find(address));
-    if (twins.every((twin) => twin === contact)) continue;
-    const joined = new Set([contact, ...twins].flatMap((twin) => [twin, ...(clusters.get(twin.id) ?? [])]));
-    for (const member of joined) clusters.set(member.id, joined);
+    const [main, ...others] = index.addressesOf(contact);
+    if (!main) continue;
+    const holders = index.find(main);
+    if (holders.length < 2) continue;
+    // Who has no name, and no address that the other lacks, is the other.
+    const heir = isNamed(pass, contact)
+      ? undefined
+      : holders.find(
+          (one) =>
+            one !== contact &&
+            mainOf(index, one) !== main &&
+            others.every((address) => index.addressesOf(one).includes(address)),
+        );
+    const key =
+      heir && !holders.some((one) => one !== contact && mainOf(index, one) === main) ? mainOf(index, heir) : main;
+    clusters.set(key, [...(clusters.get(key) ?? []), contact]);
+    if (heir && key !== main && !clusters.get(key)!.includes(heir)) clusters.get(key)!.push(heir);
   }
-  const found = [...new Set(clusters.values())].map((cluster) =>
-    [...cluster].sort((one, other) => (one.id < other.id ? -1 : 1)),
+  const found = [...clusters.values()].map((cluster) =>
+    [...new Set(cluster)].sort((one, other) => (one.id < other.id ? -1 : 1)),
   );
   // Perhaps the address is just moving from one to the other.
-  return found.filter((cluster) => !cluster.some(({ id }) => underway.has(id)));
+  return found.filter((cluster) => cluster.length > 1 && !cluster.some(({ id }) => underway.has(id)));
+}
+
+const mainOf = (index: Pass['index'], contact: ServerContact): string => index.addressesOf(contact)[0] ?? '';
+
+function isNamed({ rules }: Pass, contact: ServerContact): boolean {
+  const name = contact.name.trim().toLowerCase();
+  const addresses = contact.uris.flatMap(({ uri }) => [uri.trim().toLowerCase(), rules.normServerUri(uri)]);
+  return name !== '' && !addresses.includes(name);
 }
 
 async function foldCluster(pass: Pass, [keeper, ...losers]: ServerContact[]): Promise<void> {
@@ -68,11 +90,12 @@ async function foldCluster(pass: Pass, [keeper, ...losers]: ServerContact[]): Pr
 
 /** The one that stays, with all addresses and the best name. */
 function mergedContact(
-  { rules }: Pass,
+  pass: Pass,
   keeper: ServerContact,
   losers: readonly ServerContact[],
   notes: string[],
 ): ServerContact {
+  const { rules } = pass;
   const canonical = canonicalServerContact(rules, keeper);
   const uris = new Map(canonical.uris.map((entry): [string, ServerUri] => [entry.uri, entry]));
   for (const loser of losers) {
@@ -82,13 +105,8 @@ function mergedContact(
       notes.push(`+uri ${entry.uri} ${loser.id}`);
     }
   }
-  const isNamed = (contact: ServerContact): boolean => {
-    const name = contact.name.trim().toLowerCase();
-    const addresses = contact.uris.flatMap(({ uri }) => [uri.trim().toLowerCase(), rules.normServerUri(uri)]);
-    return name !== '' && !addresses.includes(name);
-  };
   const stampOf = (contact: ServerContact): string => `${attributeText(contact, 'modified_at')}|${contact.id}`;
-  const named = isNamed(keeper) ? [] : losers.filter(isNamed);
+  const named = isNamed(pass, keeper) ? [] : losers.filter((one) => isNamed(pass, one));
   const [latest] = named.toSorted((one, other) => (stampOf(one) > stampOf(other) ? -1 : 1));
   const name = latest?.name ?? (keeper.name || canonical.name);
   if (latest) notes.push(`name "${keeper.name}" → "${name}" ${latest.id}`);

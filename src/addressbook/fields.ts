@@ -1,9 +1,8 @@
-import { Turns } from '../foundation/turns';
 import type { AddressBook } from '../nuvrartc/types';
 import type { BookIndex } from './BookIndex';
 import { FetchScheduler, SendThrottle } from './changeNotice';
-import type { PendingEdit } from './contactPayload';
 import type { RetryQueue } from './RetryQueue';
+import type { SeenContacts } from './SeenContacts';
 import type { SeenMembers } from './SeenMembers';
 import type { WriteTally } from './serverWrites';
 
@@ -16,14 +15,6 @@ export const addressBookFields = () => ({
   /** Migrated, or found migrated, in this run of the app. */
   _abMigratedAccounts: new Set<string>(),
   _abReconcileRunning: false,
-  /** By contact: each change reaches the server whole before the next one. */
-  _abReplications: new Turns(),
-  /** While addresses move to an edited contact. */
-  _abAddressMoves: Promise.resolve(),
-  /** By contact. */
-  _abLatestChange: new Map<string, symbol>(),
-  /** Ids of contacts that lose addresses to an edited one. */
-  _abGivingUp: new Set<string>(),
   _abLoggedPendingPut: new Set<string>(),
   _abGroupsFreshAt: 0,
   _abGroupsStaleWhy: null as string | null,
@@ -63,10 +54,13 @@ export const addressBookOfAccount = () => ({
   /** Runs in a row that wrote the same. */
   _abWriteRepeat: 0,
   _abWritesReadyLast: null as boolean | null,
+  /** The queue's. */
+  _abWriting: Promise.resolve(),
+  /** While addresses move to an edited contact. */
+  _abAddressMoves: Promise.resolve(),
   _abWrites: { underway: 0, failed: 0, ofRun: null } as WriteTally,
-  /** By address. */
-  _abPendingEdits: new Map<string, PendingEdit>(),
   _abMadeQueue: null as RetryQueue | null,
+  _abMadeSeenContacts: null as SeenContacts | null,
   _abMadeSeenMembers: null as SeenMembers | null,
   /** Addresses whose contacts a run has left alone, since their changes were on the way. */
   _abLeftAlone: new Set<string>(),

@@ -12,7 +12,6 @@ import {
 import type { ServerGroup } from '../nuvrartc/types';
 import { createGroup } from './createGroup';
 import { followsRemovals, wantedGroups } from './groupTags';
-import { noteMembers } from './memberNotes';
 import type { WriteOutcome } from './serverWrites';
 
 interface Change {
@@ -42,7 +41,14 @@ export async function writeGroup(root: Nuvra, group: ServerGroup, change: Change
     (done) => book.updateGroup({ id, name, attributes, contacts }, done),
     { kind: 'group', id },
   );
-  if (outcome === 'done') await noteMembers(root, [{ ...group, contacts }]);
+  if (outcome === 'done' && followsRemovals(groupKey(group)) && !isForeignGroup(group)) {
+    await root._abSeen.open();
+    await root._abSeen.change(
+      groupKey(group),
+      (change.joining ?? []).map((one) => one.id),
+      gone,
+    );
+  }
   return outcome;
 }
 

@@ -2,6 +2,7 @@ import { operations } from '../core/operations';
 import type { Nuvra } from '../core/Nuvra';
 import { groupKey, isForeignGroup } from '../foundation/uriRules';
 import { deletedPeople, followsRemovals, hasTagOf, type Membership } from './groupTags';
+import { SeenContacts } from './SeenContacts';
 import { SeenMembers } from './SeenMembers';
 
 export const memberNotes = operations({
@@ -11,6 +12,13 @@ export const memberNotes = operations({
     if (!accountId) return new SeenMembers(''); // for whoever has not noticed yet that the user has signed out
     if (this._abMadeSeenMembers?.account !== accountId) this._abMadeSeenMembers = new SeenMembers(accountId);
     return this._abMadeSeenMembers!;
+  },
+
+  get _abSeenContacts(): SeenContacts {
+    const { accountId } = this.state;
+    if (!accountId) return new SeenContacts(this, '');
+    if (this._abMadeSeenContacts?.account !== accountId) this._abMadeSeenContacts = new SeenContacts(this, accountId);
+    return this._abMadeSeenContacts!;
   },
 });
 

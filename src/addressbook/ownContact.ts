@@ -6,14 +6,19 @@ import { timestampedLog } from '../foundation/log';
 import { generateServerId } from '../foundation/uriRules';
 import type { ServerContact } from '../nuvrartc/types';
 import { MIGRATION_VERSION } from './migrationVersion';
+import { meet, OWN_FLAGS } from './sharedFacts';
 
-/** In the account's own contact on the server: its value there, as a setting of the account. */
-const privacySettings = {
-  'privacy.dnd': ({ dnd }) => dnd === true,
-  'privacy.rejectAnonymous': ({ reject_anonymous }) => reject_anonymous === true,
-  'privacy.rejectNonContacts': ({ reject_non_contacts }) => reject_non_contacts === true,
-  'privacy.readReceipts': ({ read_receipts }) => read_receipts !== false,
-} satisfies Record<string, (attributes: Record<string, unknown>) => boolean>;
+/** As the server has them: only those that differ from a new account's are named. */
+export async function switchOwn(root: Nuvra, flags: readonly string[]): Promise<void> {
+  const privacy = root.state.accountSetting['privacy'] ?? {};
+  for (const [flag, [path, isUsual]] of Object.entries(OWN_FLAGS)) {
+    if (flag === 'dnd' && privacy['dndSetupOwned']) continue;
+    const present = privacy[path.slice('privacy.'.length)];
+    const isOn = isUsual ? present !== false : Boolean(present);
+    const value = flags.includes(flag) ? !isUsual : isUsual;
+    if (value !== isOn) await root.setAccountSetting(path, value);
+  }
+}
 
 /** The account itself, among the contacts on the server. */
 export function ownServerContact(root: Nuvra): ServerContact | null {
@@ -41,22 +46,20 @@ export async function writeSelfMigrationMarker(root: Nuvra, account: string): Pr
 
 /** What another device has switched is switched here too. */
 export async function applySelfContactFromServer(root: Nuvra): Promise<void> {
-  const { accountId, accountSetting } = root.state;
+  const { accountId } = root.state;
   const session = root._session;
   if (!root._serverBook() || !accountId) return;
   try {
     await healOwnContact(root, accountId);
     const server = ownServerContact(root);
-    // An own switch is still on its way.
-    if (!server || root._abQueue.has(accountId)) return;
-    const privacy = accountSetting['privacy'] ?? {};
-    for (const [path, valueOf] of Object.entries(privacySettings)) {
-      const flag = path.slice('privacy.'.length);
-      if (flag === 'dnd' && privacy['dndSetupOwned']) continue;
-      const isOn = flag === 'readReceipts' ? privacy[flag] !== false : Boolean(privacy[flag]);
-      const value = valueOf(server.attributes);
-      if (value !== isOn && session.lasts) await root.setAccountSetting(path, value);
-    }
+    const card = ownLocalContact(root);
+    if (!server || !card) return;
+    await root._abSeenContacts.open();
+    const { ownFlags, theirs } = meet(root, card, server);
+    if (!session.lasts) return;
+    if (ownFlags) await switchOwn(root, ownFlags);
+    root._abSeenContacts.note(card.id, server.id, theirs);
+    await root._abSeenContacts.store();
   } catch (error) {
     console.log('[ab] [self] applySelfContactFromServer error', (error as Error).message);
   }

@@ -5,7 +5,11 @@ import type { Belongings } from '../foundation/belongings';
 import { timestampedLog } from '../foundation/log';
 import { generateServerId, isIpDomain, isLanAddress, localContactUris } from '../foundation/uriRules';
 import { joinTogether, replicateMemberships } from './groupReplication';
+import { isSameAddress } from '../contacts/conversationRows';
+import type { ServerContact } from '../nuvrartc/types';
+import { bringTogether } from './contactReconcile';
 import type { Pass } from './Pass';
+import { factsOfCard, factsOnServer } from './sharedFacts';
 import type { WriteOutcome } from './serverWrites';
 
 /** What the user changes on this phone goes to the server, one contact at a time. */
@@ -13,34 +17,24 @@ export const replication = operations({
   /** Until all of it has arrived, the contact's address stands in the queue. Never fails. */
   async _abReplicateToServer(contact: Contact): Promise<void> {
     const { accountId, addressBookServer } = this.state;
-    const session = this._session;
     if (!addressBookServer || !accountId || !isServerAddress(contact.uri)) return;
+    await this._abQueue.add(this._abRules.normalizeUri(contact.uri));
+    await this._abWriteQueue();
+  },
+
+  /** One contact after the other: nobody who is written waits for somebody else to be. */
+  _abWriteQueue(): Promise<void> {
+    const session = this._session;
     const queue = this._abQueue;
-    this._abLetOthersEdit(contact);
-    const queued = queue.add(this._abRules.normalizeUri(contact.uri));
-    const change = Symbol(contact.uri);
-    this._abLatestChange.set(contact.id, change);
-    const isLatest = (): boolean => this._abLatestChange.get(contact.id) === change;
-    await this._abReplications.take(contact.id, async () => {
-      // First whoever gives up addresses: two contacts with the same one would be taken for duplicates.
-      if (!this._abGivingUp.has(contact.id)) await this._abAddressMoves;
-      await queued;
-      // The next one writes all that has changed.
-      if (!session.lasts || !isLatest()) return;
-      const present = latest(this, contact);
-      const outcome = await replicate(this, present);
-      const addresses = [contact, present].map(({ uri }) => this._abRules.normalizeUri(uri));
-      if (!isOver(outcome))
-        return timestampedLog('[ab] [put] replicate could not reach server — queued for retry:', addresses[1]);
-      if (!isLatest()) return;
-      this._abLatestChange.delete(contact.id);
-      await queue.remove(...addresses);
-      if (outcome === 'done') this._abForgetArrivedEdit(present);
-      // A run that came meanwhile has passed over the contact.
-      if (!addresses.some((address) => this._abLeftAlone.delete(address))) return;
-      if (this._abFlush) this._abFlush.isPassedOver = true;
-      else this._abMaybeRun('change written');
+    this._abWriting = this._abWriting.then(async () => {
+      for (;;) {
+        await this._abAddressMoves;
+        const address = session.lasts ? queue.next() : undefined;
+        if (address === undefined) return;
+        await writeQueued(this, address, session);
+      }
     });
+    return this._abWriting;
   },
 
   /** Writes the contact alone, without its groups. */
@@ -76,10 +70,10 @@ export const replication = operations({
   },
 
   /** An address belongs to one contact: those of an edited one leave the others, once they are safely stored with it. */
-  _abConsolidateExistingUris(contact: Contact, saved: Promise<boolean>): Promise<void> {
+  _abConsolidateExistingUris(contact: Contact, saved: Promise<boolean>, had: readonly string[] = []): Promise<void> {
     const session = this._session;
     const moved = saved
-      .then((isSaved) => (isSaved ? moveAddresses(this, contact, session) : undefined))
+      .then((isSaved) => (isSaved ? moveAddresses(this, contact, had, session) : undefined))
       .catch((error: Error) => console.log('[ab] [uri-steal] error', error.message));
     this._abAddressMoves = Promise.all([this._abAddressMoves, moved]).then(() => undefined);
     return moved;
@@ -128,16 +122,26 @@ async function writeContact(root: Nuvra, contact: Contact): Promise<WriteOutcome
     `[ab] [put] replicate ${normalizeUri(contact.uri)} attrs=${attributes} tags=${tags} lp_keys=${properties}`,
   );
   const address = localToServerUri(contact.uri);
-  const update = (id: string, note = ''): Promise<WriteOutcome> =>
-    root._abWrite(
+  const update = async (id: string, note = ''): Promise<WriteOutcome> => {
+    const card = latest(root, contact);
+    const payload = root._abServerContactPayload(card, id);
+    const outcome = await root._abWrite(
       null,
       `updateContact ${address}${note}`,
-      (done) => book.updateContact(root._abServerContactPayload(contact, id), done),
+      (done) => book.updateContact(payload, done),
       { kind: 'contact', id },
     );
-  if (contact.remote_id) return update(contact.remote_id);
+    if (outcome === 'done') await noteWritten(root, card, payload);
+    return outcome;
+  };
+  const held = contact.remote_id ? book.getContact(contact.remote_id) : null;
+  if (contact.remote_id) {
+    if (held) await bringTogether(root, contact, held);
+    return update(contact.remote_id);
+  }
   const existing = root._abFindServerContactByUri(contact);
   if (existing) {
+    await bringTogether(root, contact, existing);
     const outcome = await update(existing.id, ' (link-existing)');
     await linkTo(root, contact, existing.id, 'addressbook-replicate-id');
     return outcome;
@@ -148,8 +152,20 @@ async function writeContact(root: Nuvra, contact: Contact): Promise<WriteOutcome
     kind: 'contact',
     id,
   });
-  if (outcome === 'done') await linkTo(root, contact, id, 'addressbook-replicate-id');
+  if (outcome === 'done') {
+    await linkTo(root, contact, id, 'addressbook-replicate-id');
+    await noteWritten(root, contact, payload);
+  }
   return outcome;
+}
+
+/** From now on, what differs from this was changed by somebody. */
+async function noteWritten(root: Nuvra, card: Contact, payload: ServerContact): Promise<void> {
+  const isOwn = isSameAddress(card.uri, root.state.accountId);
+  const seen = root._abSeenContacts;
+  await seen.open();
+  seen.note(card.id, payload.id, factsOnServer(root, payload, factsOfCard(root, card), isOwn));
+  await seen.store();
 }
 
 async function updateDeletedContact(root: Nuvra, contact: Contact): Promise<WriteOutcome> {
@@ -160,6 +176,8 @@ async function updateDeletedContact(root: Nuvra, contact: Contact): Promise<Writ
     timestampedLog(`[ab] [put] ${address} is deleted and not on the server: edited here only`);
     return 'done';
   }
+  await bringTogether(root, contact, copy);
+  contact = latest(root, contact);
   return root._abWrite(
     null,
     `updateContact ${root._abRules.localToServerUri(contact.uri)} (in Deleted)`,
@@ -168,23 +186,74 @@ async function updateDeletedContact(root: Nuvra, contact: Contact): Promise<Writ
   );
 }
 
-async function moveAddresses(root: Nuvra, contact: Contact, session: Belongings): Promise<void> {
-  const taken = new Set(localContactUris(contact));
+async function writeQueued(root: Nuvra, address: string, session: Belongings, underway: string[] = []): Promise<void> {
+  const queue = root._abQueue;
+  const card = cardAt(root, address);
+  queue.try(address);
+  if (!card) return queue.remove(address);
+  // Whoever gives up an address comes first: two contacts with the same one would be taken for duplicates.
+  for (const giver of giversTo(root, card)) {
+    if (underway.includes(giver) || giver === address) continue;
+    if (!queue.isTried(giver)) await writeQueued(root, giver, session, [...underway, address]);
+    if (!session.lasts || queue.has(giver)) return;
+  }
+  const outcome = await replicate(root, card);
+  if (!session.lasts) return;
+  if (!isOver(outcome))
+    return timestampedLog('[ab] [put] replicate could not reach server — queued for retry:', address);
+  if (!queue.isTried(address)) return; // it has changed again
+  await queue.remove(address);
+  // A run that came meanwhile has passed over the contact.
+  if (!root._abLeftAlone.delete(address)) return;
+  if (root._abFlush) root._abFlush.isPassedOver = true;
+  else root._abMaybeRun('change written');
+}
+
+const cardAt = (root: Nuvra, address: string): Contact | undefined =>
+  root._holdersOf(address).find(({ uri }) => root._abRules.normalizeUri(uri) === address);
+
+/** Who had an address of this contact on the server, and hasn't here any more. */
+function giversTo(root: Nuvra, card: Contact): string[] {
+  const { normalizeUri, normServerUri } = root._abRules;
+  const index = root._abIndexOfServer();
+  const formsOf = (one: Contact): string[] => localContactUris(one).map(normServerUri);
+  return formsOf(card).flatMap((address) =>
+    index
+      .find(address)
+      .filter(({ id }) => id !== card.remote_id)
+      .flatMap(({ id }) => root.state.allContacts.find(({ remote_id }) => remote_id === id) ?? [])
+      .filter((other) => other.id !== card.id && !formsOf(other).includes(address))
+      .map(({ uri }) => normalizeUri(uri))
+      .filter((other) => root._abQueue.has(other)),
+  );
+}
+
+/** On this phone: what it changes reaches the server as all changes do. */
+async function moveAddresses(
+  root: Nuvra,
+  contact: Contact,
+  had: readonly string[],
+  session: Belongings,
+): Promise<void> {
+  const taken = new Set(localContactUris(contact).filter((address) => !had.includes(address)));
   if (taken.size === 0) return;
   const others = root.state.allContacts.filter(
     (other) => other.id !== contact.id && localContactUris(other).some((address) => taken.has(address)),
   );
   for (const other of others) {
     if (!session.lasts) return; // whoever signs in next may know the same people
-    root._abGivingUp.add(other.id);
     await giveUpAddresses(root, other, (address) => taken.has(address));
-    await root._abReplications.take(other.id, async () => undefined); // it has reached the server, or waits in the queue
-    root._abGivingUp.delete(other.id);
   }
 }
 
 /** Puts contacts to the server that it has never seen. Many at once: each group is written once. */
-export async function putContacts(pass: Pass, contacts: readonly Contact[]): Promise<void> {
+export function putContacts(pass: Pass, contacts: readonly Contact[]): Promise<void> {
+  const turn = pass.root._abWriting.then(() => putAll(pass, contacts));
+  pass.root._abWriting = turn.catch(() => undefined);
+  return turn;
+}
+
+async function putAll(pass: Pass, contacts: readonly Contact[]): Promise<void> {
   const { root } = pass;
   const queue = root._abQueue;
   const addressOf = ({ uri }: Contact): string => root._abRules.normalizeUri(uri);

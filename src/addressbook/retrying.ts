@@ -1,6 +1,5 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
-import { isIpDomain } from '../foundation/uriRules';
 import { RetryQueue } from './RetryQueue';
 
 const FIRST_RETRY_MS = 15_000;
@@ -66,19 +65,7 @@ export const retrying = operations({
     const session = this._session;
     const queue = this._abQueue;
     timestampedLog(`[ab] [put] flushing ${queue.size} queued contact put(s)`);
-    const { normalizeUri } = this._abRules;
-    const contacts = new Map(
-      this.state.allContacts.toReversed().map((contact) => [normalizeUri(contact.uri), contact]),
-    );
-    for (const address of queue.all()) {
-      if (!session.lasts) return;
-      const contact = contacts.get(address);
-      if (!contact || isIpDomain(contact.uri)) {
-        await queue.remove(address);
-        continue;
-      }
-      timestampedLog('[ab] [put] retrying queued put:', address);
-      await this._abReplicateToServer(contact);
-    }
+    queue.tryAgain();
+    if (session.lasts) await this._abWriteQueue();
   },
 });

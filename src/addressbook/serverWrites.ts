@@ -74,7 +74,8 @@ export const serverWrites = operations({
     const outcome = await this._abAwaitWrite(prefix, reason, operation);
     tally.underway -= 1;
     if (outcome !== 'done') tally.failed += 1;
-    else if (change && tally === this._abWrites) this._abNoteChange(change);
+    else if (change && tally === this._abWrites)
+      this._abNoteChange(change, reason === null || reason === 'delete' || reason === 'restore');
     return outcome;
   },
 
@@ -163,7 +164,6 @@ export const serverWrites = operations({
     const address = contact ? this._abRules.normalizeUri(contact.uri) : '';
     if (retryable !== false) {
       if (!contact) return timestampedLog(`[ab] [put] update failed (retryable) for unknown id=${id} — ${error}`);
-      this._abLetOthersEdit(contact);
       await this._abQueue.add(address);
       return timestampedLog(`[ab] [put] update failed (retryable) — queued for retry: ${address} — ${error}`);
     }

@@ -52,7 +52,6 @@ export const changingContacts = operations({
     if (change.unread) this._tellNativeUnread(contact, reason);
     this._showChange(before, change);
     if (!isReplicated(reason)) return true;
-    this._protectFromSync(before, contact);
     void this._abReplicateToServer(this.contactIndex.get(before.id) ?? contact);
     return true;
   },

@@ -1,6 +1,7 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { Contact } from './contact';
+import { hasTag } from './contactTags';
 import { isSameAddress } from './conversationRows';
 
 export interface DeletionOptions {
@@ -20,6 +21,10 @@ export const contactDeletion = operations({
       const contact = this.lookupContact(address);
       if (!contact || isSameAddress(contact.uri, accountId)) continue;
       try {
+        if (hasTag(contact, 'blocked')) {
+          await this.blockDeletedContact(contact);
+          continue;
+        }
         const isOwnConversation = this._addressesOfNobodyElse(contact).includes(contact.uri);
         if (accountId && isOwnConversation) this.addJournal(address, 'removeConversation');
         await this._purgeContactStorage(contact);

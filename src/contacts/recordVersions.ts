@@ -28,7 +28,7 @@ export function latestRecord(given: Versioned, known: Contact | undefined): Cont
 }
 
 /** The present value, with what has changed from one to the other. */
-function merged(before: unknown, after: unknown, present: unknown): unknown {
+export function merged(before: unknown, after: unknown, present: unknown): unknown {
   if (before === after) return present;
   if (Array.isArray(before) && Array.isArray(after) && Array.isArray(present)) {
     const kept = present.filter((item) => after.includes(item) || !before.includes(item));

@@ -19,28 +19,29 @@ export const userEdits = operations({
     const isOwn = address.toLowerCase() === accountId.toLowerCase();
     const known = edited ?? (isOwn ? this.lookupContact(address) : null);
     const existing = known && (this.contactIndex.get(known.id) ?? known); // the form may hold an older record
+    const had = existing ? localContactUris(existing) : []; // the save changes the record
     const draft = existing ?? this.newContact(address);
     const filled = draft && filledIn(draft, form, { address, defaultDomain, isOwn, isNew: !existing });
     const settled = filled && this.sanitizeContact(address, filled);
-    const contact = settled && (isOwn ? settled : this._withCardsOfSameAddresses(settled));
+    const contact = settled && (isOwn ? settled : this._withCardsOfSameAddresses(settled, had));
     if (!contact) return this.postSystemNotification(`Invalid contact ${address}`);
     if (!this._abPhotoUsable(contact.photo)) contact.photo = this._abPhotoForContact(contact.uri, contact.name);
     if (contact.localProperties?.autoanswer && !existing?.localProperties?.autoanswer)
       this._replicateAutoAnswer(contact.uri, true);
     if (existing?.remote_id && form.avatarChange && hasSameDetails(existing, contact))
       return changePicture(this, contact, form.avatarChange);
-    this._protectFromSync(existing, contact);
     if (!existing) await this._reviveAddress(contact.uri);
     const saved = this.saveNuvraContact(contact.uri, contact, existing ? 'editContact' : 'addContact');
-    if (!isOwn) void this._abConsolidateExistingUris(contact, saved);
+    if (!isOwn) void this._abConsolidateExistingUris(contact, saved, had);
     await saved;
     if (isOwn) return followOwnName(this, form, ownName, contact);
     if (form.avatarChange) await changePicture(this, contact, form.avatarChange);
   },
 
   /** An address belongs to one contact: cards that are left without any go, once this one has what they had. */
-  _withCardsOfSameAddresses(contact: Contact): Contact {
+  _withCardsOfSameAddresses(contact: Contact, had: readonly string[] = []): Contact {
     const taken = new Set([contact.uri, ...contact.uris].map((address) => address.toLowerCase()));
+    if ([...taken].every((address) => had.includes(address))) return contact;
     const isLeftWithout = ({ id, uri, uris }: Contact): boolean =>
       id !== contact.id && [uri, ...uris].every((address) => taken.has(address.toLowerCase()));
     const others = [...taken].flatMap((address) => this._holdersOf(address)).filter(isLeftWithout);
@@ -60,14 +61,6 @@ export const userEdits = operations({
   async _reviveAddressee(address: string): Promise<void> {
     const known = this.lookupContact(address);
     if (!known || isDeletedContact(known)) await this._reviveAddress(known?.uri ?? address);
-  },
-
-  /** The server's older data doesn't undo what the user has just changed; all else follows the other devices. */
-  _protectFromSync(before: Contact | null, after: Contact): void {
-    const fields = (['name', 'organization', 'email'] as const).filter(
-      (field) => (before?.[field] ?? '') !== (after[field] ?? ''),
-    );
-    this._abRecordPendingEdit(after.uri, Object.fromEntries(fields.map((field) => [field, after[field]])));
   },
 
   /** Older versions have left several contacts at the user's own address. */
