@@ -7,6 +7,7 @@ import { exchangedWith } from './conversationRows';
 export const hiddenMessages = operations({
   /** 1 hides, 0 shows. Messages that were removed for themselves stay removed. */
   async _setMessagesDeletedForUri(address: string, flag: 0 | 1, untilMs?: number): Promise<void> {
+    const session = this._session;
     const exchanged = exchangedWith(this.state.accountId, [address]);
     const until = untilMs === undefined || Number.isNaN(untilMs) ? Number.MAX_SAFE_INTEGER : untilMs;
     try {
@@ -15,18 +16,21 @@ export const hiddenMessages = operations({
           where ${exchanged.text} and ifnull(deleted, 0) = ? and ifnull(unix_timestamp, 0) <= ?`,
         [flag, ...exchanged.values, 1 - flag, Math.floor(until / 1000)],
       );
+      if (flag === 1 && session.lasts) this._locationEngine.stopSharesWith([address]);
     } catch (error) {
       timestampedLog('[trash] messages of', address, flag ? 'not hidden:' : 'not shown:', error);
     }
   },
 
-  /** In milliseconds since 1970; 0 when no message is visible. */
+  /** In milliseconds since 1970; 0 when no message is visible. The later positions of a share are none. */
   async _newestMessageMsForUri(address: string): Promise<number> {
     const exchanged = exchangedWith(this.state.accountId, [address]);
     try {
       const [row] = rowsOf(
         await this.ExecuteQuery(
-          `select max(unix_timestamp) as newest from messages where ${exchanged.text} and ifnull(deleted, 0) = 0`,
+          `select max(unix_timestamp) as newest from messages
+           where ${exchanged.text} and ifnull(deleted, 0) = 0
+             and ifnull(related_action, '') not in ('location_update', 'meeting_update')`,
           exchanged.values,
         ),
       );

@@ -34,7 +34,7 @@ export const foreground = operations({
     this.respawnConnection('active');
     void this.fetchSharedItemsiOS();
     void this.checkPendingActions();
-    void this._locationEngine._drainPendingPermissionShares();
+    void this._locationEngine._takeUpWaitingShares();
     void this._drainTappedNotificationOnForeground();
     if (isIos || !selectedContact) return;
     this._tellOpenChat();

@@ -12,11 +12,11 @@ import type { PendingLocationRequest } from './locationRequests';
 import { Meetings } from './Meetings';
 import { OwnShares } from './ownShares';
 import type { LocationPermissionLevel } from './payload';
-import { permissionGates, type ParkedStart } from './permissionGates';
+import { permissionGates } from './permissionGates';
 import { savedShares } from './savedShares';
 import { shareDialogFlow } from './shareDialog';
 import { shareRows } from './shareRows';
-import { startingShares, type StartingShare } from './startShare';
+import { startingShares } from './startShare';
 import type { RemoteShareMirror } from './state';
 import { stoppingShares } from './stopShare';
 import { positionTicks } from './ticks';
@@ -93,10 +93,6 @@ export class LocationSharingManager {
   /** Signals on their way out. */
   readonly leaving = new Set<Promise<unknown>>();
 
-  /** By address, and whether it is a meeting. */
-  readonly _startingShares = new Map<string, StartingShare>();
-  /** By address: starts that wait for a permission. */
-  readonly _pendingPermissionShares = new Map<string, ParkedStart>();
   _lastPermState: LocationPermissionLevel | null = null;
   /** The user is being asked; whoever else needs the answer gets the same one. */
   disclosure: { answer: Promise<boolean>; give(isAgreed: boolean): void } | null = null;

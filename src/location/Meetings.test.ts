@@ -48,18 +48,25 @@ test('people have met when they stay together for a while; passing by is not eno
   expect(events.close.mock.calls).toEqual([[BOB]]);
 });
 
-test.each([
-  ['10 m apart', 10, 1],
-  ['too far apart to see each other', 25, 0],
-])('at the meeting point nobody sends anything more: %s', (_, meters, met) => {
+test('two who have both arrived have met, however long ago and on whichever side of the place', () => {
   meetings.expect('m', BOB, null, point);
-  seen(0, true);
-  vi.advanceTimersByTime(60_000);
-  seen(meters);
+  seen(-29, true);
+  vi.advanceTimersByTime(600_000);
+  seen(29);
   vi.advanceTimersByTime(14_000);
   expect(events.met).not.toHaveBeenCalled();
   vi.advanceTimersByTime(1000);
-  expect(events.met).toHaveBeenCalledTimes(met);
+  expect(events.met).toHaveBeenCalledTimes(1);
+});
+
+test('who passes where the other one was long ago is not near', () => {
+  seen(0, true);
+  vi.advanceTimersByTime(181_000);
+  seen(5);
+  expect(events.close).not.toHaveBeenCalled();
+  seen(9000, true);
+  seen(8900);
+  expect(events.close.mock.calls).toEqual([[BOB]]);
 });
 
 test('a meeting that is over expires no more', () => {
@@ -75,5 +82,5 @@ test('a place that hides the true one brings nobody nearer', () => {
   seen(0, true);
   meetings.note('m', BOB, { action: 'location', value: north(5), privacyDeferred: true, destination: point }, false);
   expect(events.close).not.toHaveBeenCalled();
-  expect(events.destinationKnown.mock.calls).toEqual([[BOB, point]]);
+  expect(events.destinationKnown.mock.calls).toEqual([['m', point]]);
 });

@@ -5,6 +5,8 @@ import { haversineMeters, isPlace } from './geoUtils';
 import type { LocationFix, LocationPayload } from './payload';
 import { meetingPointRadius } from './sendGates';
 
+/** A position may come only every two minutes. */
+export const SILENT_FOR_MS = 180_000;
 const CLOSE_M = 250;
 /** Passing by is not meeting. */
 const TOGETHER_FOR_MS = 15_000;
@@ -16,6 +18,8 @@ interface Side {
   /** Where they set off, as far as they show it. */
   start: LocationFix | null;
   now: LocationFix | null;
+  /** When that place came, in milliseconds since 1970. */
+  at: number;
 }
 
 /** Two people on their way to each other. */
@@ -41,7 +45,7 @@ export interface MeetingEvents {
   close(uri: string): void;
   met(id: string, uri: string): void;
   expired(id: string, uri: string): void;
-  destinationKnown(uri: string, destination: Coordinates): void;
+  destinationKnown(id: string, destination: Coordinates): void;
 }
 
 /** Follows both sides of each meeting, by its request, and notices when they are there. */
@@ -63,7 +67,7 @@ export class Meetings {
 
   expect(id: string, uri: string, expiresAt: number | null, destination?: Coordinates | null): void {
     const session = this.open(id, uri);
-    session.destination ??= destination ?? null;
+    this.learn(id, session, destination);
     if (expiresAt === null || session.cancelExpiry) return;
     session.expiresAt = expiresAt;
     session.cancelExpiry = this.owned.after(Math.max(0, expiresAt - Date.now()), () => this.events.expired(id, uri));
@@ -72,14 +76,12 @@ export class Meetings {
   /** Wherever it came from, and whatever the user looks at. */
   note(id: string, uri: string, { destination, privacyDeferred, value }: LocationPayload, isOwn: boolean): void {
     const session = this.open(id, uri);
-    if (destination && !session.destination) {
-      session.destination = destination;
-      this.events.destinationKnown(uri, destination);
-    }
+    this.learn(id, session, destination);
     if (privacyDeferred || !isPlace(value)) return;
     const side = isOwn ? session.own : session.other;
     side.start ??= value;
     side.now = value;
+    side.at = Date.now();
     this.judge(id, session);
   }
 
@@ -90,13 +92,19 @@ export class Meetings {
     this.sessions.delete(id);
   }
 
+  private learn(id: string, session: MeetingSession, destination: Coordinates | null | undefined): void {
+    if (!destination || session.destination) return;
+    session.destination = destination;
+    this.events.destinationKnown(id, destination);
+  }
+
   private open(id: string, uri: string): MeetingSession {
     const known = this.sessions.get(id);
     if (known) return known;
     const session: MeetingSession = {
       uri,
-      own: { start: null, now: null },
-      other: { start: null, now: null },
+      own: { start: null, now: null, at: 0 },
+      other: { start: null, now: null, at: 0 },
       destination: null,
       expiresAt: null,
       isCloseTold: false,
@@ -113,6 +121,7 @@ export class Meetings {
   private judge(id: string, session: MeetingSession): void {
     const distance = haversineMeters(session.own.now, session.other.now);
     if (session.hasMet || !Number.isFinite(distance)) return;
+    if (![session.own, session.other].every((side) => this.isStill(session, side))) return;
     logDistance(id, session, distance);
     if (!session.isCloseTold && distance < CLOSE_M) {
       session.isCloseTold = true;
@@ -120,7 +129,8 @@ export class Meetings {
     }
     session.cancelTimer?.();
     session.cancelTimer = null;
-    if (distance > this.events.proximityMeters()) {
+    const haveArrived = this.isAtPoint(session, session.own) && this.isAtPoint(session, session.other);
+    if (distance > this.events.proximityMeters() && !haveArrived) {
       session.nearSince = null;
       return;
     }
@@ -128,12 +138,16 @@ export class Meetings {
     const left = session.nearSince + TOGETHER_FOR_MS - Date.now();
     if (left <= 0) this.meet(id, session);
     // Neither of them sends anything more from there.
-    else if (this.isAtPoint(session)) session.cancelTimer = this.owned.after(left, () => this.meet(id, session));
+    else if (haveArrived) session.cancelTimer = this.owned.after(left, () => this.meet(id, session));
   }
 
-  private isAtPoint({ destination, other, own }: MeetingSession): boolean {
-    const radius = meetingPointRadius(this.events.proximityMeters());
-    return [own, other].every(({ now }) => haversineMeters(now, destination) <= radius);
+  private isAtPoint({ destination }: MeetingSession, { now }: Side): boolean {
+    return haversineMeters(now, destination) <= meetingPointRadius(this.events.proximityMeters());
+  }
+
+  /** Who has been silent for long may be anywhere by now, but for who has arrived. */
+  private isStill(session: MeetingSession, side: Side): boolean {
+    return Date.now() - side.at <= SILENT_FOR_MS || this.isAtPoint(session, side);
   }
 
   private meet(id: string, session: MeetingSession): void {

@@ -91,6 +91,8 @@ export const locationRequests = operations({
     });
     engine.owned.after(ANSWER_WITHIN_MS, () => {
       if (!isShown()) return;
+      const text = `Location request by ${this.lookupContact(uri)?.name || uri} at ${clockTime(pending.imdn?.timestamp)}`;
+      void this.saveSystemMessage(uri, text, 'incoming', { id: `${requestId}:request` });
       void this._incrementUnreadForRequest(uri, requestId);
       this._closeLocationRequestModal();
     });

@@ -70,18 +70,23 @@ export const meetingRequests = operations({
 
   /** Each position of the invitation comes by here until it is answered. */
   _noteIncomingMeetingRequest(uri: string, payload: LocationPayload): void {
-    const { endingMeetings, handshakes, meetings, pendingMeetingRequests } = this._locationEngine;
+    const engine = this._locationEngine;
+    const { endingMeetings, handshakes, meetings, pendingMeetingRequests } = engine;
     const { endedMeetingSessionIds, handledMeetingRequestIds, myOutgoingMeetingRequestIds } = handshakes;
     const id = payload.messageId;
-    if (!id || handledMeetingRequestIds.has(id) || myOutgoingMeetingRequestIds.has(id)) return;
+    if (!id || myOutgoingMeetingRequestIds.has(id)) return;
     const expiresAt = new Date(payload.expires ?? Number.NaN).getTime();
     const isOver = endedMeetingSessionIds.has(id) || endingMeetings.has(`${id} ${uri.toLowerCase()}`);
+    const isHandled = handledMeetingRequestIds.has(id);
     if (isOver || !(expiresAt > Date.now())) {
+      if (isHandled) return;
       handledMeetingRequestIds.add(id);
       handshakes.save();
       return;
     }
-    meetings.expect(id, uri, expiresAt, payload.destination);
+    meetings.expect(id, uri, expiresAt, payload.destination); // a notice asks before it knows where
+    if (isHandled) return;
+    engine._giveWayTo(id, uri);
     if (pendingMeetingRequests.get(uri)?.requestId !== id) {
       timestampedLog('[location] [meet] invitation received ←', uri, shortId(id));
       const name = this.lookupContact(uri)?.name || uri;
@@ -121,7 +126,7 @@ export const meetingRequests = operations({
     const giveUp = (): void => {
       if (acceptedMeetingRequestIds.delete(id)) handshakes.save();
     };
-    const started = await engine.startLocationSharing(uri, meeting.expiresAt - Date.now(), 'until we meet', {
+    await engine.startLocationSharing(uri, meeting.expiresAt - Date.now(), 'until we meet', {
       kind: 'meetingAccept',
       expiresAt: meeting.expiresAt,
       meetingSessionId: id,
@@ -134,7 +139,6 @@ export const meetingRequests = operations({
       },
       refused: giveUp,
     });
-    if (!started && !engine._pendingPermissionShares.has(uri)) giveUp();
   },
 
   /** It may reach the other side much later: until the request is over, that is soon enough. */
@@ -198,8 +202,10 @@ export const meetingRequests = operations({
 
   /** Another device of the user has accepted it. */
   _noteSiblingAcceptedMeetingRequest(id: string, uri: string): void {
-    const { handshakes, pendingMeetingRequests } = this._locationEngine;
+    const { handshakes, pendingMeetingRequests, shares, _stopEntry } = this._locationEngine;
     const { acceptedMeetingRequestIds, handledMeetingRequestIds } = handshakes;
+    const own = shares.all().find(({ isAgreed, meetingSessionId }) => meetingSessionId === id && !isAgreed);
+    if (own) _stopEntry(own, 'peer-stopped', {});
     if (acceptedMeetingRequestIds.has(id)) return;
     acceptedMeetingRequestIds.add(id);
     handledMeetingRequestIds.add(id);

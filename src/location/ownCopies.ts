@@ -7,12 +7,10 @@ import { type LocationEnvelope, messageLocationEnvelope } from './locationEnvelo
 import { locationMessage } from './locationMessage';
 import { positionText, type SharedPosition } from './locationRecords';
 import { sessionOf } from './ownShares';
+import { SILENT_FOR_MS } from './Meetings';
 import type { LocationPayload } from './payload';
 import type { RemoteShareMirror } from './state';
 import { openPosition } from './tracks';
-
-/** A position may come only every two minutes. */
-const SILENT_FOR_MS = 180_000;
 
 const roles: Partial<Record<string, RemoteShareMirror['role']>> = { inviter: 'requester', invited: 'accepter' };
 
@@ -31,13 +29,15 @@ export const ownCopies = operations({
     }
     const { action, value: armour, ...told } = envelope;
     const session = told.sessionId ?? told.messageId ?? id;
+    const engine = this._locationEngine;
     if (told.requestId) this._noteSiblingAnsweredLocationRequest(told.requestId, uri);
     if (told.role === 'invited' && action !== 'meeting_reject') this._noteSiblingAcceptedMeetingRequest(session, uri);
     if (action === 'location_stop' || action === 'meeting_end' || action === 'meeting_reject') {
       await this._followOwnEnd(uri, session, envelope, timestamp);
       return true;
     }
-    if (!armour) return false;
+    if (!armour || (await this._trackOf(session))?.end || engine.handshakes.endedMeetingSessionIds.has(session))
+      return false;
     const { keys } = this.state;
     const position = keys?.private ? await openPosition(armour, keys.private) : null;
     const payload: LocationPayload = {

@@ -1,4 +1,4 @@
-import type { Belongings } from '../foundation/belongings';
+import { Belongings } from '../foundation/belongings';
 import type { Coordinates } from '../foundation/mapLinks';
 import type { LocationFix, LocationPermissionLevel } from './payload';
 import type { ShareKind } from './state';
@@ -8,7 +8,7 @@ export interface PersistedShare {
   readonly uri: string;
   readonly kind: ShareKind;
   /** Milliseconds since 1970. */
-  readonly expiresAt: number;
+  expiresAt: number;
   /** "2 hours", as notes say it. */
   readonly periodLabel: string | null;
   /** The request that both sides of a meeting know. */
@@ -29,8 +29,18 @@ export interface PersistedShare {
   hasAnnouncedArrival: boolean;
 }
 
-/** One share of the user's place with one contact. */
+/** One share of the user's place with one contact, from the tap on "Start" or "Accept" to its end. */
 export interface ShareEntry extends PersistedShare {
+  /** After a restart; while the user must agree; while a permission is missing; reporting. */
+  stage: 'saved' | 'asked' | 'waiting' | 'running';
+  /** From now on others may hear of it, and it is saved. */
+  isAgreed: boolean;
+  /** Timers, watch, and steps that wait. Released at the end. */
+  readonly life: Belongings;
+  /** Takes up what waits: after a restart, or when the user comes from the phone's settings. */
+  goOn(mayWait: boolean): Promise<unknown>;
+  /** It has ended before anybody heard of it. */
+  refused(): void;
   /** The contact's request that it answers. */
   answersRequestId: string | null;
   permState: LocationPermissionLevel | null;
@@ -42,19 +52,33 @@ export interface ShareEntry extends PersistedShare {
   /** Where a walk has taken it; see `LocationSimulator`. */
   simulatedPosition: LocationFix | null;
   awaitsSimulatedPosition: boolean;
-  /** Its timers and its watch; null while it waits to go on after a restart. */
-  running: Belongings | null;
 }
 
 export const isMeetKind = (kind: ShareKind | 'once'): boolean => kind === 'meetingRequest' || kind === 'meetingAccept';
 export const isMeet = ({ kind }: PersistedShare): boolean => isMeetKind(kind);
 
+/** Nothing is sent until the user takes it up again, or the phone allows it. */
+export const isHeld = ({ paused, stage }: ShareEntry): boolean => paused || stage === 'waiting';
+
+/** A request is its first position. Whoever hasn't got it isn't told of its end. */
+export const isHeardOf = ({ isAgreed, kind, originLocationId }: ShareEntry): boolean =>
+  isAgreed && (kind !== 'meetingRequest' || originLocationId !== null);
+
 /** What its positions belong to, on both phones. */
 export const sessionOf = ({ meetingSessionId, originLocationId }: PersistedShare): string | null =>
   meetingSessionId ?? originLocationId;
 
-export const newEntry = (share: PersistedShare): ShareEntry => ({
+type Steps = Pick<ShareEntry, 'stage' | 'isAgreed' | 'goOn' | 'refused'>;
+
+/** Without more, one that was saved. */
+export const newEntry = (share: PersistedShare, steps: Partial<Steps> = {}): ShareEntry => ({
   ...share,
+  stage: 'saved',
+  isAgreed: true,
+  goOn: async () => undefined,
+  refused: () => undefined,
+  ...steps,
+  life: new Belongings(),
   answersRequestId: null,
   permState: null,
   decoyBubble: null,
@@ -62,7 +86,6 @@ export const newEntry = (share: PersistedShare): ShareEntry => ({
   arrivedAtDest: false,
   simulatedPosition: null,
   awaitsSimulatedPosition: false,
-  running: null,
 });
 
 export const persistedShare = (entry: ShareEntry): PersistedShare => ({
@@ -82,38 +105,44 @@ export const persistedShare = (entry: ShareEntry): PersistedShare => ({
   hasAnnouncedArrival: entry.hasAnnouncedArrival,
 });
 
-/** The shares that this phone runs: with each contact at most a plain one and a meeting. */
+/** What this phone shares, or is about to. A new meeting is asked about while the old one with the same contact runs. */
 export class OwnShares {
-  private readonly plain = new Map<string, ShareEntry>();
-  private readonly meets = new Map<string, ShareEntry>();
+  private readonly entries = new Set<ShareEntry>();
 
   /** The plain ones first. */
   all(): ShareEntry[] {
-    return [...this.plain.values(), ...this.meets.values()];
+    const entries = [...this.entries];
+    return [...entries.filter((entry) => !isMeet(entry)), ...entries.filter(isMeet)];
+  }
+
+  with(uri: string): ShareEntry[] {
+    return this.all().filter((entry) => entry.uri === uri);
   }
 
   find(uri: string, meet: boolean): ShareEntry | null {
-    return (meet ? this.meets : this.plain).get(uri) ?? null;
+    return this.with(uri).find((entry) => isMeet(entry) === meet) ?? null;
   }
 
   /** By the first position or the meeting; without an id, whatever there is. */
   findByOrigin(uri: string, id: string | null | undefined): ShareEntry | null {
-    const [plain, meet] = [this.find(uri, false), this.find(uri, true)];
-    if (!id) return plain ?? meet;
-    return (
-      [plain, meet].find((entry) => entry && [entry.originLocationId, entry.meetingSessionId].includes(id)) ?? null
-    );
+    const known = (entry: ShareEntry): boolean => !id || [entry.originLocationId, entry.meetingSessionId].includes(id);
+    return this.with(uri).find(known) ?? null;
   }
 
   has(entry: ShareEntry): boolean {
-    return this.find(entry.uri, isMeet(entry)) === entry;
+    return this.entries.has(entry);
   }
 
   add(entry: ShareEntry): void {
-    (isMeet(entry) ? this.meets : this.plain).set(entry.uri, entry);
+    this.entries.add(entry);
   }
 
   remove(entry: ShareEntry): void {
-    if (this.has(entry)) (isMeet(entry) ? this.meets : this.plain).delete(entry.uri);
+    this.entries.delete(entry);
+  }
+
+  /** Whether the phone must go on reporting. */
+  get running(): ShareEntry[] {
+    return this.all().filter(({ stage }) => stage === 'running');
   }
 }

@@ -2,6 +2,7 @@ import { locationDisclaimer } from '../core/ui/disclaimers';
 import { showThemedAlert } from '../core/ui/themedAlert';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
+import type { ShareEntry } from './ownShares';
 import type { LocationPermissionLevel } from './payload';
 import {
   askWithoutBackground,
@@ -13,16 +14,6 @@ import {
   tellThatShareWaits,
 } from './permission';
 import { sharing } from './sharing';
-
-/** A share that may not begin yet. */
-export interface ParkedStart {
-  uri: string;
-  /** Milliseconds since 1970; null for a share whose time runs only once it has begun. */
-  expiresAt: number | null;
-  start(): Promise<unknown>;
-  /** Nothing comes of it. */
-  givenUp(): void;
-}
 
 /** What must be agreed before the user's place leaves the phone. */
 export const permissionGates = sharing({
@@ -55,17 +46,28 @@ export const permissionGates = sharing({
     return { answer, give };
   },
 
-  /**
-   * Whether a share may begin. One that waits for the permission begins by itself later; when that happens, it doesn't
-   * wait a second time.
-   */
-  async _passPermission(parked: ParkedStart, mayWait: boolean): Promise<'open' | 'refused' | 'waiting'> {
+  /** Whether the share may run now. It ends with a refusal. One that has waited doesn't wait a second time. */
+  async _passGates(entry: ShareEntry, mayWait: boolean): Promise<boolean> {
+    entry.stage = 'asked';
+    const isAgreed = entry.originLocationId !== null || (await this._ensureLocationDisclosureAcknowledged());
+    if (!entry.life.lasts) return false;
+    const gate = isAgreed ? await this._passPermission(entry, mayWait) : 'refused';
+    if (gate === 'open') entry.permState = await this.getLocationPermissionStatus();
+    if (!entry.life.lasts) return false;
+    if (gate === 'refused') this._stopEntry(entry, 'user', {});
+    return gate === 'open';
+  },
+
+  async _passPermission(entry: ShareEntry, mayWait: boolean): Promise<'open' | 'refused' | 'waiting'> {
     const wait = (): 'refused' | 'waiting' => {
       if (!mayWait) return 'refused';
-      this._park(parked);
+      timestampedLog('[location] the share with', entry.uri, 'waits for the permission');
+      entry.stage = 'waiting';
+      this._sharesChanged();
       return 'waiting';
     };
     const level = await this.getLocationPermissionStatus();
+    if (!entry.life.lasts) return 'refused';
     if (level === 'unavailable') {
       showThemedAlert('Location unavailable', 'Location services are not available on this device.');
       return 'refused';
@@ -75,39 +77,23 @@ export const permissionGates = sharing({
       if (answer === 'settings') openLocationSettings();
       if (answer !== 'start') return answer === 'settings' ? wait() : 'refused';
     } else if (level === 'blocked' || (level === 'undetermined' && !(await ensureLocationPermission()))) {
+      if (!entry.life.lasts) return 'refused';
       const outcome = wait();
-      tellThatShareWaits(level, () => this._cancelPendingPermissionShare(parked.uri));
+      tellThatShareWaits(level, () => this._stopEntry(entry, 'user', {}));
       return outcome;
     }
     if (phone.device.os === 'ios') followInBackground();
     return 'open';
   },
 
-  _park(parked: ParkedStart): void {
-    this._cancelPendingPermissionShare(parked.uri);
-    this._pendingPermissionShares.set(parked.uri, parked);
-    timestampedLog('[location] the share with', parked.uri, 'waits for the permission');
-  },
-
-  _cancelPendingPermissionShare(uri: string): void {
-    const parked = this._pendingPermissionShares.get(uri);
-    if (!parked) return;
-    this._pendingPermissionShares.delete(uri);
-    timestampedLog('[location] the share with', uri, 'waits no longer');
-    parked.givenUp();
-  },
-
   /** The user may come from the phone's settings. */
-  async _drainPendingPermissionShares(): Promise<void> {
-    if (this._pendingPermissionShares.size === 0 || !isSufficient(await readLocationPermission())) return;
-    for (const [uri, parked] of this._pendingPermissionShares) {
-      if (this._pendingPermissionShares.get(uri) !== parked) continue;
-      if (parked.expiresAt !== null && parked.expiresAt <= Date.now()) {
-        this._cancelPendingPermissionShare(uri);
-        continue;
-      }
-      this._pendingPermissionShares.delete(uri);
-      await parked.start();
+  async _takeUpWaitingShares(): Promise<void> {
+    const waiting = (): ShareEntry[] => this.shares.all().filter(({ stage }) => stage === 'waiting');
+    if (waiting().length === 0 || !isSufficient(await readLocationPermission())) return;
+    for (const entry of waiting()) {
+      if (entry.stage !== 'waiting' || !entry.life.lasts) continue;
+      if (entry.expiresAt > Date.now()) await entry.goOn(false);
+      else this._shareExpired(entry); // the phone has slept
     }
   },
 });

@@ -4,6 +4,7 @@ import { isCallRoute } from '../core/routes/routes';
 import { locationDisclaimer } from '../core/ui/disclaimers';
 import { LOCATION } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
+import type { Coordinates } from '../foundation/mapLinks';
 import { phone } from '../platform/phone';
 import { getCurrentCoordinates } from './fixes';
 import { jsonObject } from './locationEnvelope';
@@ -74,7 +75,8 @@ export const requestDialogs = operations({
 
   _openMeetingRequest({ expiresAt, fromUri, requestId }: ShownRequest & { expiresAt: number | null }): void {
     const { meetings } = this._locationEngine;
-    meetings.expect(requestId, fromUri, expiresAt);
+    const destination = this._shownMessage(requestId)?.metadata['destination'] as Coordinates | undefined;
+    meetings.expect(requestId, fromUri, expiresAt, destination);
     this.setState(({ shareDialog }) => ({
       meetingRequestModal: {
         show: true,

@@ -9,7 +9,8 @@ const NEXT_AFTER_MS = 1500;
 export const savedShares = sharing({
   async _persistActiveShares(): Promise<void> {
     if (!this.isLoaded) return; // what was saved before isn't known yet
-    const shares = this.shares.all().map((entry) => [keyOf(entry), persistedShare(entry)]);
+    const agreed = this.shares.all().filter(({ isAgreed }) => isAgreed);
+    const shares = agreed.map((entry) => [keyOf(entry), persistedShare(entry)]);
     await this.handshakes.remember({ shares: Object.fromEntries(shares) });
   },
 
@@ -26,9 +27,9 @@ export const savedShares = sharing({
     for (const share of Object.values(shares as Record<string, PersistedShare>)) {
       const isKnown = this.shares.find(share.uri, isMeet(share));
       if (!share.uri || !(share.expiresAt > Date.now()) || isKnown || (await this._hasEnded(share))) continue;
-      const entry = newEntry({ ...share, originPoint: share.originPoint ?? null });
-      this.shares.add(entry);
-      this.owned.after(entry.expiresAt - Date.now(), () => this._shareExpired(entry));
+      const goOn = (mayWait: boolean): Promise<void> => this._resume(entry, mayWait);
+      const entry = newEntry({ ...share, originPoint: share.originPoint ?? null }, { goOn });
+      this._addShare(entry);
       if (entry.meetingSessionId)
         this.meetings.expect(entry.meetingSessionId, entry.uri, entry.expiresAt, entry.destination);
     }
@@ -47,21 +48,19 @@ export const savedShares = sharing({
   _loadAndResumeActiveShares(): void {
     if (this.hasResumed) return;
     this.hasResumed = true;
-    this.owned.after(RESUME_AFTER_MS, () => this._resumeNext(this.shares.all().filter(({ running }) => !running)));
+    this.owned.after(RESUME_AFTER_MS, () => this._resumeNext(this.shares.all()));
   },
 
   _resumeNext([entry, ...others]: ShareEntry[]): void {
     if (!entry) return;
-    void this._resume(entry, true);
+    if (entry.stage !== 'saved' || !entry.life.lasts) return this._resumeNext(others);
+    void entry.goOn(true);
     this.owned.after(NEXT_AFTER_MS, () => this._resumeNext(others));
   },
 
   async _resume(entry: ShareEntry, mayWait: boolean): Promise<void> {
+    if (!(await this._passGates(entry, mayWait))) return;
     const { expiresAt, uri } = entry;
-    const parked = { uri, expiresAt, start: () => this._resume(entry, false), givenUp: () => undefined };
-    const isAgreed = entry.originLocationId !== null || (await this._ensureLocationDisclosureAcknowledged());
-    if (!isAgreed || (await this._passPermission(parked, mayWait)) !== 'open') return;
-    if (!this.shares.has(entry) || entry.running) return;
     timestampedLog(
       '[location] the share with',
       uri,

@@ -17,6 +17,7 @@ export const sendingPositions = operations({
   async _sendLocationSharing(uri: string, message: ChatMessage): Promise<void> {
     const session = this._session;
     await this._locationTurns.take(uri, async () => {
+      if (session.lasts) await this._sendPendingLocationsTo(uri);
       if (!session.lasts) return;
       const payload = message.metadata as unknown as LocationPayload;
       if (payload.action === 'location') await this._sendPosition(uri, message, payload);

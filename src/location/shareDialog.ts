@@ -101,6 +101,7 @@ export const shareDialogFlow = sharing({
     const { durationMs, excludeOriginRadiusMeters, kind, manualOrigin, periodLabel } = choice;
     const origin = manualOrigin ? validCoordinates(manualOrigin.latitude, manualOrigin.longitude) : null;
     const destination = dialog.destination ?? (destinationUrl ? await resolveShortLocationUrl(destinationUrl) : null);
+    if (!this.owned.lasts) return;
     if (destinationUrl && !destination) {
       showThemedAlert(
         "Couldn't read the map link",
@@ -126,6 +127,7 @@ export const shareDialogFlow = sharing({
     const value = await this._findOnce(uri, originOverride ?? null);
     if (!value) return;
     const perm = await this.getLocationPermissionStatus();
+    if (!this.owned.lasts) return; // who is signed in now must not tell where this user is
     const id = phone.crypto.uuid();
     const message = locationMessage(id, {
       action: 'location',

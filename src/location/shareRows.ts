@@ -1,5 +1,5 @@
 import { timestampedLog } from '../foundation/log';
-import { isMeet, isMeetKind, type ShareEntry } from './ownShares';
+import { isHeld, isMeet, type ShareEntry } from './ownShares';
 import { sharing } from './sharing';
 import type { ActiveShareRow, LiveTypes, RemoteShareMirror } from './state';
 
@@ -16,28 +16,13 @@ export const shareRows = sharing({
   /** After every start, pause and end of a share: all of that is drawn from here, and goes on after a restart. */
   _sharesChanged(): void {
     const own = this.shares.all();
-    const starting = [...this._startingShares.values()].filter(
-      ({ kind, uri }) => !this.shares.find(uri, isMeetKind(kind)),
-    );
     const shareRows: ActiveShareRow[] = [
       ...own.map((entry) => this._rowOf(entry)),
-      ...starting.map(
-        ({ expiresAt, kind, uri }): ActiveShareRow => ({
-          uri,
-          sessionId: `${uri}:pending`,
-          type: isMeetKind(kind) ? 'meet' : 'share',
-          expiresAt,
-          owned: true,
-          paused: false,
-          kind: null,
-          isSimulated: false,
-        }),
-      ),
       ...[...this._activeRemoteShares.values()].map(rowOfMirror),
     ];
     this.host.setState({
       shareRows,
-      activeLocationShares: Object.fromEntries([...starting, ...own].map(({ expiresAt, uri }) => [uri, expiresAt])),
+      activeLocationShares: Object.fromEntries(own.map(({ expiresAt, uri }) => [uri, expiresAt])),
       activeRemoteSharesByUri: Object.fromEntries(
         [...this._activeRemoteShares.values()].map((mirror) => [mirror.peerUri, mirror]),
       ),
@@ -48,15 +33,15 @@ export const shareRows = sharing({
   },
 
   _rowOf(entry: ShareEntry): ActiveShareRow {
-    const { expiresAt, kind, paused, uri } = entry;
+    const { expiresAt, isAgreed, kind, uri } = entry;
     return {
       uri,
       sessionId: rowIdOf(entry),
       type: isMeet(entry) ? 'meet' : 'share',
       expiresAt,
       owned: true,
-      paused,
-      kind,
+      paused: isHeld(entry),
+      kind: isAgreed ? kind : null,
       isSimulated: this.sim.isSimulating(uri),
     };
   },

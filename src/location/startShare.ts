@@ -1,11 +1,10 @@
-import { Belongings } from '../foundation/belongings';
 import type { Coordinates } from '../foundation/mapLinks';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import { clockTime } from './clockTime';
 import { fixOf, getCurrentCoordinates } from './fixes';
 import { dummyOriginPoint, pickMeetingDestinationKmOnLand } from './geoUtils';
-import { isMeetKind, newEntry, sessionOf, type ShareEntry } from './ownShares';
+import { isMeet, isMeetKind, newEntry, type PersistedShare, sessionOf, type ShareEntry } from './ownShares';
 import type { LocationFix } from './payload';
 import { permissionTakenTexts } from './permission';
 import { sharing } from './sharing';
@@ -33,14 +32,6 @@ export interface ShareStartOptions {
   refused?(): void;
 }
 
-/** Not running yet: the user is still being asked. */
-export interface StartingShare {
-  uri: string;
-  kind: ShareKind;
-  expiresAt: number;
-  isCancelled: boolean;
-}
-
 export interface StartedShare {
   /** Done when the first position was sent or held back, or can't be found in time. */
   firstFix: Promise<void>;
@@ -53,80 +44,83 @@ export const startingShares = sharing({
     durationMs: number,
     periodLabel: string,
     options: ShareStartOptions = {},
-    isSecondTry = false,
   ): Promise<StartedShare | null> {
-    const { kind = 'fixed', opened, refused, resumeOriginLocationId } = options;
-    const meet = isMeetKind(kind);
-    const key = `${uri}#${meet ? 'meet' : 'plain'}`;
-    // Whoever opens a new meeting ends the old one.
-    const isTaken = this._startingShares.has(key) || (!opened && this.shares.find(uri, meet));
-    if (!uri || isTaken) {
-      timestampedLog('[location] already shared with', uri);
+    const { kind = 'fixed', meetingSessionId = null, refused = () => undefined, resumeOriginLocationId } = options;
+    const isOver = meetingSessionId !== null && this.handshakes.endedMeetingSessionIds.has(meetingSessionId);
+    if (!uri || isOver || !this._makeWay(uri, options)) {
+      timestampedLog('[location] already shared with', uri, 'or over');
+      refused();
       return null;
     }
-    const expiresAt = (): number => endOf(options, durationMs);
-    const starting: StartingShare = { uri, kind, expiresAt: expiresAt(), isCancelled: false };
-    this._startingShares.set(key, starting);
-    this._sharesChanged();
-    try {
-      const isAgreed = Boolean(resumeOriginLocationId) || (await this._ensureLocationDisclosureAcknowledged());
-      const parked = {
-        uri,
-        expiresAt: options.expiresAt ?? null,
-        start: () => this.startLocationSharing(uri, durationMs, periodLabel, options, true),
-        givenUp: () => refused?.(),
-      };
-      const gate = isAgreed && !starting.isCancelled ? await this._passPermission(parked, !isSecondTry) : 'refused';
-      if (gate === 'waiting') return null;
-      if (gate === 'refused' || starting.isCancelled) {
-        refused?.();
-        return null;
-      }
-      const permState = await this.getLocationPermissionStatus();
-      const end = expiresAt();
-      await opened?.(end);
-      if (this.shares.find(uri, meet)) return null;
-      const entry = newEntry({
-        uri,
-        kind,
-        expiresAt: end,
-        periodLabel,
-        meetingSessionId: meet ? (options.meetingSessionId ?? null) : null,
-        inReplyTo: kind === 'meetingAccept' ? (options.meetingSessionId ?? null) : null,
-        excludeOriginRadiusMeters: meet ? radiusOf(options.excludeOriginRadiusMeters) : 0,
-        originPoint: null,
-        destination: options.destination ?? null,
-        originLocationId: resumeOriginLocationId ?? null,
-        untilReturnOrigin: null,
-        untilReturnDeparted: false,
-        paused: false,
-        hasAnnouncedArrival: false,
-      });
-      Object.assign(entry, { answersRequestId: options.answersRequestId ?? null, permState });
-      this.shares.add(entry);
+    const meet = isMeetKind(kind);
+    const share: PersistedShare = {
+      uri,
+      kind,
+      expiresAt: endOf(options, durationMs),
+      periodLabel,
+      meetingSessionId: meet ? meetingSessionId : null,
+      inReplyTo: kind === 'meetingAccept' ? meetingSessionId : null,
+      excludeOriginRadiusMeters: meet ? radiusOf(options.excludeOriginRadiusMeters) : 0,
+      originPoint: null,
+      destination: options.destination ?? null,
+      originLocationId: resumeOriginLocationId ?? null,
+      untilReturnOrigin: null,
+      untilReturnDeparted: false,
+      paused: false,
+      hasAnnouncedArrival: false,
+    };
+    const goOn = async (mayWait: boolean): Promise<StartedShare | null> => {
+      if (!(await this._passGates(entry, mayWait))) return null;
+      entry.expiresAt = endOf(options, durationMs);
+      entry.isAgreed = true;
+      await options.opened?.(entry.expiresAt);
+      if (!entry.life.lasts) return null;
       const sent = this._run(entry, resumeOriginLocationId ? null : (options.originOverride ?? null));
       const late = new Promise<void>((given) => void this.owned.after(FIRST_POSITION_WITHIN_MS, given));
       return { firstFix: Promise.race([sent, late]) };
-    } finally {
-      this._startingShares.delete(key);
-      this._sharesChanged();
-    }
+    };
+    const entry = newEntry(share, { stage: 'asked', isAgreed: false, goOn, refused });
+    entry.answersRequestId = options.answersRequestId ?? null;
+    this._addShare(entry);
+    this._sharesChanged();
+    return goOn(true);
+  },
+
+  /** What waits for a permission gives way to the same thing, started anew. Whoever opens a new meeting ends the old one. */
+  _makeWay(uri: string, { kind = 'fixed', opened }: ShareStartOptions): boolean {
+    const same = this.shares.with(uri).filter((entry) => isMeet(entry) === isMeetKind(kind));
+    if (same.some(({ isAgreed, stage }) => stage === 'asked' || (isAgreed && !opened))) return false;
+    for (const entry of same) if (!entry.isAgreed) this._stopEntry(entry, 'user', {});
+    return true;
+  },
+
+  /** It ends with its time, with the sign-in, or by `_stopEntry`. */
+  _addShare(entry: ShareEntry): void {
+    this.shares.add(entry);
+    this.owned.add(() => entry.life.release());
+    this._expireInTime(entry);
+  },
+
+  /** Who had to wait for a permission has the full time from then on. */
+  _expireInTime(entry: ShareEntry): void {
+    entry.life.after(Math.max(0, entry.expiresAt - Date.now()), () => {
+      if (entry.expiresAt > Date.now()) this._expireInTime(entry);
+      else this._shareExpired(entry);
+    });
   },
 
   /** From here on the phone reports, until the share ends. */
   _run(entry: ShareEntry, chosen: Coordinates | null = null): Promise<void> {
-    const running = new Belongings();
-    entry.running = running;
-    this.owned.add(() => running.release());
-    const { kind } = entry;
+    const { kind, life } = entry;
+    entry.stage = 'running';
     entry.awaitsSimulatedPosition =
       this.isSimulatorOn && (kind === 'meetingAccept' || (kind === 'meetingRequest' && !entry.destination));
-    running.after(Math.max(0, entry.expiresAt - Date.now()), () => this._shareExpired(entry));
+    this._sharesChanged();
     if (phone.device.os === 'android') {
       phone.modules.LocationForegroundServiceModule?.startService();
-      running.every(this.repeatMs, () => void this.sendLocationUpdate(entry));
+      life.every(this.repeatMs, () => void this.sendLocationUpdate(entry));
     } else {
-      this._followPhone(entry, running);
+      this._followPhone(entry);
     }
     const known = chosen ?? (entry.originLocationId ? null : this._freshPreviewFix());
     const first = known ? Promise.resolve({ timestamp: Date.now(), ...known }) : getCurrentCoordinates();
@@ -135,15 +129,15 @@ export const startingShares = sharing({
       .catch((error: Error) => timestampedLog('[location] no first position for', entry.uri, error.message));
   },
 
+  /** Also when its meeting is over, or has never begun. */
   _shareExpired(entry: ShareEntry): void {
-    if (!this.shares.has(entry)) return;
-    const { meetingSessionId, uri } = entry;
-    if (meetingSessionId) void this.host._wipeMeetingSession(meetingSessionId, uri, 'expired');
-    else this.stopLocationSharing(uri, { reason: 'expired', sessionId: sessionOf(entry), meet: false });
+    const { isAgreed, meetingSessionId, uri } = entry;
+    if (isAgreed && meetingSessionId) void this.host._wipeMeetingSession(meetingSessionId, uri, 'expired');
+    this._stopEntry(entry, 'expired', {});
   },
 
   /** iOS lets the app live for as long as it watches the position. */
-  _followPhone(entry: ShareEntry, running: Belongings): void {
+  _followPhone(entry: ShareEntry): void {
     if (!phone.geolocation) return;
     let sentAt = 0;
     const watch = phone.geolocation.watch(
@@ -157,14 +151,14 @@ export const startingShares = sharing({
         if (code === 1) this._permissionTaken(entry);
       },
     );
-    running.add(watch);
+    entry.life.add(watch);
   },
 
   _permissionTaken(entry: ShareEntry): void {
-    if (!this.shares.has(entry)) return;
+    if (!entry.life.lasts) return;
     const { uri } = entry;
     const related = sessionOf(entry);
-    this.stopLocationSharing(uri, { reason: 'denied', sessionId: related, meet: isMeetKind(entry.kind), silent: true });
+    this._stopEntry(entry, 'denied', { silent: true });
     const { body, line } = permissionTakenTexts();
     const text = `📍 Live location sharing stopped at ${clockTime()} (location permission denied). ${line}`;
     void this.host.saveSystemMessage(uri, text, 'outgoing', { relatedMsgId: related });
@@ -176,8 +170,8 @@ export const startingShares = sharing({
 
   async _takeFirstFix(entry: ShareEntry, fix: LocationFix): Promise<void> {
     if (this.isSimulatorOn) await this._beginElsewhere(entry, fix);
-    if (!this.shares.has(entry) || this._report(entry, fix) || entry.paused) return;
-    if (entry.excludeOriginRadiusMeters > 0 && this.shares.has(entry))
+    if (!entry.life.lasts || this._report(entry, fix) || entry.paused) return;
+    if (entry.excludeOriginRadiusMeters > 0 && entry.life.lasts)
       this._hideOrigin(entry, this.sim.effectiveCoordinatesForSession(entry.uri, fix));
   },
 

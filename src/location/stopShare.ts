@@ -1,9 +1,10 @@
 import { timestampedLog } from '../foundation/log';
+import { isSameAddress } from '../contacts/conversationRows';
 import { LOCATION } from '../foundation/contentTypes';
 import { phone } from '../platform/phone';
 import { clockTime } from './clockTime';
 import { locationMessage } from './locationMessage';
-import { isMeet, sessionOf, type ShareEntry } from './ownShares';
+import { isHeardOf, isHeld, isMeet, sessionOf, type ShareEntry } from './ownShares';
 import type { LocationPayload } from './payload';
 import { sharing } from './sharing';
 import { rowIdOf } from './shareRows';
@@ -23,6 +24,8 @@ export interface StopOptions {
   silent?: boolean;
   /** The message whose deletion ends the share. */
   deletedId?: string;
+  /** The other side keeps its messages. */
+  keepsRest?: boolean;
 }
 
 export type ShareState = 'active' | 'paused' | 'stopped';
@@ -41,11 +44,8 @@ export const stoppingShares = sharing({
   /** Wherever it runs on the user's devices. */
   stopLocationSharing(uri: string, options: StopOptions = {}): void {
     const { meet, reason = 'user', sessionId = null } = options;
-    this._cancelPendingPermissionShare(uri);
     const entry = this._entryToStop(uri, sessionId, meet);
     if (entry) return this._stopEntry(entry, reason, options);
-    for (const starting of this._startingShares.values())
-      if (starting.uri === uri && !sessionId) starting.isCancelled = true;
     const mirror = [...this._activeRemoteShares.values()].find(
       ({ originMid, peerUri }) => peerUri === uri && (!sessionId || originMid === sessionId),
     );
@@ -53,37 +53,52 @@ export const stoppingShares = sharing({
   },
 
   _entryToStop(uri: string, id: string | null, meet?: boolean): ShareEntry | null {
-    const entries = [this.shares.find(uri, false), this.shares.find(uri, true)].filter((entry) => entry !== null);
     return (
-      entries.find(
-        (entry) =>
-          (meet === undefined || isMeet(entry) === meet) &&
-          (!id || [entry.originLocationId, entry.meetingSessionId, rowIdOf(entry)].includes(id)),
-      ) ?? null
+      this.shares
+        .with(uri)
+        .find(
+          (entry) =>
+            (meet === undefined || isMeet(entry) === meet) &&
+            (!id || [entry.originLocationId, entry.meetingSessionId, rowIdOf(entry)].includes(id)),
+        ) ?? null
     );
   },
 
   /** The device that runs it stops when it hears what the contact is told. */
   _relayStop({ originMid, peerUri, role }: RemoteShareMirror, reason: StopReason): void {
     timestampedLog('[location] stopping what another device shares with', peerUri, originMid);
-    if (role === 'plain') this.sendLocationStopSignal(peerUri, originMid, reason);
-    else this.sendMeetingEndSignal(peerUri, originMid, reason);
     this.stoppedSessions.add(originMid);
+    if (role === 'plain') {
+      this.sendLocationStopSignal(peerUri, originMid, reason);
+    } else {
+      this.sendMeetingEndSignal(peerUri, originMid, reason);
+      void this.host._wipeMeetingSession(originMid, peerUri, reason);
+    }
     this._clearRemoteShare(originMid);
   },
 
-  _stopEntry(entry: ShareEntry, reason: StopReason, { deletedId, silent = false }: StopOptions): void {
-    const { meetingSessionId, originLocationId, uri } = entry;
+  /** The only way out. Of a share that nobody has heard of, nobody hears that it ends. */
+  _stopEntry(
+    entry: ShareEntry,
+    reason: StopReason,
+    { deletedId, keepsRest = false, silent = false }: StopOptions,
+  ): void {
+    if (!this.shares.has(entry)) return;
+    const { isAgreed, meetingSessionId, originLocationId, uri } = entry;
     timestampedLog('[location] stopping the share with', uri, reason, sessionOf(entry));
-    if (meetingSessionId && !untold.meet.has(reason)) this.sendMeetingEndSignal(uri, meetingSessionId, reason);
+    if (!isAgreed) {
+      this._release(entry);
+      entry.refused();
+      return;
+    }
+    if (meetingSessionId && isHeardOf(entry) && !untold.meet.has(reason))
+      this.sendMeetingEndSignal(uri, meetingSessionId, reason);
     if (!isMeet(entry) && originLocationId && !untold.plain.has(reason))
       this.sendLocationStopSignal(uri, originLocationId, reason);
-    entry.running?.release();
-    this.shares.remove(entry);
+    this._release(entry);
     this.sim.stop(uri);
-    this._sharesChanged();
     void this._storeSharesNow();
-    if (this.shares.all().length === 0) phone.modules.LocationForegroundServiceModule?.stopService();
+    if (this.shares.running.length === 0) phone.modules.LocationForegroundServiceModule?.stopService();
     const line = silent ? null : endLine(entry, reason, this.isMeetingSessionAccepted(meetingSessionId));
     if (meetingSessionId) {
       void this.host._wipeMeetingSession(meetingSessionId, uri, reason, { line });
@@ -91,7 +106,14 @@ export const stoppingShares = sharing({
       if (originLocationId) void this.host._endLocationTrack({ uri, session: originLocationId, reason, isOwn: true });
       if (line) void this._noteEnd(uri, originLocationId, line);
     }
-    if (reason === 'deleted' || reason === 'requester-deleted') this._deleteRest(entry, deletedId, reason);
+    if (!keepsRest && (reason === 'deleted' || reason === 'requester-deleted'))
+      this._deleteRest(entry, deletedId, reason);
+  },
+
+  _release(entry: ShareEntry): void {
+    entry.life.release();
+    this.shares.remove(entry);
+    this._sharesChanged();
   },
 
   /** One line for each share. */
@@ -125,6 +147,21 @@ export const stoppingShares = sharing({
     void leaving.finally(() => this.leaving.delete(leaving));
   },
 
+  /** Single messages are deleted, here or on another device of the user. */
+  stopSharesUnder(ids: readonly string[]): void {
+    const deleted = new Set<string | null>(ids);
+    for (const entry of this.shares.all()) {
+      const deletedId = [entry.originLocationId, entry.meetingSessionId].find((id) => deleted.has(id));
+      if (deletedId) this._stopEntry(entry, 'deleted', { deletedId });
+    }
+  },
+
+  /** The whole conversation is gone, and no line may bring it back. */
+  stopSharesWith(addresses: readonly string[]): void {
+    const ending = this.shares.all().filter(({ uri }) => addresses.some((one) => isSameAddress(one, uri)));
+    for (const entry of ending) this._stopEntry(entry, 'deleted', { silent: true, keepsRest: true });
+  },
+
   /** The contact has taken back what the share answers. Answers with whom something ended. */
   stopSharesRepliesTo(id: string): string[] {
     const answering = this.shares.all().filter((entry) => id && entry.inReplyTo === id);
@@ -142,32 +179,31 @@ export const stoppingShares = sharing({
 
   resumeLocationSharing(uri: string, sessionId: string | null = null): boolean {
     const entry = this._entryInView(uri, sessionId);
-    if (!entry?.paused) return entry !== null;
+    if (!entry || !isHeld(entry)) return entry !== null;
     if (entry.expiresAt <= Date.now()) {
       this._stopEntry(entry, 'expired', {});
       return false;
     }
     entry.paused = false;
     this._sharesChanged();
-    void this.sendLocationUpdate(entry);
+    if (entry.stage === 'running') void this.sendLocationUpdate(entry);
+    else if (entry.stage !== 'asked') void entry.goOn(true);
     return true;
   },
 
   getLocationShareState(uri: string, sessionId: string | null = null): ShareState {
     const entry = this._entryInView(uri, sessionId);
     if (!entry) return 'stopped';
-    return entry.paused ? 'paused' : 'active';
+    return isHeld(entry) ? 'paused' : 'active';
   },
 
   /** Whoever has accepted a meeting finds their side of it among the rows, not by the meeting's id. */
   _entryInView(uri: string, id: string | null): ShareEntry | null {
-    const entries = [this.shares.find(uri, false), this.shares.find(uri, true)].filter((entry) => entry !== null);
-    return entries.find((entry) => !id || rowIdOf(entry) === id) ?? null;
+    return this.shares.with(uri).find((entry) => !id || rowIdOf(entry) === id) ?? null;
   },
 
   /** Null when nothing was shared; else done when everybody has been told, or can't be. */
   stopAllSharesForLogout(): Promise<void> | null {
-    for (const uri of this._pendingPermissionShares.keys()) this._cancelPendingPermissionShare(uri);
     const entries = this.shares.all();
     for (const entry of entries) this._stopEntry(entry, 'logout', { silent: true });
     if (entries.length === 0) return null;

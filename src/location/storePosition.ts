@@ -83,7 +83,8 @@ export const storingPositions = operations({
       meet_end: `📍 Meet-up with ${name} ended ${at}`,
     };
     const line = lines[reason ?? ''] ?? `📍 ${name} stopped sharing live location ${at}`;
-    if (line) await this.saveSystemMessage(peer, line, 'incoming', { id: `${session}:ended`, relatedMsgId: session });
+    const note = { id: `${session}:ended`, relatedMsgId: session, date: message.timestamp };
+    if (line) await this.saveSystemMessage(peer, line, 'incoming', note);
     return true;
   },
 
@@ -185,8 +186,10 @@ export const storingPositions = operations({
   _noteInContacts({ envelope, message, peer }: Incoming): void {
     const { id, sender, timestamp } = message;
     const isSeen = this.state.appState === 'active' && this._isOpenChat(peer);
+    // Once a request is accepted, the requester's phone tells by itself where it set off.
+    const isAutomatic = envelope.action === 'meeting_start' && envelope.role === 'inviter';
     const changes = (contact: Contact): Partial<Contact> => {
-      const isNews = !isUpdate(envelope);
+      const isNews = !isUpdate(envelope) && !isAutomatic;
       return {
         ...(!contact.name && sender.displayName && { name: sender.displayName }),
         ...(!contact.tags.includes('messages') && { tags: [...contact.tags, 'messages'] }),

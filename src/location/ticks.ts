@@ -25,7 +25,7 @@ export const positionTicks = sharing({
     if (entry.awaitsSimulatedPosition) return;
     try {
       const fix = await getCurrentCoordinates();
-      if (this.shares.has(entry)) this._report(entry, fix);
+      if (entry.life.lasts) this._report(entry, fix);
     } catch (error) {
       const { code, message } = error as PositionError;
       console.log('[location] no position for', entry.uri, message);
@@ -75,10 +75,8 @@ export const positionTicks = sharing({
     const turn = decoy ? null : followReturn(entry, fix);
     const sent = this.host.sendMessage(uri, message, LOCATION);
     if (turn === 'back') {
-      entry.running?.release(); // the contact sees where it ended
-      void sent.finally(() =>
-        this.stopLocationSharing(uri, { reason: 'returned', sessionId: originLocationId, meet: false }),
-      );
+      entry.life.release(); // the contact sees where it ended
+      void sent.finally(() => this._stopEntry(entry, 'returned', {}));
     }
     if (isFirst) entry.originLocationId = id;
     if (isFirst || turn === 'left') this._sharesChanged();
@@ -112,8 +110,8 @@ export const positionTicks = sharing({
   },
 
   /** The other side has named one. What the user has agreed to stays. */
-  setMeetingDestination(uri: string, { latitude, longitude }: Coordinates): void {
-    const entry = this.shares.find(uri, true);
+  setMeetingDestination(id: string, { latitude, longitude }: Coordinates): void {
+    const entry = this.shares.all().find(({ meetingSessionId }) => meetingSessionId === id);
     if (!entry || entry.destination) return;
     entry.destination = { latitude, longitude };
     void this._persistActiveShares();

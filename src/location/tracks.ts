@@ -150,7 +150,13 @@ export const tracks = operations({
       const end = ends.get(id);
       const bubble = locationBubble(uri, end ? frozen(payload, end) : payload, id, isOwn);
       return [
-        { ...bubble, pending: row['pending'] === 1, received: row['received'] === 1, pinned: row['pinned'] === 1 },
+        {
+          ...bubble,
+          pending: row['pending'] === 1,
+          sent: !isOwn || row['sent'] === 1,
+          received: row['received'] === 1,
+          pinned: row['pinned'] === 1,
+        },
       ];
     });
   },

@@ -47,6 +47,7 @@ export const bulkDeletes = operations({
       const ids = [...selection.keys()];
       await this._noteDeleted(account, ids);
       for (const some of chunks(ids)) await this.ExecuteQuery(...buildDelete(account, some));
+      this._locationEngine.stopSharesUnder(ids);
       if (payload.files) await this._deleteFilesOf(account, selection);
       return { ids: new Set(ids), contacts: await this._refreshAfterBulkDelete(selection, new Set(ids)) };
     } catch (error) {

@@ -52,6 +52,7 @@ export const deletingHistory = operations({
     await this.ExecuteQuery(`delete from messages where ${exchanged.text}`, exchanged.values);
     for (const one of everyForm) await this._removeContactFiles(account, one);
     if (!session.lasts) return;
+    this._locationEngine.stopSharesWith(everyForm);
     if (addresses.some(this._isOpenChat)) this._removeContactMessages(Object.keys(this.contactMessageIndex));
     await this._forgetConversation(addresses);
   },

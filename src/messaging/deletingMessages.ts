@@ -62,6 +62,7 @@ export const deletingMessages = operations({
         JSON.stringify(unique),
       ]);
       timestampedLog('[message] deleted', rowsAffected, 'rows for', unique.length, 'messages:', reason ?? 'no reason');
+      this._locationEngine.stopSharesUnder(unique);
       this._locationEngine.handshakes.forget(unique);
       this._removeContactMessages(unique);
       await this._forgetInContacts([address], new Set(unique));
@@ -122,6 +123,7 @@ export const deletingMessages = operations({
       this.state.accountId,
       JSON.stringify([id]),
     ]);
+    this._locationEngine.stopSharesUnder([id]);
     if (rowsAffected > 0) this.deleteRenderMessage(id, address);
     else this._forgetPushedMessages([id]);
   },

@@ -8,6 +8,8 @@ import { locationRelatedAction, locationStoredMetadata } from '../location/locat
 import { rowTimes } from './messageRows';
 
 const ARMOUR = '-----BEGIN PGP MESSAGE-----';
+/** The app sends them by itself. */
+const quietLocations = new Set<unknown>(['location_stop', 'meeting_end']);
 
 /** `_carbon`: a location message that another device of the user has sent. */
 export type OutgoingMessage = ChatMessage & { _carbon?: boolean };
@@ -53,12 +55,12 @@ export const outgoingRows = operations({
     return outcome === 'stored' || outcome === 'known';
   },
 
-  /** Moves the peer's contact to the top of the list, with the new message as its preview. */
+  /** The newest message moves the peer's contact up in the list. Whoever sends has not read anything by it. */
   async saveOutgoingChatUri(address: string, message: ChatMessage): Promise<void> {
-    const { metadata } = message;
+    const { createdAt: timestamp, metadata } = message;
     if (metadata.call_recording || metadata.silent_support) return;
     const isLocation = message.contentType === LOCATION;
-    if (isLocation && metadata['isUpdate']) return;
+    if (isLocation && (metadata['isUpdate'] || quietLocations.has(metadata['action']))) return;
     // Before they are loaded, every contact would look like a new one.
     await this.waitForContactsLoaded();
     if (!isLocation) await this._reviveAddressee(address);
@@ -71,10 +73,8 @@ export const outgoingRows = operations({
     const preview = message.text?.includes(ARMOUR) ? null : this.buildLastMessage(message);
     if (preview) Object.assign(contact, { lastMessage: preview, lastMessageId: message._id });
     if (!contact.tags.includes('messages')) contact.tags = [...contact.tags, 'messages'];
-    contact.unread = [];
     contact.lastCallDuration = undefined;
-    contact.timestamp = new Date();
-    contact.direction = 'outgoing';
+    if (!known || timestamp > contact.timestamp) Object.assign(contact, { timestamp, direction: 'outgoing' });
     await this.saveNuvraContact(contact.uri, contact, 'saveOutgoingChat'); // `address` may be a further one of theirs
   },
 });

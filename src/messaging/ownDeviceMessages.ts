@@ -4,15 +4,13 @@ import { isConferenceUri } from '../foundation/addresses';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { contentBumpsRecency, FILE, isControlType, LOCATION, METADATA, PRIVATE_KEY } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
-import { messageLocationEnvelope, oldLocation } from '../location/locationEnvelope';
+import { oldLocation } from '../location/locationEnvelope';
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
 import type { JournalEntry, Message } from '../nuvrartc/types';
 import { ownDeviceTypes } from './messageHandlers';
 import { writtenAt } from './incomingMessages';
 import { isLocationAction, parseMetadataRecord } from './metadataRecords';
 import { readOwnCopy } from './ownCopies';
-
-const quietLocations = new Set<unknown>(['location_stop', 'meeting_end', 'location_update', 'meeting_update']);
 
 /** The road of what the user sends from other devices: this one follows, as if it had been sent here. */
 export const ownDeviceMessages = operations({
@@ -82,8 +80,7 @@ export const ownDeviceMessages = operations({
   _changesByOwnMessage(contact: Contact, message: Message | JournalEntry, shown: ChatMessage): Partial<Contact> {
     const { contentType, id, receiver, timestamp } = message;
     const isQuiet =
-      (contentType === FILE && this._isOwnAddress(receiver) && this._looksLikeCallRecording(shown.metadata)) ||
-      (contentType === LOCATION && quietLocations.has(messageLocationEnvelope(message)?.action));
+      contentType === FILE && this._isOwnAddress(receiver) && this._looksLikeCallRecording(shown.metadata);
     const moves = !isQuiet && contentBumpsRecency(contentType) && timestamp > contact.timestamp;
     const preview = contentType.startsWith('text/') ? this.buildLastMessage(shown) : null;
     return {

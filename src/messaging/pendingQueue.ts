@@ -64,9 +64,22 @@ export const pendingQueue = operations({
     if (rows.length === 0) return;
     const session = this._session;
     await this.waitForContactsLoaded(CONTACTS_WITHIN_MS);
-    for (const row of rows) {
+    if (!session.lasts) return;
+    const peers = new Set(rows.map(({ to_uri }) => String(to_uri)));
+    await Promise.all(
+      [...peers].map((peer) => this._locationTurns.take(peer, () => this._sendPendingLocationsTo(peer))),
+    );
+  },
+
+  /** In the contact's turn, oldest first: nothing new overtakes what has waited. */
+  async _sendPendingLocationsTo(peer: string): Promise<void> {
+    const session = this._session;
+    if (!this.canSend() || isConferenceUri(peer, this.state.defaultConferenceDomain)) return;
+    for (const row of await this._loadPendingRows(
+      `content_type = '${LOCATION}' and msg_id <> '' and to_uri = ?`,
+      peer,
+    )) {
       if (!session.lasts || !this.canSend()) return;
-      if (isConferenceUri(row['to_uri'], this.state.defaultConferenceDomain)) continue;
       await this._resendLocationRow(row, rowDate(row));
     }
   },
@@ -89,12 +102,12 @@ export const pendingQueue = operations({
     }
   },
 
-  _loadPendingRows(which: string): Promise<Row[]> {
+  _loadPendingRows(which: string, ...values: string[]): Promise<Row[]> {
     const { accountId } = this.state;
     return this.ExecuteQuery(
       `select rowid, * from messages
        where account = ? and from_uri = ? and pending = 1 and ifnull(deleted, 0) = 0 and (${which}) order by rowid`,
-      [accountId, canonicalPeerUri(accountId)],
+      [accountId, canonicalPeerUri(accountId), ...values],
     ).then(rowsOf);
   },
 });

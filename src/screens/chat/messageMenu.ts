@@ -48,8 +48,10 @@ export const messageMenu = chatOperations({
   },
 
   _liveShareOf(message: ChatMessage): MenuFacts['liveShare'] {
-    if (!isLiveShare(message, Date.now())) return null;
-    return this.props.getLocationShareState(this._peerAddress(), shareIdOf(message)) === 'active' ? 'active' : 'paused';
+    const id = shareIdOf(message);
+    const isElsewhere = this.props.shareRows.some(({ owned, sessionId }) => !owned && sessionId === id);
+    if (isElsewhere || !isLiveShare(message, Date.now())) return null;
+    return this.props.getLocationShareState(this._peerAddress(), id) === 'active' ? 'active' : 'paused';
   },
 
   /** The message itself; of a burst of pictures the selected ones, else all. */
