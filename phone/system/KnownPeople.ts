@@ -1,10 +1,13 @@
 import {
   type Caller,
+  callerKey,
   domainEntry,
+  givenName,
   isAutoAnswered,
   type KnownPerson,
   type Refusal,
   refusalOf,
+  ringingName,
   settingsOfClosedApp,
   silencedBy,
   storedForms,
@@ -28,8 +31,10 @@ export interface Verdict {
 interface Question {
   account: string;
   address: string;
+  /** Else they write. */
+  isCall: boolean;
   /** How they call themselves. */
-  givenName: string;
+  ownName: string;
   isAppClosed: boolean;
   /** The phone's own do-not-disturb is on. */
   isPhoneSilent: boolean;
@@ -62,47 +67,47 @@ export class KnownPeople {
   constructor(
     databases: Databases,
     private readonly os: Os,
-    private readonly defaultDomain: string,
     private readonly cards: PhoneBookCards,
   ) {
     this.database = databases.open('nuvra.db');
   }
 
   /** Null when the account that is meant isn't the one in use. */
-  async judge({ account, address, givenName, isAppClosed, isPhoneSilent }: Question): Promise<Verdict | null> {
-    const { caller, isInUse, settings: stored } = await this.look(account, address);
+  async judge({ account, address, ownName, isAppClosed, isCall, isPhoneSilent }: Question): Promise<Verdict | null> {
+    const [{ caller, isInUse, settings: stored }, proven] = await Promise.all([
+      this.look(account, address, isCall ? callerKey(address) : address),
+      this.look(account, address),
+    ]);
     if (!isInUse) return null;
     const settings = isAppClosed ? settingsOfClosedApp(stored) : stored;
     const { contacts } = caller;
     return {
       contact: caller.contacts[0]?.uri ?? address,
-      name: this.nameFor(caller, givenName),
+      name: this.nameFor(caller, givenName(ownName)),
       refusal: refusalOf(caller, settings),
       isBlocked: refusalOf(caller, {}) !== null,
       silencedBy: silencedBy(contacts, settings, isPhoneSilent),
       isMuted: silencedBy(contacts, {}) !== null,
-      isAutoAnswered: isAutoAnswered(contacts, settings, this.os),
+      isAutoAnswered: isAutoAnswered(proven.caller.contacts, settings, this.os),
     };
   }
 
-  /** Everybody's name for the address, or the address. */
+  /** Everybody's name for a caller, or the address. */
   async nameOf(address: string): Promise<string> {
-    const { caller } = await this.look(null, address);
+    const { caller } = await this.look(null, address, callerKey(address));
     return this.nameFor(caller, '');
   }
 
   /** As the user calls them in the app, or in the phone book, and then as they call themselves. */
-  private nameFor({ address, contacts }: KnownCaller, givenName: string): string {
-    const [user = ''] = address.split('@');
-    const repeats = ['', address.toLowerCase(), user.toLowerCase()];
-    const names = [...contacts.map(({ name }) => name), ...this.cards.find(address).map(nameOnCard), givenName];
-    const telling = names.find((name) => !repeats.includes(name.trim().toLowerCase()));
-    return telling ?? (givenName || contacts[0]?.name || address);
+  private nameFor({ address, contacts }: KnownCaller, ownName: string): string {
+    const known = [...contacts.map(({ name }) => name), ...this.cards.find(address).map(nameOnCard)];
+    return ringingName(address, known, ownName);
   }
 
   private async look(
     account: string | null,
     address: string,
+    key = address,
   ): Promise<{ caller: KnownCaller; isInUse: boolean; settings: Settings }> {
     const nobody = { address, contacts: [], blockedUris: [] };
     try {
@@ -111,7 +116,7 @@ export class KnownPeople {
       if (rows.length === 0) return { caller: nobody, isInUse: false, settings: {} };
       const active = rows.item(0);
       const isInUse = account === null || active['account'] === account;
-      const forms = [...storedForms(address, this.defaultDomain), domainEntry(address)].filter(Boolean);
+      const forms = [...storedForms(key, String(active['account'])), domainEntry(address)].filter(Boolean);
       const found = await database.executeSql(findPeople(forms), [String(active['account']), ...forms]);
       const people = Array.from({ length: found.rows.length }, (_, index) => personIn(found.rows.item(index)));
       const isDomain = ({ uri }: Person): boolean => uri.startsWith('@');

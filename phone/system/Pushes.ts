@@ -197,12 +197,14 @@ export class Pushes {
     unread.setUnreadForContact(contact, (counts[contact] ?? 0) + 1);
   }
 
-  private judge({ account, from_display_name = '', from_uri = '', to_uri = '' }: PushPayload): Promise<Verdict | null> {
+  private judge(push: PushPayload): Promise<Verdict | null> {
+    const { account, event, from_display_name = '', from_uri = '', to_uri = '' } = push;
     const { doNotDisturb, people, place, screen } = this.parts;
     return people.judge({
       account: account ?? to_uri,
       address: from_uri,
-      givenName: from_display_name,
+      isCall: event !== 'message',
+      ownName: from_display_name,
       isAppClosed: !place.running,
       isPhoneSilent: screen.view.os === 'android' && doNotDisturb.isOn,
     });

@@ -5,6 +5,9 @@ import type { Accounts } from './Accounts';
 /** What every address rule of the app takes for a user name. */
 const userName = /^\w+([.-]\w+)*$/;
 
+/** Phones take who has a number for a name for whoever has that number. */
+const telephoneNumber = /^0[\d_-]+$/;
+
 /** The form of new users. Its refusals are answers too, so the status says nothing. */
 export const enrolling =
   (accounts: Accounts, store: Store): Endpoint =>
@@ -17,6 +20,7 @@ export const enrolling =
     if (!userName.test(name)) {
       return json({ error_message: 'A user name has letters and digits, with single dots or hyphens between them' });
     }
+    if (telephoneNumber.test(name)) return json({ error_message: 'A telephone number is no user name' });
     if (!password) return json({ error_message: 'A password is missing' });
 
     return store.atomically(() => {

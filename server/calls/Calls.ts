@@ -63,6 +63,8 @@ export class Calls {
     'account-call': (given, device, afterwards) => {
       const known = this.legs.get(keyOf(device, given.call));
       if (known) return { call_id: known.call.callId }; // the first answer was lost
+      // Whoever has no account can't be blocked.
+      if (isGuest(device.account) && this.isCalling(device)) throw new Refused('403 One call at a time');
       const { callee, caller, dialled } = this.route(addressOf(given.target, device), device);
       const headers = this.extra(given.headers);
       const offer = { caller, callee, dialled, placedBy: device.account, sdp: given.sdp, headers };
@@ -155,6 +157,10 @@ export class Calls {
       this.rooms.switchboard.tellOne(device, 'missed-call', { originator });
     }
     this.missed.delete(key);
+  }
+
+  private isCalling({ account }: Device): boolean {
+    return [...this.legs.values()].some((leg) => leg.account === account && leg.call.isEnd(leg));
   }
 
   /** A link rings at its owner's, under the link's own name. */

@@ -1,7 +1,8 @@
 import type { ReactElement } from 'react';
-import { Image, ScrollView, StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet, View } from 'react-native';
 import logo from '../app/assets/images/logo.svg';
 import { RegisterForm, type RegisterFormProps } from './RegisterForm';
+import { Picture } from '../core/ui/Picture';
 
 export interface RegisterBoxProps extends RegisterFormProps {
   showLogo: boolean;
@@ -33,7 +34,7 @@ export function RegisterBox({ showLogo, orientation, isTablet, ...props }: Regis
 }
 
 const Logo = ({ style }: { style: object | false }): ReactElement => (
-  <Image source={{ uri: logo }} alt="" style={[styles.logo, style]} />
+  <Picture address={logo} alt="" style={[styles.logo, style]} />
 );
 
 const styles = StyleSheet.create({

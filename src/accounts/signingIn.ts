@@ -2,6 +2,7 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { Belongings } from '../foundation/belongings';
 import { setLogAccount } from '../foundation/log';
+import { setNumberDomain } from '../foundation/phoneNumbers';
 import { storedForm } from './accountMaps';
 
 export interface Enrolment {
@@ -104,6 +105,7 @@ export const signingIn = operations({
     if (!this._session.lasts) this._session = new Belongings();
     this._lookElsewhereAgain = null;
     this.signOut = false;
+    setNumberDomain(account);
     return this._signInTry;
   },
 

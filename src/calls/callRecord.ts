@@ -1,6 +1,6 @@
-import { isPhoneNumber, normalizeAnonymousUri } from '../foundation/addresses';
-import { atDomain, userPart } from '../foundation/addressParts';
+import { normalizeAnonymousUri } from '../foundation/addresses';
 import type { AnyCall } from '../nuvrartc/types';
+import { callerKey } from './callerRules';
 import { isConferenceCall, isTwoPersonCall, isVideoCall } from './callKinds';
 import { anonymousLabel, callDuration, callNote } from './callTexts';
 import type { CallEnd } from './endReasons';
@@ -72,7 +72,6 @@ export function recordOfCall(call: AnyCall, ending: Ending, now = new Date()): C
 
 /** Numbers are kept in one form, whichever way the call came. */
 function peerAddress(uri: string): string {
-  const address = normalizeAnonymousUri(uri.toLowerCase());
-  const user = userPart(address);
-  return user.startsWith('00') && isPhoneNumber(user) ? `+${user.slice(2)}${atDomain(address)}` : address;
+  const address = callerKey(normalizeAnonymousUri<string>(uri.toLowerCase()));
+  return address.includes('@') ? address : address.replace(/^00/, '+');
 }

@@ -53,7 +53,6 @@ const signals: [name: string, body: string, follows: unknown[]][] = [
   ['pointer-ack', '{"t":5}', ['nuvraPointerAck', { callId: 'c1', t: 5 }]],
   ['pointer-visibility', '{"inApp":false}', ['nuvraPointerVisibility', { callId: 'c1', inApp: false }]],
   ['pointer-visibility', '{"inApp":"no"}', []],
-  ['media-lost', '', ['hangup', 'c1', 'outgoing_connection_failed']],
   ['zrtp-negotiation', '{"v":1}', ['zrtp', '{"v":1}']],
   ['pointer-ack', 'no JSON', []],
 ];
@@ -88,11 +87,22 @@ test('a peer points only at a screen that is shared, and learns that it was seen
   expect(happened).toEqual([[type('pointer-ack'), '{"t":7}']]);
 });
 
-test.each<[string, Partial<Call>]>([
-  ['whoever was called', { direction: 'incoming' }],
-  ['a conference', { _participants: [] } as Partial<Call>],
-])('lost media make %s do nothing', async (_, more) => {
-  const { happened, hear } = await inCall(more);
+const again = ['hangup', 'c1', 'outgoing_connection_failed'];
+test.each<[string, Partial<Call>, unknown[]]>([
+  ['whoever has called calls again', {}, [again]],
+  ['whoever was called does nothing', { direction: 'incoming' }, []],
+  ['nothing happens in a conference', { _participants: [] } as Partial<Call>, []],
+  ['nobody is called who has hung up meanwhile', { state: 'terminated' }, []],
+])('when the other side says that nothing arrives, %s', async (_, { state, ...more }, follows) => {
+  const { call, happened, hear, nuvra } = await inCall(more);
+  const waiting: (() => void)[] = [];
+  vi.spyOn(nuvra._session, 'after').mockImplementation((_ms, run) => {
+    waiting.push(run);
+    return () => undefined;
+  });
   await hear('', { contentType: type('media-lost') });
   expect(happened).toEqual([]);
+  if (state) Object.assign(call, { state });
+  for (const run of waiting) run();
+  expect(happened).toEqual(follows);
 });

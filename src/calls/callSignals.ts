@@ -16,6 +16,9 @@ import { parseCallCapabilities } from './callCapabilities';
 import { isTwoPersonCall } from './callKinds';
 import { callAgain } from './mediaLoss';
 
+/** Who says that nothing arrives and then hangs up wants no other call: by then, the microphone would open for them. */
+const HANGS_UP_WITHIN_MS = 2000;
+
 type Signal = (root: Nuvra, call: Call, body: Record<string, unknown>, message: Message) => void;
 
 const acceptance = new Map<unknown, boolean>([
@@ -40,7 +43,7 @@ const signals: ReadonlyMap<string, Signal> = new Map([
       if (typeof inApp === 'boolean') phone.events.emit('nuvraPointerVisibility', { callId, inApp });
     },
   ],
-  [MEDIA_LOST, callAgain],
+  [MEDIA_LOST, callAgainUnlessOver],
   [
     ZRTP_NEGOTIATION,
     (root, call, _body, { content, sender }) => {
@@ -101,6 +104,12 @@ function followScreenSharing(root: Nuvra, call: Call, body: Record<string, unkno
     );
     phone.events.emit('nuvraScreenShareRequestResolved', { callId: call.id, requestId, accepted });
   }
+}
+
+function callAgainUnlessOver(root: Nuvra, call: Call): void {
+  root._session.after(HANGS_UP_WITHIN_MS, () => {
+    if (call.state !== 'terminated') callAgain(root, call);
+  });
 }
 
 /** The peer points at something on this phone's screen, and learns that it was shown. */

@@ -1,8 +1,11 @@
 import { hasTag } from '../contacts/contactTags';
 import type { AccountSettings } from '../foundation/accountSettings';
-import { atDomain } from '../foundation/addressParts';
-import { isAnonymous, normalizeAnonymousUri } from '../foundation/addresses';
+import { atDomain, domainOf, userPart } from '../foundation/addressParts';
+import { isAnonymous, isConferenceUri, normalizeAnonymousUri } from '../foundation/addresses';
+import { isTelephoneUser } from '../foundation/phoneNumbers';
 import { create } from '../foundation/uriRules';
+
+export { givenName } from '../foundation/givenName';
 
 /**
  * Who may ring, and how. The app asks these rules, and so does the phone itself while the app is closed: one blocked
@@ -23,10 +26,30 @@ export interface KnownPerson {
 
 export type Refusal = 'blocked' | 'blocked domain' | 'not a contact' | 'anonymous';
 
-/** Every way in which an address may stand among the contacts: telephone numbers have several. */
-export function storedForms(address: string, defaultDomain: string): string[] {
+/**
+ * As whom a caller is looked up for everything that opens nothing: name, block, do-not-disturb, notes. The telephone network
+ * may bring a number through any server. What somebody may do by themselves goes by the whole address.
+ */
+export function callerKey(address: string, conferenceDomain?: string | null): string {
+  const user = userPart(address).trim();
+  return isTelephoneUser(user) && !isConferenceUri(address, conferenceDomain) ? user : address;
+}
+
+/**
+ * Whom the card names: as the user calls them, then as they call themselves, if that says more than the address. Every
+ * anonymous caller has the same address, so there their own name says more than a contact's.
+ */
+export function ringingName(address: string, known: readonly string[], ownName: string): string {
+  const names = isAnonymous(address) ? [ownName, ...known] : [...known, ownName];
+  const repeated = ['', address, userPart(address)].map((text) => text.toLowerCase());
+  const saysMore = (name: string): boolean => !repeated.includes(name.trim().toLowerCase());
+  return names.find(saysMore) ?? (names.find((name) => name.trim()) || address);
+}
+
+/** Every way in which an address may stand among the account's contacts: telephone numbers have several. */
+export function storedForms(address: string, account: string): string[] {
   const plain = normalizeAnonymousUri(address.trim().toLowerCase());
-  return [plain, ...create({ defaultDomain }).phoneNumberVariants(plain)];
+  return [plain, ...create({ defaultDomain: domainOf(account) }).phoneNumberVariants(plain)];
 }
 
 /** "@beta.test", as a blocked domain is written. */

@@ -3,6 +3,7 @@ import { withTag } from '../contacts/contactTags';
 import { operations } from '../core/operations';
 import { isAnonymous, isPhoneNumber, normalizeAnonymousUri } from '../foundation/addresses';
 import { domainOf, userPart } from '../foundation/addressParts';
+import { callerKey } from './callerRules';
 import { callDuration } from './callTexts';
 import { kinds } from './callNotes';
 
@@ -94,6 +95,7 @@ export const historyEntries = operations({
   /** A bare word is a room. */
   _historyAddress(address: string): string {
     const isWhole = address.includes('@') || isPhoneNumber(address);
-    return normalizeAnonymousUri(isWhole ? address : `${address}@${this.state.defaultConferenceDomain}`);
+    const { defaultConferenceDomain: rooms } = this.state;
+    return normalizeAnonymousUri(isWhole ? callerKey(address, rooms) : `${address}@${rooms}`);
   },
 });

@@ -3,7 +3,7 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { Call } from '../nuvrartc/types';
-import { refusalOf } from './callerRules';
+import { callerKey, refusalOf } from './callerRules';
 import { callsSomebody } from './incomingCalls';
 
 /** Why a call is refused, and what the user reads about it. */
@@ -60,7 +60,7 @@ export const unwantedCalls = operations({
 
 function findRefusal(root: Nuvra, callUUID: string, caller: string): Refusal | null {
   const { accountId, accountSetting, blockedUris, currentCall } = root.state;
-  const contacts = root.lookupContacts(caller);
+  const contacts = root.lookupContacts(callerKey(caller));
   const isWanted = callsSomebody(root, caller) !== null;
   const refusal = isWanted ? null : refusalOf({ address: caller, contacts, blockedUris }, accountSetting);
   if (refusal === 'blocked') return { why: refusal, notice: { title: 'Call rejected', body: `from ${caller}` } };

@@ -1,10 +1,12 @@
 import { isConferenceCall } from '../calls/callKinds';
+import { exchangedWith } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { FILE } from '../foundation/contentTypes';
 import { dateOrNow, rowTimes } from '../messaging/messageRows';
+import { canonicalPeerUri } from '../messaging/peerAddresses';
 
-/** The chat of a room. It travels with the conference alone, so no row here ever waits to be sent. */
+/** The chat of a room. It travels with the conference alone, so no row here ever waits to be sent. Others choose the ids. */
 export const roomRows = operations({
   sendConferenceMessage(chatMessage: ChatMessage, stateChanged = (): void => undefined): void {
     const { currentCall } = this.state;
@@ -54,10 +56,11 @@ export const roomRows = operations({
 
   async updateConferenceMessage(room: string, chatMessage: ChatMessage): Promise<void> {
     const { _id, failed, image, metadata, pending, received, sent, text, video } = chatMessage;
+    const said = exchangedWith(this.state.accountId, [canonicalPeerUri(room)]);
     try {
       await this.ExecuteQuery(
-        'update messages set metadata = ?, content = ?, pending = 0, sent = ?, received = ? where msg_id = ? and account = ?',
-        [metadataIn(chatMessage), text ?? null, bit(sent), bit(received), _id, this.state.accountId],
+        `update messages set metadata = ?, content = ?, pending = 0, sent = ?, received = ? where msg_id = ? and ${said.text}`,
+        [metadataIn(chatMessage), text ?? null, bit(sent), bit(received), _id, ...said.values],
       );
     } catch (error) {
       console.log('updateConferenceMessage SQL error:', (error as Error).message);
@@ -67,10 +70,11 @@ export const roomRows = operations({
       this._patchContactMessage(_id, { ...shown, failed, image, metadata, pending, received, sent, text, video });
   },
 
-  async deleteConferenceMessage(_room: string, { _id }: ChatMessage): Promise<void> {
+  async deleteConferenceMessage(room: string, { _id }: ChatMessage): Promise<void> {
+    const said = exchangedWith(this.state.accountId, [canonicalPeerUri(room)]);
     try {
-      await this.ExecuteQuery('delete from messages where msg_id = ? and account = ?', [_id, this.state.accountId]);
-      this._removeContactMessage(_id);
+      await this.ExecuteQuery(`delete from messages where msg_id = ? and ${said.text}`, [_id, ...said.values]);
+      if (this._isOpenChat(room)) this._removeContactMessage(_id);
     } catch (error) {
       console.log('deleteConferenceMessage SQL error:', (error as Error).message);
     }

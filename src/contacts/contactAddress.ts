@@ -1,5 +1,6 @@
 import { userPart } from '../foundation/addressParts';
 import { isPhoneNumber, isUsableContactAddress, stripTelScheme } from '../foundation/addresses';
+import { isTelephoneUser } from '../foundation/phoneNumbers';
 import { parseNuvraCallUrl } from '../foundation/links';
 import { titleCase } from '../foundation/texts';
 
@@ -15,13 +16,12 @@ export function contactAddress(typed: string, defaultDomain: string): string | n
 /** "mary-ann.o_neil@..." is Mary Ann O Neil until somebody tells her name. */
 export function nameFromAddress(address: string): string {
   const user = userPart(address);
-  if (isPhoneNumber(user)) return user;
+  if (isTelephoneUser(user)) return isPhoneNumber(address) ? user : address;
   return titleCase(user.replace(/[._-]+/g, ' ').trim()) || user;
 }
 
-/** A telephone number is the same everywhere, so it has no domain. */
+/** A telephone number stands without a domain, unless it is a user name somewhere else. */
 function withDomain(address: string, defaultDomain: string): string {
-  const user = userPart(address);
-  if (isPhoneNumber(user)) return user.replace(/^00/, '+');
+  if (isPhoneNumber(address)) return userPart(address).replace(/^00/, '+');
   return address.includes('@') ? address : `${address}@${defaultDomain}`;
 }

@@ -2,6 +2,7 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { userPart } from '../foundation/addressParts';
 import { timestampedLog } from '../foundation/log';
+import { isTelephoneUser } from '../foundation/phoneNumbers';
 import { phone } from '../platform/phone';
 import type { Contact } from './contact';
 import { withChanges } from './contactLists';
@@ -66,5 +67,7 @@ export const phoneBookPictures = operations({
 });
 
 function phoneBookKeys(root: Nuvra, address: string): string[] {
-  return [address, ...root._phoneNumberVariants(address), userPart(address)].map(lookupKey);
+  const user = userPart(address);
+  const isElsewhere = isTelephoneUser(user) && !root._abRules.isPhoneNumber(address);
+  return (isElsewhere ? [address] : [address, ...root._phoneNumberVariants(address), user]).map(lookupKey);
 }

@@ -2,6 +2,7 @@ import { createRef } from 'react';
 import { AppStates } from '../foundation/appState';
 import { Belongings } from '../foundation/belongings';
 import type { SqlDatabase } from '../foundation/database';
+import type { CallScreenEvents } from '../platform/callScreen';
 import { phone } from '../platform/phone';
 import { KeptMemos } from '../screens/chat/audio/keptMemos';
 import type { NavigationBar } from '../screens/home/NavigationBar';
@@ -29,6 +30,8 @@ export const coreFields = () => ({
   _accountsRead: Promise.resolve(),
   /** Links that came while the app was starting; null from then on. */
   _earlyLinks: [] as string[] | null,
+  /** Dialled outside the app meanwhile. */
+  _earlyCalls: [] as CallScreenEvents['startCallInBackground'][],
   heartbeats: 0,
   notificationCenterRef: createRef<NotificationCenter>(),
   navigationBarRef: createRef<NavigationBar>(),

@@ -3,6 +3,7 @@ import { stripTrunkZeroAfterCountryCode } from '../foundation/addresses';
 import { decoded } from '../foundation/links';
 import { readDialLink } from '../foundation/dialLink';
 import { timestampedLog } from '../foundation/log';
+import type { CallScreenEvents } from '../platform/callScreen';
 import { phone } from '../platform/phone';
 import { type CallEvent, type LinkEvent, readLink } from './linkRules';
 import type { Nuvra } from './Nuvra';
@@ -19,11 +20,17 @@ export const deepLinks = operations({
       if (this.dialFromExternalUrl(url)) return;
       const { accountId, defaultConferenceDomain, defaultDomain } = this.state;
       const domains = { defaultConferenceDomain, defaultDomain: domainOf(accountId) || defaultDomain };
-      const event = readLink(url, domains, phone.crypto.uuid);
+      const event = readLink(url, domains);
       if (event) this._followLink(event, url);
     } catch (error) {
       timestampedLog('[app] Error parsing URL', link, ':', error);
     }
+  },
+
+  /** Dialled on the phone's own call screen while the app was not in front, or closed. */
+  _callDialledOutside(call: CallScreenEvents['startCallInBackground']): void {
+    if (this._earlyLinks) this._earlyCalls.push(call);
+    else this.startCallFromCallKeeper(call);
   },
 
   updateLinkingURL({ url }: { url: string }): void {
@@ -40,6 +47,7 @@ export const deepLinks = operations({
       this.eventFromUrl(link);
     }
     this._earlyLinks = null;
+    for (const call of this._earlyCalls.splice(0)) this.startCallFromCallKeeper(call);
   },
 
   _followLink(event: LinkEvent, link: string): void {
@@ -58,7 +66,7 @@ export const deepLinks = operations({
       case 'unknown':
         return timestampedLog('[app] Error: Invalid external URL event', event.name);
       default:
-        // Until it ends. A call that goes out would never say so.
+        // Until it ends. What is only offered would never say so.
         if (event.kind === 'call in' || event.kind === 'conference in') this.startedByPush = true;
         if (event.kind !== 'call in') this.backToForeground();
         timestampedLog(`${event.kind.startsWith('call') ? '' : 'Conference '}[call] from external URL:`, link);
@@ -68,17 +76,11 @@ export const deepLinks = operations({
 
   _followCallLink(event: CallEvent): void {
     switch (event.kind) {
-      case 'call out':
-        timestampedLog('Outgoing [call] to', event.target);
-        void this.callKeepStartCall(event.target, { audio: true, video: false, callUUID: event.callUUID });
-        return;
+      case 'call offered':
+        return this.prefillDialTarget(event.address);
       case 'call in':
         timestampedLog('Incoming', event.media, '[call] from', event.target);
         void this.incomingCallFromPush(event.callUUID, event.target, event.name, event.media);
-        return;
-      case 'conference out':
-        timestampedLog('Outgoing conference [call] to', event.room);
-        void this.callKeepStartConference(event.room, { audio: true, video: true, callUUID: event.callUUID });
         return;
       case 'conference in': {
         timestampedLog('Incoming conference [call] from', event.target);
@@ -90,7 +92,6 @@ export const deepLinks = operations({
       case 'conference offered': {
         const elsewhere = event.domain && event.domain !== this.state.nuvraDomain;
         const room = elsewhere ? `${event.room}@${event.domain}` : event.room;
-        timestampedLog('Outgoing conference [call] to', room);
         this.setState({ remoteConferenceRoom: room, remoteConferenceDomain: event.domain });
         this.showConferenceModal();
       }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { readDialLink } from '../foundation/dialLink';
-import { linkToCall, type LinkEvent, readLink } from './linkRules';
+import { type LinkEvent, readLink } from './linkRules';
 
 test.each([
   ['tel:+41 (44) 123-45-67', { scheme: 'tel', target: '+41441234567' }],
@@ -27,34 +27,26 @@ test.each<[string, LinkEvent | null]>([
     'nuvra://call/incoming/42/bob@alpha.test',
     { kind: 'call in', callUUID: '42', target: 'bob@alpha.test', name: '', media: 'audio' },
   ],
-  ['nuvra://call/outgoing/42/bob@alpha.test/Bob', { kind: 'call out', callUUID: '42', target: 'bob@alpha.test' }],
+  ['nuvra://call/outgoing/42/bob@alpha.test/Bob', { kind: 'call offered', address: 'bob@alpha.test' }],
   ['nuvra://call/cancel/42', { kind: 'call cancelled', callUUID: '42', target: '' }],
   [`nuvra://call/cancel/42/${room}`, { kind: 'call cancelled', callUUID: '42', target: room }],
-  [`nuvra://call/outgoing/42/${room}`, { kind: 'conference out', callUUID: '42', room, target: room }],
+  [`nuvra://call/outgoing/42/${room}`, { kind: 'conference offered', room, domain: null }],
   [
     `nuvra://conference/incoming/42/bob@alpha.test/${room}/Bob`,
     { kind: 'conference in', callUUID: '42', room, target: 'bob@alpha.test', name: 'Bob', media: 'audio' },
   ],
-  ['nuvra://beta.test/conference/tea', { kind: 'conference offered', room: 'tea', domain: 'beta.test', target: '' }],
+  ['nuvra://beta.test/conference/tea', { kind: 'conference offered', room: 'tea', domain: 'beta.test' }],
   ['nuvra://message/incoming/bob@alpha.test', { kind: 'message', address: 'bob@alpha.test' }],
   ['nuvra://request/meeting/bob@alpha.test', { kind: 'request', address: 'bob@alpha.test', meeting: true }],
   ['nuvra://request/location/bob@alpha.test', { kind: 'request', address: 'bob@alpha.test', meeting: false }],
   ['nuvra://wakeup', { kind: 'nothing to do' }],
   ['com.dorvane.nuvra://share', { kind: 'nothing to do' }],
   ['nuvra://boom', { kind: 'unknown', name: 'boom' }],
-  ['https://web.test/call/bob', { kind: 'call out', callUUID: 'new', target: 'bob@alpha.test' }],
-  ['https://web.test/call/bob@beta.test', { kind: 'call out', callUUID: 'new', target: 'bob@beta.test' }],
-  [
-    'https://web.test/call/bob%40beta.test?from=mail#top',
-    { kind: 'call out', callUUID: 'new', target: 'bob@beta.test' },
-  ],
-  ['https://web.test/conference/tea', { kind: 'conference out', callUUID: 'new', room, target: room }],
+  ['https://web.test/call/bob', { kind: 'call offered', address: 'bob@alpha.test' }],
+  ['https://web.test/call/bob@beta.test', { kind: 'call offered', address: 'bob@beta.test' }],
+  ['https://web.test/call/bob%40beta.test?from=mail#top', { kind: 'call offered', address: 'bob@beta.test' }],
+  ['https://web.test/conference/tea', { kind: 'conference offered', room, domain: null }],
   ['https://web.test/call', null],
 ])('%s', (link, event) => {
-  expect(readLink(link, domains, () => 'new')).toEqual(event);
-});
-
-test('a name with a percent sign does not break the link to a call', () => {
-  const link = linkToCall({ callUUID: '42', handle: 'bob@alpha.test', name: '100% Bob' });
-  expect(decodeURI(link)).toBe('nuvra://call/outgoing/42/bob@alpha.test/100% Bob');
+  expect(readLink(link, domains)).toEqual(event);
 });

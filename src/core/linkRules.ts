@@ -3,14 +3,14 @@ import { decoded, parseNuvraConferenceUrl } from '../foundation/links';
 
 export type Media = 'audio' | 'video';
 
-/** A call or a conference that a link starts or announces. */
+/** A call or a conference that a link announces or offers. None is begun by a link: any page can open one. */
 export type CallEvent =
-  | { kind: 'call out'; callUUID: string; target: string }
+  /** The user decides whether to call. */
+  | { kind: 'call offered'; address: string }
   | { kind: 'call in'; callUUID: string; target: string; name: string; media: Media }
-  | { kind: 'conference out'; callUUID: string; room: string; target: string }
   | { kind: 'conference in'; callUUID: string; room: string; target: string; name: string; media: Media }
   /** The user decides whether to join. */
-  | { kind: 'conference offered'; room: string; domain: string | null; target: string };
+  | { kind: 'conference offered'; room: string; domain: string | null };
 
 /** What a link asks for. Everything in it comes from outside. */
 export type LinkEvent =
@@ -30,18 +30,17 @@ export interface LinkDomains {
 const APP_SCHEME = 'nuvra://';
 const SHARED_CONTENT = 'com.dorvane.nuvra:';
 
-/** Null for a web link that names nobody. `newId` names the call that a web link starts. */
-export function readLink(link: string, domains: LinkDomains, newId: () => string): LinkEvent | null {
+/** Null for a web link that names nobody. */
+export function readLink(link: string, domains: LinkDomains): LinkEvent | null {
   if (link.startsWith(SHARED_CONTENT)) return { kind: 'nothing to do' };
   if (link.startsWith(APP_SCHEME)) return readAppLink(link, domains);
-  if (link.startsWith('https://')) return readWebLink(link, domains, newId);
+  if (link.startsWith('https://')) return readWebLink(link, domains);
   return { kind: 'unknown', name: '' };
 }
 
 function readAppLink(link: string, { defaultConferenceDomain }: LinkDomains): LinkEvent {
   const offered = parseNuvraConferenceUrl(link);
-  if (offered)
-    return { kind: 'conference offered', room: offered.conferenceRoom, domain: offered.nuvraDomain, target: '' };
+  if (offered) return { kind: 'conference offered', room: offered.conferenceRoom, domain: offered.nuvraDomain };
   const [event = '', direction = '', id = '', target = '', room = '', name = '', mediaName = ''] = link
     .slice(APP_SCHEME.length)
     .split('/');
@@ -53,29 +52,25 @@ function readAppLink(link: string, { defaultConferenceDomain }: LinkDomains): Li
   const media: Media = mediaName === 'video' ? 'video' : 'audio';
   const toRoom = isConferenceUri(target, defaultConferenceDomain);
   if (event === 'conference' || toRoom) {
-    const conference = { callUUID: id, room: toRoom ? target : room, target };
-    if (direction === 'outgoing' && conference.room) return { kind: 'conference out', ...conference };
-    if (direction === 'incoming' && target) return { kind: 'conference in', ...conference, name, media };
-    return { kind: 'conference offered', room: conference.room, domain: null, target };
+    const meant = toRoom ? target : room;
+    if (direction === 'incoming' && target)
+      return { kind: 'conference in', callUUID: id, room: meant, target, name, media };
+    return { kind: 'conference offered', room: meant, domain: null };
   }
-  if (direction === 'outgoing') return { kind: 'call out', callUUID: id.toLowerCase(), target };
+  if (direction === 'outgoing') return { kind: 'call offered', address: target };
   if (direction === 'incoming') return { kind: 'call in', callUUID: id, target, name, media };
   return { kind: 'unknown', name: `${event}/${direction}` };
 }
 
 /** A user's call page or a conference room on the web. */
-function readWebLink(link: string, domains: LinkDomains, newId: () => string): LinkEvent | null {
+function readWebLink(link: string, domains: LinkDomains): LinkEvent | null {
   const [, , , event, person] = link.split(/[?#]/, 1)[0]!.split('/');
   if (!event || !person) return null;
   const name = decoded(person); // whoever passed the link on may have written its "@" as "%40"
   if (event !== 'call' && event !== 'conference') return { kind: 'unknown', name: event };
   const domain = event === 'call' ? domains.defaultDomain : domains.defaultConferenceDomain;
-  const target = name.includes('@') ? name : `${name}@${domain}`;
+  const address = name.includes('@') ? name : `${name}@${domain}`;
   return event === 'call'
-    ? { kind: 'call out', callUUID: newId(), target }
-    : { kind: 'conference out', callUUID: newId(), room: target, target };
+    ? { kind: 'call offered', address }
+    : { kind: 'conference offered', room: address, domain: null };
 }
-
-/** A call that the user placed on the phone's own call screen comes to the app as a link. */
-export const linkToCall = ({ callUUID, handle, name }: Record<string, unknown>): string =>
-  encodeURI(`${APP_SCHEME}call/outgoing/${String(callUUID)}/${String(handle)}/${String(name)}`);

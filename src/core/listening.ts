@@ -3,7 +3,6 @@ import { timestampedLog } from '../foundation/log';
 import { routerHistory } from '../foundation/routerHistory';
 import { phone } from '../platform/phone';
 import type { IncomingShare } from '../platform/pickers';
-import { linkToCall } from './linkRules';
 import { minimizeApp } from './nativeModules';
 import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
@@ -16,11 +15,7 @@ export const listening = operations({
     this.owned.add(routerHistory.listen(() => this.forceUpdate()));
     darkMode.addListener(this.onDarkModeChanged);
     this.owned.add(phone.app.onUrl(this.updateLinkingURL));
-    this.owned.add(
-      phone.callScreen.on('startCallInBackground', (call) => {
-        phone.app.open(linkToCall(call)).catch((error: Error) => console.warn('The call did not start:', error));
-      }),
-    );
+    this.owned.add(phone.callScreen.on('startCallInBackground', this._callDialledOutside));
     this._hear('nuvraScreenShareStopped', () => screenShareStopped(this));
     this._hear('WiredHeadset', this._wiredHeadsetDetect);
     if (phone.device.os === 'ios') {

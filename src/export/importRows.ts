@@ -5,7 +5,6 @@ import { rowsOf } from '../foundation/database';
 import { textOrEmpty } from '../foundation/outsideInput';
 import { ownFile } from '../foundation/ownFiles';
 import { writeWhole } from '../foundation/writeWhole';
-import { ownFields } from '../messaging/fileRecords';
 import { canonicalPeerUri } from '../messaging/peerAddresses';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
@@ -22,6 +21,9 @@ function atRest(row: Row): Row {
   if (row['direction'] === 'incoming') return row['received'] ? row : { ...row, received: 1 };
   return row['pending'] === 1 ? { ...row, pending: 0, sent: 1, received: 0 } : row;
 }
+
+/** How the other phone keeps a file: its paths mean nothing here. */
+const keptFields = ['local_url', 'path', 'thumbnail', 'error', 'failed', 'paused', 'preview', 'purged'] as const;
 
 /** What comes from another phone of the user, or from a backup. Nothing that is here already changes. */
 export const importingRows = operations({
@@ -89,7 +91,7 @@ export const importingRows = operations({
       const record = { ...parseChatMetadata(textOrEmpty(row['metadata'])) };
       const transferId = record.transfer_id || textOrEmpty(row['related_msg_id']) || textOrEmpty(row['msg_id']);
       const filename = record.filename || record.local_url?.split('/').at(-1) || textOrEmpty(row['msg_id']);
-      for (const field of ownFields) delete record[field]; // how the other phone keeps it
+      for (const field of keptFields) delete record[field];
       const isOwn = canonicalPeerUri(textOrEmpty(row['from_uri'])) === canonicalPeerUri(accountId);
       const peer = textOrEmpty(isOwn ? row['to_uri'] : row['from_uri']);
       const folder = [phone.files.documents, ...[accountId, peer, transferId].map(safeSeg)].join('/');

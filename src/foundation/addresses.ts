@@ -1,6 +1,6 @@
 import { atDomain, domainOf, userPart } from './addressParts';
 import { parseNuvraCallUrl, parseNuvraConferenceUrl } from './links';
-import { isPhoneNumber, stripTelScheme } from './phoneNumbers';
+import { isPhoneNumber, isTelephoneUser, stripTelScheme } from './phoneNumbers';
 
 export { isPhoneNumber, pstnWireUriToE164, stripTelScheme, stripTrunkZeroAfterCountryCode } from './phoneNumbers';
 
@@ -31,7 +31,7 @@ export function isUsableContactAddress(text: unknown, defaultDomain: string): bo
   if (typeof text !== 'string') return false;
   const typed = text.trim().toLowerCase();
   if (!typed) return false;
-  if (isPhoneNumber(typed)) return true;
+  if (isPhoneNumber(typed) || isTelephoneUser(userPart(typed))) return true;
   const address = parseNuvraCallUrl(typed)?.toLowerCase() ?? typed;
   if (uuid.test(address) || userPart(address) === '*') return true;
   if (isSipAddress(address.includes('@') ? address : `${address}@${defaultDomain}`)) return true;
@@ -40,7 +40,7 @@ export function isUsableContactAddress(text: unknown, defaultDomain: string): bo
 
 /** The two digits that a number without a picture shows. */
 export function phoneAvatarLabel(address: unknown): string | null {
-  if (typeof address !== 'string' || isConferenceUri(address) || !isPhoneNumber(userPart(address))) return null;
+  if (typeof address !== 'string' || isConferenceUri(address) || !isPhoneNumber(address)) return null;
   return userPart(address).replace(/\D/g, '').slice(-2) || null;
 }
 

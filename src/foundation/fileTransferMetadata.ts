@@ -5,8 +5,8 @@ export interface TransferParty {
   displayName?: string;
 }
 
-/** The record of one file transfer, kept as JSON with its message. The open chat's message holds the very same object. */
-export interface FileTransferMetadata {
+/** What its sender may say. */
+export interface AnnouncedFile {
   transfer_id: string;
   /** Ends in ".asc" while the local file is encrypted. */
   filename: string;
@@ -23,6 +23,19 @@ export interface FileTransferMetadata {
   until?: string;
   hash?: string;
 
+  encrypted?: boolean;
+  width?: number;
+  height?: number;
+  /** Seconds. */
+  duration?: number;
+  rotation?: number;
+  label?: string;
+  peaks?: { l: number[]; r: number[] };
+  spectrum?: SpectrumRecord;
+}
+
+/** What only this phone knows, or another one of the same user. */
+interface KeptFile {
   /** The picked source. */
   path?: string;
   /** The copy in the transfer folder, as a plain path or with "file://". */
@@ -30,23 +43,15 @@ export interface FileTransferMetadata {
 
   preview?: boolean;
   fullSize?: boolean;
-  encrypted?: boolean;
   paused?: boolean;
   failed?: boolean;
   error?: string | null;
   purged?: boolean;
 
-  width?: number;
-  height?: number;
-  /** Seconds. */
-  duration?: number;
-  rotation?: number;
   thumbnail?: string;
-  label?: string;
+  /** Only in rows that were stored long ago. */
   b64?: string;
 
-  peaks?: { l: number[]; r: number[] };
-  spectrum?: SpectrumRecord;
   /** Percent. */
   position?: number;
   consumed?: number;
@@ -58,3 +63,6 @@ export interface FileTransferMetadata {
   silent_support?: boolean;
   messageId?: string;
 }
+
+/** The record of one file transfer, kept as JSON with its message. The open chat's message holds the very same object. */
+export type FileTransferMetadata = AnnouncedFile & KeptFile;

@@ -3,6 +3,7 @@ import { memoryPhone, startRun } from '../../test/memoryPhone';
 import { phone, usePhone } from '../platform/phone';
 import { isPendingInlineImage, reservedImageAspect } from './chatMessage';
 import {
+  type Checked,
   type LibraryMessage,
   type MessageCategory,
   type MessageRow,
@@ -25,14 +26,15 @@ beforeAll(async () => {
   await phone.files.writeText('/documents/alice.key', 'secret');
 });
 
-const message = (contentType: string, content: unknown, more: Partial<LibraryMessage> = {}): LibraryMessage => ({
-  id: 'm1',
-  contentType,
-  content: typeof content === 'string' ? content : JSON.stringify(content),
-  timestamp: new Date(1000),
-  sender: bob,
-  ...more,
-});
+const message = (contentType: string, content: unknown, more: Partial<LibraryMessage> = {}): Checked<LibraryMessage> =>
+  ({
+    id: 'm1',
+    contentType,
+    content: typeof content === 'string' ? content : JSON.stringify(content),
+    timestamp: new Date(1000),
+    sender: bob,
+    ...more,
+  }) as Checked<LibraryMessage>;
 
 const row = (more: Partial<MessageRow>): MessageRow => ({
   msg_id: 'm1',
@@ -63,7 +65,7 @@ test('a message that just came in names its sender', () => {
     metadata: {},
     user: { _id: bob.uri, name: 'Bob <bob@alpha.test>' },
   });
-  expect(nuvra2ChatMessage(message('text/plain', 'Hi', { direction: 'outgoing' }), null, null).user).toEqual({});
+  expect(nuvra2ChatMessage(message('text/plain', 'Hi'), null, 'outgoing').user).toEqual({});
   const room = { uri: 'tea@conference.alpha.test', toString: () => 'tea' };
   expect(nuvra2ChatMessage(message('text/plain', 'Welcome!', { sender: room })).system).toBe(true);
 });
@@ -228,6 +230,11 @@ test('a peer that sends nonsense about a file does not break the chat', async ()
   expect(await sql2ChatMessage(fileRow(nonsense))).toMatchObject(shown);
   expect(await sql2ChatMessage(row({ metadata: '{"local_url":7}' }))).toMatchObject({ text: 'Hello', image: null });
   expect(nuvra2ChatMessage(message(TRANSFER, nonsense)).text).toBe(' report.pdf');
+});
+
+test('a text that names a file is a text', async () => {
+  const metadata = JSON.stringify({ filename: 'photo.jpg', local_url: `${FOLDER}/photo.jpg` });
+  expect(await sql2ChatMessage(row({ metadata }))).toMatchObject({ text: 'Hello', image: null, metadata: {} });
 });
 
 test('room is kept for a picture that is not here yet', async () => {

@@ -17,9 +17,12 @@ export interface LibraryMessage {
   content?: string | null;
   contentType: string;
   timestamp?: unknown;
-  direction?: Direction;
   sender: { uri: string; toString(): string };
 }
+
+declare const checked: unique symbol;
+/** What `readIncoming` and `readOwnCopy` have read. Nobody else gives this mark: without it nothing is shown or stored. */
+export type Checked<Message> = Message & { readonly [checked]: true };
 
 /** A row of the `messages` table, by column. */
 export interface MessageRow {
@@ -55,12 +58,11 @@ type Body = Pick<ChatMessage, 'text' | 'html'> & Media & { metadata: ChatMetadat
 
 /** From a message that was just received, sent, or brought by a push. */
 export function nuvra2ChatMessage(
-  message: LibraryMessage,
+  message: Checked<LibraryMessage>,
   content?: string | null,
-  direction: Direction | null = 'incoming',
+  direction: Direction = 'incoming',
 ): ChatMessage {
-  const way = direction ?? message.direction ?? 'incoming';
-  const received = way === 'incoming';
+  const received = direction === 'incoming';
   const body = content || message.content || '';
   return {
     _id: message.id,
@@ -70,7 +72,7 @@ export function nuvra2ChatMessage(
     pinned: false,
     createdAt: validDate(message.timestamp) ?? new Date(),
     received,
-    direction: way,
+    direction,
     failed: false,
     system: body.includes('Welcome!') && message.sender.uri.includes('@conference.'),
     user: received ? { _id: message.sender.uri, name: message.sender.toString() } : {},
@@ -118,7 +120,7 @@ export async function sql2ChatMessage(
   const text = stored?.includes('-----BEGIN PGP MESSAGE-----') ? '' : stored;
   const metadata = rowMetadata(row, text);
   if (!metadata || !fits(category, row, metadata)) return null;
-  const shown = hasFile(metadata) ? await showFile(metadata, looksForFiles) : showInline(row, metadata, text);
+  const shown = hasFile(metadata) ? await showFile(metadata, looksForFiles) : showInline(row, text);
   const sender = row.sender || row.from_uri || '';
   return {
     _id: row.msg_id,
@@ -155,7 +157,11 @@ function hasFailed(row: MessageRow): boolean {
 }
 
 function rowMetadata(row: MessageRow, text: string | null | undefined): ChatMetadata | null {
-  if (row.content_type !== FILE) return parseChatMetadata(row.metadata) ?? {};
+  if (row.content_type !== FILE) {
+    // Older versions stored with a text whatever its sender had put beside it.
+    const { filename: _name, local_url: _copy, path: _source, ...others } = parseChatMetadata(row.metadata) ?? {};
+    return others;
+  }
   const metadata = parseChatMetadata(row.metadata || text);
   if (!metadata) console.log('Error decoding file transfer JSON:', row.msg_id);
   return metadata;
@@ -183,12 +189,11 @@ export function fileBubble(metadata: FileMetadata): Pick<ChatMessage, 'text'> & 
     : { text: caption, ...localMedia(metadata) };
 }
 
-function showInline(row: MessageRow, metadata: ChatMetadata, text: string | null | undefined): Partial<Body> {
-  const source = metadata.local_url || row.image;
+function showInline({ encrypted, image: source }: MessageRow, text: string | null | undefined): Partial<Body> {
   const path = ownFile(source);
   const image = source?.startsWith('data:') ? source : path && fileViewUrl(path);
   const shown = image ? 'Photo' : text;
-  return { image, text: row.encrypted === 3 ? `${shown ?? ''} - decryption failed` : shown };
+  return { image, text: encrypted === 3 ? `${shown ?? ''} - decryption failed` : shown };
 }
 
 /** The path of the local copy, when there is a whole one. */

@@ -12,10 +12,22 @@ const telephoneNumber = /^[+0][\d\s()_-]+$/;
 // Italy keeps the 0 after its country code: it belongs to the number.
 const CODE_THAT_KEEPS_ITS_ZERO = '39';
 
-export function isPhoneNumber(address: unknown, conferenceDomain?: string | null): boolean {
+/** Of the account in use; empty before there is one. */
+let ownDomain = '';
+
+export function setNumberDomain(account: string): void {
+  ownDomain = domainOf(account);
+}
+
+/**
+ * At the account's own domain, a number proves who somebody is: the server sees to that. At any other one it is a user
+ * name like others, which everybody can choose.
+ */
+export function isPhoneNumber(address: unknown, conferenceDomain?: string | null, home = ownDomain): boolean {
   const plain = stripTelScheme(address);
   if (typeof plain !== 'string') return false;
-  if (conferenceDomain && domainOf(plain) === conferenceDomain.toLowerCase()) return false;
+  const domain = domainOf(plain);
+  if (domain && (domain === conferenceDomain?.toLowerCase() || (home && domain !== home.toLowerCase()))) return false;
   return isTelephoneUser(userPart(plain).trim());
 }
 

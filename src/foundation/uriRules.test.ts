@@ -21,7 +21,8 @@ test.each([
 ])('%s is a telephone number: %s', (address, expected) => expect(rules.isPhoneNumber(address)).toBe(expected));
 
 test.each([
-  ['a national number', '0201234567@anywhere.test', '+31201234567'],
+  ['a national number', '0201234567@alpha.test', '+31201234567'],
+  ['a user name of digits elsewhere', '0201234567@anywhere.test', '0201234567@anywhere.test'],
   ['an international prefix', '0031 20 123 45 67', '+31201234567'],
   ['a trunk zero after the country code', '+31 (0)20-123 45 67', '+31201234567'],
   ['a trunk zero after prefix and code', '00310201234567', '+31201234567'],
@@ -62,7 +63,7 @@ test('a change of the dialling rules counts at once, and a failing log loses no 
 test.each([
   ['+3120@alpha.test', ['+3120', '003120', '003120@alpha.test']],
   ['003120', ['003120@alpha.test', '+3120', '+3120@alpha.test']],
-  ['020@beta.test', ['020', '020@alpha.test']],
+  ['020@beta.test', []],
   ['alice@alpha.test', []],
   ['', []],
 ])('%s may also be stored as %j', (address, variants) => expect(rules.phoneNumberVariants(address)).toEqual(variants));
@@ -71,7 +72,8 @@ test.each([
   ['', 'alice@alpha.test', true],
   [' ALICE ', 'alice@alpha.test', true],
   ['alicealpha.test', 'alice@alpha.test', true],
-  ['003120', '+3120@beta.test', true],
+  ['003120', '+3120@alpha.test', true],
+  ['003120', '+3120@beta.test', false],
   ['Alice Jones', 'alice@alpha.test', false],
   ['alice', '', false],
 ])('the name "%s" only repeats %s: %s', (name, address, echo) => expect(rules.nameIsEcho(name, address)).toBe(echo));

@@ -74,12 +74,13 @@ export function generateServerId(): string {
 }
 
 export function create(options: UriRulesOptions): UriRules {
-  const isNumber = (address: string): boolean => isPhoneNumber(address, options.defaultConferenceDomain);
+  const isNumber = (address: string): boolean =>
+    isPhoneNumber(address, options.defaultConferenceDomain, options.defaultDomain || undefined);
   const isConference = (address: string): boolean => isConferenceUri(address, options.defaultConferenceDomain);
 
   function phoneNumberVariants(address: string): string[] {
     const number = userPart(address);
-    if (!isTelephoneUser(number)) return [];
+    if (!isTelephoneUser(number) || !isNumber(address)) return [];
     const numbers = [number];
     if (number.startsWith('+')) numbers.push(`00${number.slice(1)}`);
     else if (number.startsWith('00')) numbers.push(`+${number.slice(2)}`);

@@ -4,7 +4,6 @@ import type { SaveReason } from '../contacts/saveReasons';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { ANONYMOUS_URI, isAnonymous, isPhoneNumber, normalizeAnonymousUri } from '../foundation/addresses';
-import { userPart } from '../foundation/addressParts';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import { isSamePeer } from '../messaging/peerAddresses';
@@ -100,8 +99,6 @@ export const publicKeys = operations({
     if (!key) timestampedLog('[keys] not a usable public key, from', address);
     // One contact stands for all guests: the key of one is none for the others.
     if (!key || normalizeAnonymousUri(address) === ANONYMOUS_URI || !session.lasts) return false;
-    // Contacts keep numbers without a domain. At another one than their texts go to, the same number is somebody else.
-    if (isPhoneNumber(address) && this._wireUri(address) !== this._wireUri(userPart(address))) return false;
     if (isSameAddress(address, accountId)) {
       this._takeOwnPublicKey(key);
       return false;

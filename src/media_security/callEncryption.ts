@@ -1,6 +1,7 @@
 import type { Contact } from '../contacts/contact';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
+import { isAnonymous } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
 import type { AccountKeys } from '../keys/state';
 import type { Account, Call, EncryptionMode, Header } from '../nuvrartc/types';
@@ -97,6 +98,8 @@ export const callEncryption = operations({
     body: string,
   ): void {
     if (call._encryptionMode === 'sdes') return note(call, 'mode=sdes — ignoring incoming key exchange');
+    // The answer is signed, and so would tell whose link was called.
+    if (isAnonymous(call.remoteIdentity.uri)) return note(call, 'somebody anonymous, with whom no keys are agreed on');
     if (!account) return;
     let session = this.getZrtpSession(call);
     if (!session) {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { OWN, offlineAccount } from '../../test/offlineAccount';
 import { rowsOf } from '../foundation/database';
+import type { Row } from '../platform/database';
 import {
   buildDelete,
   buildRelatedSelect,
@@ -98,9 +99,14 @@ test.each([
 
 test('files and actions are found in what rows hold, whatever that is', () => {
   const file = { sender: { uri: BOB }, receiver: { uri: OWN }, url: 'http://files/1' };
-  expect(fileTransferOf({ metadata: JSON.stringify(file) })).toEqual(file);
-  expect(fileTransferOf({ metadata: JSON.stringify({ ...file, url: '' }) })).toBeNull();
-  expect(['null', '[]', '{', null].map((metadata) => fileTransferOf({ metadata }))).toEqual([null, null, null, null]);
+  const row = (metadata: string | null, content_type = 'application/nuvra-file-transfer'): Row => ({
+    content_type,
+    metadata,
+  });
+  expect(fileTransferOf(row(JSON.stringify(file)))).toEqual(file);
+  expect(fileTransferOf(row(JSON.stringify(file), 'text/plain'))).toBeNull();
+  expect(fileTransferOf(row(JSON.stringify({ ...file, url: '' })))).toBeNull();
+  expect(['null', '[]', '{', null].map((text) => fileTransferOf(row(text)))).toEqual([null, null, null, null]);
   expect(['null', '{"action":7}', 'hello', null].map((content) => rowAction({ content }))).toEqual([
     null,
     null,

@@ -1,4 +1,5 @@
 import { exchangedWith } from '../contacts/conversationRows';
+import { FILE } from '../foundation/contentTypes';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { isRecord, textOf } from '../foundation/outsideInput';
 import type { Row, Value } from '../platform/database';
@@ -128,8 +129,8 @@ export function rowAction({ content, related_action }: Row): string | null {
 }
 
 /** The record of a row that stands for a file. */
-export function fileTransferOf({ metadata }: Row): FileTransferMetadata | null {
-  const record = typeof metadata === 'string' ? recordIn(metadata) : null;
+export function fileTransferOf({ content_type, metadata }: Row): FileTransferMetadata | null {
+  const record = content_type === FILE && typeof metadata === 'string' ? recordIn(metadata) : null;
   if (!isRecord(record?.['sender']) || !isRecord(record['receiver'])) return null;
   const isFile = ['transfer_id', 'filename', 'local_url', 'url'].some((field) => record[field]);
   return isFile ? (record as unknown as FileTransferMetadata) : null;

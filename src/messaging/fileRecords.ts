@@ -1,31 +1,68 @@
 import { isSameAddress } from '../contacts/conversationRows';
-import { parseChatMetadata } from '../foundation/chatMetadata';
-import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
-import type { JournalEntry, Message } from '../nuvrartc/types';
+import { type ChatMetadata, parseChatMetadata } from '../foundation/chatMetadata';
+import type { AnnouncedFile, FileTransferMetadata } from '../foundation/fileTransferMetadata';
+import { isRecord, recordOf, textOf, textOrEmpty } from '../foundation/outsideInput';
+import type { SpectrumRecord } from '../foundation/spectrumRecord';
+import type { JournalEntry } from '../nuvrartc/types';
+import { parsePeaks } from '../transfer/audioPeaks';
 import { safeFileName } from './stagedFiles';
 
-/** How this phone keeps a file is nobody else's business: a path from outside could name any file. */
-export const ownFields = ['local_url', 'path', 'thumbnail', 'error', 'failed', 'paused', 'preview', 'purged'] as const;
-/** Only the user's own devices know what a recording belongs to. */
-const recordingFields = ['call_recording', 'call_recording_party'] as const;
+/** A message as either road brings it: only the journal knows the server's time. */
+export type Arrived = Omit<JournalEntry, 'time'> & Partial<Pick<JournalEntry, 'time'>>;
+
 const onTheWeb = /^(?:http|ws)s?:\/\//i;
+const mimeType = /^[\w.+-]+\/[\w.+-]+$/;
+
+const numberOf = (value: unknown): number | null => (Number.isFinite(value) ? (value as number) : null);
+const matching =
+  (form: RegExp) =>
+  (value: unknown): string | null =>
+    typeof value === 'string' && form.test(value) ? value : null;
+
+type Said = Omit<AnnouncedFile, 'transfer_id' | 'filename' | 'sender' | 'receiver' | 'direction'>;
+/** Everything that is believed of a record. How this phone keeps a file is nobody else's business. */
+const readers: { [Field in keyof Said]-?: (value: unknown) => Said[Field] | null } = {
+  filetype: matching(mimeType),
+  filesize: numberOf,
+  url: matching(onTheWeb),
+  timestamp: textOf,
+  until: textOf,
+  hash: textOf,
+  encrypted: (value) => (typeof value === 'boolean' ? value : null),
+  width: numberOf,
+  height: numberOf,
+  duration: numberOf,
+  rotation: numberOf,
+  label: textOf,
+  peaks: (value) => {
+    const peaks = parsePeaks(value);
+    return peaks && { l: peaks.l, r: peaks.r };
+  },
+  // Whoever draws it reads its fields one by one.
+  spectrum: (value) => (isRecord(value) && textOf(value['data']) ? (value as unknown as SpectrumRecord) : null),
+};
+
+/** Only the user's own devices know what a recording belongs to. */
+function recordingIn({ call_recording, call_recording_party: party }: ChatMetadata): Partial<FileTransferMetadata> {
+  const { displayName, uri } = recordOf(party);
+  return {
+    ...(call_recording === true && { call_recording }),
+    ...(textOf(uri) && { call_recording_party: { uri, displayName: textOrEmpty(displayName) } }),
+  };
+}
 
 /** The record of a file that was received, or sent from another device of the user. Null for what is none. */
-export function parseFileRecord(
-  message: Message | JournalEntry,
-  body: string,
-  account: string,
-): FileTransferMetadata | null {
+export function parseFileRecord(message: Arrived, body: string, account: string): FileTransferMetadata | null {
   const record = parseChatMetadata(body);
   if (!record) return null;
   const { id, receiver, sender } = message;
   const isOwn = isSameAddress(sender.uri, account);
   // A recording from another device of the user counts as sent by the other side of the call.
   const isRecording = 'call_recording_rerouted' in message;
-  for (const field of isOwn || isRecording ? ownFields : [...ownFields, ...recordingFields]) delete record[field];
-  if (typeof record.url !== 'string' || !onTheWeb.test(record.url)) delete record.url;
+  const said = Object.entries(readers).map(([field, read]) => [field, read(record[field])] as const);
   return {
-    ...record,
+    ...(Object.fromEntries(said.filter(([, value]) => value !== null)) as Said),
+    ...(isOwn || isRecording ? recordingIn(record) : null),
     ...(isRecording && { call_recording: true }),
     transfer_id: id,
     filename: safeFileName(record.filename ?? '', id),

@@ -1,6 +1,6 @@
 import type { Contact } from '../contacts/contact';
 import { parseChatMetadata } from '../foundation/chatMetadata';
-import { LOCATION } from '../foundation/contentTypes';
+import { FILE, LOCATION } from '../foundation/contentTypes';
 import type { Row } from '../platform/database';
 
 /** What goes of a conversation's history. */
@@ -25,7 +25,8 @@ export const isWholeHistory = ({ deleteContact, incoming, outgoing, period }: Hi
 /** A file that is on the phone stays: it has a dialog of its own. */
 export function isInFilter(row: Row, { incoming, outgoing, period, periodType }: HistoryFilter): boolean {
   const date = writtenAt(row);
-  if (!date || parseChatMetadata(String(row['metadata']))?.local_url) return false;
+  const isOnPhone = row['content_type'] === FILE && !!parseChatMetadata(String(row['metadata']))?.local_url;
+  if (!date || isOnPhone) return false;
   if (!(row['direction'] === 'incoming' ? incoming : outgoing)) return false;
   if (!period) return true;
   return periodType === 'before' ? date <= period : date >= period;

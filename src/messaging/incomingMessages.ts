@@ -2,16 +2,19 @@ import { normalizeAnonymousUri } from '../foundation/addresses';
 import { FILE, isMessageAllowed, METADATA } from '../foundation/contentTypes';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
+import type { Checked } from '../foundation/messageConverters';
 import { sanitizeHtml } from '../foundation/safeHtml';
-import type { IdentityLike, JournalEntry, Message } from '../nuvrartc/types';
-import { parseFileRecord } from './fileRecords';
+import type { IdentityLike } from '../nuvrartc/types';
+import { type Arrived, parseFileRecord } from './fileRecords';
 import { type MetadataRecord, parseMetadataRecord } from './metadataRecords';
 
 /** Older clients told where they were this way: old news is no use. */
 const passing = new Set(['location', 'meeting_end']);
 
 /** What the user has received, as it is stored and shown: its sender's claims were checked here, and nobody looks again. */
-export interface IncomingMessage {
+export type IncomingMessage = Checked<ReadMessage>;
+
+interface ReadMessage {
   id: string;
   contentType: string;
   sender: IdentityLike;
@@ -23,7 +26,7 @@ export interface IncomingMessage {
   /** The body as it came, when it had to be opened or put together. */
   contentEncrypted: string | null;
   encrypted: 0 | 1 | 2;
-  /** JSON text, or empty. */
+  /** The JSON text of a file's record, or empty: others have nothing to say beside their message. */
   metadata: string;
   file: FileTransferMetadata | null;
   record: MetadataRecord | null;
@@ -35,7 +38,7 @@ export interface IncomingMessage {
 export const AHEAD_MS = 5 * 60_000;
 
 /** No message was written after the server had it, whatever its sender's clock says: it would stay the newest for good. */
-export function writtenAt(message: Pick<Message, 'timestamp'> & Partial<Pick<JournalEntry, 'time'>>): Date {
+export function writtenAt(message: Pick<Arrived, 'time' | 'timestamp'>): Date {
   const known = Date.parse(message.time ?? '');
   const latest = Number.isNaN(known) ? Date.now() : known;
   const time = message.timestamp.getTime();
@@ -43,11 +46,7 @@ export function writtenAt(message: Pick<Message, 'timestamp'> & Partial<Pick<Jou
 }
 
 /** From either road. `opened`: the readable body, when it isn't the one that came. Null: no message to keep. */
-export function readIncoming(
-  message: Message | JournalEntry,
-  opened: string | null,
-  account: string,
-): IncomingMessage | null {
+export function readIncoming(message: Arrived, opened: string | null, account: string): IncomingMessage | null {
   const { contentType, dispositionNotification, id, sender } = message;
   if (!sender.uri?.includes('@')) return null;
   const body = opened ?? message.content;
@@ -55,8 +54,8 @@ export function readIncoming(
   const record = contentType === METADATA ? parseMetadataRecord(body) : null;
   if (contentType === FILE && !file?.url) return null;
   if (contentType === METADATA && !isPgpEncryptedBody(body) && (!record || passing.has(record.action))) return null;
-  const metadata = file ? JSON.stringify(file) : (message.metadataString ?? '');
-  return {
+  const metadata = file ? JSON.stringify(file) : '';
+  const read: ReadMessage = {
     id,
     contentType,
     sender,
@@ -71,6 +70,7 @@ export function readIncoming(
     record,
     isShown: contentType !== METADATA && isMessageAllowed(contentType, body),
   };
+  return read as IncomingMessage;
 }
 
 /** The signalling library can clean only what it can read: sealed HTML, and HTML in pieces, is cleaned once it is whole. */

@@ -2,14 +2,14 @@ import { isSameAddress } from '../contacts/conversationRows';
 import { FILE, METADATA } from '../foundation/contentTypes';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
-import type { JournalEntry, Message } from '../nuvrartc/types';
-import { parseFileRecord } from './fileRecords';
+import type { Checked } from '../foundation/messageConverters';
+import { type Arrived, parseFileRecord } from './fileRecords';
 import { safeBody } from './incomingMessages';
 import { type MetadataRecord, parseMetadataRecord } from './metadataRecords';
 
 /** What the user has sent from another device, as this one keeps it. */
 export interface OwnCopy {
-  message: Message | JournalEntry;
+  message: Checked<Arrived>;
   content: string;
   file: FileTransferMetadata | null;
   record: MetadataRecord | null;
@@ -18,7 +18,7 @@ export interface OwnCopy {
 }
 
 /** `opened`: the readable body, when it isn't the one that came. Null for a file or a record that can never be read. */
-export function readOwnCopy(message: Message | JournalEntry, opened: string | null, account: string): OwnCopy | null {
+export function readOwnCopy(message: Arrived, opened: string | null, account: string): OwnCopy | null {
   const { contentType, metadataString, receiver, sender } = message;
   const body = opened ?? message.content;
   const file =
@@ -30,7 +30,7 @@ export function readOwnCopy(message: Message | JournalEntry, opened: string | nu
   if (isBroken || (contentType === FILE && !file)) return null;
   const isRecording = !isSameAddress(sender.uri, account) && isSameAddress(receiver, account);
   return {
-    message,
+    message: message as Checked<Arrived>,
     content: file ? JSON.stringify(file) : safeBody(contentType, body),
     file,
     record,

@@ -49,7 +49,7 @@ export const ownDeviceMessages = operations({
     const contacts = await this._contactsOfReceiver(peer, message.timestamp);
     const encrypted = text === null ? 0 : 2;
     if ((await this._storeOwnCopy(copy, encrypted)) !== 'stored') return;
-    const shown = { ...nuvra2ChatMessage(message, copy.content, copy.direction), encrypted };
+    const shown = { ...nuvra2ChatMessage(copy.message, copy.content, copy.direction), encrypted };
     for (const contact of contacts) {
       Object.assign(contact, this._changesByOwnMessage(contact, message, shown));
       void this.saveNuvraContact(contact.uri, contact, 'outgoingMessage');

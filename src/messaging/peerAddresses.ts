@@ -1,19 +1,20 @@
 import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
 import { userPart } from '../foundation/addressParts';
+import { isPhoneNumber } from '../foundation/addresses';
 import { isText } from '../foundation/contentTypes';
 import { containsUrl } from '../foundation/html';
 import { timestampedLog } from '../foundation/log';
 
 const quoted = /^(['"])(.*)\1$/s;
 
-/** The one form in which rows name a peer: a telephone number goes without its domain. */
+/** The one form in which rows name a peer: a telephone number goes without the account's own domain. */
 export function canonicalPeerUri<Value>(address: Value): Value | string {
   if (typeof address !== 'string' || !address) return address;
   const text = address.trim();
   const plain = text.length > 1 ? text.replace(quoted, '$2').trim() : text;
   const digits = /^(?:\+|00)(\d{6,})$/.exec(userPart(plain).replace(/[\s()-]/g, ''))?.[1];
-  return digits ? `+${digits}` : plain;
+  return digits && isPhoneNumber(plain) ? `+${digits}` : plain;
 }
 
 export const isSamePeer = (one: string, other: string): boolean =>

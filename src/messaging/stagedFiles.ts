@@ -1,14 +1,13 @@
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
+import { turning } from '../foundation/givenName';
 import { fileViewUrl } from '../foundation/ownFiles';
 import { pathSegment } from '../foundation/pathSegment';
 import { phone } from '../platform/phone';
 
 /** No disk takes much longer ones, and no screen shows them. */
 const LONGEST_NAME = 120;
-/** They turn what follows round: "gnp.exe" would be read as "exe.png". */
-const turning = /[\u202A-\u202E\u2066-\u2069]/g;
 
 /** One level of a path, also when a name brings its folders along. */
 export function safeFileName(name: string, transferId: string): string {

@@ -73,6 +73,9 @@ test('a file says nothing about this phone, and not who sent it', async () => {
     error: 'x',
     call_recording: true,
     sender: { uri: OWN },
+    filetype: 'image/png;x,"),url("https://spy.test/',
+    consumed: 100,
+    b64: 'aGk=',
   };
   const given = { id: 'f1', contentType: FILE };
   await hear(offered({ filename: '../../../\u202Enuvra.db', transfer_id: '../..', ...lies }), given);

@@ -1,3 +1,4 @@
+import { givenName } from '../foundation/givenName';
 import type { IdentityLike } from './types';
 
 export class Identity implements IdentityLike {
@@ -6,7 +7,7 @@ export class Identity implements IdentityLike {
 
   constructor(uri: string, displayName = '') {
     this.uri = uri;
-    this.displayName = displayName;
+    this.displayName = givenName(displayName);
   }
 
   get _uri(): string {

@@ -1,3 +1,4 @@
+import { givenName } from '../foundation/givenName';
 import { textOf } from '../foundation/outsideInput';
 import { isSameAddress } from '../contacts/conversationRows';
 import type { PushPayload } from '../platform/push';
@@ -43,14 +44,14 @@ export function readPush(given: unknown): Pushed | null {
       event,
       id: text('message_id'),
       from,
-      name: text('from_display_name') || text('display_name') || null,
+      name: givenName(text('from_display_name')) || givenName(text('display_name')) || null,
       content: text('content'),
       contentType: text('content_type') || 'text/plain',
       account: text('account'),
     };
   if (!callUUID) return null;
   const media = text('media-type') === 'video' ? ('video' as const) : ('audio' as const);
-  const announced = { callUUID, from, name: text('from_display_name'), media };
+  const announced = { callUUID, from, name: givenName(text('from_display_name')), media };
   if (event === 'incoming_session') return { event: 'call', ...announced, account: text('account') || text('to_uri') };
   const room = text('to_uri');
   const isInvitation = event === 'incoming_conference_request' && room !== '';

@@ -4,6 +4,7 @@ import { changeState } from '../../test/changeState';
 import { OWN } from '../../test/offlineAccount';
 import { openReceiver } from '../../test/receiver';
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
+import { readIncoming } from '../messaging/incomingMessages';
 
 test('whoever has written is known by name, also when the user had the first and the last word', async () => {
   const phone = await openReceiver();
@@ -46,7 +47,7 @@ test('a message that a push has shown gives way to the real one, whoever wrote f
   const phone = await openReceiver();
   const { nuvra } = phone;
   const [mine, hello] = journal(['mine', { sender: OWN, receiver: BOB }], ['hello']);
-  await changeState(nuvra, { incomingMessage: { [BOB]: nuvra2ChatMessage(hello!) } });
+  await changeState(nuvra, { incomingMessage: { [BOB]: nuvra2ChatMessage(readIncoming(hello!, null, OWN)!) } });
   await catchUp(phone, [mine!, hello!]);
   expect(nuvra.state.incomingMessage).toEqual({});
 });

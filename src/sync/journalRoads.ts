@@ -66,7 +66,7 @@ export const journalRoads = operations({
       return null;
     }
     const isSealed = text === null && isPgpEncryptedBody(entry.content);
-    const shown = { ...nuvra2ChatMessage(entry, content, direction), ...(isSealed && { text: null }) };
+    const shown = { ...nuvra2ChatMessage(copy.message, content, direction), ...(isSealed && { text: null }) };
     return {
       id: entry.id,
       peer,

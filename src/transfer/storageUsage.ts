@@ -60,7 +60,7 @@ export const storageUsage = operations({
   deleteFilesForMessage(id: string, _address: string): void {
     const { accountId: account } = this.state;
     this._stopTransfers(id);
-    this.ExecuteQuery('select metadata from messages where account = ? and msg_id = ?', [account, id])
+    this.ExecuteQuery('select content_type, metadata from messages where account = ? and msg_id = ?', [account, id])
       .then(async (result) => {
         const transfer = rowsOf(result).map(fileTransferOf)[0];
         if (transfer) await this._removeTransferFiles(account, { ...transfer, transfer_id: id });

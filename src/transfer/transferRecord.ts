@@ -2,6 +2,7 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { hasFile, parseChatMetadata } from '../foundation/chatMetadata';
+import { FILE } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
@@ -43,7 +44,10 @@ export const transferRecords = operations({
     const shown = this._isSignedIn(account) ? shownTransfer(this, id) : null;
     if (shown) return shown.metadata as FileTransferMetadata;
     const [row] = rowsOf(
-      await this.ExecuteQuery('select metadata from messages where account = ? and msg_id = ?', [account, id]),
+      await this.ExecuteQuery(
+        `select metadata from messages where account = ? and msg_id = ? and content_type = '${FILE}'`,
+        [account, id],
+      ),
     );
     const record = parseChatMetadata(row && String(row['metadata']));
     return record && hasFile(record) ? (record as FileTransferMetadata) : null;

@@ -1,5 +1,5 @@
 import { type ReactElement, useState } from 'react';
-import { FlatList, Image, Pressable, StyleSheet, View } from 'react-native';
+import { FlatList, Pressable, StyleSheet, View } from 'react-native';
 import { Divider, Text } from 'react-native-paper';
 import { DialogButton } from '../../core/ui/DialogButton';
 import { DialogWindow } from '../../core/ui/DialogWindow';
@@ -7,6 +7,7 @@ import { useFileUrl } from '../../core/ui/fileUrl';
 import { Icon } from '../../core/ui/Icon';
 import { modalStyles } from '../../core/ui/modalStyles';
 import { useModalColors } from '../../core/ui/paperTheme';
+import { Picture } from '../../core/ui/Picture';
 import { useWindowSize } from '../../core/ui/screen';
 import { ThemedModalSurface } from '../../core/ui/ThemedModalSurface';
 import type { AvatarChoice, AvatarConflictItem, Side } from './types';
@@ -181,7 +182,7 @@ function Face({ picture }: { picture: string }): ReactElement {
   const { failed, url } = useFileUrl(picture);
   return (
     <View style={[styles.picture, styles.nobody]}>
-      {url ? <Image source={{ uri: url }} alt="" onError={failed} style={styles.picture} /> : null}
+      {url ? <Picture address={url} alt="" onError={failed} style={styles.picture} /> : null}
     </View>
   );
 }

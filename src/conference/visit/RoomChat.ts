@@ -1,5 +1,9 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
+import { FILE } from '../../foundation/contentTypes';
+import { timestampedLog } from '../../foundation/log';
 import { nuvra2ChatMessage } from '../../foundation/messageConverters';
+import { readIncoming } from '../../messaging/incomingMessages';
+import { readOwnCopy } from '../../messaging/ownCopies';
 import type { Message } from '../../nuvrartc/types';
 import { phone } from '../../platform/phone';
 import { clockTime } from './clockTime';
@@ -47,10 +51,22 @@ export class RoomChat {
     if (message.type === 'status' || message.content?.startsWith('?OTR') || isGreeting(message)) return;
     if (this.messages.some(({ _id }) => _id === message.id)) return; // a room that is entered again says it all again
     const isOwn = message.sender.uri === this.host.state.accountId; // from another device of the user
-    const heard = nuvra2ChatMessage(message, null, isOwn ? 'outgoing' : 'incoming');
+    const heard = this.bubbleOf(message, isOwn);
+    if (!heard) return timestampedLog('[conference]', message.id, 'is nothing to say in a room:', message.contentType);
     void this.host.saveConferenceMessage(this.room, heard);
     if (!isOwn) this.countUnread();
     this.put([heard]);
+  }
+
+  /** Null for what nobody says in a room: files are announced there by the room itself. */
+  private bubbleOf(message: Message<string | null>, isOwn: boolean): ChatMessage | null {
+    if (message.contentType === FILE) return null;
+    const { accountId } = this.host.state;
+    const said = { ...message, receiver: this.room };
+    const copy = isOwn ? readOwnCopy(said, null, accountId) : null;
+    if (copy) return nuvra2ChatMessage(copy.message, copy.content, 'outgoing');
+    const incoming = isOwn ? null : readIncoming(said, null, accountId);
+    return incoming?.isShown ? nuvra2ChatMessage(incoming) : null;
   }
 
   /** What the user writes. */

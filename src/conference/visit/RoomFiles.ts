@@ -5,7 +5,9 @@ import { beautyFileNameForBubble } from '../../foundation/fileCaptions';
 import { fileKind } from '../../foundation/fileKinds';
 import { timestampedLog } from '../../foundation/log';
 import { fileViewUrl } from '../../foundation/ownFiles';
+import { textOf } from '../../foundation/outsideInput';
 import { pathSegment } from '../../foundation/pathSegment';
+import { safeFileName } from '../../messaging/stagedFiles';
 import type { ConferenceCall, SharedFile } from '../../nuvrartc/types';
 import type { DownloadTask } from '../../platform/http';
 import { phone } from '../../platform/phone';
@@ -121,8 +123,10 @@ export class RoomFiles {
       const uploader = plainAddress(file.uploader.uri);
       const id = this.idOf({ filename, filesize: file.filesize, uploader });
       if (this.deleted.has(id) || chat.messages.some(({ _id }) => _id === id)) continue;
+      const shown = safeFileName(filename, id);
       const message = this.messageOf(id, {
-        filename,
+        filename: shown,
+        ...(shown !== filename && { nameInRoom: filename }),
         filesize: file.filesize,
         sender: { uri: uploader },
         direction: uploader === account ? 'outgoing' : 'incoming',
@@ -131,7 +135,7 @@ export class RoomFiles {
       // From another phone of the user: it has left long ago, and nothing has failed because it isn't here.
       if (uploader === account) Object.assign(message, { sent: true, received: undefined });
       chat.put([message]);
-      void this.settle(message, filename, room);
+      void this.settle(message, shown, room);
     }
   }
 
@@ -149,10 +153,11 @@ export class RoomFiles {
   private async fetch(message: ChatMessage): Promise<void> {
     const { _id: id, metadata } = message;
     const filename = metadata.filename ?? '';
+    const nameInRoom = textOf(metadata['nameInRoom']) ?? filename;
     const path = this.pathOf(id, filename);
     await phone.files.makeFolder(path.slice(0, path.lastIndexOf('/')));
     const running = (await phone.transfers.existing()).find((task) => task.id === id);
-    const task = running ?? phone.transfers.download(id, this.addressOf(filename), path);
+    const task = running ?? phone.transfers.download(id, this.addressOf(nameInRoom), path);
     this.downloads.set(id, task);
     this.change(message, { progress: 0 }, { failed: false });
     const over = (isHere: boolean): void => {

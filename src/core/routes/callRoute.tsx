@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { callerKey } from '../../calls/callerRules';
 import { phone } from '../../platform/phone';
 import { Call } from '../../screens/call/controller/Call';
 import type { CallProps } from '../../screens/call/controller/CallProps';
@@ -20,7 +21,7 @@ export const callRoute = operations({
     const shown = this.callOnScreen;
     if (!shown || this.currentRoute !== '/call') return;
     const address = shown.kind === 'starting' ? this.state.targetUri : shown.call.remoteIdentity.uri;
-    const contact = address ? this.lookupContact(address) : null;
+    const contact = address ? this.lookupContact(callerKey(address)) : null;
     if (contact && contact !== this.state.callContact) this.setState({ callContact: contact });
   },
 

@@ -1,9 +1,10 @@
 import { type ReactElement, useContext, useEffect, useEffectEvent, useRef, useState } from 'react';
-import { type GestureResponderEvent, Image, Modal, Pressable, StyleSheet, View, type ViewStyle } from 'react-native';
+import { type GestureResponderEvent, Modal, Pressable, StyleSheet, View, type ViewStyle } from 'react-native';
 import { ActivityIndicator, Text } from 'react-native-paper';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useFileUrl } from './fileUrl';
 import { Icon } from './Icon';
+import { Picture } from './Picture';
 import { RoundControl } from './RoundControl';
 import { fingersAreOurs } from './fingersAreOurs';
 import { useBackButton, useBelongings, useWindowSize } from './screen';
@@ -206,9 +207,9 @@ function Whole({
   if (isMissing) return children;
   const [wide, high] = degrees % 180 === 0 ? [width, height] : [height, width];
   return (
-    <Image
+    <Picture
       aria-label="Photo"
-      source={{ uri: url ?? '' }}
+      address={url ?? ''}
       resizeMode="contain"
       onError={url ? failed : undefined}
       style={{

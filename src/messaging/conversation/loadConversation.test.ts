@@ -33,7 +33,7 @@ async function chatWithBob(...uris: string[]): Promise<Chat> {
 }
 
 test('a chat shows what was exchanged with every address of its contact, newest first, and nothing else', async () => {
-  const { contact, message, nuvra, text } = await chatWithBob('0031 20 123 45 67@beta.test');
+  const { contact, message, nuvra, text } = await chatWithBob('0031 20 123 45 67@alpha.test');
   await text('to me', 10);
   await text('to them', 20, sent);
   await message('3', NUMBER, { content: 'by phone', unix_timestamp: 30 });

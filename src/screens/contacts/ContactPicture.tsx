@@ -1,5 +1,5 @@
 import { type ReactElement, useState } from 'react';
-import { Image, Pressable, StyleSheet, View } from 'react-native';
+import { Pressable, StyleSheet, View } from 'react-native';
 import { ActivityIndicator, Text } from 'react-native-paper';
 import { encodeAvatarBase64 } from '../../addressbook/avatars/avatarCodec';
 import { avatarInfoFor, avatarPhotoFor, useAvatarVersion } from '../../addressbook/avatarStore';
@@ -7,6 +7,7 @@ import type { Contact } from '../../contacts/contact';
 import type { AvatarChange } from '../../contacts/contactForm';
 import { DialogButton } from '../../core/ui/DialogButton';
 import { useModalColors } from '../../core/ui/paperTheme';
+import { Picture } from '../../core/ui/Picture';
 import { phone } from '../../platform/phone';
 import { Gravatar } from './Gravatar';
 import { UserIcon } from './UserIcon';
@@ -94,7 +95,7 @@ function Shown({ contact, edit }: { contact: Contact; edit: PictureEdit | undefi
       </View>
     );
   if (edit?.change?.action === 'set')
-    return <Image source={{ uri: `data:image/jpeg;base64,${edit.change.jpegBase64}` }} alt="" style={styles.corner} />;
+    return <Picture address={`data:image/jpeg;base64,${edit.change.jpegBase64}`} alt="" style={styles.corner} />;
   if (edit?.change?.action === 'clear')
     return <UserIcon identity={{ ...contact, photo: null }} size={SIZE} noStoredAvatar />;
   const icon = <UserIcon identity={contact} size={SIZE} />;

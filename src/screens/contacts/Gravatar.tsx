@@ -1,6 +1,7 @@
 import type { ReactElement } from 'react';
-import { Image, type ImageStyle, type StyleProp, StyleSheet } from 'react-native';
+import { type ImageStyle, type StyleProp, StyleSheet } from 'react-native';
 import { phone } from '../../platform/phone';
+import { Picture } from '../../core/ui/Picture';
 
 export interface GravatarOptions {
   email?: string;
@@ -24,7 +25,7 @@ export interface GravatarProps {
 
 /** The picture that somebody has published under an e-mail address. Nothing where there is none to be had. */
 export const Gravatar = ({ options, style }: GravatarProps): ReactElement => (
-  <Image source={{ uri: imageUrl(options) }} style={[styles.picture, style]} />
+  <Picture address={imageUrl(options)} style={[styles.picture, style]} />
 );
 
 const styles = StyleSheet.create({ picture: { width: 50, height: 50 } });

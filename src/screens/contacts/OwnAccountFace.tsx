@@ -1,5 +1,5 @@
 import { type ReactElement, useEffect, useRef, useState } from 'react';
-import { Image, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { validateCallerId } from '../../accounts/callerIds';
 import { failureText } from '../../accounts/failureText';
@@ -9,6 +9,7 @@ import type { ContactForm } from '../../contacts/contactForm';
 import { DialogButton } from '../../core/ui/DialogButton';
 import { DialogCard } from '../../core/ui/DialogCard';
 import { Field } from '../../core/ui/Field';
+import { Picture } from '../../core/ui/Picture';
 import { AccountFacts, type AccountFactsProps } from './AccountFacts';
 import { AccountFooter } from './AccountFooter';
 import { AddressField } from './AddressRows';
@@ -146,7 +147,7 @@ const report =
 /** Beside the user's picture there is less room. */
 const Title = ({ isBeside }: { isBeside: boolean }): ReactElement => (
   <View style={[styles.head, isBeside && styles.headBeside]}>
-    <Image source={{ uri: logo }} alt="" style={styles.logo} />
+    <Picture address={logo} alt="" style={styles.logo} />
     <Text role="heading" style={[styles.title, isBeside && styles.titleBeside]}>
       My Tesmo account
     </Text>

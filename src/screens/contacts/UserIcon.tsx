@@ -1,9 +1,10 @@
 import { type ReactElement, useEffect, useState } from 'react';
-import { Image, type ImageStyle, type StyleProp, StyleSheet, View } from 'react-native';
+import { type ImageStyle, type StyleProp, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { type AvatarIdentity, avatarPhotoFor, useAvatarVersion } from '../../addressbook/avatarStore';
 import { useFileUrl } from '../../core/ui/fileUrl';
 import { Icon } from '../../core/ui/Icon';
+import { Picture } from '../../core/ui/Picture';
 import { isAnonymous, isConferenceUri } from '../../foundation/addresses';
 import { generateMaterialColor } from '../../foundation/materialColors';
 import { avatarLabel } from './avatarLabel';
@@ -27,13 +28,13 @@ export function UserIcon({ identity, noStoredAvatar = false, size }: UserIconPro
   const sign = <Sign identity={identity} size={diameter} />;
   if (!source) return sign;
   return (
-    <Picture key={identity.uri} source={source} address={identity.uri ?? ''} size={diameter}>
+    <Portrait key={identity.uri} source={source} address={identity.uri ?? ''} size={diameter}>
       {sign}
-    </Picture>
+    </Portrait>
   );
 }
 
-interface PictureProps {
+interface PortraitProps {
   source: string;
   address: string;
   size: number;
@@ -41,7 +42,7 @@ interface PictureProps {
   children: ReactElement;
 }
 
-function Picture({ source, address, size, children }: PictureProps): ReactElement {
+function Portrait({ source, address, size, children }: PortraitProps): ReactElement {
   /** Stays until the next one is there: a picture that the server has taken over looks as before. */
   const [shown, setShown] = useState<string | null>(null);
   const { failed, isMissing, url } = useFileUrl(source);
@@ -53,9 +54,9 @@ function Picture({ source, address, size, children }: PictureProps): ReactElemen
       {shown && !isMissing ? null : children}
       {[...new Set([shown, url])].map((one) =>
         one && !isMissing ? (
-          <Image
+          <Picture
             key={one}
-            source={{ uri: one }}
+            address={one}
             onLoad={() => setShown(one)}
             onError={one === url ? failed : undefined}
             style={[styles.picture, circle(size)]}

@@ -9,7 +9,8 @@ import { DialogCard } from '../../core/ui/DialogCard';
 import { DialogWindow } from '../../core/ui/DialogWindow';
 import { Field } from '../../core/ui/Field';
 import { useModalColors } from '../../core/ui/paperTheme';
-import { userPart } from '../../foundation/addressParts';
+import { isConferenceUri } from '../../foundation/addresses';
+import { domainOf, userPart } from '../../foundation/addressParts';
 import { random6DigitRoom, roomAddress, roomProblem, sanitizeParticipants, typedRoom } from './roomNames';
 
 export interface RoomChoice {
@@ -50,6 +51,8 @@ function RoomForm(props: Omit<ConferenceModalProps, 'show'>): ReactElement {
   const [room, setRoom] = useState(() => userPart(targetUri) || random6DigitRoom());
   const [invitees, setInvitees] = useState(() => inviteesOf(room, props));
   const problem = roomProblem(room);
+  // A link may lead to a room elsewhere; what the user types is one of the own server.
+  const isOffered = isConferenceUri(targetUri) && room === userPart(targetUri);
 
   function changeRoom(next: string): void {
     setSuggested(false);
@@ -59,7 +62,7 @@ function RoomForm(props: Omit<ConferenceModalProps, 'show'>): ReactElement {
   }
   function join(video: boolean): void {
     const participants = invitees.map((one) => (one.includes('@') ? one : `${one}@${defaultDomain}`));
-    handleConferenceCall(roomAddress(room, defaultConferenceDomain), {
+    handleConferenceCall(roomAddress(room, isOffered ? domainOf(targetUri) : defaultConferenceDomain), {
       audio: true,
       video,
       participants,

@@ -1,3 +1,4 @@
+import { callerKey } from '../../../calls/callerRules';
 import type { Contact } from '../../../contacts/contact';
 import { isPhoneNumber } from '../../../foundation/addresses';
 import type { CallState } from '../../../nuvrartc/types';
@@ -21,7 +22,7 @@ export function offeredButtons(facts: ButtonFacts): AudioCallButton[] {
   if (state === 'terminated' && !reconnecting) return ['cancel'];
   const isAnswered = state === 'accepted' || state === 'established' || state === 'early-media';
   if (!isAnswered || reconnecting) return ['route', 'cancel'];
-  const isNumber = isPhoneNumber(remoteUri);
+  const isNumber = isPhoneNumber(callerKey(remoteUri));
   const is = (tag: string): boolean => contact?.tags.includes(tag) ?? false;
   const offered: Record<Exclude<AudioCallButton, 'cancel'>, boolean> = {
     chat: !(contact && (isNumber || is('conference'))),

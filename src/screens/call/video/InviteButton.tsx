@@ -1,4 +1,5 @@
 import type { ReactElement } from 'react';
+import { callerKey } from '../../../calls/callerRules';
 import { isPhoneNumber } from '../../../foundation/addresses';
 import { CallButton } from '../CallButton';
 import type { CallScreenProps } from '../CallScreenProps';
@@ -6,7 +7,7 @@ import type { RoomInvitation } from '../conferenceRequest';
 
 /** Only people whose phones know what to do with it. */
 export function canInvite({ callContact, remoteUri }: Pick<CallScreenProps, 'callContact' | 'remoteUri'>): boolean {
-  if (!callContact?.publicKey || isPhoneNumber(remoteUri)) return false;
+  if (!callContact?.publicKey || isPhoneNumber(callerKey(remoteUri))) return false;
   return !callContact.tags.includes('test') && !callContact.tags.includes('conference');
 }
 

@@ -1,6 +1,7 @@
 import { createContext, type ReactElement, useContext, useEffect, useState } from 'react';
-import { Image, Pressable, StyleSheet } from 'react-native';
+import { Pressable, StyleSheet } from 'react-native';
 import { Text } from 'react-native-paper';
+import { measurePicture, Picture } from '../../../core/ui/Picture';
 
 /** Whether pictures load only after a tap: whoever names their address would learn when and from where one reads. */
 export const PicturesWait = createContext(false);
@@ -15,7 +16,7 @@ interface HtmlPictureProps {
 export function HtmlPicture({ color, ...picture }: HtmlPictureProps): ReactElement {
   const isAway = !picture.address.startsWith('data:');
   const [isWanted, setWanted] = useState(false);
-  if (!useContext(PicturesWait) || !isAway || isWanted) return <Picture {...picture} />;
+  if (!useContext(PicturesWait) || !isAway || isWanted) return <Measured {...picture} />;
   const label = `Show picture from ${hostOf(picture.address)}`;
   return (
     <Pressable
@@ -30,11 +31,11 @@ export function HtmlPicture({ color, ...picture }: HtmlPictureProps): ReactEleme
 }
 
 /** In its own size, or as wide as its place. */
-function Picture({ address, name }: Omit<HtmlPictureProps, 'color'>): ReactElement | null {
+function Measured({ address, name }: Omit<HtmlPictureProps, 'color'>): ReactElement | null {
   const [size, setSize] = useState({ width: 0, height: 0 });
   useEffect(() => {
     let isShown = true;
-    Image.getSize(
+    measurePicture(
       address,
       (width, height) => isShown && setSize({ width, height }),
       () => console.log('[HTML] no picture at', address),
@@ -44,8 +45,8 @@ function Picture({ address, name }: Omit<HtmlPictureProps, 'color'>): ReactEleme
   if (!size.width || !size.height) return null;
   const { height, width } = size;
   return (
-    <Image
-      source={{ uri: address }}
+    <Picture
+      address={address}
       aria-label={name}
       style={{ width, maxWidth: '100%', aspectRatio: width / height, height: 'auto' }}
     />

@@ -1,7 +1,8 @@
 import { type ReactElement, useEffect, useEffectEvent } from 'react';
-import { Image, type ImageStyle, type StyleProp, StyleSheet, View } from 'react-native';
+import { type ImageStyle, type StyleProp, StyleSheet, View } from 'react-native';
 import { useFileUrl } from '../../../core/ui/fileUrl';
 import { Icon } from '../../../core/ui/Icon';
+import { Picture } from '../../../core/ui/Picture';
 import type { ImageSize } from '../../../platform/images';
 
 interface MessagePictureProps {
@@ -27,8 +28,8 @@ export function MessagePicture({ fit = 'cover', source, style, ...told }: Messag
       </View>
     );
   return url ? (
-    <Image
-      source={{ uri: url }}
+    <Picture
+      address={url}
       resizeMode={fit}
       onLoad={({ nativeEvent: { source: loaded } }) => told.onSize?.(loaded)}
       onError={failed}

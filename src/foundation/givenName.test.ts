@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest';
+import { givenName } from './givenName';
+
+test.each([
+  ['two lines', 'Bob\nMarley', 'Bob Marley'],
+  ['a name that is turned round', '\u202Eboby\u202C', 'boby'],
+  ['millions of letters', '😀'.repeat(3_000_000), '😀'.repeat(100)],
+  ['a number in a name', 'Agent 007', 'Agent 007'],
+  ["somebody's address", ' bob@alpha.test', ''],
+  ["somebody's number", '+41 (79) 123-45-67', ''],
+])('%s', (_, given, shown) => expect(givenName(given)).toBe(shown));
