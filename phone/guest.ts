@@ -4,13 +4,18 @@ import type { Phone } from '../src/platform/phone';
 import { cryptoPrimitives } from './run/crypto';
 import { deviceEvents } from './run/events';
 import { httpClient, send } from './run/http';
-import { browserMedia } from './run/media/browser/browserMedia';
+import { play } from './run/media/browser/play';
 import { MediaEngine } from './run/media/MediaEngine';
+import type { MediaGround } from './run/media/MediaGround';
+import { watchPictures } from './run/media/watchPictures';
 import { workerTimers } from './run/workerTimers';
 import { loadDeployment } from './shell/loadDeployment';
 
-const over = new AbortController();
-window.addEventListener('pagehide', () => over.abort());
+/** A visit closes what it has opened, and the page may see another one. */
+const never = new AbortController().signal;
+
+/** Tells the server that nobody comes back: a lost line has no such code. */
+const HUNG_UP = 1000;
 
 /** A browser on its own: no switch cuts its network. */
 const network: Network = {
@@ -25,35 +30,47 @@ const network: Network = {
     socket.onmessage = ({ data }) => events.message?.(String(data));
     socket.onerror = () => events.error?.(`No connection to ${url}`);
     socket.onclose = ({ code, reason }) => events.close?.({ code, reason });
-    return { send: (text) => socket.send(text), close: () => socket.close() };
+    return { send: (text) => socket.send(text), close: () => socket.close(HUNG_UP) };
   },
 };
 
 /** The browser asks its owner by itself. */
 const permissions = { request: async () => 'granted' } as unknown as Phone['permissions'];
 
+/** What every browser has. A phone's camera, and its lost networks, only some could play. */
+const media: MediaGround = {
+  capture: (wanted) => navigator.mediaDevices.getUserMedia(wanted),
+  devices: () => navigator.mediaDevices.enumerateDevices(),
+  connect(configuration) {
+    const connection = new RTCPeerConnection(configuration);
+    watchPictures(connection);
+    return connection;
+  },
+  createStream: (tracks) => new MediaStream(tracks),
+  silence: () => undefined,
+  play,
+};
+
 /** As much of a phone as somebody needs who only wants to call. */
 const phone = {
   deployment: await loadDeployment(),
   network,
-  http: httpClient(network, over.signal, send),
+  http: httpClient(network, never, send),
   timers: workerTimers(),
   events: deviceEvents(reportError),
   crypto: cryptoPrimitives,
-  webrtc: new MediaEngine(
-    browserMedia(() => false),
-    {
-      os: 'android',
-      network,
-      permissions,
-      over: over.signal,
-      showInUse: () => undefined,
-      screenCapture: {
-        getDisplayMedia: () => Promise.reject(new Error('Guests only call')),
-        showBroadcastPicker: null,
-      },
+  webrtc: new MediaEngine(media, {
+    os: 'android',
+    network,
+    permissions,
+    over: never,
+    showInUse: () => undefined,
+    screenCapture: {
+      getDisplayMedia: () => Promise.reject(new Error('Guests only call')),
+      showBroadcastPicker: null,
     },
-  ),
+  }),
 } as unknown as Phone;
 
+window.addEventListener('pagehide', () => phone.events.emit('pageLeft'));
 startGuest(phone, decodeURIComponent(location.pathname), document.querySelector('#root')!);

@@ -7,6 +7,21 @@ import { openTown, type Handset } from './kit';
 const TEA = 'tea@conference.alpha.test';
 const enter = ({ nuvra }: Handset): void => void nuvra.callKeepStartConference(TEA, { audio: true, video: false });
 const visitOf = ({ nuvra }: Handset): RoomVisit => nuvra._visit!;
+async function leave(...people: Handset[]): Promise<void> {
+  for (const { nuvra } of people) nuvra.hangupCall(nuvra._visit!.conference.id, 'user_hangup_conference_confirmed');
+  for (const { nuvra } of people) await expect.poll(() => nuvra.state.currentCall).toBeNull();
+}
+async function comeBack(...people: Handset[]): Promise<void> {
+  for (const one of people) enter(one);
+  for (const { nuvra } of people) await expect.poll(() => nuvra.state.currentCall?.state).toBe('established');
+}
+const filesOf = (handset: Handset): ChatMessage[] =>
+  visitOf(handset).chat.messages.filter(({ metadata }) => metadata.filename);
+async function share(by: Handset, name: string, text: string): Promise<void> {
+  const path = `${by.platform.files.caches}/${name}`;
+  await by.platform.files.writeText(path, text);
+  await visitOf(by).files.share({ uri: `file://${path}` });
+}
 const said = (handset: Handset): string[] =>
   visitOf(handset)
     .chat.messages.map(({ text }) => text!.replace(/ at [\d:]+ [AP]M$/, ''))
@@ -45,24 +60,58 @@ test('everybody is muted by one, who goes on speaking', async () => {
   expect(alice.nuvra.state.muted).toBe(false);
 });
 
+test('nobody opens a microphone but its owner, who reads once that they are awaited', async () => {
+  const [alice, bob] = (await inRoom('alice', 'bob')) as [Handset, Handset];
+  const requests = vi.fn();
+  visitOf(alice).conference.on('muteRequest', requests);
+  const { id } = visitOf(alice).conference;
+  const [seat] = visitOf(bob).conference.participants;
+  const ask = async (): Promise<void> => {
+    requests.mockClear();
+    visitOf(bob).conference.muteParticipant(seat!.publisherId, false);
+    await expect.poll(() => requests.mock.calls).toHaveLength(1);
+  };
+  alice.nuvra.toggleMute(id, true);
+  for (let time = 0; time < 2; time += 1) await ask();
+  expect(alice.nuvra.state.muted).toBe(true);
+  const reminder = `You were asked to speak by ${bob.address}`;
+  expect(said(alice).filter((text) => text.includes('speak'))).toEqual([reminder]);
+  for (const isMuted of [false, true]) alice.nuvra.toggleMute(id, isMuted);
+  await ask();
+  expect(said(alice).filter((text) => text.includes('speak'))).toEqual([reminder, reminder]);
+});
+
 test('two files of one name reach everybody, and one that is deleted stays with the others', async () => {
   const [alice, bob] = (await inRoom('alice', 'bob')) as [Handset, Handset];
-  for (const text of ['one', 'another']) {
-    const path = `${bob.platform.files.caches}/notes.txt`;
-    await bob.platform.files.writeText(path, text);
-    await visitOf(bob).files.share({ uri: `file://${path}` });
-  }
-  const files = (handset: Handset): ChatMessage[] =>
-    visitOf(handset).chat.messages.filter(({ metadata }) => metadata.filename);
+  for (const text of ['one', 'another']) await share(bob, 'notes.txt', text);
   await expect
-    .poll(() => new Set(files(alice).map(({ metadata }) => metadata.filename)))
+    .poll(() => new Set(filesOf(alice).map(({ metadata }) => metadata.filename)))
     .toEqual(new Set(['notes.txt', 'notes (2).txt']));
-  const [newest] = files(alice);
+  const [newest] = filesOf(alice);
   visitOf(alice).files.toggle(newest!);
-  await expect.poll(() => files(alice)[0]!.received).toBe(true);
-  expect(await alice.platform.files.readText(files(alice)[0]!.metadata.local_url!)).toBe('another');
-  await visitOf(alice).files.remove(files(alice)[0]!);
-  expect([files(alice).length, files(bob).length]).toEqual([1, 2]);
+  await expect.poll(() => filesOf(alice)[0]!.received).toBe(true);
+  expect(await alice.platform.files.readText(filesOf(alice)[0]!.metadata.local_url!)).toBe('another');
+  await visitOf(alice).files.remove(filesOf(alice)[0]!);
+  expect([filesOf(alice).length, filesOf(bob).length]).toEqual([1, 2]);
+});
+
+test('a file that changes from one conference to the next reaches everybody each time', async () => {
+  const [alice, bob] = (await inRoom('alice', 'bob')) as [Handset, Handset];
+  await share(alice, 'agenda.txt', 'Monday');
+  await expect.poll(() => filesOf(bob)).toHaveLength(1);
+  await leave(alice, bob);
+  await comeBack(alice, bob);
+  await share(alice, 'agenda.txt', 'Friday');
+  await expect.poll(() => filesOf(bob)).toHaveLength(2);
+  const [newest] = filesOf(bob);
+  visitOf(bob).files.toggle(newest!);
+  await expect.poll(() => filesOf(bob)[0]!.received).toBe(true);
+  expect(await bob.platform.files.readText(filesOf(bob)[0]!.metadata.local_url!)).toBe('Friday');
+
+  await leave(alice);
+  await comeBack(alice); // bob has stayed, and the room names her own file to her
+  await expect.poll(() => visitOf(alice).conference.sharedFiles).toHaveLength(1);
+  await expect.poll(() => filesOf(alice)).toHaveLength(2);
 });
 
 test('whoever comes back on another phone fetches what they have shared themselves', async () => {
@@ -70,10 +119,8 @@ test('whoever comes back on another phone fetches what they have shared themselv
   const [phone, bob] = [await town.signIn('alice'), await town.signIn('bob')];
   for (const one of [phone, bob]) enter(one);
   await expect.poll(() => visitOf(phone)?.conference.participants.length).toBe(1);
-  const path = `${phone.platform.files.caches}/notes.txt`;
-  await phone.platform.files.writeText(path, 'minutes');
-  await visitOf(phone).files.share({ uri: path });
-  phone.nuvra.hangupCall(visitOf(phone).conference.id, 'user_hangup_conference_confirmed');
+  await share(phone, 'notes.txt', 'minutes');
+  await leave(phone);
   const tablet = await town.signIn('alice', { phone: 'tablet' });
   enter(tablet);
   const notes = (): ChatMessage | undefined => visitOf(tablet)?.chat.messages.find(({ metadata }) => metadata.filename);

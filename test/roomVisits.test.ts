@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { RoomVisit } from '../src/conference/visit/RoomVisit';
 import { rowsOf } from '../src/foundation/database';
 import type { ConferenceCall } from '../src/nuvrartc/types';
-import { type Handset, openTown } from './kit';
+import { befriend, type Handset, openTown } from './kit';
 
 const TEA = 'tea@conference.alpha.test';
 
@@ -41,6 +41,37 @@ test('whoever reads at home misses nothing in the room, and finds it once', asyn
     return short(read(rowsOf(rows).map(({ content }) => content))).sort();
   };
   await expect.poll(stored).toEqual(said);
+});
+
+test('who mistypes a room reads so at once, and keeps the chat that was opened meanwhile', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  await befriend(alice, 'carol');
+  const notices = vi.spyOn(alice.nuvra, 'postSystemNotification');
+  const room = 'tea@conference.alhpa.test';
+  void alice.nuvra.callKeepStartConference(room, { audio: true, video: false });
+  const carol = alice.nuvra.lookupContact('carol@alpha.test')!;
+  alice.nuvra.selectContact(carol);
+  await expect
+    .poll(() => notices.mock.calls)
+    .toEqual([['User not found', { body: `on the way into the room ${room}` }]]);
+  expect(alice.nuvra.currentRoute).toBe('/ready');
+  expect(alice.nuvra.state.selectedContact?.uri).toBe(carol.uri);
+});
+
+test("a room bears nobody's name but that of the one with whom it begins", async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  await befriend(alice, 'bob');
+  const bob = alice.nuvra.lookupContact('bob@alpha.test')!;
+  const nameWith = (participants: string[]): string | undefined => {
+    alice.nuvra.selectContact(bob);
+    void alice.nuvra.callKeepStartConference(TEA, { participants });
+    const name = alice.nuvra.state.callContact?.uri;
+    alice.nuvra.hangupCall(alice.nuvra.state.outgoingCallUUID, 'user_hangup_call');
+    return name;
+  };
+  expect([nameWith([]), nameWith([bob.uri])]).toEqual([undefined, bob.uri]);
 });
 
 test('the camera does what its user wants, and rests while the app is away', async () => {

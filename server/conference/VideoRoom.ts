@@ -3,8 +3,8 @@ import type { Arguments, RoomEventName, SharedFileRecord } from '../../src/nuvra
 import type { MediaRelay } from './Media';
 import { ClientSeat, type News, recordOf, type Seat } from './Seat';
 
-/** A file of the room, and whose seat shared it. */
-type RoomFile = Omit<SharedFileRecord, 'session'> & { sharer: string };
+/** A file of the room, with the conference id and the seat of who shared it. */
+type RoomFile = SharedFileRecord & { sharer: string };
 
 /** A conference: who is there, what they say, and who hears it. */
 export class VideoRoom {
@@ -151,8 +151,8 @@ export class VideoRoom {
   }
 
   /** A file of the same name takes the earlier one's place. */
-  share(file: Omit<RoomFile, 'uploader' | 'sharer'>, by: ClientSeat): void {
-    const shared = { ...file, uploader: by.person, sharer: by.id };
+  share(file: Pick<RoomFile, 'filename' | 'filesize'>, by: ClientSeat): void {
+    const shared = { ...file, uploader: by.person, session: by.session, sharer: by.id };
     const earlier = this.files.findIndex(({ filename }) => filename === file.filename);
     if (earlier >= 0) this.files.splice(earlier, 1);
     this.files.push(shared);
@@ -192,8 +192,12 @@ export class VideoRoom {
 
   /** A conference id is the right to upload in its owner's name, so the others never learn it. */
   private tellFiles(seat: ClientSeat, files: RoomFile[]): void {
+    const { uri } = seat.person;
     seat.tell('file-sharing', {
-      files: files.map(({ sharer, ...file }) => ({ ...file, session: idFor(seat, sharer) })),
+      files: files.map(({ sharer, ...file }) => ({
+        ...file,
+        session: file.uploader.uri === uri ? file.session : sharer,
+      })),
     });
   }
 }

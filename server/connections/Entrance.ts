@@ -4,6 +4,7 @@ import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { MAX_FRAME_BYTES } from '../../src/nuvrartc/wire';
 import type { RelayLog } from '../controls/RelayLog';
+import { isGuest } from '../guests/guestAddress';
 import type { Site } from '../http/Site';
 import type { Pushes } from '../push/Pushes';
 import type { Store } from '../store/Store';
@@ -13,6 +14,8 @@ import type { Switchboard } from './Switchboard';
 
 const LIFE_CHECK_MS = 30_000;
 const IDLE_REQUEST_MS = 120_000;
+/** Of a socket whose owner has hung up, or has left the page. A lost line tells nothing. */
+const LEFT = [1000, 1001];
 
 /** The port: everybody comes in here, over HTTP or to stay on a WebSocket. */
 export class Entrance {
@@ -95,9 +98,11 @@ export class Entrance {
     });
     // A frame that is too long or broken closes its own socket, by itself.
     client.on('error', () => {});
-    client.on('close', () => {
+    client.on('close', (code) => {
       this.lines.delete(line);
-      for (const device of line.devices.values()) switchboard.disconnect(device);
+      // A closed app may come back; a closed page can't.
+      for (const device of line.devices.values())
+        switchboard.disconnect(device, LEFT.includes(code) && isGuest(device.account));
     });
   }
 }

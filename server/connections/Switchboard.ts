@@ -21,7 +21,7 @@ export class Switchboard {
 
   constructor(private readonly timers: Pick<Timers, 'later'>) {}
 
-  /** Tells of devices that have lost their socket and didn't come back in time. */
+  /** Tells of devices that have left, or have lost their socket and didn't come back in time. */
   whenGone(listener: (device: Device) => void): void {
     this.listeners.push(listener);
   }
@@ -37,13 +37,15 @@ export class Switchboard {
     device.line.devices.set(device.account, device);
   }
 
-  disconnect(device: Device): void {
+  /** `hasLeft`: it won't come back, and nobody waits for it. */
+  disconnect(device: Device, hasLeft = false): void {
     if (device.line.devices.get(device.account) === device) device.line.devices.delete(device.account);
     const others = this.devices.get(device.account);
     if (others?.get(device.id) !== device) return;
     others.delete(device.id);
     if (others.size === 0) this.devices.delete(device.account);
-    this.hold(device);
+    if (hasLeft) this.tellGone(device);
+    else this.hold(device);
   }
 
   private hold(device: Device): void {
@@ -51,8 +53,12 @@ export class Switchboard {
     this.timers.later(HELD_MS, () => {
       if (this.held.get(nameOf(device)) !== device) return; // it was back meanwhile, and may have gone once more
       this.held.delete(nameOf(device));
-      for (const listener of this.listeners) listener(device);
+      this.tellGone(device);
     });
+  }
+
+  private tellGone(device: Device): void {
+    for (const listener of this.listeners) listener(device);
   }
 
   /** Whether any device of the account is here, or may be back. */

@@ -57,3 +57,17 @@ test('a guest can call one address, and nothing else', async () => {
   const headers = { Authorization: `Bearer ${guest.transferToken}` };
   expect((await fetch(file, { method: 'POST', headers, body: 'x' })).status).toBe(401);
 });
+
+test.each([
+  ['whose page is closed is gone at once', 1001, 'terminated'],
+  ['who has lost the line keeps ringing', undefined, undefined],
+])('a guest %s', async (_, code, state) => {
+  const alice = await place.signIn('alice');
+  const guest = await visit(ALICE, 'Dave');
+  await call(guest, ALICE);
+  await alice.hears('incoming-call');
+  guest.socket.close(code);
+  await expect.poll(() => guest.socket.readyState).toBe(guest.socket.CLOSED);
+  await alice.ask('connection-ping', {});
+  expect(alice.of('call-state-changed').at(-1)?.state).toBe(state);
+});

@@ -21,5 +21,6 @@ export const callControls = operations({
     timestampedLog('[call]', callUUID, muted ? 'muted' : 'unmuted');
     this.callKeeper?.setMutedCall(callUUID, muted);
     this.setState({ muted });
+    if (this._visit) this._visit.isAskedToSpeak = false;
   },
 });

@@ -50,7 +50,12 @@ export function callEnded(root: Nuvra, call: AnyCall, before: string | null, dat
   took('after native end');
   keepRecordOfCall(root, record);
   root._refreshHistoryLater();
-  goHome(root, call, before === 'established', onlyRang ? GO_HOME_AFTER_CANCEL_MS : GO_HOME_AFTER_MS);
+  goHome(
+    root,
+    call,
+    before === 'established' || isConferenceCall(call),
+    onlyRang ? GO_HOME_AFTER_CANCEL_MS : GO_HOME_AFTER_MS,
+  );
 }
 
 function dropCall(root: Nuvra, call: AnyCall): void {
@@ -101,7 +106,7 @@ function endSound(root: Nuvra, call: AnyCall, { isSilent }: CallEnd, wasEstablis
   if (wasEstablished && !isQuiet) root.playHangupTone();
 }
 
-function tellUser(root: Nuvra, { direction }: AnyCall, record: CallRecord): void {
+function tellUser(root: Nuvra, call: AnyCall, record: CallRecord): void {
   if (record.needsPayment) explainPayment(root, record.uri);
   // The room closes at once, and nobody could read it there.
   if (record.wasRemoved)
@@ -109,8 +114,11 @@ function tellUser(root: Nuvra, { direction }: AnyCall, record: CallRecord): void
   if (isCallRoute(root.currentRoute)) {
     // What the screen shows by now is not about this call.
     const isOver = !root.callOnScreen && !root._pendingSwapAccept && !root.state.reconnectingCall;
-    if (isOver) root.setState({ terminatedReason: record.reason });
-  } else if (direction === 'incoming') {
+    if (!isOver) return;
+    root.setState({ terminatedReason: record.reason });
+    if (isConferenceCall(call) && !record.wasEstablished && !record.wasRemoved)
+      root.postSystemNotification(record.reason, { body: `on the way into the room ${record.uri}` });
+  } else if (call.direction === 'incoming') {
     const notice = endNotice(record);
     if (notice) root.postSystemNotification(notice);
   }
@@ -125,7 +133,6 @@ function explainPayment(root: Nuvra, uri: string): void {
     void root.saveSystemMessage(uri, text, 'incoming', { system: false });
   });
 }
-
 
 /** A call that only rings holds no screen. */
 function goHome(root: Nuvra, call: AnyCall, atOnce: boolean, afterMs: number): void {

@@ -51,7 +51,8 @@ export const endOfCall = operations({
       reconnectingCall: false,
       muted: false,
     });
-    if (!closesChat(reason)) return;
+    // Home lies under a room that is on its way, and the user may read there.
+    if (!closesChat(reason) || this.state.audioConfConnecting) return;
     this.setState({ selectedContact: null, contactMessages: [] });
   },
 

@@ -1,3 +1,4 @@
+import type { Contact } from '../contacts/contact';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
@@ -19,13 +20,13 @@ export const startingRooms = operations({
     if (!given) return;
     const room = given.includes('@') ? given : `${given}@${this.state.defaultConferenceDomain}`;
     if (this._isOnWayInto(room)) return comeBack(this, options.callUUID);
-    const { accountId, selectedContact } = this.state;
+    const { accountId } = this.state;
     const callUUID = options.callUUID ?? phone.crypto.uuid();
     const media: OutgoingConferenceOptions = { audio: true, video: true, ...options, callUUID };
     makeWay(this, media);
 
     const participants = (options.participants ?? []).filter((address) => address !== accountId);
-    const contact = media.acceptedInvite ? this.lookupContact(room, true, true) : selectedContact;
+    const contact = contactOf(this, room, participants, media);
     this.outgoingMedia = media;
     this.setState(({ reconnectingCall, selectedContact: open }) => ({
       targetUri: room,
@@ -102,6 +103,20 @@ function visitRoom(root: Nuvra, conference: ConferenceCall): void {
     asksForCamera: promptCamera,
     invited: root.state.participantsToInvite,
   });
+}
+
+/** A room goes by its own name, or by that of the one person with whom it begins, from their chat. */
+function contactOf(
+  root: Nuvra,
+  room: string,
+  invited: readonly string[],
+  { acceptedInvite = false, reconnect }: OutgoingConferenceOptions,
+): Contact | null {
+  const { callContact, selectedContact } = root.state;
+  if (reconnect) return callContact;
+  const own = root.lookupContact(room, acceptedInvite, acceptedInvite);
+  if (own || !selectedContact || invited.length !== 1) return own;
+  return root.lookupContact(invited[0]!)?.id === selectedContact.id ? selectedContact : null;
 }
 
 function comeBack(root: Nuvra, callUUID: string | undefined): void {

@@ -1,7 +1,8 @@
 import { Belongings } from '../foundation/belongings';
 import type { Account, Call } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
-import { enterAsGuest } from './enterAsGuest';
+import { enterAsGuest, watchMedia } from './enterAsGuest';
+import { mediaTrouble } from './mediaTrouble';
 
 export type Progress =
   | { phase: 'idle' }
@@ -28,13 +29,16 @@ export class GuestCall {
 
   async start(name: string): Promise<void> {
     this.changed({ phase: 'connecting' });
+    this.owned.add(phone.events.on('pageLeft', () => this.hangUp()));
     try {
       const localStream = await this.openMicrophone();
       if (!this.owned.lasts) return;
-      const account = await enterAsGuest(this.target, name, this.owned);
-      if (this.owned.lasts) this.dial(account, localStream);
+      await enterAsGuest(this.target, name, this.owned, {
+        entered: (account) => this.dial(account, localStream),
+        failed: (why) => this.end(reasonFor(why)),
+      });
     } catch (error) {
-      this.end(error instanceof DOMException ? 'Please allow the microphone, then call again.' : textOf(error));
+      this.end(mediaTrouble(error, 'call') ?? reasonFor((error as Error).message));
     }
   }
 
@@ -58,6 +62,7 @@ export class GuestCall {
     let answeredAt = 0;
     call.on('stateChanged', (_, state, { reason = '' }) => {
       if (state === 'ringing') this.changed({ phase: 'ringing' });
+      if (state === 'accepted') watchMedia(call._pc, (why) => this.end(why));
       if (state === 'established') this.showPicture(call, (answeredAt = Date.now()));
       if (state === 'terminated') this.end(reasonFor(reason));
     });
@@ -80,5 +85,3 @@ export class GuestCall {
 const reasonFor = (reason: string): string =>
   reasons.find(([code]) => code.test(reason))?.[1] ??
   (reason && !reason.startsWith('200') ? reason : 'The call is over.');
-
-const textOf = (error: unknown): string => reasonFor((error as Error).message);

@@ -1,8 +1,8 @@
 import { type ReactElement, useEffect, useRef, useState } from 'react';
-import { StreamView } from '../core/ui/StreamView';
 import { clockText } from '../foundation/clockTexts';
 import { phone } from '../platform/phone';
 import { GuestCall, type Progress } from './GuestCall';
+import { LivePicture } from './LivePicture';
 import { NameField } from './NameField';
 
 /** A link's own address says nothing about whom it reaches. */
@@ -22,7 +22,7 @@ export function GuestPage({ target }: { target: string }): ReactElement {
     <main className={progress.phase}>
       {progress.phase === 'talking' && progress.picture ? (
         <div className="picture">
-          <StreamView stream={progress.picture} fit="contain" />
+          <LivePicture stream={progress.picture} fit="contain" />
         </div>
       ) : null}
       <section>

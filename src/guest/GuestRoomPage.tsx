@@ -3,6 +3,7 @@ import { StreamView } from '../core/ui/StreamView';
 import { userPart } from '../foundation/addressParts';
 import { phone } from '../platform/phone';
 import { GuestStay, type Stay } from './GuestStay';
+import { LivePicture } from './LivePicture';
 import { NameField } from './NameField';
 
 /** Somebody wants to sit in one room, and nothing else. */
@@ -57,7 +58,7 @@ const Inside = ({ isHeard, isSeen, leave, others, own, title, turn }: InsideProp
       </figure>
       {others.map(({ id, identity, streams }) => (
         <figure key={id}>
-          <StreamView stream={streams[0] ?? null} />
+          <LivePicture stream={streams[0] ?? null} />
           <figcaption>{identity.displayName || userPart(identity.uri)}</figcaption>
         </figure>
       ))}

@@ -1,7 +1,8 @@
 import { Belongings } from '../foundation/belongings';
 import type { Account, ConferenceCall, Participant } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
-import { enterAsGuest } from './enterAsGuest';
+import { enterAsGuest, watchMedia } from './enterAsGuest';
+import { mediaTrouble } from './mediaTrouble';
 
 export type Stay =
   | { phase: 'outside' | 'entering' }
@@ -28,15 +29,16 @@ export class GuestStay {
 
   async enter(name: string): Promise<void> {
     this.changed({ phase: 'entering' });
+    this.owned.add(phone.events.on('pageLeft', () => this.leave()));
     try {
       const media = await this.openMedia();
       if (!this.owned.lasts) return;
-      const account = await enterAsGuest(this.room, name, this.owned);
-      if (this.owned.lasts) this.join(account, media);
+      await enterAsGuest(this.room, name, this.owned, {
+        entered: (account) => this.join(account, media),
+        failed: (why) => this.end(whyFor(why)),
+      });
     } catch (error) {
-      const isRefused = error instanceof DOMException;
-      const { message } = error as Error;
-      this.end(isRefused ? 'Please allow the microphone, then join again.' : whyFor(message));
+      this.end(mediaTrouble(error, 'join') ?? whyFor((error as Error).message));
     }
   }
 
@@ -72,6 +74,7 @@ export class GuestStay {
     if (!conference) return this.end(whyFor(''));
     this.conference = conference;
     this.owned.add(() => conference.terminate());
+    watchMedia(conference._pc, (why) => this.end(why));
     const meet = (participant: Participant): void => {
       if (participant.type === 'sip') return; // the bridge brings their sound
       participant.on('stateChanged', this.show).on('streamAdded', this.show);
@@ -88,7 +91,9 @@ export class GuestStay {
       if (state === 'terminated') this.end(whyFor(reason));
     });
     conference.on('muteAudio', () => this.turn('audio', false));
-    conference.on('muteRequest', ({ muted }) => this.turn('audio', !muted));
+    conference.on('muteRequest', ({ muted }) => {
+      if (muted) this.turn('audio', false); // nobody opens somebody else's microphone
+    });
   }
 
   private readonly show = (): void => {

@@ -4,35 +4,56 @@ import type { Account, Connection } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
 
 const ENTERS_WITHIN_MS = 15_000;
+/** So long, the server keeps the place of somebody who has lost the line. */
+const KEEPS_PLACE_MS = 60_000;
+const LOST = 'The connection was lost.';
+
+interface Visit {
+  entered(account: Account): void;
+  /** Not let in, or away for too long. */
+  failed(why: string): void;
+}
 
 /** The server lets somebody in for one call, or one room. */
-export async function enterAsGuest(target: string, name: string, owned: Belongings): Promise<Account> {
+export async function enterAsGuest(target: string, name: string, owned: Belongings, visit: Visit): Promise<void> {
   const { configurationServer, gateway } = phone.deployment;
   const body = JSON.stringify({ target, name });
   const answer = await phone.http.request(`${configurationServer}/guest`, { method: 'POST', body });
-  if (answer.status !== 200) throw new Error('404');
+  if (!owned.lasts) return;
+  if (answer.status !== 200) return visit.failed('404');
   const login = answer.json() as { account: string; password: string };
   const connection = createConnection({ server: `${gateway}/ws` });
   owned.add(() => connection.close());
-  return registered(connection, { ...login, displayName: name }, owned);
+  const deviceId = phone.crypto.uuid();
+  const options = { ...login, displayName: name, deviceId, deviceName: 'Web browser', incomingHeaderPrefixes: ['X-'] };
+  connection.addAccount(options, (error, account) => {
+    if (account) stayRegistered(connection, account, owned, visit);
+    else visit.failed(error?.message ?? 'No account');
+  });
 }
 
-function registered(
-  connection: Connection,
-  login: { account: string; password: string; displayName: string },
-  owned: Belongings,
-): Promise<Account> {
-  return new Promise((done, failed) => {
-    owned.after(ENTERS_WITHIN_MS, () => failed(new Error('The server does not answer. Please try again later.')));
-    const deviceId = phone.crypto.uuid();
-    const options = { ...login, deviceId, deviceName: 'Web browser', incomingHeaderPrefixes: ['X-'] };
-    connection.addAccount(options, (error, account) => {
-      if (error || !account) return failed(error ?? new Error('No account'));
-      account.on('registrationStateChanged', (_, state, { reason }) => {
-        if (state === 'registered') done(account);
-        if (state === 'failed') failed(new Error(reason));
-      });
-      account.register();
-    });
+/** Anew whenever the line is back. */
+function stayRegistered(connection: Connection, account: Account, owned: Belongings, { entered, failed }: Visit): void {
+  let isInside = false;
+  let stopWaiting = owned.after(ENTERS_WITHIN_MS, () => failed('The server does not answer. Please try again later.'));
+  account.on('registrationStateChanged', (_before, state, { reason = '' }) => {
+    // No answer is no refusal: the next line may bring one.
+    if (state === 'failed' && !reason.startsWith('408')) failed(isInside ? LOST : reason);
+    if (state !== 'registered') return;
+    stopWaiting();
+    if (!isInside) entered(account);
+    isInside = true;
+  });
+  connection.on('stateChanged', (_before, state) => {
+    if (state === 'ready') account.register();
+    if (state === 'disconnected' && account.registrationState === 'registered')
+      stopWaiting = owned.after(KEEPS_PLACE_MS, () => failed(LOST));
+  });
+}
+
+/** After a change of network, nobody finds sound and pictures a new way. */
+export function watchMedia(media: RTCPeerConnection | null, failed: (why: string) => void): void {
+  media?.addEventListener('connectionstatechange', () => {
+    if (media.connectionState === 'failed') failed(LOST);
   });
 }

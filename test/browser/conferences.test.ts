@@ -108,6 +108,10 @@ test('whoever has the web address sits in the room without the app, and can do n
   await alice.app.getByRole('main', { name: 'Conference' }).waitFor();
   const browser = await alice.page.context().newPage();
   await browser.route('**/deployment.json', (route) => route.fulfill({ json: deploymentFor(town.server) }));
+  await browser.addInitScript(() => {
+    // Only some browsers have them.
+    for (const name of ['MediaStreamTrackGenerator', 'MediaStreamTrackProcessor']) Reflect.deleteProperty(window, name);
+  });
   await browser.goto(new URL('/conference/tea', alice.page.url()).href);
   await browser.getByLabel('Your name').fill('Mario');
   await browser.getByRole('button', { name: 'Join' }).click();

@@ -61,7 +61,7 @@ export class RoomFiles {
     const filename = freeName(fileName || lastSegment(source), [...taken, ...this.namesOnTheirWay()]);
     const stat = await phone.files.stat(source).catch(() => null);
     if (!stat) return timestampedLog('[conference upload] cannot be read:', filename);
-    const id = this.idOf({ filename, filesize: stat.size, uploader: account });
+    const id = this.idOf(call.id, filename);
     const message = this.messageOf(id, {
       filename,
       filesize: stat.size,
@@ -121,7 +121,7 @@ export class RoomFiles {
       const filename = lastSegment(file.filename);
       if (file.session === call.id || !filename || filename === '.' || filename === '..') continue;
       const uploader = plainAddress(file.uploader.uri);
-      const id = this.idOf({ filename, filesize: file.filesize, uploader });
+      const id = this.idOf(file.session, filename);
       if (this.deleted.has(id) || chat.messages.some(({ _id }) => _id === id)) continue;
       const shown = safeFileName(filename, id);
       const message = this.messageOf(id, {
@@ -216,9 +216,9 @@ export class RoomFiles {
     return this.visit.chat.messages.flatMap(({ metadata, pending }) => (pending && metadata.filename) || []);
   }
 
-  /** Two files of one name are two files. */
-  private idOf({ filename, filesize, uploader }: { filename: string; filesize: number; uploader: string }): string {
-    return phone.crypto.md5([this.visit.room, filename, uploader, filesize].join('_'));
+  /** The same file may be shared again in the next conference, with another text. Within one stay, names differ. */
+  private idOf(session: string, filename: string): string {
+    return phone.crypto.md5([this.visit.room, session, filename].join('_'));
   }
 
   private pathOf(id: string, filename: string): string {

@@ -45,6 +45,8 @@ export class RoomVisit {
   /** How many seconds the conference had lasted when the user came. */
   ageAtJoin = 0;
   question: CameraQuestion | null = null;
+  /** Since the user was muted: one reminder is enough. */
+  isAskedToSpeak = false;
   /** What the user has begun to write. It waits while they look at something else. */
   draft = '';
   /** "later": not now, but asking once more is welcome. */

@@ -1,5 +1,6 @@
 import { type ReactElement, useCallback, useMemo, useRef, useState } from 'react';
 import { StyleSheet, type TextInput, View } from 'react-native';
+import type { PickedFile } from '../../conference/visit/RoomFiles';
 import { darkMode } from '../../core/ui/darkMode';
 import { shortSide } from '../../core/ui/screen';
 import { VideoPlayer } from '../../core/ui/VideoPlayer';
@@ -11,6 +12,7 @@ import { Bubble } from '../chat/bubbles/Bubble';
 import { bubbleFacts, bubblePropsAreEqual } from '../chat/bubbles/bubbleFacts';
 import type { ChatRow, RowSettings } from '../chat/bubbles/chatRow';
 import { DayLine } from '../chat/bubbles/DayLine';
+import { ListButton } from '../chat/bubbles/ListButton';
 import { SystemLine } from '../chat/bubbles/SystemLine';
 import { composerColors } from '../chat/composing/composerColors';
 import { MessageField } from '../chat/composing/MessageField';
@@ -23,6 +25,8 @@ import { transfersIn } from './roomTransfers';
 import type { RoomScreen } from './RoomScreen';
 import { useTyping } from './useTyping';
 
+/** Then the newest message is out of sight. */
+const FAR = 300;
 const none = new Map<never, never>();
 
 /** Of what chats between two people know, rooms have nothing. */
@@ -67,6 +71,10 @@ export function ChatPane(screen: RoomScreen): ReactElement {
   const isTyping = useTyping(call);
   /** What the user looks at as large as the screen. */
   const [opened, open] = useState<ChatMessage | null>(null);
+  const list = useRef<MessageList<RowSettings>>(null);
+  const [isAway, setAway] = useState(false);
+  const showNewest = (): void => list.current?.scrollToNewest();
+  const noteDistance = useCallback((distance: number) => setAway(distance > FAR), []);
   const loadEarlier = useCallback(() => void visit.chat.loadEarlier(), [visit]);
   const renderRow = (row: ChatRow): ReactElement =>
     row.currentMessage.system ? (
@@ -85,6 +93,7 @@ export function ChatPane(screen: RoomScreen): ReactElement {
   return (
     <View role="region" aria-label="Conference chat" style={styles.pane}>
       <MessageList
+        ref={list}
         messages={messages}
         settings={rowSettings}
         renderRow={renderRow}
@@ -94,8 +103,14 @@ export function ChatPane(screen: RoomScreen): ReactElement {
         isLoadingEarlier={earlier === 'coming'}
         onLoadEarlier={loadEarlier}
         isTyping={isTyping}
+        onScroll={noteDistance}
       />
-      <Writing screen={screen} />
+      {isAway ? (
+        <View style={styles.newest}>
+          <ListButton icon="format-vertical-align-bottom" label="Newest message" onPress={showNewest} />
+        </View>
+      ) : null}
+      <Writing screen={screen} onSent={showNewest} />
       {opened?.image ? <Picture message={opened} close={() => open(null)} /> : null}
       {opened?.video ? <VideoPlayer source={opened.video} onClose={() => open(null)} /> : null}
     </View>
@@ -111,7 +126,7 @@ const Picture = ({ close, message: { _id: id, image } }: { message: ChatMessage;
   />
 );
 
-function Writing({ screen: { visit } }: { screen: RoomScreen }): ReactElement {
+function Writing({ onSent, screen: { visit } }: { screen: RoomScreen; onSent(): void }): ReactElement {
   const [text, setText] = useState(visit.draft);
   const field = useRef<TextInput>(null);
   const { field: ground, icon } = composerColors();
@@ -123,10 +138,15 @@ function Writing({ screen: { visit } }: { screen: RoomScreen }): ReactElement {
     if (!text.trim()) return;
     visit.chat.say(text.trim());
     write('');
+    onSent();
+  };
+  const give = (file: PickedFile): Promise<void> => {
+    onSent();
+    return visit.files.share(file);
   };
   const share = async (picked: Promise<MediaAnswer>): Promise<void> => {
     const [asset] = (await picked).assets ?? [];
-    if (asset) await visit.files.share(asset);
+    if (asset) await give(asset);
   };
   const pickPhoto = (): void => void share(phone.pickers.library({ mediaType: 'photo' }));
   const takePhoto = (): void =>
@@ -134,7 +154,7 @@ function Writing({ screen: { visit } }: { screen: RoomScreen }): ReactElement {
   const pickDocument = async (): Promise<void> => {
     try {
       const [document] = await phone.pickers.documents({ mode: 'import' });
-      if (document) await visit.files.share({ uri: document.uri, fileName: document.name });
+      if (document) await give({ uri: document.uri, fileName: document.name });
     } catch (error) {
       console.log('User cancelled file picker', (error as Error).message);
     }
@@ -175,5 +195,6 @@ function Writing({ screen: { visit } }: { screen: RoomScreen }): ReactElement {
 
 const styles = StyleSheet.create({
   pane: { flex: 1 },
+  newest: { position: 'absolute', right: 8, bottom: 80 },
   composer: { flex: 1, borderRadius: 22, paddingLeft: 14 },
 });

@@ -1,4 +1,4 @@
-import type { ReactElement } from 'react';
+import { type ReactElement, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { StreamView } from '../../core/ui/StreamView';
@@ -22,10 +22,12 @@ export function MatrixTile({ participant, stage }: MatrixTileProps): ReactElemen
   const { id, identity } = participant;
   const name = tileName(identity);
   const codec = unsupportedCodec(participant);
+  /** Whoever takes part with sound alone never is. */
+  const [isDrawn, setDrawn] = useState(false);
   return (
     <View role="group" aria-label={name} style={styles.tile}>
-      <StreamView stream={participant.streams[0] ?? null} fit={stage.fit} />
-      {stage.matrix.degraded.has(id) ? <Initial name={name} address={identity.uri} size={88} /> : null}
+      <StreamView stream={participant.streams[0] ?? null} fit={stage.fit} onSize={({ width }) => setDrawn(width > 0)} />
+      {isDrawn && !stage.matrix.degraded.has(id) ? null : <Initial name={name} address={identity.uri} size={88} />}
       <Strip participant={participant} name={name} stage={stage} />
       {codec ? (
         <Text numberOfLines={2} style={styles.warning}>
@@ -36,7 +38,7 @@ export function MatrixTile({ participant, stage }: MatrixTileProps): ReactElemen
   );
 }
 
-/** In the place of a picture that doesn't move. */
+/** In the place of a picture that hasn't come, or doesn't move. */
 export const Initial = ({ address, name, size }: { address: string; name: string; size: number }): ReactElement => (
   <View style={[styles.whole, { backgroundColor: initialColor(address || name || '?') }]}>
     <View style={[styles.disc, { width: size, height: size, borderRadius: size / 2 }]}>

@@ -11,7 +11,10 @@ export interface LineFigures {
   loss: number;
 }
 
+/** On a bad line. */
 const STALLED_AFTER_MS = 20_000;
+/** A camera that is off sends nothing, while a muted microphone sends silence. */
+const OFF_AFTER_MS = 3000;
 
 interface FiguresOptions {
   /** Whether the room is asked for somebody's picture. */
@@ -20,11 +23,19 @@ interface FiguresOptions {
   now?(): number;
 }
 
+interface Watched {
+  picture: number;
+  sound: number;
+  movedAt: number;
+  /** Null while no sound comes. */
+  heardSince: number | null;
+}
+
 /** How everybody's line does, and whose picture has stopped. By participant id; the user's own by the conference's. */
 export class MediaFigures {
   readonly lines = new Map<string, LineFigures>();
   stalled: ReadonlySet<string> = new Set();
-  private readonly pictures = new Map<string, { bytes: number; movedAt: number }>();
+  private readonly pictures = new Map<string, Watched>();
   private readonly now: () => number;
 
   constructor(private readonly options: FiguresOptions) {
@@ -33,7 +44,8 @@ export class MediaFigures {
 
   read(id: string, stats: ParsedStats, isOwn: boolean): void {
     this.lines.set(id, isOwn ? sent(stats) : received(stats));
-    if (!isOwn) this.look(id, sum(stats.video.inbound, 'bytesReceived'));
+    if (isOwn) return;
+    this.look(id, sum(stats.video.inbound, 'bytesReceived'), sum(stats.audio.inbound, 'bytesReceived'));
   }
 
   forget(id: string): void {
@@ -44,8 +56,8 @@ export class MediaFigures {
 
   /** Called every second. */
   findStalled(): void {
-    const latest = this.now() - STALLED_AFTER_MS;
-    const stalled = new Set([...this.pictures].filter(([, { movedAt }]) => movedAt < latest).map(([id]) => id));
+    const now = this.now();
+    const stalled = new Set([...this.pictures].filter(([, watched]) => hasStopped(watched, now)).map(([id]) => id));
     const stopped = [...stalled].filter((id) => !this.stalled.has(id));
     const moving = [...this.stalled].filter((id) => !stalled.has(id));
     if (stopped.length + moving.length === 0) return;
@@ -54,13 +66,22 @@ export class MediaFigures {
   }
 
   /** A picture that nobody has asked for does not stand still, and gets its time anew when it is wanted again. */
-  private look(id: string, bytes: number): void {
+  private look(id: string, picture: number, sound: number): void {
     const known = this.pictures.get(id);
-    if (!known && bytes === 0) return;
-    const isStill = known && bytes <= known.bytes && this.options.isReceived(id);
-    this.pictures.set(id, { bytes, movedAt: isStill ? known.movedAt : this.now() });
+    if (!known && picture === 0) return;
+    const now = this.now();
+    const isStill = known && picture <= known.picture && this.options.isReceived(id);
+    this.pictures.set(id, {
+      picture,
+      sound,
+      movedAt: isStill ? known.movedAt : now,
+      heardSince: known && sound > known.sound ? (known.heardSince ?? now) : null,
+    });
   }
 }
+
+const hasStopped = ({ heardSince, movedAt }: Watched, now: number): boolean =>
+  now - movedAt > STALLED_AFTER_MS || (heardSince !== null && now - Math.max(movedAt, heardSince) > OFF_AFTER_MS);
 
 const sum = (streams: readonly StreamStats[], name: keyof StreamStats): number =>
   streams.reduce((total, stream) => total + (Number(stream[name]) || 0), 0);

@@ -63,7 +63,8 @@ function Content({ colors, open, row, screen }: RoomMessageProps): ReactElement 
         <PictureBody
           width={mediaWidth(row.shortSide)}
           source={image}
-          ratio={4 / 3}
+          ratio={1}
+          fit="cover"
           rotation={0}
           isComing={false}
           onSize={() => undefined}

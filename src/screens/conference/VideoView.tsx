@@ -77,12 +77,13 @@ const isParticipant = (person: RoomPerson): person is Participant => 'attach' in
 function arrangementOf({ call, stage, visit }: RoomScreen): Arrangement<RoomPerson> & { thumbnails: Participant[] } {
   const { figures, floats, matrix, others: people, silent, speakers: pinned } = stage;
   const { id, localIdentity: identity } = call;
-  const isSeen = visit.showsMyself && visit.wantsCamera && visit.camera !== null && !visit.question;
+  const isFilmed = visit.wantsCamera && visit.camera !== null;
+  const isSeen = visit.showsMyself && isFilmed && !visit.question;
   const arrangement = arrange<RoomPerson>({
     people,
     pinned,
     occupants: matrix.occupants,
-    stalled: figures.stalled,
+    stalled: isFilmed ? figures.stalled : new Set([...figures.stalled, id]),
     silent,
     myself: isSeen ? { id, publisherId: id, identity, streams: call.getLocalStreams() } : null,
     floats,

@@ -5,6 +5,7 @@ import { facingOf, findVideoSender, reopenCamera } from '../call/camera';
 
 const WAKE_MS = 700;
 const COUNT_MS = 1000;
+const COUNT_AGAIN_MS = 900;
 
 const revived = new WeakSet<RoomVisit>();
 
@@ -15,23 +16,33 @@ export async function reviveCamera(visit: RoomVisit): Promise<void> {
   try {
     await pause(WAKE_MS);
     const isWanted = (): boolean => visit.wantsCamera && visit.conference.state === 'established';
-    const before = await framesSent(visit.conference._pc);
-    await pause(COUNT_MS);
-    const after = await framesSent(visit.conference._pc);
-    if (!isWanted() || (before !== null && after !== null && after > before)) return;
-    timestampedLog(`[conference] [camera] capture stalled (framesSent ${before} -> ${after}) — re-acquiring camera`);
+    const first = await countFrames(visit, COUNT_MS);
+    if (!isWanted() || first.isFlowing) return;
+    timestampedLog(`[conference] [camera] capture stalled (framesSent ${first.text}) — re-acquiring camera`);
     const sender = findVideoSender(visit.conference);
     const [stream] = visit.conference.getLocalStreams();
     if (!sender || !stream) return;
-    await reopenCamera({ sender, stream }, facingOf(visit.camera), isWanted);
+    const camera = await reopenCamera({ sender, stream }, facingOf(visit.camera), isWanted);
     visit.followCamera();
     visit.tellChanged();
+    if (!camera) return;
+    await pause(COUNT_AGAIN_MS);
+    const { isFlowing, text } = await countFrames(visit, COUNT_AGAIN_MS);
+    const result = isFlowing ? 'recovered' : 'STILL stalled';
+    timestampedLog(`[conference] [camera] after re-acquire framesSent ${text} — ${result}`);
   } finally {
     revived.delete(visit);
   }
 }
 
 const pause = (ms: number): Promise<void> => new Promise((later) => phone.timers.after(ms, later));
+
+async function countFrames({ conference }: RoomVisit, ms: number): Promise<{ isFlowing: boolean; text: string }> {
+  const before = await framesSent(conference._pc);
+  await pause(ms);
+  const after = await framesSent(conference._pc);
+  return { isFlowing: before !== null && after !== null && after > before, text: `${before} -> ${after}` };
+}
 
 /** Null when nobody can tell. */
 async function framesSent(connection: RTCPeerConnection | null): Promise<number | null> {

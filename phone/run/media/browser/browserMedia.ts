@@ -1,6 +1,7 @@
 import type { MediaGround } from '../MediaGround';
 import { FrameSealer } from '../sealing/FrameSealer';
 import { openCamera } from './openCamera';
+import { play } from './play';
 import { silencer } from './silence';
 import { watchPictures } from '../watchPictures';
 
@@ -35,16 +36,6 @@ export function browserMedia(isCameraFrozen: () => boolean): MediaGround {
     },
     createStream: (tracks) => new MediaStream(tracks),
     silence: (connection, isSilent) => silencers.get(connection)?.(isSilent),
-    play(stream) {
-      const speaker = new Audio();
-      speaker.srcObject = stream;
-      speaker.play().catch((error: Error) => {
-        if (error.name !== 'AbortError') console.warn('The call is not heard:', error);
-      });
-      return () => {
-        speaker.pause();
-        speaker.srcObject = null;
-      };
-    },
+    play,
   };
 }

@@ -15,11 +15,21 @@ interface PictureBodyProps {
   ratio: number;
   /** Degrees. */
   rotation: number;
+  /** "cover" leaves nothing of its place empty. */
+  fit?: 'cover' | 'contain';
   isComing: boolean;
   onSize(size: ImageSize): void;
 }
 
-export function PictureBody({ isComing, onSize, ratio, rotation, source, width }: PictureBodyProps): ReactElement {
+export function PictureBody({
+  fit = 'contain',
+  isComing,
+  onSize,
+  ratio,
+  rotation,
+  source,
+  width,
+}: PictureBodyProps): ReactElement {
   // A picture that lies on its side must be smaller to be seen whole.
   const scale = rotation % 180 === 0 ? 1 : Math.min(ratio, 1 / ratio);
   const waiting = isComing ? (
@@ -33,7 +43,7 @@ export function PictureBody({ isComing, onSize, ratio, rotation, source, width }
         <MessagePicture
           key={String(isComing)} // what was fetched again has the name of what was missing
           source={source}
-          fit="contain"
+          fit={fit}
           style={[styles.picture, { transform: [{ rotate: `${rotation}deg` }, { scale }] }]}
           onSize={onSize}
         />

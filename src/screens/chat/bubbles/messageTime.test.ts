@@ -38,6 +38,7 @@ test.each([
   ['waits', row(2, { pending: true }), '🕓'],
   ['has been delivered', row(2, { sent: true }), '✓'],
   ['has been read', row(2, { sent: true, received: true }), '✓✓'],
+  ['could not be uploaded', row(2, { sent: true, failed: true }), ''],
   ['is from somebody else', row(1, { sent: true, received: true }), ''],
   ['is listed by size', row(2, { sent: true }, { orderBy: 'size' }), ''],
   ['is a burst whose newest picture waits', row(8, { sent: true, received: true }), '✓🕓'],

@@ -39,7 +39,8 @@ function durationText({ audioDurations, currentMessage: { _id, audio, metadata }
 export function ticks({ currentMessage, imageGroups, messagesById, orderBy }: ChatRow): string {
   if (currentMessage.direction === 'incoming' || orderBy === 'size') return '';
   const newest = imageGroups.get(currentMessage._id)?.at(-1);
-  const { pending, received, sent }: ChatMessage = (newest && messagesById.get(newest)) || currentMessage;
+  const { failed, pending, received, sent }: ChatMessage = (newest && messagesById.get(newest)) || currentMessage;
+  if (failed) return '';
   return `${sent ? '✓' : ''}${received ? '✓' : ''}${pending ? '🕓' : ''}`;
 }
 
