@@ -267,7 +267,7 @@ test('what was sealed for an older key can still be read, live, from the journal
   await expect.poll(() => bob.nuvra.lookupContact(ALICE)?.publicKey?.trim()).toBe(keysOf('mallory').public.trim());
 });
 
-test('the key of a lost tablet is kept when this phone puts its own in its place', async () => {
+test('the key of a lost tablet is kept when this phone puts its own in its place, and opens what was for the tablet', async () => {
   const town = await openTown();
   const phone = await town.signIn('alice');
   await becomes(phone, { keyEscrowChecked: true });
@@ -276,9 +276,15 @@ test('the key of a lost tablet is kept when this phone puts its own in its place
   await tablet.nuvra.restorePrivateKey(keysOf('mallory'));
   await expect.poll(() => escrowed(town)).toBe(1);
   tablet.close();
+  const bob = await town.signIn('bob');
+  (await befriend(bob, 'alice')).publicKey = keysOf('mallory').public;
+  await say(bob, ALICE, 'for the tablet');
   phone.regainNetwork();
   await becomes(phone, { showImportPrivateKeyModal: true });
+  const texts = (): Promise<unknown[]> => textsOf(phone, `from_uri = 'bob@alpha.test'`);
+  await expect.poll(texts).toEqual([expect.stringContaining('PGP MESSAGE')]);
   await phone.nuvra.useExistingKeys();
+  await expect.poll(texts).toEqual(['for the tablet']);
   await expect.poll(() => escrowed(town)).toBe(2);
   expect(await phone.nuvra._formerKeysOf(ALICE)).toEqual([keysOf('mallory').private.trim()]);
 });

@@ -75,6 +75,7 @@ const quiet = {
   defaultDomain: 'alpha.test',
   pstnRules: {},
 
+  lookupContact: () => null,
   getMessages: async () => [],
   getContactDateIndex: async () => [],
   loadEarlierMessages: done,
@@ -135,12 +136,12 @@ const quiet = {
   meetMeAt: done,
   contactStartShare: nothing,
   contactStopShare: nothing,
-} satisfies ChatBoxProps as ChatBoxProps;
+} satisfies Omit<ChatBoxProps, 'drafts'> as Omit<ChatBoxProps, 'drafts'>;
 
 /** The chat screen alone: a test hands it the properties that it is about. */
 export async function drawChat(given: Partial<ChatBoxProps> = {}): Promise<DrawnChat> {
   const ref = createRef<ChatBox>();
-  let props: ChatBoxProps = { ...quiet, ...given };
+  let props: ChatBoxProps = { ...quiet, drafts: new Map(), ...given };
   const drawn = await drawOnPhone(<ChatOfContact {...props} ref={ref} />);
   return {
     ...drawn,

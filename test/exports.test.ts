@@ -53,6 +53,30 @@ test('a second phone gets what it lacks, once it hears of the offer, and nobody 
   expect(shown.map(({ text }) => text)).toEqual(['late', 'See https://example.org at <b>12</b>']);
 });
 
+test('a room is exported in the order of its chat, and each line says who wrote it', async () => {
+  const town = await openTown();
+  const phones = [await town.signIn('alice'), await town.signIn('bob'), await town.signIn('carol')];
+  const { nuvra } = phones[0]!;
+  const room = 'tea@conference.alpha.test';
+  for (const phone of phones) void phone.nuvra.callKeepStartConference(room, { audio: true, video: false });
+  for (const phone of phones)
+    await expect.poll(() => phone.nuvra._visit?.conference.participants.length, { timeout: 5000 }).toBe(2);
+  for (const line of ['tea', 'or coffee'])
+    for (const phone of phones) phone.nuvra._visit!.chat.say(`${line}, says ${phone.address}`);
+  const said = async (): Promise<string[]> =>
+    (await nuvra.getMessages(room)).flatMap(({ text }) => (text?.includes('says') ? [text] : [])).toReversed();
+  await expect.poll(said).toHaveLength(6);
+
+  const { ExportDataProvider } = await import('../src/export/exportDataProvider');
+  const { renderChatTxt } = await import('../src/export/transcripts');
+  const { address } = phones[0]!;
+  const items = await new ExportDataProvider(address, 'A phone', await nuvra._exportSource()).getMessages();
+  const lines = new TextDecoder().decode(renderChatTxt(address, room, '', items)).split('\n');
+  expect(lines.filter((line) => line.includes('says')).map((line) => line.replace(/^\[.*?\] /, ''))).toEqual(
+    (await said()).map((text) => `${text.split('says ')[1]}: ${text}`),
+  );
+});
+
 test('a backup brings back what was deleted, and sends nothing to anybody', async () => {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];

@@ -109,6 +109,25 @@ test('a photo arrives small, or as it was taken when its sender wants that', asy
   expect(await arrived(bob, 2)).toContainEqual(['b.jpg', digest(photo)]);
 });
 
+test('pictures that are sent together arrive in their order, also when the network goes meanwhile', async () => {
+  const { town, alice, bob } = await twoInTouch();
+  await town.server.controls.disturbHttp({ path: '/filetransfer', method: 'POST', what: { delayMs: 200 } });
+  const names = ['1.jpg', '2.jpg', '3.jpg'];
+  const sizes = [3_000_000, 300_000, 1000];
+  for (const [place, size] of sizes.entries())
+    await sendFile(alice, names[place]!, new Uint8Array(size), { fullSize: true });
+  await expect
+    .poll(() => Object.values(alice.nuvra.state.transferProgress).some(({ stage }) => stage === 'upload'))
+    .toBe(true);
+  alice.loseNetwork();
+  await expect.poll(() => alice.nuvra.canSend()).toBe(false);
+  await expect.poll(() => alice.nuvra.uploadRequests.size, { timeout: 5000 }).toBe(0);
+  alice.regainNetwork();
+  await arrived(bob, 3);
+  const shown = await bob.nuvra.getMessages(alice.address);
+  expect(shown.map(({ metadata }) => metadata.filename).toReversed()).toEqual(names);
+});
+
 test('a file picked without a network leaves sealed after the app was killed, and arrives once', async () => {
   const { alice, bob } = await twoInTouch();
   const content = new Uint8Array(randomBytes(1000));
@@ -230,15 +249,20 @@ test('a file sealed for another key says so, is tried once, and opens when the r
 test('a download survives a lost network, and a closed app', async () => {
   const { town, alice, bob } = await twoInTouch();
   await town.server.controls.disturbHttp({ path: '/filetransfer', method: 'GET', what: { delayMs: 300 } });
+  const downloads = vi.spyOn(bob.platform.transfers, 'download');
   const comes = async (name: string): Promise<void> => {
     const { _id } = await sendFile(alice, name, new Uint8Array(randomBytes(1000)));
     await expect.poll(() => bob.nuvra.state.transferProgress[_id]?.stage).toBe('download');
   };
   await comes('a.pdf');
-  bob.loseNetwork();
-  await expect.poll(() => bob.nuvra.canSend()).toBe(false);
-  bob.regainNetwork();
-  await bob.registered();
+  for (const _ of 'four') {
+    bob.loseNetwork();
+    await expect.poll(() => bob.nuvra.canSend()).toBe(false);
+    const { length: asked } = downloads.mock.calls;
+    bob.regainNetwork();
+    await bob.registered();
+    await expect.poll(() => downloads.mock.calls.length, { timeout: 3000 }).toBeGreaterThan(asked);
+  }
   await inStep(bob);
   expect((await arrived(bob)).map(([name]) => name)).toEqual(['a.pdf']);
 

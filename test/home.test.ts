@@ -105,6 +105,45 @@ test('when the search in a chat is closed, nothing of the chat stays hidden', as
   }
 });
 
+test('what was begun waits in its own chat, also through a room', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  const { nuvra } = alice;
+  const field = (): HTMLTextAreaElement | null => document.querySelector('textarea[aria-label="Message"]');
+  const write = (text: string): void => {
+    Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')!.set!.call(field(), text);
+    field()!.dispatchEvent(new Event('input', { bubbles: true }));
+  };
+  const holds = (text: string): Promise<void> => expect.poll(() => field()?.value).toBe(text);
+  const isAnswer = (): boolean => field()?.placeholder === 'Reply with...';
+
+  await open(nuvra, 'carol');
+  await say(alice, 'carol@alpha.test', 'Tea at 4?');
+  await reads('Tea at 4?');
+  document
+    .querySelector('[role="group"][aria-label="Your message"]')!
+    .dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+  await press('Reply');
+  write('Yes, but');
+  await open(nuvra, 'bob');
+  await holds('');
+  write('Hi');
+  void nuvra.callKeepStartConference('tea@conference.alpha.test', { audio: true, video: false });
+  await expect.poll(() => nuvra.currentRoute).toBe('/conference');
+  nuvra.goBackToHomeFromConference();
+  await open(nuvra, 'carol');
+  await holds('Yes, but');
+  await reads('Tea at 4?');
+  await expect.poll(isAnswer).toBe(true);
+  await press('Send');
+  await reads('Yes, but');
+  await open(nuvra, 'bob');
+  await holds('Hi');
+  await open(nuvra, 'carol');
+  await holds('');
+  expect(isAnswer()).toBe(false);
+});
+
 test('the bell keeps callers away, and says so', async () => {
   const alice = await (await openTown()).signIn('alice');
   await press('Do not disturb');

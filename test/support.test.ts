@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { rowsOf } from '../src/foundation/database';
 import { addressOf, type Handset, openTown } from './kit';
 
 const SUPPORT = addressOf('support');
@@ -23,8 +24,13 @@ test.each(['bob', 'dora'] as const)('%s sends a log, which only support can read
 test('a report that nobody has asked for stays out of sight', async () => {
   const town = await openTown();
   const bob = await town.signIn('bob');
+  const tablet = await town.signIn('bob', { phone: 'tablet' });
   await town.signIn('support');
   expect(await send(bob, { silent: true })).toBe(true);
+  const copies = async (): Promise<number> =>
+    rowsOf(await tablet.nuvra.ExecuteQuery('select 1 from messages where to_uri = ?', [SUPPORT])).length;
+  await expect.poll(copies).toBe(2);
+  expect(tablet.nuvra.lookupContact(SUPPORT)).toBeNull();
   expect(bob.nuvra.state.selectedContact).toBeNull();
   const contact = bob.nuvra.lookupContact(SUPPORT)!;
   expect(Date.now() - contact.timestamp.getTime()).toBeGreaterThan(80 * 24 * 3_600_000);

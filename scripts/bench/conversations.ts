@@ -5,6 +5,7 @@ import { contactOperations } from '../../src/contacts';
 import type { Nuvra } from '../../src/core/Nuvra';
 import type { Groups } from '../../src/foundation/assemble';
 import { chunkArray } from '../../src/foundation/chunkArray';
+import { keyOperations } from '../../src/keys';
 import { locationOperations } from '../../src/location';
 import { messagingOperations } from '../../src/messaging';
 import { Identity } from '../../src/nuvrartc';
@@ -35,7 +36,7 @@ export async function accountWith(messages: number, more: Groups = []): Promise<
   const own = databases;
   const run: RunSql = (name, statements) => sql(`${own} ${name}`, statements) as ReturnType<RunSql>;
   const nuvra = await openHeadless(
-    [...contactOperations, ...locationOperations, ...messagingOperations, ...syncOperations, ...more],
+    [...contactOperations, ...keyOperations, ...locationOperations, ...messagingOperations, ...syncOperations, ...more],
     run,
   );
   usePhone({ ...phone, pgp: pgpWith(pgp, phone.files) });

@@ -63,9 +63,11 @@ class Gathering {
     const field = app.getByLabel('Room name or dial-in number');
     await field.click();
     await field.fill('bench');
-    for (const name of ['Video', 'Start now']) await app.getByRole('button', { name, exact: true }).click();
+    await app.getByRole('button', { name: 'Video', exact: true }).click();
+    const pressed = Date.now();
+    await app.getByRole('button', { name: 'Start now', exact: true }).click();
     this.seated += 1;
-    return met;
+    return (await met) - pressed;
   }
 
   private async leave(): Promise<void> {
@@ -77,16 +79,12 @@ class Gathering {
   }
 }
 
-/**
- * Runs in the app's window: how long it takes from joining a room until each of the others is heard, and seen as far as a
- * phone shows them: three at once.
- */
+/** Runs in the app's window: when each of the others is heard, and seen as far as a phone shows them: three at once. */
 async function meetOthers(others: number): Promise<number> {
   const { connections } = globalThis as Watched;
   connections.length = 0;
   const lookAgain = (): Promise<void> => new Promise((again) => setTimeout(again, 10));
   while (connections.length === 0) await lookAgain();
-  const joined = performance.now();
   for (;;) {
     const reports = await Promise.all(connections.map((connection) => connection.getStats()));
     const count = (what: 'totalAudioEnergy' | 'framesDecoded'): number =>
@@ -96,8 +94,7 @@ async function meetOthers(others: number): Promise<number> {
         ];
         return entries.some(([, entry]) => entry.type === 'inbound-rtp' && (entry[what] ?? 0) > 0);
       }).length;
-    if (count('totalAudioEnergy') >= others && count('framesDecoded') >= Math.min(others, 3))
-      return performance.now() - joined;
+    if (count('totalAudioEnergy') >= others && count('framesDecoded') >= Math.min(others, 3)) return Date.now();
     await lookAgain();
   }
 }

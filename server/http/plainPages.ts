@@ -9,7 +9,7 @@ const pages: Record<string, [title: string, text: string]> = {
   ],
   'sip_login_reminder.phtml': [
     'Forgotten password',
-    'The passwords of this server’s accounts stand where it was started.',
+    'The passwords of the accounts that it began with stand where it was started. It sends no mail: who has forgotten the one of an account made with "Sign Up" needs a new account.',
   ],
   'delete-account': ['Delete your account', 'In the app, open "My account" and choose "Delete account...".'],
   rates: ['Telephone rates', 'Calls to telephones are played by this server, and cost nothing.'],

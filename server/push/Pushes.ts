@@ -8,6 +8,8 @@ import type { Addressee, PushKind, PushTokens } from './PushTokens';
 
 /** The journal has every message anyway. */
 const KEPT_MS = 30 * 24 * 60 * 60 * 1000;
+/** A phone that was off for days has to look at each before it can do anything else. */
+const MOST_KEPT = 100;
 /** By then no phone rings any more. */
 const CANCEL_KEPT_MS = 60_000;
 const MAX_TOKENS = 10;
@@ -164,6 +166,12 @@ export class Pushes {
   }
 
   private waitingFor({ account, device_id }: Addressee): { id: string; data: string }[] {
+    this.store.run(
+      `delete from pushes where account = ?1 and device_id = ?2 and rowid not in
+         (select rowid from pushes where account = ?1 and device_id = ?2 order by rowid desc limit ${MOST_KEPT})`,
+      account,
+      device_id,
+    );
     return this.store.list(
       'select id, data from pushes where account = ? and device_id = ? order by rowid',
       account,

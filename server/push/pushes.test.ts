@@ -117,6 +117,15 @@ test('of what is sent, a phone is told only what people have written', async () 
   await calls.gets(0);
 });
 
+test('a phone that was off for days hears of the newest messages, and rings at once', async () => {
+  await closedPhone('bob', 'b1');
+  const alice = await place.signIn('alice');
+  for (let number = 1; number <= 103; number += 1) await alice.say('bob', `${number}`);
+  await call(alice, BOB);
+  const pushes = await (await PushLine.open(place.server, 'b1')).gets(101);
+  expect([pushes[0]!['content'], pushes.at(-1)!['event']]).toEqual(['4', 'incoming_session']);
+});
+
 test('a message waits until the phone has taken it, also while the server is killed', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'pushes-'));
   const accounts = { [ALICE]: 'secret', [BOB]: 'secret' };

@@ -13,7 +13,6 @@ import { canonicalPeerUri } from '../messaging/peerAddresses';
 import type { MetadataRecord } from '../messaging/metadataRecords';
 import type { JournalEntry, Message } from '../nuvrartc/types';
 import type { Row } from '../platform/database';
-import { phone } from '../platform/phone';
 
 type Fields = Record<string, unknown>;
 interface Party {
@@ -52,8 +51,9 @@ export const placingRecordings = operations({
   },
 
   async _openRecordingNote(sealed: string): Promise<Party | null> {
+    const { accountId, keys } = this.state;
     try {
-      const opened = parseOutsideJson(await phone.pgp.decrypt(sealed, this.state.keys?.private ?? ''));
+      const opened = parseOutsideJson(await this._openText(sealed, accountId, keys?.private ?? ''));
       if (!isRecord(opened)) return null;
       const uri = canonicalPeerUri(textOrEmpty(opened['uri']));
       return uri ? { uri, displayName: textOrEmpty(opened['display_name']) || uri } : null;

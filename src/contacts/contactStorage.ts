@@ -39,6 +39,7 @@ export const contactStorage = operations({
     const { documents, remove } = phone.files;
     for (const folder of [`${account}/${address}`, `${account}/conference/${address}`])
       await remove(`${documents}/${folder}`).catch(() => undefined);
+    this._scheduleStorageRecompute();
   },
 
   /** 0 when nobody can tell. */

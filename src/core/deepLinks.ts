@@ -18,8 +18,8 @@ export const deepLinks = operations({
     try {
       const url = decoded(link, decodeURI);
       if (this.dialFromExternalUrl(url)) return;
-      const { accountId, defaultConferenceDomain, defaultDomain } = this.state;
-      const domains = { defaultConferenceDomain, defaultDomain: domainOf(accountId) || defaultDomain };
+      const { accountId, defaultConferenceDomain, defaultDomain, publicUrl } = this.state;
+      const domains = { defaultConferenceDomain, defaultDomain: domainOf(accountId) || defaultDomain, publicUrl };
       const event = readLink(url, domains);
       if (event) this._followLink(event, url);
     } catch (error) {

@@ -15,7 +15,11 @@ test.each([
   expect(readDialLink(link)).toEqual(dialled);
 });
 
-const domains = { defaultDomain: 'alpha.test', defaultConferenceDomain: 'conference.alpha.test' };
+const domains = {
+  defaultDomain: 'alpha.test',
+  defaultConferenceDomain: 'conference.alpha.test',
+  publicUrl: 'http://10.0.0.2:8080/',
+};
 const room = 'tea@conference.alpha.test';
 
 test.each<[string, LinkEvent | null]>([
@@ -42,6 +46,7 @@ test.each<[string, LinkEvent | null]>([
   ['nuvra://wakeup', { kind: 'nothing to do' }],
   ['com.dorvane.nuvra://share', { kind: 'nothing to do' }],
   ['nuvra://boom', { kind: 'unknown', name: 'boom' }],
+  ['http://10.0.0.2:8080/conference/tea', { kind: 'conference offered', room, domain: null }],
   ['https://web.test/call/bob', { kind: 'call offered', address: 'bob@alpha.test' }],
   ['https://web.test/call/bob@beta.test', { kind: 'call offered', address: 'bob@beta.test' }],
   ['https://web.test/call/bob%40beta.test?from=mail#top', { kind: 'call offered', address: 'bob@beta.test' }],

@@ -25,6 +25,8 @@ export type LinkEvent =
 export interface LinkDomains {
   defaultDomain: string;
   defaultConferenceDomain: string;
+  /** Of the account's own server, which may do without "https:". */
+  publicUrl: string;
 }
 
 const APP_SCHEME = 'nuvra://';
@@ -32,9 +34,11 @@ const SHARED_CONTENT = 'com.dorvane.nuvra:';
 
 /** Null for a web link that names nobody. */
 export function readLink(link: string, domains: LinkDomains): LinkEvent | null {
+  const { publicUrl } = domains;
   if (link.startsWith(SHARED_CONTENT)) return { kind: 'nothing to do' };
   if (link.startsWith(APP_SCHEME)) return readAppLink(link, domains);
-  if (link.startsWith('https://')) return readWebLink(link, domains);
+  if (link.startsWith('https://') || (publicUrl && link.startsWith(`${publicUrl.replace(/\/+$/, '')}/`)))
+    return readWebLink(link, domains);
   return { kind: 'unknown', name: '' };
 }
 

@@ -16,6 +16,7 @@ test('the viewer closes after a request to support, also after one that has fail
       subtitle={null}
       orientation="portrait"
       account="alice@alpha.test"
+      contacts={[]}
       devMode={false}
       close={close}
       refresh={async () => undefined}

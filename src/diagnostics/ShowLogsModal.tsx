@@ -5,7 +5,8 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { MiddleText } from '../core/ui/MiddleText';
 import { PageDialog } from '../core/ui/PageDialog';
 import { useBelongings } from '../core/ui/screen';
-import { anonymizeEmails } from '../foundation/anonymizeEmails';
+import type { Contact } from '../contacts/contact';
+import { anonymizeLog } from './anonymizeLog';
 import { throwTestCrash } from './crashCapture';
 import { LogActions } from './LogActions';
 import { LogFilter } from './LogFilter';
@@ -24,6 +25,8 @@ export interface ShowLogsModalProps {
   subtitle: string | null;
   orientation: string;
   account: string;
+  /** Whose names stand in the log. */
+  contacts: readonly Contact[];
   devMode: boolean;
   close(): void;
   refresh(): Promise<void>;
@@ -60,7 +63,7 @@ export function ShowLogsModal(props: ShowLogsModalProps): ReactElement {
   const sendToSupport = async (): Promise<void> => {
     setIsSending(true);
     await props
-      .requestSupportFromLogs(isAnonymous ? anonymizeEmails(logs) : logs, props.account)
+      .requestSupportFromLogs(isAnonymous ? anonymizeLog(logs, props.contacts) : logs, props.account)
       .catch((error: Error) => console.log('[support-share] requestSupport failed:', error.message));
     setIsSending(false);
     close();

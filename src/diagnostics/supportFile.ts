@@ -1,9 +1,24 @@
+import { isSameAddress } from '../contacts/conversationRows';
 import { userPart } from '../foundation/addressParts';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { appendLeadingZeroes } from '../foundation/log';
 import { beautyFileNameForBubble } from '../foundation/fileCaptions';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { phone } from '../platform/phone';
+
+const reports = new Set(['Crash report', 'ANR report']);
+const LOG_NAME = /^[\d_-]+-nuvra-logs(-[\w.-]+)?\.txt(\.asc)?$/;
+
+/**
+ * The user's other devices know only by what it is that nobody has asked for it. Who asks for help sends words of their own
+ * before the log.
+ */
+export const isSupportReport = (
+  receiver: string,
+  { metadata, text }: Pick<ChatMessage, 'metadata' | 'text'>,
+): boolean =>
+  isSameAddress(receiver, phone.deployment.supportAddress) &&
+  (reports.has(text ?? '') || LOG_NAME.test(metadata.filename ?? ''));
 
 /** Under such a name, a chat opens the file in the log viewer. */
 export function supportFileName(account: string, at: Date): string {

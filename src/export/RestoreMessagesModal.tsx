@@ -37,15 +37,14 @@ export function RestoreMessagesModal({
     setGiven(backups); // each opening has a list of its own
     setLooks({});
   }
-  const look = (path: string, change: (before: Look) => Look): void =>
-    setLooks((all) => ({ ...all, [path]: change(all[path] ?? {}) }));
+  const look = (path: string, seen: Look): void => setLooks((all) => ({ ...all, [path]: seen }));
 
+  const load = (path: string): Promise<BackupPreview> =>
+    onLoad(path).catch((error): BackupPreview => ({ ok: false, error: failed(error, 'Load failed') }));
   const doLoad = async (path: string): Promise<void> => {
     setBusy({ path, phase: 'load' });
-    const preview = await onLoad(path).catch(
-      (error): BackupPreview => ({ ok: false, error: failed(error, 'Load failed') }),
-    );
-    look(path, () => ({ preview }));
+    const preview = await load(path);
+    look(path, { preview });
     setBusy(null);
   };
   const doRestore = async (path: string): Promise<void> => {
@@ -53,10 +52,8 @@ export function RestoreMessagesModal({
     const result = await onRestore(path).catch(
       (error): RestoreResult => ({ ok: false, added: 0, error: failed(error, 'Restore failed') }),
     );
-    look(path, ({ preview }) => ({
-      result,
-      ...(preview && { preview: result.ok && preview.ok ? { ...preview, newCount: 0 } : preview }),
-    }));
+    const preview = await load(path);
+    look(path, { result, preview });
     setBusy(null);
   };
   return (

@@ -22,10 +22,10 @@ export const exportAnnouncements = operations({
 
   async handleDataExportAnnouncement({ content }: Pick<Message, 'content'>): Promise<void> {
     const session = this._session;
-    const privateKey = this.state.keys?.private;
-    if (!privateKey) return;
+    const { accountId, keys } = this.state;
+    if (!keys?.private) return;
     try {
-      const text = isPgpEncryptedBody(content) ? await phone.pgp.decrypt(content, privateKey) : content;
+      const text = isPgpEncryptedBody(content) ? await this._openText(content, accountId, keys.private) : content;
       const announced = parseAnnouncement(text);
       if (!announced || !session.lasts) return;
       const { server, key, enc, timestamp } = announced;

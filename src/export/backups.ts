@@ -217,7 +217,9 @@ export const backups = operations({
       const messages = listOf(file['messages']).map(recordOf) as Row[];
       const local = await this._localMessageIds();
       const known = messages.filter(({ msg_id }) => msg_id);
-      const isNew = ({ msg_id }: Row): boolean => !local.has(String(msg_id));
+      // How much of a voice message was heard is noted anew each time: older notes are not missing.
+      const isNew = ({ msg_id, related_action }: Row): boolean =>
+        related_action !== 'consumed' && !local.has(String(msg_id));
       const missing = known.filter(isNew);
       if (session.lasts) this._msgRestoreCache.set(path, missing);
       return {

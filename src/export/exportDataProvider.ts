@@ -3,6 +3,7 @@ import { FILE } from '../foundation/contentTypes';
 import { parseChatMetadata } from '../foundation/chatMetadata';
 import { APP_VERSION, DEVICE_NAME } from '../foundation/deviceTexts';
 import { timestampedLog } from '../foundation/log';
+import { isSealed } from '../foundation/messageBody';
 import { textOrEmpty } from '../foundation/outsideInput';
 import { ownFile } from '../foundation/ownFiles';
 import { canonicalPeerUri } from '../messaging/peerAddresses';
@@ -15,11 +16,11 @@ export const FILE_CATEGORIES = ['image', 'audio', 'video', 'other'] as const;
 type FileCategory = (typeof FILE_CATEGORIES)[number];
 const EXPORT_READ_CHUNK_BYTES = 262_144;
 const OPENED_AT_ONCE = 50;
-/** Nobody has looked at the chat since it came. */
-const SEALED = 1;
 
 /** Local days, as SQLite writes them: a period is the beginning of one. */
 const DAY = `strftime('%Y-%m-%d', unix_timestamp, 'unixepoch', 'localtime')`;
+/** The columns must hold these. */
+const ORDER = 'unix_timestamp, timestamp, msg_id';
 const LIVE = 'account = ? and (deleted is null or deleted = 0)';
 
 export interface Selection {
@@ -221,7 +222,7 @@ export class ExportDataProvider {
   async getIds(selection: Selection = {}): Promise<string[]> {
     if (selection.kind === 'contacts')
       return (await this.getContacts()).map(({ uri }) => textOrEmpty(uri)).filter(Boolean);
-    return (await this.rowsOf(selection, 'msg_id, unix_timestamp')).map(({ msg_id }) => textOrEmpty(msg_id));
+    return (await this.rowsOf(selection, ORDER)).map(({ msg_id }) => textOrEmpty(msg_id));
   }
 
   async getIdIndex({
@@ -230,7 +231,7 @@ export class ExportDataProvider {
     contact,
   }: Selection = {}): Promise<{ id: string; day: string; contact: string }[]> {
     if (kind === 'contacts') return [];
-    const rows = await this.rowsOf({ kind, category, contact }, 'msg_id, from_uri, to_uri, unix_timestamp');
+    const rows = await this.rowsOf({ kind, category, contact }, `from_uri, to_uri, ${ORDER}`);
     return rows.map((row) => ({
       id: textOrEmpty(row['msg_id']),
       day: textOrEmpty(row['day_id']),
@@ -272,7 +273,7 @@ export class ExportDataProvider {
       unix_timestamp,
       direction,
       sender,
-      content: row['encrypted'] === SEALED ? await this.source.open(row) : String(row['content'] ?? ''),
+      content: isSealed(row) ? await this.source.open(row) : String(row['content'] ?? ''),
       content_type,
       category,
       row,
@@ -303,10 +304,10 @@ export class ExportDataProvider {
     return relPathFromLocalUrl(localUrl, this.accountId) && ownFile(localUrl);
   }
 
-  /** In their order, each with its day. */
+  /** As their chat shows them, each with its day. */
   private rowsOf(selection: Selection, columns: string): Promise<Row[]> {
     const { from, values } = this.chosen(selection, columns);
-    return this.query(`select * ${from} order by unix_timestamp`, values);
+    return this.query(`select * ${from} order by ${ORDER}`, values);
   }
 
   private chosen(

@@ -2,6 +2,7 @@ import { LOCATION } from '../foundation/contentTypes';
 import { html2text } from '../foundation/html';
 import { mapServices } from '../foundation/mapServices';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
+import { textOrEmpty } from '../foundation/outsideInput';
 import { jsonObject } from '../location/locationEnvelope';
 import { readPosition } from '../location/locationRecords';
 import { toBytes } from './exportMessages';
@@ -23,8 +24,9 @@ function wordsOf({ content, content_type, row }: MessageItem): string {
   return `📍 ${mapServices.map}?q=${place.latitude},${place.longitude}`;
 }
 
-const writerOf = (account: string, contact: string, { direction }: MessageItem): string =>
-  direction === 'outgoing' ? account : contact;
+/** In a room, each message names its own. */
+const writerOf = (account: string, contact: string, { direction, sender }: MessageItem): string =>
+  textOrEmpty(sender) || (direction === 'outgoing' ? account : contact);
 
 const titleOf = (contact: string, day: string): string => [contact || 'All contacts', day].filter(Boolean).join(' · ');
 

@@ -32,9 +32,10 @@ export const storedKeys = operations({
       return false;
     }
     timestampedLog('[keys] stored:', source, pgpKeyIds(keys.public)[0]?.keyId);
-    await noteNewKeys(this, accountId, keys, source);
+    await noteNewKeys(accountId, keys, source);
+    if (session.lasts) this._useKeys(keys);
+    await this._tryClosedTextsAgain(accountId);
     if (!session.lasts) return true;
-    this._useKeys(keys);
     // What arrived before a key that others write to is still in the journal.
     if (source !== 'generated' && this.canSend()) this._requestRegisteredJournalSync();
     return true;
@@ -61,8 +62,17 @@ export const storedKeys = operations({
     this.setState(({ keyStatus }) => ({ keys, keyStatus: withNews(keyStatus, { existsLocal: true }) }));
     this._maybeTriggerPushPermissionAfterKeys('savePrivateKey');
     void this._giveOwnContactKey('PGP key generated');
+  },
+
+  /** The phone has got another private key, even if only for the archive: what stayed closed may open now. */
+  async _tryClosedTextsAgain(account: string): Promise<void> {
+    try {
+      await this.ExecuteQuery('update messages set encrypted = 1 where account = ? and encrypted = 3', [account]);
+    } catch (error) {
+      timestampedLog('[keys] messages for another key not marked:', (error as Error).message);
+    }
+    if (!this._isSignedIn(account)) return;
     const { selectedContact } = this.state;
-    // What the open chat could not read before.
     if (selectedContact) void this.getMessages(selectedContact, { origin: 'new-key' });
     void this._openNewestTexts();
   },
@@ -90,13 +100,11 @@ async function archiveReplacedKeys(root: Nuvra, account: string, { private: next
 }
 
 /** The pair is stored by now: what fails here does not undo that. */
-async function noteNewKeys(root: Nuvra, account: string, keys: AccountKeys, source: KeySource): Promise<void> {
+async function noteNewKeys(account: string, keys: AccountKeys, source: KeySource): Promise<void> {
   const fingerprint = pgpKeyIds(keys.public)[0]?.fingerprint ?? '';
   try {
     await jsonStore.set(infoKey(account), { source, fingerprint, at: new Date().toISOString() });
-    // What could not be opened before may open now.
-    await root.ExecuteQuery('update messages set encrypted = 1 where account = ? and encrypted = 3', [account]);
   } catch (error) {
-    timestampedLog('[keys] messages for the new key not marked:', (error as Error).message);
+    timestampedLog('[keys] where the new key is from is not noted:', (error as Error).message);
   }
 }

@@ -10,7 +10,6 @@ import { sessionOf } from './ownShares';
 import { SILENT_FOR_MS } from './Meetings';
 import type { LocationPayload } from './payload';
 import type { RemoteShareMirror } from './state';
-import { openPosition } from './tracks';
 
 const roles: Partial<Record<string, RemoteShareMirror['role']>> = { inviter: 'requester', invited: 'accepter' };
 
@@ -38,8 +37,8 @@ export const ownCopies = operations({
     }
     if (!armour || (await this._trackOf(session))?.end || engine.handshakes.endedMeetingSessionIds.has(session))
       return false;
-    const { keys } = this.state;
-    const position = keys?.private ? await openPosition(armour, keys.private) : null;
+    const { accountId, keys } = this.state;
+    const position = keys?.private ? await this._openPosition(armour, accountId, keys.private) : null;
     const payload: LocationPayload = {
       ...told,
       action: 'location',

@@ -10,7 +10,6 @@ import { clockTime } from './clockTime';
 import { type LocationEnvelope, messageLocationEnvelope } from './locationEnvelope';
 import { locationRelatedAction, locationStoredMetadata, positionText, type SharedPosition } from './locationRecords';
 import type { LocationPayload } from './payload';
-import { openPosition } from './tracks';
 
 /** In which of its sessions a message counts. */
 const sessionIn = ({ meeting_session_id, messageId, sessionId }: LocationEnvelope, id: string): string =>
@@ -99,7 +98,9 @@ export const storingPositions = operations({
   async _takePosition(incoming: Incoming): Promise<boolean> {
     const { envelope, isLive, message, peer, session } = incoming;
     const keys = await this._keysOnceKnown();
-    const position = keys?.private ? await openPosition(envelope.value!, keys.private) : null;
+    const position = keys?.private
+      ? await this._openPosition(envelope.value!, this.state.accountId, keys.private)
+      : null;
     const { action, value: _, ...told } = envelope;
     const payload: LocationPayload = {
       ...told,

@@ -8,7 +8,6 @@ import { timestampedLog } from '../foundation/log';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
 import { dateOrNow } from '../messaging/messageRows';
 import type { Row } from '../platform/database';
-import { phone } from '../platform/phone';
 import { haversineMeters, isPlace } from './geoUtils';
 import { locationOfRow, positionText, readPosition, type SharedPosition } from './locationRecords';
 import type { LocationPayload } from './payload';
@@ -124,12 +123,22 @@ export const tracks = operations({
     for (const some of chunkArray(sealed, OPENED_AT_ONCE)) {
       await Promise.all(
         some.map(async (row) => {
-          const position = await openPosition(String(row['content']), keys.private);
+          const position = await this._openPosition(String(row['content']), account, keys.private);
           if (!position) return;
           Object.assign(row, { content: positionText(position), encrypted: 2 });
           await this.ExecuteQuery(KEEP_OPENED, [positionText(position), account, row['msg_id'] ?? '']);
         }),
       );
+    }
+  },
+
+  /** Null when it is for none of the account's keys, or says no place. */
+  async _openPosition(armour: string, account: string, privateKey: string): Promise<SharedPosition | null> {
+    try {
+      return readPosition(await this._openText(armour, account, privateKey));
+    } catch (error) {
+      timestampedLog('[location] a position stays closed:', (error as Error).message);
+      return null;
     }
   },
 
@@ -161,16 +170,6 @@ export const tracks = operations({
     });
   },
 });
-
-/** Null when it isn't for this key, or says no place. */
-export async function openPosition(armour: string, privateKey: string): Promise<SharedPosition | null> {
-  try {
-    return readPosition(await phone.pgp.decrypt(armour, privateKey));
-  } catch (error) {
-    timestampedLog('[location] a position stays closed:', (error as Error).message);
-    return null;
-  }
-}
 
 function locationBubble(uri: string, payload: LocationPayload, _id: string, isOwn: boolean): ChatMessage {
   const createdAt = dateOrNow(payload.timestamp);

@@ -12,7 +12,15 @@ export const messagingFields = () => ({
   outgoing_sound_ts: null as number | null,
 });
 
+/** What the user has begun to write to somebody. */
+export interface Draft {
+  text: string;
+  replyingTo: ChatMessage | null;
+}
+
 export const messagingOfAccount = () => ({
+  /** By the other side's address in lower case. */
+  _drafts: new Map<string, Draft>(),
   /** Of the open chat, by id. */
   contactMessageIndex: {} as Record<string, ChatMessage>,
   /** What each conversation was last asked for, by address. */

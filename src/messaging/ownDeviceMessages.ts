@@ -1,5 +1,6 @@
 import type { Contact } from '../contacts/contact';
 import { operations } from '../core/operations';
+import { isSupportReport } from '../diagnostics/supportFile';
 import { isConferenceUri } from '../foundation/addresses';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { contentBumpsRecency, FILE, isControlType, LOCATION, METADATA, PRIVATE_KEY } from '../foundation/contentTypes';
@@ -46,10 +47,10 @@ export const ownDeviceMessages = operations({
     if (message.contentType === METADATA) return this._takeOwnRecord(message, text, peer);
     const copy = readOwnCopy(message, text, this.state.accountId);
     if (!copy) return timestampedLog('[message]', message.id, 'sent from another device can not be read');
-    const contacts = await this._contactsOfReceiver(peer, message.timestamp);
     const encrypted = text === null ? 0 : 2;
-    if ((await this._storeOwnCopy(copy, encrypted)) !== 'stored') return;
     const shown = { ...nuvra2ChatMessage(copy.message, copy.content, copy.direction), encrypted };
+    const contacts = isSupportReport(peer, shown) ? [] : await this._contactsOfReceiver(peer, message.timestamp);
+    if ((await this._storeOwnCopy(copy, encrypted)) !== 'stored') return;
     for (const contact of contacts) {
       Object.assign(contact, this._changesByOwnMessage(contact, message, shown));
       void this.saveNuvraContact(contact.uri, contact, 'outgoingMessage');

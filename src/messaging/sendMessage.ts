@@ -26,8 +26,10 @@ export const sendingMessages = operations({
     if (!message._id) return false;
     // An edited text keeps its place, and so does what is tried again.
     const isNew = contentType !== METADATA && Date.now() - message.createdAt.getTime() < JUST_WRITTEN_MS;
-    if (isNew) message.createdAt = this._afterShownMessages({ peer: address, timestamp: message.createdAt });
+    const isOpen = this._isOpenChat(address);
+    if (isNew && isOpen) message.createdAt = this._afterShownMessages({ peer: address, timestamp: message.createdAt });
     if (!this.state.accountId) await this._whenAccountKnown();
+    if (isNew && !isOpen) message.createdAt = await this._afterStoredMessages(address, message.createdAt);
     if (contentType === LOCATION) {
       await this.waitForContactsLoaded();
       await this._sendLocationSharing(address, message);

@@ -20,7 +20,7 @@ export interface News {
   isOwn: boolean;
   /** On no device of the user. */
   isUnread: boolean;
-  /** False for what is said about other messages. */
+  /** False for what is said about other messages, and for what nobody has written. */
   isMessage: boolean;
   /** Brings a deleted contact back. */
   revives: boolean;

@@ -1,4 +1,5 @@
 import { operations } from '../core/operations';
+import { isSupportReport } from '../diagnostics/supportFile';
 import { unreadCounterTypes } from '../foundation/constants';
 import { LOCATION, METADATA } from '../foundation/contentTypes';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
@@ -73,7 +74,7 @@ export const journalRoads = operations({
       time: entry.time,
       timestamp: entry.timestamp,
       isOwn: true,
-      isMessage: entry.contentType !== METADATA,
+      isMessage: entry.contentType !== METADATA && !isSupportReport(peer, shown),
       isUnread: false,
       revives: false,
       receipt: null,

@@ -107,7 +107,13 @@ export const downloading = operations({
     progress(0);
     try {
       const mostBytes = largestDownload(transfer);
-      const online = (): Promise<void> => this._whenInTouch(over);
+      let { account: registered } = this.state; // another one each time that the server is back
+      const online = async (): Promise<boolean> => {
+        await this._whenInTouch(over);
+        const wasLost = this.state.account !== registered;
+        registered = this.state.account;
+        return wasLost;
+      };
       await fetchWhenOnline(id, transfer.url!, `${path}.tmp`, { over, mostBytes, progress, online });
       await phone.files.move(`${path}.tmp`, path);
     } catch (error) {

@@ -10,8 +10,8 @@ interface Watch {
   /** It ends there, whatever its server still sends. */
   mostBytes: number;
   progress(share: number): void;
-  /** Resolves once the phone can reach the server again, and when it is over. */
-  online(): Promise<unknown>;
+  /** Resolves once the phone can reach the server, and when it is over. True when it had lost it since the last time. */
+  online(): Promise<boolean>;
 }
 
 const MOST_TRIES = 3;
@@ -20,13 +20,13 @@ const passing = new Set([0, 502, 503, 504]);
 
 /** A network or a server that goes away is no failure: the file comes once it is back. */
 export async function fetchWhenOnline(id: string, url: string, destination: string, watch: Watch): Promise<void> {
-  for (let tries = 1; ; tries += 1) {
+  for (let tries = 0; ; ) {
     try {
       return await fetchFile(id, url, destination, watch);
     } catch (error) {
-      const isPassing = passing.has((error as FetchError).errorCode) && tries < MOST_TRIES;
-      if (watch.over.aborted || !isPassing) throw error;
-      await watch.online();
+      if (watch.over.aborted || !passing.has((error as FetchError).errorCode)) throw error;
+      const wasLost = await watch.online();
+      if (!wasLost && ++tries === MOST_TRIES) throw error;
     }
   }
 }

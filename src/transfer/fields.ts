@@ -18,6 +18,8 @@ export const transferFields = () => ({
 export const transferOfAccount = () => ({
   downloadRequests: new Map<string, AbortController>(),
   uploadRequests: new Map<string, AbortController>(),
+  /** By receiver, in the order in which they were picked. */
+  _pictureTurns: new Turns(),
   decryptRequests: new Map<string, Promise<void>>(),
   /** Their messages were deleted meanwhile. */
   cancelDecryptRequests: new Set<string>(),

@@ -2,7 +2,7 @@ import { isSameAddress } from '../contacts/conversationRows';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { getErrorMessage } from '../foundation/fileCaptions';
-import { withoutAsc } from '../foundation/fileKinds';
+import { isImage, withoutAsc } from '../foundation/fileKinds';
 import { isFileEncryptable } from '../foundation/fileSizes';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
@@ -55,20 +55,34 @@ export const uploading = operations({
     }
   },
 
+  /** The server dates a file when it is complete: pictures for one person leave one after the other, to stay in their order. */
   async _upload(upload: Upload): Promise<void> {
+    const { filename, filetype, receiver } = upload.transfer;
+    const preparing = this._prepare(upload);
+    preparing.catch(() => undefined); // heard when its turn comes
+    const send = async (): Promise<void> => {
+      const file = await preparing;
+      try {
+        // Without a network all of them wait for the next sign-in, and then leave in their order again.
+        if (file && isWanted(this, upload) && this.canSend()) await this._send(upload, file);
+      } finally {
+        if (file && file !== upload.file) await phone.files.remove(file).catch(() => undefined);
+      }
+    };
+    await (isImage(filename, filetype) ? this._pictureTurns.take(receiver.uri.toLowerCase(), send) : send());
+  },
+
+  /** Answers what is to leave, small and sealed, or null when nothing is. */
+  async _prepare(upload: Upload): Promise<string | null> {
     const { account, transfer } = upload;
     // The server's copy of the message must find the row here, or the bubble would lose its file.
-    if (!(await hasRow(this, upload)) || !(await this._canSendSealed()) || !isWanted(this, upload)) return;
+    if (!(await hasRow(this, upload)) || !(await this._canSendSealed()) || !isWanted(this, upload)) return null;
     if (transfer.failed || transfer.error)
       await this._changeTransfer(account, transfer, { failed: false, error: null });
     if (!transfer.fullSize) await shrink(this, upload);
     const keys = isWanted(this, upload) ? await keysForFile(this, transfer) : null;
-    const sealed = keys && isWanted(this, upload) ? await this._seal(upload, keys) : null;
-    try {
-      if (isWanted(this, upload)) await this._send(upload, sealed);
-    } finally {
-      if (sealed) await phone.files.remove(sealed).catch(() => undefined);
-    }
+    if (!isWanted(this, upload)) return null;
+    return keys ? this._seal(upload, keys) : upload.file;
   },
 
   async _seal({ file, transfer }: Upload, keys: string): Promise<string> {
@@ -81,12 +95,12 @@ export const uploading = operations({
     }
   },
 
-  async _send(upload: Upload, sealed: string | null): Promise<void> {
+  async _send(upload: Upload, file: string): Promise<void> {
     const { account, transfer } = upload;
     // Everybody learns from its end whether the file is sealed.
-    const url = `${withoutAsc(transfer.url ?? '')}${sealed ? '.asc' : ''}`;
+    const url = `${withoutAsc(transfer.url ?? '')}${file === upload.file ? '' : '.asc'}`;
     await this._changeTransfer(account, transfer, { url });
-    const status = await this._post(upload, sealed ?? upload.file);
+    const status = await this._post(upload, file);
     if (status === null) return;
     if (status < 200 || status > 299) throw Object.assign(new Error('Upload failed'), { errorCode: status });
     await this._fileWasSent(upload);

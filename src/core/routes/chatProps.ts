@@ -34,11 +34,12 @@ export const screenProps = ({ isLandscape, setFullScreen, state }: Nuvra): Scree
   setFullScreen,
 });
 
-export function conversationProps({ state }: Nuvra): ConversationProps {
+export function conversationProps({ _drafts, state }: Nuvra): ConversationProps {
   // Without a chat, nothing of the one that was open last.
   const messagesMetadata = state.selectedContact ? state.messagesMetadata : nothing;
   const { byId, byOriginalId } = lookupsOf(state.messagesMetadata);
   return {
+    drafts: _drafts,
     selectedContact: state.selectedContact,
     contactMessages: state.contactMessages,
     messagesMetadata,
@@ -65,6 +66,7 @@ export function conversationProps({ state }: Nuvra): ConversationProps {
 }
 
 export const conversationOperations = (root: Nuvra): ConversationOperations => ({
+  lookupContact: root.lookupContact,
   getMessages: root.getMessages,
   getContactDateIndex: root.getContactDateIndex,
   loadEarlierMessages: root.loadEarlierMessages,

@@ -95,6 +95,7 @@ export const rootDrawing = operations({
           subtitle={attachedLogSender(this)}
           orientation={this.state.orientation}
           account={this.state.accountId}
+          contacts={this.state.allContacts}
           devMode={Boolean(this.state.accountSetting['device']?.['devMode'])}
           close={this.hideLogsModal}
           refresh={this.refreshLogs}

@@ -4,7 +4,7 @@ import type { ChatMessage } from '../../foundation/chatMessage';
 import { chunkArray } from '../../foundation/chunkArray';
 import { FILE, isMessageAllowed, LOCATION, METADATA } from '../../foundation/contentTypes';
 import { rowsOf } from '../../foundation/database';
-import { isPgpEncryptedBody } from '../../foundation/messageBody';
+import { isSealed } from '../../foundation/messageBody';
 import { type MessageCategory, type MessageRow, sql2ChatMessage } from '../../foundation/messageConverters';
 import type { Row } from '../../platform/database';
 import { canonicalPeerUri } from '../peerAddresses';
@@ -135,9 +135,6 @@ export const readingPages = operations({
 
 /** It draws only what is in view, and tells which files are missing. */
 export const isGallery = (category: string | null | undefined): boolean => category === 'image' || category === 'video';
-
-/** Texts that the user has sent sealed are marked as well, but readable here. */
-export const isSealed = ({ content, encrypted }: MessageRow): boolean => encrypted === 1 && isPgpEncryptedBody(content);
 
 /** Older clients send a picture as the message itself. */
 const withPicture = (row: MessageRow): MessageRow =>

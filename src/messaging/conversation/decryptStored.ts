@@ -4,11 +4,12 @@ import type { ChatMessage } from '../../foundation/chatMessage';
 import { chunkArray } from '../../foundation/chunkArray';
 import { rowsOf } from '../../foundation/database';
 import { timestampedLog } from '../../foundation/log';
+import { isSealed } from '../../foundation/messageBody';
 import type { MessageRow } from '../../foundation/messageConverters';
 import { TEXTS } from '../contactPreviews';
 import { safeBody } from '../incomingMessages';
 import { parseChunkMarker } from '../textChunks';
-import { BUBBLE_COLUMNS, isSealed } from './conversationPage';
+import { BUBBLE_COLUMNS } from './conversationPage';
 import { newestBetween } from './conversationQuery';
 
 /** Whose messages they are, and what opens them. */

@@ -70,6 +70,7 @@ export class ChatBox extends Component<ChatBoxProps, ChatState> {
     super(props);
     Object.assign(this, chatFields());
     bindMethods(this, Component);
+    this.state = { ...firstChatState, ...this._draft };
   }
 
   override componentDidMount(): void {

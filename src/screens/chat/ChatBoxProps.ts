@@ -6,6 +6,7 @@ import type { LocationLink } from '../../foundation/mapLinks';
 import type { AccountKeys } from '../../keys/state';
 import type { LocationPayload } from '../../location/payload';
 import type { LocationState } from '../../location/state';
+import type { Draft } from '../../messaging/fields';
 import type { MessageNotes } from '../../messaging/metadataLookups';
 import type { Account, AnyCall } from '../../nuvrartc/types';
 import type { AppState, Insets } from '../../platform/app';
@@ -47,6 +48,8 @@ export interface ScreenProps {
 }
 
 export interface ConversationProps {
+  /** By address in lower case. They outlast the screen. */
+  drafts: Map<string, Draft>;
   selectedContact: Contact | null;
   /** Newest first. Every load makes a new list. */
   contactMessages: ChatMessage[];
@@ -82,6 +85,7 @@ export interface ConversationProps {
 }
 
 export interface ConversationOperations {
+  lookupContact(address: string): Contact | null;
   getMessages(contact: Contact | string, filter?: ConversationFilter): Promise<ChatMessage[]>;
   getContactDateIndex(
     contact: Contact | string,

@@ -5,7 +5,7 @@ import { createThumbnailSafe } from '../../foundation/videoThumbnail';
 import { phone } from '../../platform/phone';
 import type { Asset, MediaAnswer, MediaOptions } from '../../platform/pickers';
 import { chatOperations } from './chatOperations';
-import { type ChatState, firstComposing } from './chatState';
+import { type ChatState, nothingPicked } from './chatState';
 import * as documentPicker from './documentPickerCompat';
 
 const media: MediaOptions = { mediaType: 'mixed', maxWidth: 4000, maxHeight: 4000 };
@@ -109,8 +109,8 @@ export const attaching = chatOperations({
       return this.setState({ sharingMessages: left });
     }
     // What has been written meanwhile is the next message.
-    const next = this.state.text === text ? '' : this.state.text;
-    this.setState({ ...firstComposing, text: next }, this.scrollToBottom);
+    this._write({ text: this._draft.text === text ? '' : this._draft.text, replyingTo: null });
+    this.setState(nothingPicked, this.scrollToBottom);
   },
 
   /** True once the phone has the file: from then on it can't be lost. */
@@ -125,7 +125,8 @@ export const attaching = chatOperations({
     for (const { uri } of this.state.sharingAssets)
       phone.files.remove(uri).catch((error: Error) => console.log('Error deleting temporary file', error.message));
     this.textInputRef.current?.blur();
-    this.setState(firstComposing);
+    this._write({ text: '', replyingTo: null });
+    this.setState(nothingPicked);
     this.props.contactStopShare();
   },
 

@@ -120,11 +120,8 @@ export const DEFAULT_PLACEHOLDER = 'Type a message...';
 const nothing: readonly never[] = [];
 const noTable: ReadonlyMap<string, never> = new Map<string, never>();
 
-/** Nothing is being written. */
-export const firstComposing = {
-  text: '',
+export const nothingPicked = {
   placeholder: DEFAULT_PLACEHOLDER,
-  replyingTo: null,
   sharingAssets: nothing,
   sharingMessages: nothing,
 };
@@ -141,7 +138,9 @@ export const firstChatState: ChatState = {
   ...NO_PERIOD,
   contactDateIndex: nothing,
 
-  ...firstComposing,
+  text: '',
+  replyingTo: null,
+  ...nothingPicked,
   gettingSharedAsset: false,
   fullSize: false,
   keyboardOverlap: 0,

@@ -82,7 +82,7 @@ export const composer = chatOperations({
   _endReply(): void {
     phone.keyboard.dismiss();
     this.textInputRef.current?.blur();
-    this.setState({ replyingTo: null, text: '' });
+    this._write({ replyingTo: null, text: '' });
   },
 
   /** What can be done with what the bar is about. With nothing in it, there are other things to send. */
@@ -139,7 +139,7 @@ export const composer = chatOperations({
   /** Several may be picked before the screen is drawn again. */
   handleEmojiSelected(emoji: string): void {
     const target = this._pendingReactionTarget;
-    if (!target) return this.setState(({ text }) => ({ text: text + emoji }));
+    if (!target) return this._write({ text: this._draft.text + emoji });
     this.closeEmojiPicker();
     this.quickReact(target, emoji);
   },

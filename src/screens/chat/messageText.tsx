@@ -9,6 +9,7 @@ import { FileBody } from './bubbles/FileBody';
 import { MediaLine, type MediaAction } from './bubbles/MediaLine';
 import { CustomMessageText } from './bubbles/messageLinks';
 import { timeSpace } from './bubbles/messageTime';
+import { Sender } from './bubbles/Sender';
 import { transferView } from './bubbles/transferView';
 import { chatOperations } from './chatOperations';
 import { formatFileSize } from './formatFileSize';
@@ -20,6 +21,17 @@ const LOCK_SPACE = 17;
 /** What a bubble says. */
 export const messageText = chatOperations({
   renderMessageText(row: ChatRow, colors: BubbleColors): ReactNode {
+    const content = this._renderContent(row, colors);
+    if (!row.isRoom) return content;
+    return (
+      <>
+        <Sender row={row} contacts={this.props} />
+        {content}
+      </>
+    );
+  },
+
+  _renderContent(row: ChatRow, colors: BubbleColors): ReactNode {
     const { currentMessage: message, mediaLabels } = row;
     const caption = captionOf(message, mediaLabels);
     switch (this.hideItem && message.metadata.filename ? 'file' : bodyKind(message)) {

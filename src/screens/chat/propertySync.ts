@@ -46,7 +46,7 @@ export const propertySync = chatOperations({
     const { replyingTo } = this.state;
     if (!replyingTo || contactMessages === before) return;
     const isIn = (messages: ChatMessage[]): boolean => messages.some(({ _id }) => _id === replyingTo._id);
-    if (isIn(before) && !isIn(contactMessages)) this.setState({ replyingTo: null });
+    if (isIn(before) && !isIn(contactMessages)) this._write({ replyingTo: null });
   },
 
   _firstMessagesCame(): void {

@@ -33,21 +33,15 @@ export const sending = chatOperations({
       message.encrypted = selectedContact.publicKey ? 2 : 0;
       void this._sendText(message);
     }
-    this.setState(
-      ({ justSent }) => ({
-        justSent: [...messages.toReversed(), ...justSent],
-        text: '',
-        replyingTo: null,
-      }),
-      this.scrollToBottom,
-    );
+    this._write({ text: '', replyingTo: null });
+    this.setState(({ justSent }) => ({ justSent: [...messages.toReversed(), ...justSent] }), this.scrollToBottom);
   },
 
   /** A text that the phone can't keep goes back to where it was written. */
   async _sendText(message: ChatMessage): Promise<void> {
     const isKept = await this.props.sendMessage(this.props.selectedContact!.uri, message);
     this.setState(({ justSent }) => ({ justSent: justSent.filter(({ _id }) => _id !== message._id) }));
-    if (!isKept) this.setState(({ text }) => ({ text: `${message.text}\n${text}`.trim() }));
+    if (!isKept) this._write({ text: `${message.text}\n${this._draft.text}`.trim() });
   },
 
   _say(note: Note, time: Date, address?: string): void {

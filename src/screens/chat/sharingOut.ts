@@ -79,7 +79,7 @@ export const sharingOut = chatOperations({
 async function lentFile({ metadata }: ChatMessage, name: string): Promise<string> {
   const file = ownFile(metadata.local_url);
   if (!file) throw new Error('The file is not on this device');
-  if (phone.device.os !== 'android') return file;
+  if (phone.device.os !== 'android') return `file://${file}`;
   // Two pictures may have the same name.
   const folder = `${phone.files.caches}/shared/${phone.crypto.uuid()}`;
   const copy = `${folder}/${pathSegment(name)}`;

@@ -1,9 +1,26 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
+import type { Draft } from '../../messaging/fields';
 import { chatOperations } from './chatOperations';
 
+const NOTHING_WRITTEN: Draft = { text: '', replyingTo: null };
+
 export const viewChanges = chatOperations({
+  get _draft(): Draft {
+    return this.props.drafts.get(this._draftOf) ?? NOTHING_WRITTEN;
+  },
+
+  get _draftOf(): string {
+    return this.props.selectedContact?.uri.toLowerCase() ?? '';
+  },
+
+  /** At each change: the next screen may be built before this one goes, and some of it is settled only afterwards. */
+  _write<Part extends keyof Draft>(change: Pick<Draft, Part>): void {
+    this.props.drafts.set(this._draftOf, { ...this._draft, ...change });
+    this.setState(change as Draft);
+  },
+
   chatInputChanged(text: string): void {
-    this.setState({ text });
+    this._write({ text });
   },
 
   openReactionPicker(message: ChatMessage): void {
@@ -35,7 +52,7 @@ export const viewChanges = chatOperations({
   },
 
   replyMessage(message: ChatMessage): void {
-    this.setState({ replyingTo: message });
+    this._write({ replyingTo: message });
     if (this.props.searchMessages) this.props.toggleSearchMessages(); // there is no place to write in it
     // The keyboard must not come up while the menu still fades out.
     this.owned.after(100, () => this.textInputRef.current?.focus());

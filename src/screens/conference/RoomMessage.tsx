@@ -5,18 +5,16 @@ import { AudioWaveform, type Peaks } from '../../core/ui/audio/AudioWaveform';
 import { Icon } from '../../core/ui/Icon';
 import { PlatformToggle } from '../../core/ui/PlatformToggle';
 import type { ChatMessage } from '../../foundation/chatMessage';
-import { generateMaterialColor } from '../../foundation/materialColors';
 import { sharesLastLine } from '../chat/bubbles/bodyKind';
 import type { BubbleColors } from '../chat/bubbles/bubbleColors';
-import { areTogether } from '../chat/bubbles/bubbleFacts';
 import type { ChatRow } from '../chat/bubbles/chatRow';
 import { FileBody } from '../chat/bubbles/FileBody';
 import { CustomMessageText } from '../chat/bubbles/messageLinks';
 import { timeSpace } from '../chat/bubbles/messageTime';
 import { mediaWidth, PictureBody, VideoBody } from '../chat/bubbles/PictureBody';
+import { Sender } from '../chat/bubbles/Sender';
 import { ToolbarButton } from '../chat/composing/ToolbarButton';
 import { openFile } from './messageMenu';
-import { described } from './personNames';
 import type { RoomScreen } from './RoomScreen';
 
 interface RoomMessageProps {
@@ -30,23 +28,10 @@ interface RoomMessageProps {
 /** What a bubble says in a room: there, also who says it. */
 export const RoomMessage = (props: RoomMessageProps): ReactElement => (
   <>
-    <Sender {...props} />
+    <Sender row={props.row} contacts={props.screen} />
     <Content {...props} />
   </>
 );
-
-function Sender({ row, screen }: RoomMessageProps): ReactElement | null {
-  const { currentMessage: message, palette, previousMessage } = row;
-  const { _id: uri = '', name = '' } = message.user;
-  if (message.direction !== 'incoming' || !uri || areTogether(message, previousMessage)) return null;
-  const color = generateMaterialColor(uri)[palette.isDark ? 100 : 900];
-  const isOverPicture = Boolean(message.image || message.video);
-  return (
-    <Text numberOfLines={1} style={[styles.sender, { color }, isOverPicture && styles.overPicture]}>
-      {described({ uri, displayName: name.replace(` <${uri}>`, '') }, screen).name}
-    </Text>
-  );
-}
 
 function Content({ colors, open, row, screen }: RoomMessageProps): ReactElement {
   const { currentMessage: message, transferProgress } = row;
@@ -140,9 +125,6 @@ const Wave = ({ color, ...wave }: WaveProps): ReactElement => (
 );
 
 const styles = StyleSheet.create({
-  sender: { fontSize: 13, lineHeight: 18, fontWeight: '600', letterSpacing: 0 },
-  /** Pictures come closer to the edge of their bubble than texts. */
-  overPicture: { marginHorizontal: 8, marginBottom: 3 },
   recording: { width: 236, padding: 8, gap: 4 },
   title: { flexDirection: 'row', alignItems: 'center', gap: 6 },
 });

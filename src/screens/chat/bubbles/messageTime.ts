@@ -25,7 +25,9 @@ function positionCount({ currentMessage: { _id, contentType, metadata }, locatio
 
 /** A burst of pictures has no one size, unless it is listed by size. */
 function sizeText({ currentMessage: { _id, metadata }, imageGroups, orderBy }: ChatRow): string {
-  const isHidden = !metadata.filesize || (orderBy !== 'size' && imageGroups.has(_id));
+  // It is its sender's word.
+  const isHidden =
+    !metadata.filesize || !Number.isSafeInteger(metadata.filesize) || (orderBy !== 'size' && imageGroups.has(_id));
   return isHidden ? '' : formatFileSize(metadata.filesize!);
 }
 
