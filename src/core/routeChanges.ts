@@ -1,6 +1,5 @@
 import { timestampedLog } from '../foundation/log';
 import { routerHistory } from '../foundation/routerHistory';
-import { phone } from '../platform/phone';
 import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
 import { isStaleCall, planRoute } from './routeRules';
@@ -100,7 +99,7 @@ export const routeChanges = operations({
       if (selectedContact) this.goBackToHome();
       else if (historyFilter) this.filterHistory(null);
       else if (this.sharingAction) this.endShareContent();
-      else phone.app.exit();
+      else return false;
     }
     return true;
   },

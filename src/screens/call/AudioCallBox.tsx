@@ -44,7 +44,8 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
   useEntryInLog(props, state);
   const invitation = useRoomInvitation(props, 'audio');
 
-  const form = formOf(props);
+  const { height, width } = useWindowSize();
+  const form = formOf({ ...props, isLandscape: width > height });
   const view: AudioCallView = {
     ...props,
     form,
@@ -60,7 +61,6 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
     showMediaInfo,
     encryption,
   };
-  const { height, width } = useWindowSize();
   const Layout = layouts[form];
   const edges = useWindowEdges();
   // A phone has no room for both.

@@ -1,5 +1,5 @@
 import { type ReactElement, useState } from 'react';
-import { useDialogContentWidth } from '../../core/ui/DialogCard';
+import { useDialogContentWidth, useDialogMapHeight } from '../../core/ui/DialogCard';
 import type { Coordinates } from '../../foundation/mapLinks';
 import { PreviewFrame } from './PreviewFrame';
 import { StaticMap } from './StaticMap';
@@ -20,12 +20,13 @@ export interface DestinationMapProps {
 export function DestinationMap({
   caption,
   destination,
-  height,
+  height: full,
   initials,
   radius,
   userLocation,
 }: DestinationMapProps): ReactElement {
   const width = useDialogContentWidth();
+  const height = useDialogMapHeight(full);
   const [chosenZoom, chooseZoom] = useState<number | null>(null);
   const zoom = chosenZoom ?? pickZoomToFitPoints([destination, userLocation], undefined, width, height);
   const hidden = radius > 0 ? userLocation : null;

@@ -1,6 +1,6 @@
 import { type ReactElement, useRef } from 'react';
 import { ActivityIndicator, type GestureResponderEvent, StyleSheet, Text, View } from 'react-native';
-import { useDialogContentWidth } from '../../core/ui/DialogCard';
+import { useDialogContentWidth, useDialogMapHeight } from '../../core/ui/DialogCard';
 import { fingersAreOurs } from '../../core/ui/fingersAreOurs';
 import { useModalColors } from '../../core/ui/paperTheme';
 import { MapButton } from './MapButton';
@@ -22,6 +22,7 @@ const HEIGHT = 180;
 /** Where a share begins: the user drags the map under the mark in its middle. */
 export function OriginMap({ change, initials, pin }: OriginMapProps): ReactElement {
   const width = useDialogContentWidth();
+  const height = useDialogMapHeight(HEIGHT);
   const { panel, textSecondary } = useModalColors();
   const { fix, pan, zoom } = pin;
   if (!fix)
@@ -37,7 +38,7 @@ export function OriginMap({ change, initials, pin }: OriginMapProps): ReactEleme
   return (
     <PreviewFrame
       width={width}
-      height={HEIGHT}
+      height={height}
       zoom={zoom}
       onZoom={(step) => change(zoomedOrigin(pin, step))}
       caption={`${placeLine(chosen ?? fix)}${chosen ? `  ·  moved ${movedDistance(haversineMeters(fix, chosen) ?? 0)}` : ''}`}
@@ -59,7 +60,7 @@ export function OriginMap({ change, initials, pin }: OriginMapProps): ReactEleme
           longitude={fix.longitude}
           ownerInitials={initials}
           mapWidth={width}
-          mapHeight={HEIGHT}
+          mapHeight={height}
           zoom={zoom}
           panX={pan.x}
           panY={pan.y}

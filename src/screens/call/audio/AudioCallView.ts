@@ -13,9 +13,9 @@ export function formOf({
   isLandscape,
   isTablet,
 }: Pick<CallScreenProps, 'isFolded' | 'isLandscape' | 'isTablet'>): Form {
-  if (isFolded) return 'folded';
   if (isTablet) return 'tablet';
-  return isLandscape ? 'flat' : 'upright';
+  if (isLandscape) return 'flat';
+  return isFolded ? 'folded' : 'upright';
 }
 
 /** What the parts of the audio call screen see. */

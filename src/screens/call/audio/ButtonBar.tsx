@@ -52,7 +52,7 @@ export function ButtonBar({ view }: { view: AudioCallView }): ReactElement {
     reconnecting: reconnectingCall,
     contact: callContact,
     canShowVideo: call !== null,
-    isFlat: form === 'flat',
+    isFlat: form === 'flat' || form === 'folded',
   });
   const buttons = offered.filter((button) => button !== 'route' || availableAudioDevices.length > 1);
   const apart = buttons.length > 1 ? (form === 'folded' ? 10 : 16) : 0;

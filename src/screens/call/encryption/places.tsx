@@ -34,12 +34,11 @@ export const AudioComparison = ({ callContact, encryption, isFolded }: AudioCall
 
 /** Above the buttons, and gone with them. */
 export function VideoLock(view: VideoCallView): ReactElement | null {
-  const { controlsShown, encryption, insets, isLandscape, isPeerSharing, isSharing, isTablet, pickerShown } = view;
+  const { controlsShown, encryption, isPeerSharing, isSharing, pickerShown } = view;
   const { isSealed, mediaStuck } = encryption;
   if (!controlsShown || isPeerSharing || isSharing || pickerShown || (!isSealed && !mediaStuck)) return null;
-  const bottom = isTablet ? (isLandscape ? 140 : 200) : isLandscape ? 80 : 130;
   return (
-    <View style={[styles.overPicture, { bottom: bottom + insets.bottom }]}>
+    <View style={styles.overPicture}>
       {isSealed ? (
         <CallLock
           encryption={encryption}
@@ -68,5 +67,5 @@ export const VideoComparison = (view: VideoCallView): ReactElement => (
 
 const styles = StyleSheet.create({
   column: { alignItems: 'center', maxWidth: '100%', gap: 8, paddingTop: 8 },
-  overPicture: { position: 'absolute', left: 16, right: 16, alignItems: 'center', pointerEvents: 'box-none' },
+  overPicture: { paddingHorizontal: 16, alignItems: 'center', pointerEvents: 'box-none' },
 });

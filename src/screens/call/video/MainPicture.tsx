@@ -7,7 +7,7 @@ import { RemoteView } from './RemoteView';
 import type { VideoCall } from './useVideoCall';
 
 /** The other side, its phone, or the user: as large as the controls allow. */
-export function MainPicture({ video }: { video: VideoCall }): ReactElement {
+export function MainPicture({ lower, video }: { lower: number; video: VideoCall }): ReactElement {
   const { camera, controlsShown, isPeerSharing, likes, picture, pointer, screen, showsOwn } = video;
   const { insets, isLandscape } = screen;
   // What is written on a shared screen must not lie under anything.
@@ -30,7 +30,9 @@ export function MainPicture({ video }: { video: VideoCall }): ReactElement {
       >
         {isPeerSharing ? <ScreenTag isStale={picture === 'stale'} /> : null}
         {!showsOwn && picture === 'poor' ? <PoorConnection covered={controlsShown ? 0 : insets.top} /> : null}
-        {!showsOwn && picture === 'gone' ? <PeerCover {...screen} /> : null}
+        {!showsOwn && picture === 'gone' ? (
+          <PeerCover {...screen} upper={controlsShown ? BAR_HEIGHT + insets.top : insets.top} lower={lower} />
+        ) : null}
       </RemoteView>
     </View>
   );

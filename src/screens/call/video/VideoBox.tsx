@@ -1,5 +1,5 @@
 import { type ReactElement, useState } from 'react';
-import { ActivityIndicator, StyleSheet } from 'react-native';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { MenuCloser } from '../../../core/ui/MenuCloser';
 import { useWindowSize } from '../../../core/ui/screen';
@@ -37,6 +37,7 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
   const { controlsShown, invitation, picker, question, screenRequest, setPicker } = video;
   const [figuresOpen, setFiguresOpen] = useState(false);
   const [infoShown, setInfoShown] = useState(false);
+  const [lower, setLower] = useState(0);
   const free = useFreeArea(props, controlsShown);
   const encryption = useEncryption(props, { raisesAlarm: false });
   const showMediaInfo = (): void => setInfoShown(true);
@@ -46,7 +47,7 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
       {props.reconnectingCall ? (
         <ActivityIndicator size="large" color="#D32F2F" style={styles.whole} />
       ) : (
-        <MainPicture video={video} />
+        <MainPicture video={video} lower={lower} />
       )}
       {picker ? <MenuCloser close={() => setPicker(null)} /> : null}
       <SmallPicture video={video} free={free} />
@@ -60,9 +61,11 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
         show={controlsShown}
         inlineButtons={inlineButtons(video)}
       />
-      <BottomControls video={video} />
+      <View style={styles.lower} onLayout={({ nativeEvent }) => setLower(nativeEvent.layout.height)}>
+        <EncryptionPlace {...view} />
+        <BottomControls video={video} />
+      </View>
       {screenRequest.notice ? <Notice text={screenRequest.notice} /> : null}
-      <EncryptionPlace {...view} />
       {question.isOpen ? (
         <CameraPrompt
           {...question}
@@ -163,6 +166,7 @@ function useFreeArea({ insets }: CallScreenProps, controlsShown: boolean): Area 
 const styles = StyleSheet.create({
   screen: { backgroundColor: 'black' },
   whole: StyleSheet.absoluteFill,
+  lower: { position: 'absolute', zIndex: 11, left: 0, right: 0, bottom: 0, gap: 14, pointerEvents: 'box-none' },
   /** As wide as the figures above it. */
   client: { width: 0, minWidth: '100%', color: '#d5dde5', fontSize: 11, lineHeight: 15, textAlign: 'center' },
 });

@@ -60,8 +60,8 @@ export function BottomControls({ video }: { video: VideoCall }): ReactElement | 
   const size = buttonSize(screen);
   const { end, mute, route } = talkButtons(video, size);
   const place = isPeerSharing
-    ? [styles.shareBar, { bottom: SHARE_BAR_GAP + insets.bottom, height: shareRowHeight(screen) + SHARE_BAR_TOP }]
-    : [styles.row, { bottom: insets.bottom + (isLandscape ? 16 : 28) }];
+    ? [styles.shareBar, { marginBottom: SHARE_BAR_GAP + insets.bottom, height: shareRowHeight(screen) + SHARE_BAR_TOP }]
+    : [styles.row, { marginBottom: insets.bottom + (isLandscape ? 16 : 28) }];
   return (
     <View role="toolbar" aria-label="Call" style={[styles.bar, ...place]}>
       {screen.reconnectingCall ? null : (
@@ -100,17 +100,14 @@ function VideoPicker({ size, video }: { size: number; video: VideoCall }): React
 
 const styles = StyleSheet.create({
   bar: {
-    position: 'absolute',
-    zIndex: 11,
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'center',
     columnGap: 14,
   },
-  row: { left: 0, right: 0, pointerEvents: 'box-none' },
+  row: { pointerEvents: 'box-none' },
   shareBar: {
-    left: 10,
-    right: 10,
+    marginHorizontal: 10,
     borderWidth: StyleSheet.hairlineWidth,
     borderColor: 'rgba(255, 255, 255, 0.3)',
     borderRadius: 14,

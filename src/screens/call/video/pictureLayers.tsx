@@ -11,12 +11,18 @@ import type { CallScreenProps } from '../CallScreenProps';
 type Peer = Pick<CallScreenProps, 'photo' | 'remoteDisplayName' | 'remoteUri'>;
 
 /** Whoever shows nothing of themselves. */
-export function PeerCover({ photo, remoteDisplayName, remoteUri }: Peer): ReactElement {
+export function PeerCover({
+  lower,
+  photo,
+  remoteDisplayName,
+  remoteUri,
+  upper,
+}: Peer & { upper: number; lower: number }): ReactElement {
   const { height, width } = useWindowSize();
-  const size = Math.max(96, Math.round(0.35 * Math.min(width, height)));
+  const size = Math.round(Math.min(0.35 * Math.min(width, height), height - upper - lower - 16 - 24 - 16));
   const name = remoteDisplayName || remoteUri;
   return (
-    <View style={styles.cover}>
+    <View style={[styles.cover, { paddingBottom: lower }]}>
       <UserIcon size={size} identity={{ uri: remoteUri, name: remoteDisplayName ?? '', photo }} />
       {name ? (
         <Text numberOfLines={1} style={styles.name}>
