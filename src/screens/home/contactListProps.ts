@@ -9,7 +9,7 @@ export function contactListProps(home: ReadyBox): ContactsListBoxProps {
   return {
     ...props,
     contacts: props.addressBookContacts,
-    contactSource: state.contactSource,
+    contactSource: 'nuvra',
     contactsFilter: state.contactsFilter,
     periodFilter: state.historyPeriodFilter,
     // Keyboards put a blank after a word that they propose.

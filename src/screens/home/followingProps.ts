@@ -1,5 +1,5 @@
-import { planFilterHistory } from './filterHistoryPlan';
-import { contactFacts, isDeletedMode } from './homeCategories';
+import type { MessageCategory } from '../chat/ChatBoxProps';
+import { contactFacts, isDeletedMode, isEmptied } from './homeCategories';
 import { homeOperations } from './homeOperations';
 import {
   chatDisabledForUri,
@@ -9,45 +9,53 @@ import {
   showCallButtons,
   showLocationShareButton,
 } from './homeRules';
-import type { PlanStep } from './planSteps';
-import { planPropsReconcile } from './propsReconcilePlan';
 import type { ReadyBoxProps } from './ReadyBoxProps';
 
 /** What the screen keeps for itself follows what it is given, and the filters that the user taps. */
 export const followingProps = homeOperations({
   _reconcileProps(before: ReadyBoxProps): void {
-    const { allContacts, gotoDeletedSignal, graveyardCount, historyFilter, inviteContacts, selectedContact } =
-      this.props;
+    const { gotoDeletedSignal, historyFilter, inviteContacts, searchContacts, selectedContact } = this.props;
+    if (gotoDeletedSignal !== before.gotoDeletedSignal) this.setState({ contactsFilter: null, chat: false });
+    if (before.selectedContact && !selectedContact) this.setState({ targetUri: '', chat: false });
+    if (inviteContacts && !before.inviteContacts) {
+      this._clearSearch();
+      this.setState({ chat: false });
+    }
+    if (!isSameContact(before.selectedContact, selectedContact)) this._contactChanged(before);
+    if (before.historyFilter && !historyFilter) this.filterHistory(null);
+    this._leaveEmptyCategory();
+    if (!before.searchContacts || searchContacts) return;
+    this.setState({ showAbDialpad: false });
+    if (selectedContact) return; // a chat that opens closes the search, whatever has opened it
+    this.setState({ targetUri: '', searchString: '' });
+    this.props.selectContact(null);
+  },
+
+  _contactChanged(before: ReadyBoxProps): void {
+    const { pinned, selectedContact, togglePinned } = this.props;
+    if (selectedContact) this.setState({ chat: !chatDisabledForUri(selectedContact.uri) });
+    this.resetContact();
+    this.setState({ messagesCategoryFilter: null });
+    if (before.selectedContact && before.pinned && pinned) togglePinned();
+  },
+
+  /** The last one of a category has left it. */
+  _leaveEmptyCategory(): void {
     const { contactsFilter } = this.state;
-    const { categories, hasDeleted } = contactFacts(allContacts);
-    const steps = planPropsReconcile({
-      hasPrevSelectedContact: before.selectedContact !== null,
-      hasNextSelectedContact: selectedContact !== null,
-      selectedContactChanged: !isSameContact(before.selectedContact, selectedContact),
-      prevSelectedContactUri: before.selectedContact?.uri ?? null,
-      prevInviteContacts: before.inviteContacts,
-      nextInviteContacts: inviteContacts,
-      prevPinned: before.pinned,
-      prevHistoryFilter: before.historyFilter,
-      nextHistoryFilter: historyFilter,
-      prevGotoDeletedSignal: before.gotoDeletedSignal,
-      nextGotoDeletedSignal: gotoDeletedSignal,
-      stateSearchContacts: before.searchContacts,
-      nextSearchContacts: this.props.searchContacts,
-      nextSearchString: null,
-      nextMissedCallsLen: this.props.missedCalls.length,
-      nextBlockedUrisLen: this.props.blockedUris.length,
-      nextFavoriteUrisLen: this.props.favoriteUris.length,
-      nextHasDeletedContacts: hasDeleted,
-      nextGraveyardCount: graveyardCount,
-      nextStateFilterTagPresent: contactsFilter !== null && categories.has(contactsFilter),
-      stateContactsFilter: contactsFilter,
-      nextChatEnabled: selectedContact !== null && !chatDisabledForUri(selectedContact.uri),
-      navItemsLength: 0, // the tabs begin at the first one by themselves when they come back from a chat
-      // A chat that opens closes the search, whatever has opened it.
-      pickedContactWhileSearching: selectedContact !== null,
-    });
-    this._perform(steps);
+    if (!contactsFilter || !isEmptied(contactsFilter, this.props)) return;
+    if (contactsFilter === 'deleted' && this.props.graveyardCount > 0) this._showBuried();
+    else this.setState({ contactsFilter: null });
+  },
+
+  _showBuried(): void {
+    void this.props.loadGraveyardContacts();
+    this.setState({ contactsFilter: 'graveyard' });
+  },
+
+  /** Where messages are searched, that ends the search, and the chat closes too. */
+  _clearSearch(): void {
+    this.handleSearch('');
+    if (this.props.searchMessages) this.props.selectContact(null);
   },
 
   _followContactAndModes(before: ReadyBoxProps): void {
@@ -85,52 +93,33 @@ export const followingProps = homeOperations({
     this.props.onSessionButtonsChange(this._reportedSessionButtons);
   },
 
-  /** An item of one of the filter bars. */
-  filterHistory(key: string | null): void {
-    const { allContacts, graveyardCount, pinned, selectedContact } = this.props;
-    const steps = planFilterHistory(key, {
-      ...this.state,
-      hasSelectedContact: selectedContact !== null,
-      pinned,
-      hasDeletedContacts: contactFacts(allContacts).hasDeleted,
-      hasGraveyardContacts: graveyardCount > 0,
-    });
-    this._perform(steps);
+  /** An item of one of the filter bars. A second tap takes the first one back. */
+  filterHistory(tapped: string | null): void {
+    if (this.props.selectedContact) this._filterMessages(tapped as MessageCategory | 'pinned' | null);
+    else this._filterContacts(tapped === 'all' ? null : tapped);
   },
 
-  _perform(steps: PlanStep[]): void {
-    for (const step of steps) this._performStep(step);
+  _filterMessages(tapped: MessageCategory | 'pinned' | null): void {
+    const { pinned, togglePinned } = this.props;
+    if (tapped === 'pinned' || (!tapped && pinned)) togglePinned();
+    if (tapped === 'pinned') return;
+    const isOn = tapped === this.state.messagesCategoryFilter;
+    this.setState({ messagesCategoryFilter: isOn ? null : tapped });
   },
 
-  _performStep(step: PlanStep): void {
-    switch (step.op) {
-      case 'setState': {
-        const { gettingSharedAsset: _ofTheChat, playRecording: _ofTheRecorder, ...patch } = step.patch;
-        return this.setState((state) => ({ ...state, ...patch }));
-      }
-      case 'handleSearch':
-        this.handleSearch(step.arg);
-        // Where messages are searched, that has only ended the search.
-        return this.props.searchMessages ? this.props.selectContact(null) : undefined;
-      case 'filterHistory':
-        return this.filterHistory(step.arg);
-      case 'filterHistoryFunc':
-        return this.props.filterHistoryFunc(step.arg);
-      case 'selectContact':
-        return this.props.selectContact(step.arg);
-      case 'togglePinned': {
-        // With an address it ends the view of a contact that was left, which may have ended by itself.
-        const isOver = step.uri !== undefined && !this.props.pinned;
-        return isOver ? undefined : this.props.togglePinned();
-      }
-      case 'resetContact':
-        return this.resetContact();
-      case 'loadGraveyardContacts':
-        return void this.props.loadGraveyardContacts();
-      case 'consumePickFlag': // who was picked is the open chat's contact
-      case 'scrollMainNavToStart':
-        return;
-    }
+  _filterContacts(tapped: string | null): void {
+    const { contactsFilter, historyPeriodFilter } = this.state;
+    const { allContacts, filterHistoryFunc, graveyardCount } = this.props;
+    const isOn = tapped === contactsFilter || tapped === historyPeriodFilter;
+    // Else the next press of the back button would go into ending a filter that is off already.
+    filterHistoryFunc(isOn ? null : tapped);
+    if (!tapped) this.setState({ historyPeriodFilter: null, contactsFilter: null });
+    else if (tapped === 'recent') this.setState({ historyPeriodFilter: isOn ? null : 'recent' });
+    else if (tapped === contactsFilter) this.setState({ contactsFilter: null });
+    else if (tapped === 'graveyard') this._showBuried();
+    else if (tapped === 'deleted' && !contactFacts(allContacts).hasDeleted && graveyardCount > 0) this._showBuried();
+    else this.setState({ contactsFilter: tapped });
+    this._clearSearch();
   },
 
   /** The phone's back button leaves the folders of deleted people; elsewhere it ends the picking. */

@@ -4,6 +4,7 @@ import type { IconName } from '../../core/ui/icons';
 import { lastAnswer } from '../../foundation/lastAnswer';
 import type { MessageCategory } from '../chat/ChatBoxProps';
 import { isConferenceUri } from './contactPredicates';
+import type { ReadyBoxProps } from './ReadyBoxProps';
 import type { HomeView } from './readyBoxState';
 
 /** A tab of the contact list, or a filter of the open chat. */
@@ -150,3 +151,19 @@ export const categoryFilterItems = ({ messagesCategoryFilter }: HomeView): Navig
 export const categorySortItems = ({ pinned }: HomeView): NavigationItem[] => [
   { key: 'pinned', title: 'Pinned', caption: 'Pin', icon: 'pin', selected: pinned },
 ];
+
+/** Their tabs are there without a contact that is tagged like them. */
+const untagged = new Set(['calls', 'recent', 'autoanswer', 'graveyard', 'all', 'test']);
+
+type Listed = Pick<ReadyBoxProps, 'allContacts' | 'blockedUris' | 'favoriteUris' | 'missedCalls'>;
+
+/** Nobody is left under the category that the list shows. */
+export function isEmptied(filter: string, { allContacts, blockedUris, favoriteUris, missedCalls }: Listed): boolean {
+  const { categories, hasDeleted } = contactFacts(allContacts);
+  if (untagged.has(filter)) return false;
+  if (filter === 'missed') return missedCalls.length === 0;
+  if (filter === 'deleted') return !hasDeleted;
+  if (filter === 'blocked' && blockedUris.length === 0) return true;
+  if (filter === 'favorite' && favoriteUris.length === 0) return true;
+  return !categories.has(filter);
+}

@@ -1,6 +1,6 @@
 import type { ConfirmAction } from '../../core/ui/ConfirmActionModal';
 import type { RecorderState } from '../chat/audio/AudioRecorder';
-import type { PlannedView } from './planSteps';
+import type { MessageCategory } from '../chat/ChatBoxProps';
 import type { ReadyBoxProps } from './ReadyBoxProps';
 
 export interface Confirmation {
@@ -9,7 +9,15 @@ export interface Confirmation {
   actions: ConfirmAction[];
 }
 
-export interface ReadyBoxState extends Omit<PlannedView, 'gettingSharedAsset' | 'playRecording'> {
+export interface ReadyBoxState {
+  chat: boolean;
+  targetUri: string;
+  searchString: string;
+  /** A category, or a tag that the user made. */
+  contactsFilter: string | null;
+  historyPeriodFilter: 'recent' | null;
+  messagesCategoryFilter: MessageCategory | null;
+  showAbDialpad: boolean;
   /** What a link from outside has put into the field. */
   linkedUri: string | null;
   /** What the recorder of voice memos told last. */
@@ -30,7 +38,6 @@ export const firstReadyBoxState = ({ selectedContact }: Pick<ReadyBoxProps, 'sel
   contactsFilter: null,
   historyPeriodFilter: null,
   messagesCategoryFilter: null,
-  contactSource: 'nuvra',
   showAbDialpad: false,
   linkedUri: null,
   recorderState: {
