@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { cameraIn, findVideoSender } from '../src/screens/call/camera';
+import { cameraIn, findVideoSender } from '../src/calls/camera';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { MemoryPeerConnection } from '../phone/memory/media/MemoryPeerConnection';
 import { type LocalServer, startServer } from '../server';

@@ -13,7 +13,7 @@ import type {
   RegistrationState,
 } from '../../nuvrartc/types';
 import { phone } from '../../platform/phone';
-import { cameraIn, type Facing } from '../../screens/call/camera';
+import { cameraIn, type Facing } from '../camera';
 import { stopStream } from '../streams';
 import { headersFor } from './callHeaders';
 import { dialledTarget } from './dialledTarget';

@@ -4,7 +4,7 @@ import { Icon } from '../../core/ui/Icon';
 import { StreamView } from '../../core/ui/StreamView';
 import type { IconName } from '../../core/ui/icons';
 import { phone } from '../../platform/phone';
-import { facingOf } from '../call/camera';
+import { facingOf } from '../../calls/camera';
 import { swapCameras } from './cameraMenu';
 import type { RoomScreen } from './RoomScreen';
 

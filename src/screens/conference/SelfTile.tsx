@@ -3,7 +3,7 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { Icon } from '../../core/ui/Icon';
 import { StreamView } from '../../core/ui/StreamView';
 import type { IconName } from '../../core/ui/icons';
-import { facingOf } from '../call/camera';
+import { facingOf } from '../../calls/camera';
 import { swapCameras } from './cameraMenu';
 import { NameStrip } from './NameStrip';
 import type { RoomScreen } from './RoomScreen';

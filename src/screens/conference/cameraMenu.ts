@@ -1,6 +1,6 @@
 import type { RoomVisit } from '../../conference/visit/RoomVisit';
 import type { IconName } from '../../core/ui/icons';
-import { type Facing, facingOf } from '../call/camera';
+import { type Facing, facingOf } from '../../calls/camera';
 import type { PickerEntry } from '../call/PickerMenu';
 
 export interface CameraMenuOptions {

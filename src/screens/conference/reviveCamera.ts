@@ -1,7 +1,7 @@
 import type { RoomVisit } from '../../conference/visit/RoomVisit';
 import { timestampedLog } from '../../foundation/log';
 import { phone } from '../../platform/phone';
-import { facingOf, findVideoSender, reopenCamera } from '../call/camera';
+import { facingOf, findVideoSender, reopenCamera } from '../../calls/camera';
 
 const WAKE_MS = 700;
 const COUNT_MS = 1000;

@@ -7,7 +7,7 @@ import { useWindowSize } from '../../../core/ui/screen';
 import { EdgeToEdge, useWindowEdges } from '../../../core/ui/windowEdges';
 import { StreamView } from '../../../core/ui/StreamView';
 import { CallButton } from '../CallButton';
-import type { Facing } from '../camera';
+import type { Facing } from '../../../calls/camera';
 
 export interface UpgradePromptProps {
   stream: MediaStream;

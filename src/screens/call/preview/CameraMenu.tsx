@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import type { IconName } from '../../../core/ui/icons';
-import type { Facing } from '../camera';
+import type { Facing } from '../../../calls/camera';
 import { type PickerEntry, PickerMenu } from '../PickerMenu';
 import type { OwnCamera } from './useOwnCamera';
 

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { type Facing, facingOf } from '../camera';
+import { type Facing, facingOf } from '../../../calls/camera';
 
 export interface OwnCamera {
   facing: Facing;

@@ -4,7 +4,7 @@ import { SCREEN_SHARING } from '../../../foundation/contentTypes';
 import { timestampedLog } from '../../../foundation/log';
 import type { Call, CallState, ScreenShareLike } from '../../../nuvrartc/types';
 import { phone } from '../../../platform/phone';
-import { cameraIn, findVideoSender, isOver } from '../camera';
+import { cameraIn, findVideoSender, isOver } from '../../../calls/camera';
 import { reviveCamera } from './cameraRevival';
 import { encodeForScreen } from './screenEncoding';
 import { tellMediaChanged } from './useCallNews';

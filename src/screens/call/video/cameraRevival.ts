@@ -1,6 +1,6 @@
 import type { Call } from '../../../nuvrartc/types';
 import { phone } from '../../../platform/phone';
-import { cameraIn, facingOf, isOver, reopenCamera } from '../camera';
+import { cameraIn, facingOf, isOver, reopenCamera } from '../../../calls/camera';
 import { tellMediaChanged } from './useCallNews';
 import { readFramesSent } from './videoFigures';
 

@@ -10,7 +10,7 @@ import {
   openCamera,
   reopenCamera,
   showCamera,
-} from '../camera';
+} from '../../../calls/camera';
 import { tellMediaChanged } from './useCallNews';
 
 export interface CallCamera {

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { Call } from '../../../nuvrartc/types';
-import { cameraIn, showCamera } from '../camera';
+import { cameraIn, showCamera } from '../../../calls/camera';
 import type { CallCamera } from './useCamera';
 import type { VideoBoxProps } from './VideoBox';
 

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { CallScreenProps } from '../CallScreenProps';
-import type { Facing } from '../camera';
+import type { Facing } from '../../../calls/camera';
 import type { CallCamera } from './useCamera';
 
 export interface Likes {

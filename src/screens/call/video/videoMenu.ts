@@ -1,5 +1,5 @@
 import type { IconName } from '../../../core/ui/icons';
-import type { Facing } from '../camera';
+import type { Facing } from '../../../calls/camera';
 import type { PickerEntry } from '../PickerMenu';
 import { cameras } from '../preview/CameraMenu';
 

@@ -1,6 +1,6 @@
-import { timestampedLog } from '../../foundation/log';
-import type { AnyCall } from '../../nuvrartc/types';
-import { phone } from '../../platform/phone';
+import { timestampedLog } from '../foundation/log';
+import type { AnyCall } from '../nuvrartc/types';
+import { phone } from '../platform/phone';
 
 export type Facing = 'front' | 'back';
 
