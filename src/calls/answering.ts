@@ -96,7 +96,7 @@ export const answering = operations({
   /** It is answered as soon as the media are open. */
   _letIn(call: Call, video: boolean): void {
     if (this._callOfTwo?.id === call.id) this._callOfTwo.take(call);
-    else this._callOfTwo = TwoPersonCall.accepted(this, call, { asks: this._asksForCamera(call), video });
+    else this._callOfTwo = TwoPersonCall.accepted(this, call, { asksForCamera: this._asksForCamera(call), video });
   },
 
   /** Somebody else has called, and the user has not said yet whether the camera is seen. */

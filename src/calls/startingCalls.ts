@@ -52,8 +52,8 @@ export const startingCalls = operations({
       muted: media.muted ?? false,
       reconnectingCall: Boolean(media.reconnect) && reconnectingCall,
     }));
-    const starts = Boolean(media.skipCountdown || media.reconnect);
-    this._callOfTwo = TwoPersonCall.dialled(this, { id: callUUID, target: targetUri, video: media.video, starts });
+    const atOnce = Boolean(media.skipCountdown || media.reconnect);
+    this._callOfTwo = TwoPersonCall.dialled(this, { id: callUUID, target: targetUri, video: media.video, atOnce });
     void this.addHistoryEntry(targetUri, callUUID, 'outgoing');
     this._rememberDialled(targetUri, media.video);
     this.changeRoute('/call', 'callKeepStartCall');

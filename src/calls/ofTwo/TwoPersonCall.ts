@@ -55,7 +55,7 @@ export interface Dialled {
   target: string;
   video: boolean;
   /** Nobody has to press "Start now" any more. */
-  starts: boolean;
+  atOnce: boolean;
 }
 
 /** One call between two people, from the user's wish or answer to its end, whatever they look at. Screens draw it. */
@@ -87,25 +87,29 @@ export class TwoPersonCall {
   private constructor(
     private readonly host: CallHost,
     readonly id: string,
-    facts: { address: string; video: boolean; starts: boolean },
+    facts: { address: string; video: boolean; atOnce: boolean },
   ) {
     this.address = facts.address;
     this.audioOnly = !facts.video;
-    this.userStartedCall = facts.starts;
+    this.userStartedCall = facts.atOnce;
     phone.events.on<{ callId: string }>('nuvraScreenShareRequested', ({ callId }) => {
       if (callId === this.call?.id) this.showVideoForShare();
     });
   }
 
-  static dialled(host: CallHost, { id, starts, target, video }: Dialled): TwoPersonCall {
-    return new TwoPersonCall(host, id, { address: target, starts, video });
+  static dialled(host: CallHost, { atOnce, id, target, video }: Dialled): TwoPersonCall {
+    return new TwoPersonCall(host, id, { address: target, atOnce, video });
   }
 
   /** `video`: answered with the camera open. */
-  static accepted(host: CallHost, call: Call, { asks, video }: { asks: boolean; video: boolean }): TwoPersonCall {
+  static accepted(
+    host: CallHost,
+    call: Call,
+    { asksForCamera, video }: { asksForCamera: boolean; video: boolean },
+  ): TwoPersonCall {
     const address = pstnWireUriToE164(call.remoteIdentity.uri, host.getEffectivePstnRules());
-    const one = new TwoPersonCall(host, call.id, { address, starts: true, video });
-    one.asksForCamera = video && asks && !call._nuvraCameraPromptHandled;
+    const one = new TwoPersonCall(host, call.id, { address, atOnce: true, video });
+    one.asksForCamera = video && asksForCamera && !call._nuvraCameraPromptHandled;
     one.forceAudioView = one.asksForCamera;
     one.take(call);
     return one;

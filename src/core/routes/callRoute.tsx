@@ -27,10 +27,10 @@ export const callRoute = operations({
 
   _callProperties(): CallProps {
     const { state } = this;
-    const one = this._callOfTwo;
-    const call = one?.call ?? null;
+    const callOfTwo = this._callOfTwo;
+    const call = callOfTwo?.call ?? null;
     return {
-      one,
+      callOfTwo,
       callUUID: this._idOnScreen(),
       targetUri: state.targetUri,
       localMedia: state.localMedia,

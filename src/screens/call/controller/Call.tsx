@@ -14,15 +14,15 @@ import { UpgradePrompt } from './UpgradePrompt';
 
 /** What the user sees of a call between two people. */
 export function Call(props: CallProps): ReactElement {
-  const { one } = props;
+  const { callOfTwo } = props;
   const [, redraw] = useState(0);
   useEffect(() => {
-    const stop = one?.watch(() => redraw((count) => count + 1));
+    const stop = callOfTwo?.watch(() => redraw((count) => count + 1));
     return () => {
       stop?.();
-      one?.lookAway();
+      callOfTwo?.lookAway();
     };
-  }, [one]);
+  }, [callOfTwo]);
   const screen = screenProperties(props);
   return (
     <View style={{ flex: 1 }}>
@@ -33,13 +33,13 @@ export function Call(props: CallProps): ReactElement {
 }
 
 function drawScreen(
-  { localMedia, one, outgoingMediaIsVideo, reconnectingCall }: CallProps,
+  { localMedia, callOfTwo, outgoingMediaIsVideo, reconnectingCall }: CallProps,
   screen: CallScreenProps,
 ): ReactNode {
-  const call = one?.call;
+  const call = callOfTwo?.call;
   const chosen = chosenScreen({
     hasLocalMedia: localMedia !== null,
-    showsAudio: !one || one.audioOnly || one.forceAudioView,
+    showsAudio: !callOfTwo || callOfTwo.audioOnly || callOfTwo.forceAudioView,
     direction: call?.direction ?? 'outgoing',
     state: call?.state ?? null,
     reconnecting: reconnectingCall,
@@ -49,7 +49,7 @@ function drawScreen(
     case 'opening':
       return <CameraOpening {...screen} />;
     case 'video':
-      return <VideoBox {...screen} cameraInitiallyMuted={one!.cameraInitiallyMuted} />;
+      return <VideoBox {...screen} cameraInitiallyMuted={callOfTwo!.cameraInitiallyMuted} />;
     case 'preview':
       return <LocalMedia {...screen} localMedia={localMedia!} media="video" />;
     case 'audio':
@@ -58,48 +58,48 @@ function drawScreen(
 }
 
 function screenProperties(props: CallProps): CallScreenProps {
-  const { hangupCall, one, reconnectingCall, terminatedReason } = props;
+  const { hangupCall, callOfTwo, reconnectingCall, terminatedReason } = props;
   const { name, photo, uri } = peerOf(props);
   return {
     ...props,
-    call: one?.call ?? null,
+    call: callOfTwo?.call ?? null,
     remoteUri: uri,
     remoteDisplayName: name,
     photo,
-    remoteUserAgent: one?.remoteUserAgent ?? null,
-    terminatedReason: one?.failure ?? terminatedReason,
-    awaitingUserCallStart: Boolean(one?.awaitsPlacing && !one.userStartedCall && !reconnectingCall),
-    confirmStartCall: () => one?.confirmStart(),
-    hangupCall: (reason) => (one ? one.hangup(reason) : hangupCall(null, reason)),
-    callHasVideo: Boolean(one && !one.audioOnly),
-    startVideo: () => void one?.startVideo(),
-    switchCallView: () => one?.toggleView(),
+    remoteUserAgent: callOfTwo?.remoteUserAgent ?? null,
+    terminatedReason: callOfTwo?.failure ?? terminatedReason,
+    awaitingUserCallStart: Boolean(callOfTwo?.awaitsPlacing && !callOfTwo.userStartedCall && !reconnectingCall),
+    confirmStartCall: () => callOfTwo?.confirmStart(),
+    hangupCall: (reason) => (callOfTwo ? callOfTwo.hangup(reason) : hangupCall(null, reason)),
+    callHasVideo: Boolean(callOfTwo && !callOfTwo.audioOnly),
+    startVideo: () => void callOfTwo?.startVideo(),
+    switchCallView: () => callOfTwo?.toggleView(),
   };
 }
 
-function peerOf({ ABContacts, callContact, callerName, one, targetUri }: CallProps): ShownPeer {
-  const address = one?.address ?? targetUri;
+function peerOf({ ABContacts, callContact, callerName, callOfTwo, targetUri }: CallProps): ShownPeer {
+  const address = callOfTwo?.address ?? targetUri;
   return shownPeer({
     address,
-    identity: one?.call?.remoteIdentity ?? (callerName ? { uri: address, displayName: callerName } : null),
+    identity: callOfTwo?.call?.remoteIdentity ?? (callerName ? { uri: address, displayName: callerName } : null),
     contactName: callContact?.name ?? null,
     phoneBook: ABContacts,
   });
 }
 
 function drawPrompt(props: CallProps): ReactNode {
-  const { one } = props;
-  if (!one) return null;
-  const { asksForCamera, audioOnly, call, upgrade } = one;
+  const { callOfTwo } = props;
+  if (!callOfTwo) return null;
+  const { asksForCamera, audioOnly, call, upgrade } = callOfTwo;
   const peer = peerOf(props);
   if (upgrade)
     return (
       <UpgradePrompt
         {...upgrade}
         name={peer.name || peer.uri || 'The other party'}
-        flip={() => one.flipUpgrade()}
-        cancel={() => one.cancelUpgrade()}
-        enable={() => one.sendUpgrade()}
+        flip={() => callOfTwo.flipUpgrade()}
+        cancel={() => callOfTwo.cancelUpgrade()}
+        enable={() => callOfTwo.sendUpgrade()}
       />
     );
   if (!asksForCamera || audioOnly) return null;
@@ -107,8 +107,8 @@ function drawPrompt(props: CallProps): ReactNode {
     <IncomingCameraPrompt
       peer={peer}
       remoteVideo={call?.getRemoteStreams().find(hasVideo) ?? null}
-      onAudio={() => one.stayUnseen()}
-      onVideo={() => one.enableCamera()}
+      onAudio={() => callOfTwo.stayUnseen()}
+      onVideo={() => callOfTwo.enableCamera()}
     />
   );
 }

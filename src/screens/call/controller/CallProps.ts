@@ -4,7 +4,7 @@ import type { CallSurroundings } from '../CallScreenProps';
 
 export interface CallProps extends CallSurroundings {
   /** Null as long as an accepted call is only announced. */
-  one: TwoPersonCall | null;
+  callOfTwo: TwoPersonCall | null;
   /** Whom the user has dialled, or who is announced. */
   targetUri: string;
   /** Who calls, as long as their call is only announced. */
