@@ -53,11 +53,14 @@ async function serveLivePage(plugins: Plugin[]): Promise<{ close(): Promise<void
 async function start(): Promise<void> {
   const { accounts, isSupportNew } = await loadPasswords();
   const publicUrl = `http://127.0.0.1:${PAGE_PORT}`;
-  const server = await startServer({ port: SERVER_PORT, folder: join(folder, 'server'), accounts, publicUrl, remoteControls: true }).catch(
-    (error: Error) =>
-      giveUp(
-        isPortTaken(error) ? portIsTaken(SERVER_PORT, 'SERVER_PORT') : `The server did not start: ${error.message}`,
-      ),
+  const server = await startServer({
+    port: SERVER_PORT,
+    folder: join(folder, 'server'),
+    accounts,
+    publicUrl,
+    remoteControls: true,
+  }).catch((error: Error) =>
+    giveUp(isPortTaken(error) ? portIsTaken(SERVER_PORT, 'SERVER_PORT') : `The server did not start: ${error.message}`),
   );
   if (isSupportNew) await giveKeys(server, SUPPORT_ADDRESS, accounts[SUPPORT_ADDRESS]!);
   const tiles = {
