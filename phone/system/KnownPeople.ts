@@ -1,8 +1,7 @@
 import {
   type Caller,
-  callerKey,
+  callerForms,
   domainEntry,
-  givenName,
   isAutoAnswered,
   type KnownPerson,
   type Refusal,
@@ -74,27 +73,25 @@ export class KnownPeople {
 
   /** Null when the account that is meant isn't the one in use. */
   async judge({ account, address, ownName, isAppClosed, isCall, isPhoneSilent }: Question): Promise<Verdict | null> {
-    const [{ caller, isInUse, settings: stored }, proven] = await Promise.all([
-      this.look(account, address, isCall ? callerKey(address) : address),
-      this.look(account, address),
-    ]);
-    if (!isInUse) return null;
-    const settings = isAppClosed ? settingsOfClosedApp(stored) : stored;
+    const found = await this.look(account, address, isCall ? callerForms(address) : [address]);
+    if (!found.isInUse) return null;
+    const { caller, proven } = found;
+    const settings = isAppClosed ? settingsOfClosedApp(found.settings) : found.settings;
     const { contacts } = caller;
     return {
-      contact: caller.contacts[0]?.uri ?? address,
-      name: this.nameFor(caller, givenName(ownName)),
+      contact: contacts[0]?.uri ?? address,
+      name: this.nameFor(caller, ownName),
       refusal: refusalOf(caller, settings),
       isBlocked: refusalOf(caller, {}) !== null,
       silencedBy: silencedBy(contacts, settings, isPhoneSilent),
       isMuted: silencedBy(contacts, {}) !== null,
-      isAutoAnswered: isAutoAnswered(proven.caller.contacts, settings, this.os),
+      isAutoAnswered: isAutoAnswered(proven, settings, this.os),
     };
   }
 
   /** Everybody's name for a caller, or the address. */
   async nameOf(address: string): Promise<string> {
-    const { caller } = await this.look(null, address, callerKey(address));
+    const { caller } = await this.look(null, address, callerForms(address));
     return this.nameFor(caller, '');
   }
 
@@ -104,31 +101,42 @@ export class KnownPeople {
     return ringingName(address, known, ownName);
   }
 
-  private async look(
-    account: string | null,
-    address: string,
-    key = address,
-  ): Promise<{ caller: KnownCaller; isInUse: boolean; settings: Settings }> {
-    const nobody = { address, contacts: [], blockedUris: [] };
+  /** `forms`: as whom they are looked up, the address itself first. */
+  private async look(account: string | null, address: string, forms: readonly string[]): Promise<Found> {
+    const nobody = { caller: { address, contacts: [], blockedUris: [] }, proven: [], settings: {} };
     try {
       const database = await this.database;
       const { rows } = await database.executeSql(ACTIVE_ACCOUNT);
-      if (rows.length === 0) return { caller: nobody, isInUse: false, settings: {} };
+      if (rows.length === 0) return { ...nobody, isInUse: false };
       const active = rows.item(0);
-      const isInUse = account === null || active['account'] === account;
-      const forms = [...storedForms(key, String(active['account'])), domainEntry(address)].filter(Boolean);
-      const found = await database.executeSql(findPeople(forms), [String(active['account']), ...forms]);
-      const people = Array.from({ length: found.rows.length }, (_, index) => personIn(found.rows.item(index)));
-      const isDomain = ({ uri }: Person): boolean => uri.startsWith('@');
-      const blockedUris = people.filter((one) => isDomain(one) && one.tags.includes('blocked')).map(({ uri }) => uri);
-      const caller = { address, contacts: people.filter((one) => !isDomain(one)), blockedUris };
-      return { caller, isInUse, settings: objectIn(active['settings']) as Settings };
+      const user = String(active['account']);
+      const domain = domainEntry(address);
+      const [domains, proven, ...others] = await Promise.all([
+        domain ? peopleAt(database, user, [domain]) : [],
+        ...forms.map((form) => peopleAt(database, user, storedForms(form, user))),
+      ]);
+      const contacts = [proven!, ...others].flat();
+      const blockedUris = domains.filter(({ tags }) => tags.includes('blocked')).map(({ uri }) => uri);
+      return {
+        caller: { address, contacts, blockedUris },
+        proven: proven!,
+        isInUse: account === null || user === account,
+        settings: objectIn(active['settings']) as Settings,
+      };
     } catch (error) {
       // A call too many is better than one that nobody hears of.
       console.warn('The phone cannot look up who calls:', error);
-      return { caller: nobody, isInUse: true, settings: {} };
+      return { ...nobody, isInUse: true };
     }
   }
+}
+
+interface Found {
+  caller: KnownCaller;
+  /** Those who have the address itself, and not only its number. */
+  proven: readonly Person[];
+  isInUse: boolean;
+  settings: Settings;
 }
 
 interface KnownCaller extends Caller {
@@ -138,6 +146,11 @@ interface KnownCaller extends Caller {
 interface Person extends KnownPerson {
   uri: string;
   name: string;
+}
+
+async function peopleAt(database: Database, account: string, forms: readonly string[]): Promise<Person[]> {
+  const { rows } = await database.executeSql(findPeople(forms), [account, ...forms]);
+  return Array.from({ length: rows.length }, (_, index) => personIn(rows.item(index)));
 }
 
 const personIn = (row: Row): Person => ({

@@ -63,7 +63,7 @@ export function markMissed(
   reason: 'missedCallDnd' | 'missedCallForeground' = 'missedCallForeground',
 ): Promise<boolean> | undefined {
   const { missedCalls } = root.state;
-  const contact = root.lookupContact(uri);
+  const contact = root.lookupContact(root._callPeer(uri));
   if (!contact) return undefined;
   if (!missedCalls.includes(id)) root.setState({ missedCalls: [...missedCalls, id] });
   timestampedLog('[call] missed call from', uri);

@@ -1,9 +1,8 @@
-import { isPhoneNumber } from '../foundation/addresses';
 import { CAPABILITIES } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import { parseOutsideJson } from '../foundation/outsideJson';
 import type { Call } from '../nuvrartc/types';
-import { callerKey } from './callerRules';
+import { callingNumber } from './callerRules';
 
 /** The peer can show its screen. */
 export const CAP_SCREEN_SHARING = 'screen-sharing';
@@ -21,8 +20,7 @@ export function sendCallCapabilities(call: Call, conferenceDomain: string): void
   if (call._nuvraCapabilitiesSent) return;
   call._nuvraCapabilitiesSent = true;
   const { uri } = call.remoteIdentity;
-  if (isPhoneNumber(callerKey(uri, conferenceDomain), conferenceDomain))
-    return timestampedLog('[capabilities] skipped -- PSTN destination', uri);
+  if (callingNumber(uri, conferenceDomain)) return timestampedLog('[capabilities] skipped -- PSTN destination', uri);
   const failed = (error: unknown): void => {
     call._nuvraCapabilitiesSent = false;
     console.log('[capabilities] send failed:', error);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { dateInZone } from '../foundation/zonedTimes';
 import { formatCallDuration, formatCallDurationClock, withServerDuration } from './callDurations';
-import { entriesOf, newestOfEach, peerOf } from './serverHistoryRules';
+import { entriesOf, newestOfEach } from './serverHistoryRules';
 
 test.each([
   [0, '', ''],
@@ -32,15 +32,15 @@ test.each([
   expect(dateInZone(text, zone)?.toISOString()).toBe(instant);
 });
 
-test('each address shows its newest new call, and a number is one person in all its forms', () => {
-  expect(['0031 20-123 (4)@gw.test', '+31201234@other.test'].map(peerOf)).toEqual(['+31201234', '+31201234']);
+test('each address shows its newest new call', () => {
   const call = { displayName: '', timezone: 'UTC', duration: 0, media: ['audio'], fromTag: '', toTag: '', proxyIP: '' };
-  const entries = entriesOf({
+  const history = {
     placed: [{ ...call, sessionId: 'old', remoteParty: 'Bob@alpha.test', startTime: '2026-01-01 10:00:00' }],
     received: [
       { ...call, sessionId: 'new', remoteParty: 'bob@alpha.test', startTime: '2026-01-02 10:00:00' },
       { ...call, sessionId: 'known', remoteParty: 'bob@alpha.test', startTime: '2026-01-03 10:00:00' },
     ],
-  });
+  };
+  const entries = entriesOf(history, (address) => address);
   expect(newestOfEach(entries, new Set(['known'])).map(({ sessionId }) => sessionId)).toEqual(['new']);
 });

@@ -4,7 +4,6 @@ import { userPart } from '../foundation/addressParts';
 import { timestampedLog } from '../foundation/log';
 import type { IncomingCallAction, IncomingCallPrep } from '../platform/modules';
 import { phone } from '../platform/phone';
-import { callerKey } from './callerRules';
 
 /** The phone may report the same thing again, live and at the next start. */
 const REMEMBERED_FOR_MS = 300_000;
@@ -73,7 +72,7 @@ function showCaller(root: Nuvra, { displayName, fromDisplayName, fromUri }: Inco
   const named = fromDisplayName ? root.applyPushDisplayName(fromUri, fromDisplayName, 'pushDisplayName') : null;
   root.setState({
     targetUri: fromUri,
-    callContact: named ?? root.lookupContact(callerKey(fromUri)),
+    callContact: named ?? root._callerAt(fromUri),
     remoteDisplayName: chooseCallerName({ displayName, fromDisplayName, fromUri }),
   });
 }

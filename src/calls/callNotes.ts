@@ -54,7 +54,8 @@ const noteId = (account: string, callId: string): string =>
 /** Each call has one note, whoever tells of it first: this phone, another one, or the server. */
 export const callNotes = operations({
   /** Answers whether the note is new. */
-  _saveCallNote(note: CallNote): Promise<boolean> {
+  _saveCallNote(given: CallNote): Promise<boolean> {
+    const note = { ...given, peer: this._callPeer(given.peer) };
     const { callId } = note;
     const session = this._session;
     return this._callNoteTurns.take(callId ?? '', async () => {

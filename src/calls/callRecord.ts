@@ -1,6 +1,6 @@
-import { normalizeAnonymousUri } from '../foundation/addresses';
+import { isPhoneNumber, normalizeAnonymousUri } from '../foundation/addresses';
+import { atDomain, userPart } from '../foundation/addressParts';
 import type { AnyCall } from '../nuvrartc/types';
-import { callerKey } from './callerRules';
 import { isConferenceCall, isTwoPersonCall, isVideoCall } from './callKinds';
 import { anonymousLabel, callDuration, callNote } from './callTexts';
 import type { CallEnd } from './endReasons';
@@ -72,6 +72,7 @@ export function recordOfCall(call: AnyCall, ending: Ending, now = new Date()): C
 
 /** Numbers are kept in one form, whichever way the call came. */
 function peerAddress(uri: string): string {
-  const address = callerKey(normalizeAnonymousUri<string>(uri.toLowerCase()));
-  return address.includes('@') ? address : address.replace(/^00/, '+');
+  const address = normalizeAnonymousUri(uri.toLowerCase());
+  const user = userPart(address);
+  return user.startsWith('00') && isPhoneNumber(address) ? `+${user.slice(2)}${atDomain(address)}` : address;
 }

@@ -1,5 +1,4 @@
 import { operations } from '../core/operations';
-import { normalizeAnonymousUri } from '../foundation/addresses';
 import { CALL_RECORD } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import type { AnyCall, JournalEntry, Message } from '../nuvrartc/types';
@@ -77,7 +76,7 @@ export const callRecords = operations({
     const here = String(this.deviceId ?? '');
     const local = isRecord(record['local']) ? record['local'] : {};
     if (here && String(local['deviceId']) === here) return;
-    const peer = normalizeAnonymousUri(writtenText(record['remoteParty']).toLowerCase());
+    const peer = this._callPeer(writtenText(record['remoteParty']).toLowerCase());
     if (!peer || !this.lookupContact(peer)) return timestampedLog('[cdr] dropped: nobody here has the address', peer);
     const direction = record['direction'] === 'outgoing' ? 'outgoing' : 'incoming';
     const started = new Date(String(record['startTime']));

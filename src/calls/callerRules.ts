@@ -2,10 +2,9 @@ import { hasTag } from '../contacts/contactTags';
 import type { AccountSettings } from '../foundation/accountSettings';
 import { atDomain, domainOf, userPart } from '../foundation/addressParts';
 import { isAnonymous, isConferenceUri, normalizeAnonymousUri } from '../foundation/addresses';
+import { givenName } from '../foundation/givenName';
 import { isTelephoneUser } from '../foundation/phoneNumbers';
 import { create } from '../foundation/uriRules';
-
-export { givenName } from '../foundation/givenName';
 
 /**
  * Who may ring, and how. The app asks these rules, and so does the phone itself while the app is closed: one blocked
@@ -26,13 +25,19 @@ export interface KnownPerson {
 
 export type Refusal = 'blocked' | 'blocked domain' | 'not a contact' | 'anonymous';
 
-/**
- * As whom a caller is looked up for everything that opens nothing: name, block, do-not-disturb, notes. The telephone network
- * may bring a number through any server. What somebody may do by themselves goes by the whole address.
- */
-export function callerKey(address: string, conferenceDomain?: string | null): string {
+/** The number from which somebody calls: the telephone network may bring it through any server. Null for other callers. */
+export function callingNumber(address: string, conferenceDomain?: string | null): string | null {
   const user = userPart(address).trim();
-  return isTelephoneUser(user) && !isConferenceUri(address, conferenceDomain) ? user : address;
+  return isTelephoneUser(user) && !isConferenceUri(address, conferenceDomain) ? user : null;
+}
+
+/**
+ * As whom a caller is looked up, the best known first, for all that opens nothing: name, block, do-not-disturb, notes. What
+ * a caller may do without being asked goes by the address alone: anybody may have a number for a user name elsewhere.
+ */
+export function callerForms(address: string, conferenceDomain?: string | null): string[] {
+  const number = callingNumber(address, conferenceDomain);
+  return number ? [address, number] : [address];
 }
 
 /**
@@ -40,7 +45,8 @@ export function callerKey(address: string, conferenceDomain?: string | null): st
  * anonymous caller has the same address, so there their own name says more than a contact's.
  */
 export function ringingName(address: string, known: readonly string[], ownName: string): string {
-  const names = isAnonymous(address) ? [ownName, ...known] : [...known, ownName];
+  const given = givenName(ownName);
+  const names = isAnonymous(address) ? [given, ...known] : [...known, given];
   const repeated = ['', address, userPart(address)].map((text) => text.toLowerCase());
   const saysMore = (name: string): boolean => !repeated.includes(name.trim().toLowerCase());
   return names.find(saysMore) ?? (names.find((name) => name.trim()) || address);

@@ -21,7 +21,8 @@ export const chatDuringCall = operations({
     if (contact.uri !== this.state.accountId && !contact.publicKey) this.lookupPublicKey(contact);
   },
 
-  _contactOfCall(uri: string, name: string): Contact | null {
+  _contactOfCall(address: string, name: string): Contact | null {
+    const uri = this._callPeer(address);
     const known = this.lookupContact(uri);
     if (known) {
       const mark = ({ tags }: Contact): Partial<Contact> | null =>

@@ -1,9 +1,8 @@
 import type { Contact } from '../contacts/contact';
 import { withTag } from '../contacts/contactTags';
 import { operations } from '../core/operations';
-import { isAnonymous, isPhoneNumber, normalizeAnonymousUri } from '../foundation/addresses';
+import { isAnonymous, isPhoneNumber } from '../foundation/addresses';
 import { domainOf, userPart } from '../foundation/addressParts';
-import { callerKey } from './callerRules';
 import { callDuration } from './callTexts';
 import { kinds } from './callNotes';
 
@@ -95,7 +94,6 @@ export const historyEntries = operations({
   /** A bare word is a room. */
   _historyAddress(address: string): string {
     const isWhole = address.includes('@') || isPhoneNumber(address);
-    const { defaultConferenceDomain: rooms } = this.state;
-    return normalizeAnonymousUri(isWhole ? callerKey(address, rooms) : `${address}@${rooms}`);
+    return this._callPeer(isWhole ? address : `${address}@${this.state.defaultConferenceDomain}`);
   },
 });

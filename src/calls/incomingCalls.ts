@@ -113,7 +113,7 @@ export const incomingCalls = operations({
   async missedCall({ originator }: { originator: { uri: string; displayName: string } }): Promise<void> {
     timestampedLog('[call] missed from', originator.uri);
     await this._knowsCallers();
-    if (this.unmounted || this.state.currentCall || this.isBlockedUri(originator.uri)) return;
+    if (this.unmounted || this.state.currentCall || this._refusalOf(originator.uri)) return;
     const name = originator.displayName || originator.uri;
     this.postSystemNotification('Missed call', { body: `from ${name}` });
     if (phone.device.os === 'ios') phone.push.presentLocal(`Missed call from ${name}`);

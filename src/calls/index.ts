@@ -6,6 +6,7 @@ import { autoAnswer } from './autoAnswer';
 import { autodialing } from './autodialing';
 import { callControls } from './callControls';
 import { callEvents } from './callEvents';
+import { callers } from './callers';
 import { callLinks } from './callLinks';
 import { callMedia } from './callMedia';
 import { callNotes } from './callNotes';
@@ -49,6 +50,7 @@ export const callOperations = [
   autodialing,
   callControls,
   callEvents,
+  callers,
   callLinks,
   callMedia,
   callNotes,

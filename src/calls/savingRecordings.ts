@@ -24,7 +24,7 @@ export const savingRecordings = operations({
   async saveCallRecording(recording: CallRecordingFile): Promise<void> {
     const { durationSec, filePath, peaks, remoteDisplayName, remoteUri, spectrum } = recording;
     const { accountId: account } = this.state;
-    const party = canonicalPeerUri(remoteUri ?? '');
+    const party = canonicalPeerUri(this._callPeer(remoteUri ?? ''));
     if (!filePath || !party || !account) return timestampedLog('saveCallRecording: missing args');
     const source = filePath.replace(/^file:\/\//, '');
     const id = phone.crypto.uuid();

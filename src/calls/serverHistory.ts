@@ -2,7 +2,6 @@ import type { Contact } from '../contacts/contact';
 import { withTag } from '../contacts/contactTags';
 import { isDeletedContact } from '../contacts/deletionMarks';
 import { operations } from '../core/operations';
-import { isAnonymous } from '../foundation/addresses';
 import { chunkArray } from '../foundation/chunkArray';
 import { timestampedLog } from '../foundation/log';
 import { entriesOf, idsOf, newestOfEach, type ServerCallHistory, type ServerHistoryEntry } from './serverHistoryRules';
@@ -53,7 +52,7 @@ export const serverHistory = operations({
     }
     state.held = null;
     const known = new Set(this._serverCallHistoryCache?.split(','));
-    const entries = entriesOf(history);
+    const entries = entriesOf(history, this._callPeer);
     const fresh = await this.saveCallSystemMessages(entries.filter(({ sessionId }) => !known.has(sessionId)));
     const kept = newestOfEach(entries, known);
     if (!session.lasts || kept.length === 0) return;
@@ -86,9 +85,8 @@ export const serverHistory = operations({
   },
 
   async _applyServerCall(entry: ServerHistoryEntry, isNew: boolean): Promise<boolean> {
-    const { direction, duration, sessionId, startedAt, uri } = entry;
-    const rejectsAnonymous = Boolean(this.state.accountSetting['privacy']?.['rejectAnonymous']);
-    if (this.isBlockedUri(uri) || (direction === 'incoming' && rejectsAnonymous && isAnonymous(uri))) return false;
+    const { direction, duration, remoteParty, sessionId, startedAt, uri } = entry;
+    if (this.isBlockedUri(uri) || (direction === 'incoming' && this._refusalOf(remoteParty))) return false;
     const known = this.lookupContact(uri);
     if (!known) return false;
     if (isDeletedContact(known)) {

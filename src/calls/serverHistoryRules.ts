@@ -1,6 +1,5 @@
 import type { ServerCall } from '../accounts/serverConfiguration';
-import { isPhoneNumber, normalizeAnonymousUri } from '../foundation/addresses';
-import { userPart } from '../foundation/addressParts';
+import { givenName } from '../foundation/givenName';
 import { dateInZone } from '../foundation/zonedTimes';
 
 export interface ServerCallHistory {
@@ -25,8 +24,18 @@ export const idsOf = ({ placed, received }: ServerCallHistory): string =>
     .sort()
     .join(',');
 
-/** Newest first. */
-export function entriesOf({ placed, received }: ServerCallHistory): ServerHistoryEntry[] {
+/** Newest first. `peerOf` tells in whose chat a call stands. */
+export function entriesOf(
+  { placed, received }: ServerCallHistory,
+  peerOf: (address: string) => string,
+): ServerHistoryEntry[] {
+  const entryOf = (call: ServerCall, direction: ServerHistoryEntry['direction']): ServerHistoryEntry => ({
+    ...call,
+    displayName: givenName(call.displayName),
+    direction,
+    uri: peerOf(call.remoteParty.toLowerCase()),
+    startedAt: call.timezone ? dateInZone(call.startTime, call.timezone) : null,
+  });
   const entries = [
     ...received.map((call) => entryOf(call, 'incoming')),
     ...placed.map((call) => entryOf(call, 'outgoing')),
@@ -35,20 +44,6 @@ export function entriesOf({ placed, received }: ServerCallHistory): ServerHistor
 }
 
 const timeOf = ({ startedAt }: ServerHistoryEntry): number => startedAt?.getTime() ?? 0;
-
-const entryOf = (call: ServerCall, direction: ServerHistoryEntry['direction']): ServerHistoryEntry => ({
-  ...call,
-  direction,
-  uri: peerOf(call.remoteParty),
-  startedAt: call.timezone ? dateInZone(call.startTime, call.timezone) : null,
-});
-
-/** Telephone numbers come in many forms, and are kept in one. */
-export function peerOf(remoteParty: string): string {
-  const address = normalizeAnonymousUri(remoteParty.toLowerCase());
-  const number = userPart(address).replace(/[\s()-]/g, '');
-  return isPhoneNumber(number) ? number.replace(/^00/, '+') : address;
-}
 
 /** Each address with its newest call that is not among the known ones. */
 export function newestOfEach(entries: readonly ServerHistoryEntry[], known: ReadonlySet<string>): ServerHistoryEntry[] {

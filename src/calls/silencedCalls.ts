@@ -5,7 +5,7 @@ import { timestampedLog } from '../foundation/log';
 import type { Call } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
 import { markMissed } from './callBookkeeping';
-import { callerKey, silencedBy } from './callerRules';
+import { silencedBy } from './callerRules';
 import { clockTime } from './callTexts';
 
 type Silence = NonNullable<ReturnType<typeof silencedBy>>;
@@ -18,11 +18,11 @@ export const silencedCalls = operations({
 
   /** Silence with them is for good, whatever the bell says. */
   _isMuted(address: string): boolean {
-    return silencedBy(this.lookupContacts(callerKey(address)), {}) !== null;
+    return silencedBy(this._callersAt(address), {}) !== null;
   },
 
   _silenceFor(address: string, isPhoneSilent = false): Silence | null {
-    return silencedBy(this.lookupContacts(callerKey(address)), this.state.accountSetting, isPhoneSilent);
+    return silencedBy(this._callersAt(address), this.state.accountSetting, isPhoneSilent);
   },
 
   /** Android: the user finds the call among the missed ones, and the caller hears that they are busy. */
@@ -46,9 +46,8 @@ export const silencedCalls = operations({
 
 async function keepMissedCall(root: Nuvra, { _callId, id, remoteIdentity: { uri } }: Call): Promise<void> {
   const at = new Date();
-  const peer = callerKey(uri);
   const text = `${clockTime(at)} - Missed call (Do not disturb)`;
-  await root.addHistoryEntry(peer, id, 'incoming');
-  await markMissed(root, peer, _callId || id, 'missedCallDnd');
-  await root._saveCallNote({ peer, text, direction: 'incoming', callId: _callId, at, metadata: null });
+  await root.addHistoryEntry(uri, id, 'incoming');
+  await markMissed(root, uri, _callId || id, 'missedCallDnd');
+  await root._saveCallNote({ peer: uri, text, direction: 'incoming', callId: _callId, at, metadata: null });
 }

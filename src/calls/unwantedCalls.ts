@@ -3,7 +3,6 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { Call } from '../nuvrartc/types';
-import { callerKey, refusalOf } from './callerRules';
 import { callsSomebody } from './incomingCalls';
 
 /** Why a call is refused, and what the user reads about it. */
@@ -59,10 +58,9 @@ export const unwantedCalls = operations({
 });
 
 function findRefusal(root: Nuvra, callUUID: string, caller: string): Refusal | null {
-  const { accountId, accountSetting, blockedUris, currentCall } = root.state;
-  const contacts = root.lookupContacts(callerKey(caller));
+  const { accountId, currentCall } = root.state;
   const isWanted = callsSomebody(root, caller) !== null;
-  const refusal = isWanted ? null : refusalOf({ address: caller, contacts, blockedUris }, accountSetting);
+  const refusal = isWanted ? null : root._refusalOf(caller);
   if (refusal === 'blocked') return { why: refusal, notice: { title: 'Call rejected', body: `from ${caller}` } };
   if (refusal === 'blocked domain')
     return { why: refusal, notice: { title: 'Call rejected', body: `from domain ${atDomain(caller)}` } };

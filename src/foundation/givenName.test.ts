@@ -6,6 +6,9 @@ test.each([
   ['a name that is turned round', '\u202Eboby\u202C', 'boby'],
   ['millions of letters', '😀'.repeat(3_000_000), '😀'.repeat(100)],
   ['a number in a name', 'Agent 007', 'Agent 007'],
+  ['a family', '👨\u200D👩\u200D👧', '👨\u200D👩\u200D👧'],
   ["somebody's address", ' bob@alpha.test', ''],
+  ['an address and more', 'Bob (bob＠alpha.test) .', ''],
   ["somebody's number", '+41 (79) 123-45-67', ''],
+  ['a number and more', 'Bob +41\u200B79 123 45 67', ''],
 ])('%s', (_, given, shown) => expect(givenName(given)).toBe(shown));

@@ -284,9 +284,7 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
         this.emit('conferenceInvite', { id: data.id, originator: identityOf(data.originator), room: data.room });
         break;
       case 'missed-call':
-        this.emit('missedCall', {
-          originator: { uri: data.originator.uri, displayName: data.originator.display_name },
-        });
+        this.emit('missedCall', { originator: identityOf(data.originator) });
         break;
       case 'incoming-call':
       case 'call-state-changed':

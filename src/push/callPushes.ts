@@ -1,4 +1,3 @@
-import { callerKey } from '../calls/callerRules';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
@@ -58,6 +57,6 @@ async function announce(root: Nuvra, pushed: Announced): Promise<void> {
 
 /** iOS shows it on the card. The user's own name for somebody comes before the server's. */
 function nameToShow(root: Nuvra, { from, name }: Announced): string {
-  const known = phone.device.os === 'ios' ? (root.lookupContact(callerKey(from))?.name ?? '') : '';
+  const known = phone.device.os === 'ios' ? (root._callerAt(from)?.name ?? '') : '';
   return known && !root._abNameIsEcho(known, from) ? known : name;
 }

@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react';
-import { callerKey } from '../../calls/callerRules';
 import { phone } from '../../platform/phone';
 import { Call } from '../../screens/call/controller/Call';
 import type { CallProps } from '../../screens/call/controller/CallProps';
@@ -21,7 +20,8 @@ export const callRoute = operations({
     const shown = this.callOnScreen;
     if (!shown || this.currentRoute !== '/call') return;
     const address = shown.kind === 'starting' ? this.state.targetUri : shown.call.remoteIdentity.uri;
-    const contact = address ? this.lookupContact(callerKey(address)) : null;
+    const hasCalled = shown.kind === 'current' && shown.call.direction === 'incoming';
+    const contact = hasCalled ? this._callerAt(address) : this.lookupContact(address);
     if (contact && contact !== this.state.callContact) this.setState({ callContact: contact });
   },
 

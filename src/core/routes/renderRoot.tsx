@@ -1,5 +1,5 @@
 import { Fragment, type ReactNode } from 'react';
-import { ImageBackground, type LayoutChangeEvent, StyleSheet, View } from 'react-native';
+import { type LayoutChangeEvent, StyleSheet, View } from 'react-native';
 import { PaperProvider } from 'react-native-paper';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { SetCallerIdModal } from '../../accounts/SetCallerIdModal';
@@ -19,6 +19,7 @@ import { LoadingScreen } from '../ui/LoadingScreen';
 import { NotificationCenter } from '../ui/NotificationCenter';
 import { paperSettings } from '../ui/paperSettings';
 import { getAppPaperTheme } from '../ui/paperTheme';
+import { Picture } from '../ui/Picture';
 import { StatusBox } from '../ui/StatusBox';
 import { ThemedAlertHost } from '../ui/ThemedAlertHost';
 import { type WindowEdges, WindowEdgesContext } from '../ui/windowEdges';
@@ -33,16 +34,18 @@ const EDGE_TO_EDGE_FROM = 34;
 /** The frame around every screen, and the layers that lie over all of them. */
 export const rootDrawing = operations({
   _draw(): ReactNode {
+    const ground = findGround();
     return (
       <SafeAreaInsetsContext.Provider value={this.state.insets}>
         <PaperProvider theme={getAppPaperTheme()} settings={paperSettings}>
-          <ImageBackground source={ground()} resizeMode="repeat" style={styles.whole}>
+          <View style={styles.whole}>
+            {ground ? <Picture address={ground} alt="" resizeMode="repeat" style={styles.ground} /> : null}
             <View style={[styles.frame, this._frameMargins()]} onLayout={this._frameLaidOut}>
               <View style={[styles.body, this._bodyPadding()]}>
                 <WindowEdgesContext value={this._windowEdges()}>{this._drawLayers()}</WindowEdgesContext>
               </View>
             </View>
-          </ImageBackground>
+          </View>
         </PaperProvider>
       </SafeAreaInsetsContext.Provider>
     );
@@ -198,14 +201,15 @@ export const rootDrawing = operations({
 
 const styles = StyleSheet.create({
   whole: { flex: 1, width: '100%', height: '100%' },
+  ground: { ...StyleSheet.absoluteFill, zIndex: -1 },
   frame: { flex: 1, justifyContent: 'center' },
   body: { ...StyleSheet.absoluteFill, flexDirection: 'column', alignItems: 'stretch' },
 });
 
 /** None at the start: day or night is the account's choice, and until that is read the phone's own start screen stays. */
-function ground(): { uri?: string } {
-  if (routerHistory.path === '/') return {};
-  return { uri: darkMode.getTheme().isDark ? darkLinen : lightLinen };
+function findGround(): string | null {
+  if (routerHistory.path === '/') return null;
+  return darkMode.getTheme().isDark ? darkLinen : lightLinen;
 }
 
 /** Null for one's own log, sent from another device. */

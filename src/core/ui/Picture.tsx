@@ -2,7 +2,7 @@ import type { ReactElement } from 'react';
 // oxlint-disable-next-line no-restricted-imports -- the one place that draws pictures
 import { Image, type ImageProps } from 'react-native';
 
-interface PictureProps extends Omit<ImageProps, 'source'> {
+interface PictureProps extends Omit<ImageProps, 'source' | 'src' | 'defaultSource'> {
   address: string;
 }
 

@@ -1,6 +1,5 @@
-import { callerKey } from '../../../calls/callerRules';
+import { callingNumber } from '../../../calls/callerRules';
 import type { Contact } from '../../../contacts/contact';
-import { isPhoneNumber } from '../../../foundation/addresses';
 import type { CallState } from '../../../nuvrartc/types';
 
 export type AudioCallButton = 'chat' | 'mute' | 'route' | 'record' | 'info' | 'keypad' | 'video' | 'hangup' | 'cancel';
@@ -22,7 +21,7 @@ export function offeredButtons(facts: ButtonFacts): AudioCallButton[] {
   if (state === 'terminated' && !reconnecting) return ['cancel'];
   const isAnswered = state === 'accepted' || state === 'established' || state === 'early-media';
   if (!isAnswered || reconnecting) return ['route', 'cancel'];
-  const isNumber = isPhoneNumber(callerKey(remoteUri));
+  const isNumber = callingNumber(remoteUri) !== null;
   const is = (tag: string): boolean => contact?.tags.includes(tag) ?? false;
   const offered: Record<Exclude<AudioCallButton, 'cancel'>, boolean> = {
     chat: !(contact && (isNumber || is('conference'))),

@@ -1,13 +1,12 @@
 import type { ReactElement } from 'react';
-import { callerKey } from '../../../calls/callerRules';
-import { isPhoneNumber } from '../../../foundation/addresses';
+import { callingNumber } from '../../../calls/callerRules';
 import { CallButton } from '../CallButton';
 import type { CallScreenProps } from '../CallScreenProps';
 import type { RoomInvitation } from '../conferenceRequest';
 
 /** Only people whose phones know what to do with it. */
 export function canInvite({ callContact, remoteUri }: Pick<CallScreenProps, 'callContact' | 'remoteUri'>): boolean {
-  if (!callContact?.publicKey || isPhoneNumber(callerKey(remoteUri))) return false;
+  if (!callContact?.publicKey || callingNumber(remoteUri)) return false;
   return !callContact.tags.includes('test') && !callContact.tags.includes('conference');
 }
 
