@@ -137,6 +137,21 @@ test('whoever ends the call on the card before it is placed calls nobody', async
   await isAtRest(alice, bob);
 });
 
+test.each(['in front', 'closed'])(
+  'what is dialled while nobody is signed in, the app %s, is not called later',
+  async (app) => {
+    const { alice, bob } = await aliceAndBob();
+    alice.nuvra.logout();
+    await alice.shows('Sign in to continue');
+    if (app === 'closed') alice.close();
+    alice.phone.dial(bob.address);
+    await alice.opens();
+    await alice.shows('Sign in to continue');
+    await expect.poll(() => alice.phone.view().calls).toEqual([]);
+    expect(alice.nuvra.currentRoute).toBe('/login');
+  },
+);
+
 /** Real microphones take a moment. */
 function openSlowly({ platform }: Handset): void {
   const engine = platform.webrtc!;

@@ -100,18 +100,6 @@ test('a tapped message shows its chat from the first drawing on, and never cover
   await expect.poll(() => app.nuvra.state).toMatchObject({ chatOpenLoading: false, chatOpenUri: null });
 });
 
-test('a redial that a headset asked for is forgotten when the app takes too long to sign in', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
-  const pressed = (phone: Phone): Phone => {
-    const NuvraBridge = { ...phone.modules.NuvraBridge!, consumeVoiceCommandTs: () => Date.now() - 1000 };
-    return { ...phone, modules: { ...phone.modules, NuvraBridge } };
-  };
-  const app = await start(memoryPhone('alice'), pressed);
-  expect(app.nuvra._pendingHeadsetRedial).toBe(true);
-  await vi.advanceTimersByTimeAsync(120_000);
-  expect(app.nuvra._pendingHeadsetRedial).toBe(false);
-});
-
 test('the log is trimmed with every fortieth beat', async () => {
   const app = await start(memoryPhone('alice'));
   const trim = vi.spyOn(app.nuvra, 'trimLogs');

@@ -1,7 +1,6 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 
-const REDIAL_AFTER_MS = 1500;
 const EXIT_REPORTS_AFTER_MS = 8000;
 /** First the user gets to know what the notifications are for. */
 const ASK_FOR_NOTIFICATIONS_AFTER_MS = 40_000;
@@ -48,9 +47,7 @@ export const afterRegistration = operations({
       () => void this.requestNotificationsPermission(),
     );
     this._session.after(EXIT_REPORTS_AFTER_MS, () => this._sendExitReports(account));
-    if (!this._pendingHeadsetRedial) return;
-    this._pendingHeadsetRedial = false;
-    this._session.after(REDIAL_AFTER_MS, () => void this.headsetRedial('registered-deferred'));
+    this._redialOnceRegistered();
   },
 
   /** Once per run of the app. */

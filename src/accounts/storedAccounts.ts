@@ -38,6 +38,7 @@ export const storedAccounts = operations({
 
   async _followActiveAccount(active: StoredAccount | undefined): Promise<void> {
     if (!active) {
+      this._pendingHeadsetRedial = 0; // it has started the app, for nobody
       if (!this._switchInProgress) this.changeRoute('/login', 'start_up');
     } else if (active.account !== this.state.accountId && !this.signOut) await this._signInByItself(active);
   },

@@ -5,15 +5,9 @@ import {
   normalizeUri,
   stripTrunkZeroAfterCountryCode,
 } from '../foundation/addresses';
-import { jsonStore } from '../foundation/jsonStore';
 import { timestampedLog } from '../foundation/log';
+import { callEndReasons } from '../platform/callScreen';
 import { phone } from '../platform/phone';
-
-export interface LastDialled {
-  uri: string;
-  video: boolean;
-  ts: number;
-}
 
 /** Calls that the user starts outside the app. */
 export const callsFromOutside = operations({
@@ -29,6 +23,10 @@ export const callsFromOutside = operations({
       return this.prefillDialTarget(target, handle, 'os_call_intent');
     }
     const callUUID = request.callUUID ?? phone.crypto.uuid();
+    if (this.currentRoute === '/login') {
+      timestampedLog('[call]', callUUID, 'is not placed: whoever signs in next has not dialled it');
+      return this.callKeeper?.endCall(callUUID, callEndReasons.failed);
+    }
     this.backToForeground();
     if (isConference) void this.callKeepStartConference(handle, { audio: true, video: true, callUUID });
     else {
@@ -37,18 +35,5 @@ export const callsFromOutside = operations({
       void this.callKeepStartCall(target, { audio: true, video: Boolean(request.video), callUUID });
     }
     this._notificationCenter?.removeNotification();
-  },
-
-  /** A headset's button, or a voice command, calls the last person again. */
-  async headsetRedial(source: string): Promise<void> {
-    if (this.activeCall) return timestampedLog('[headset-redial] ignored — a call is already in progress');
-    if (this.state.registrationState !== 'registered') {
-      timestampedLog('[headset-redial]', source, 'waits for the registration');
-      this._pendingHeadsetRedial = true;
-      return this.respawnConnection('headset-redial');
-    }
-    const last = this._lastDialedUri ?? (await jsonStore.get<LastDialled>('lastDialedUri').catch(() => null));
-    if (last?.uri) await this.callKeepStartCall(last.uri, { audio: true, video: last.video, skipCountdown: true });
-    else this.postSystemNotification('No recent call to redial');
   },
 });

@@ -6,7 +6,7 @@ import type { CallManager } from './CallManager';
 import type { TwoPersonCall } from './ofTwo/TwoPersonCall';
 import type { AskedForRoom } from './conferenceRequests';
 import type { ParkedCall } from './callSwap';
-import type { LastDialled } from './callsFromOutside';
+import type { LastDialled } from './headsetRedial';
 import type { OutgoingConferenceOptions } from './outgoingMedia';
 import type { PushAcceptGate } from './pushAcceptGate';
 import type { ServerCallHistory } from './serverHistoryRules';
@@ -15,7 +15,6 @@ export const callsFields = () => ({
   /** From the first drawing on until the root goes. */
   callKeeper: null as CallManager | null,
   _backToForegroundPending: false,
-  _pendingHeadsetRedial: false,
 
   /** Counts who asked for camera and microphone: only the last one gets them. */
   _mediaAttempts: 0,
@@ -41,6 +40,8 @@ export const callsOfAccount = () => ({
   outgoingMedia: null as OutgoingConferenceOptions | null,
   /** For the redial by a headset's button; null until somebody was called since the start. */
   _lastDialedUri: null as LastDialled | null,
+  /** When it was pressed, if the redial has to wait until the account is registered; else 0. */
+  _pendingHeadsetRedial: 0,
   /** The last press on a notification's answer button. */
   _lastAcceptPress: null as { callUUID: string; at: number } | null,
 

@@ -20,6 +20,7 @@ import { chatDuringCall } from './chatDuringCall';
 import { endOfCall } from './endOfCall';
 import { conferenceRequests } from './conferenceRequests';
 import { hangingUp } from './hangingUp';
+import { headsetRedial } from './headsetRedial';
 import { historyEntries } from './historyEntries';
 import { incomingCalls } from './incomingCalls';
 import { localMedia } from './localMedia';
@@ -64,6 +65,7 @@ export const callOperations = [
   conferenceRequests,
   endOfCall,
   hangingUp,
+  headsetRedial,
   historyEntries,
   incomingCalls,
   localMedia,

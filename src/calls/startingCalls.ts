@@ -1,6 +1,5 @@
 import { operations } from '../core/operations';
 import { cleanDialHandle } from '../foundation/addresses';
-import { jsonStore } from '../foundation/jsonStore';
 import { timestampedLog } from '../foundation/log';
 import type { Call } from '../nuvrartc/types';
 import { callEndReasons } from '../platform/callScreen';
@@ -151,11 +150,5 @@ export const startingCalls = operations({
   _leaveStart(reason: string): void {
     this.setState({ loading: null });
     this.changeRoute('/ready', reason);
-  },
-
-  /** For the redial by a headset's button, also after the next start. */
-  _rememberDialled(uri: string, video: boolean): void {
-    this._lastDialedUri = { uri, video, ts: Date.now() };
-    void jsonStore.set('lastDialedUri', this._lastDialedUri).catch(() => undefined);
   },
 });

@@ -46,6 +46,7 @@ export const deepLinks = operations({
       if (this.unmounted) return;
       this.eventFromUrl(link);
     }
+    if (this._earlyCalls.length > 0) await this._accountsRead; // there may be nobody who could call
     this._earlyLinks = null;
     for (const call of this._earlyCalls.splice(0)) this.startCallFromCallKeeper(call);
   },

@@ -6,13 +6,8 @@ import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
 import type { AppState } from './state';
 
-/** A headset's button starts the app; the redial must still be what the user is waiting for. */
-const REDIAL_IS_FRESH_MS = 120_000;
-
 /** The last segment of a tapped notification's address: its sender. */
 export const senderOf = (launchMessage: string | null): string | null => launchMessage?.split('/').at(-1) || null;
-
-export const isFreshVoiceCommand = (at: number, now: number): boolean => at !== 0 && now - at < REDIAL_IS_FRESH_MS;
 
 /** What the app was opened for, as far as the first drawing must know it. */
 export const launch = operations({
@@ -27,19 +22,6 @@ export const launch = operations({
     const { id, name, uri } = stub ?? {};
     timestampedLog('[chat-overlay] launchMessageUri (ctor) from=', sender, 'stub=', stub && { id, uri, name });
     return { chatOpenUri: sender, selectedContact: stub };
-  },
-
-  /** The redial itself waits for the registration, but not for hours. */
-  _armHeadsetRedial(): void {
-    tellNative('consumeVoiceCommandTs', () => {
-      const at = phone.modules.NuvraBridge?.consumeVoiceCommandTs() ?? 0;
-      this._pendingHeadsetRedial = isFreshVoiceCommand(at, Date.now());
-    });
-    if (!this._pendingHeadsetRedial) return;
-    timestampedLog('[headset-redial] cold-start voice command consumed — redial armed for registration');
-    this.owned.after(REDIAL_IS_FRESH_MS, () => {
-      this._pendingHeadsetRedial = false;
-    });
   },
 });
 

@@ -31,6 +31,7 @@ const abandonedKeys = [
   'meetingRequests.acceptancesHandled',
   'meetingRequests.accepted',
   'meetingRequests.metPeers',
+  'lastDialedUri',
 ];
 
 /** From the first drawing until the app is ready, and the beat that goes on from there. */
