@@ -1,6 +1,7 @@
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
+import { BUBBLES, VISIBLE } from '../messaging/conversation/conversationQuery';
 import { exchangedWith } from './conversationRows';
 
 /** Hiding a conversation and showing it again. Nothing is removed. */
@@ -22,15 +23,13 @@ export const hiddenMessages = operations({
     }
   },
 
-  /** In milliseconds since 1970; 0 when no message is visible. The later positions of a share are none. */
+  /** In milliseconds since 1970; 0 when no message is visible. What follows the beginning of a share is none. */
   async _newestMessageMsForUri(address: string): Promise<number> {
     const exchanged = exchangedWith(this.state.accountId, [address]);
     try {
       const [row] = rowsOf(
         await this.ExecuteQuery(
-          `select max(unix_timestamp) as newest from messages
-           where ${exchanged.text} and ifnull(deleted, 0) = 0
-             and ifnull(related_action, '') not in ('location_update', 'meeting_update')`,
+          `select max(unix_timestamp) as newest from messages where ${exchanged.text} and ${BUBBLES} and ${VISIBLE}`,
           exchanged.values,
         ),
       );

@@ -109,7 +109,7 @@ export class LocationSharingManager {
     this.sim = new LocationSimulator(
       {
         isOn: () => this.isSimulatorOn,
-        find: (uri) => this.shares.find(uri, true) ?? this.shares.find(uri, false),
+        find: (uri) => this.shares.running().findLast((entry) => entry.uri === uri) ?? null,
         report: (entry, fix) => void this._report(entry, fix),
         changed: () => this._sharesChanged(),
       },

@@ -18,8 +18,8 @@ interface Side {
   /** Where they set off, as far as they show it. */
   start: LocationFix | null;
   now: LocationFix | null;
-  /** When that place came, in milliseconds since 1970. */
-  at: number;
+  /** When that place became known here, in milliseconds since 1970. */
+  cameAt: number;
 }
 
 /** Two people on their way to each other. */
@@ -81,7 +81,7 @@ export class Meetings {
     const side = isOwn ? session.own : session.other;
     side.start ??= value;
     side.now = value;
-    side.at = Date.now();
+    side.cameAt = Date.now();
     this.judge(id, session);
   }
 
@@ -103,8 +103,8 @@ export class Meetings {
     if (known) return known;
     const session: MeetingSession = {
       uri,
-      own: { start: null, now: null, at: 0 },
-      other: { start: null, now: null, at: 0 },
+      own: { start: null, now: null, cameAt: 0 },
+      other: { start: null, now: null, cameAt: 0 },
       destination: null,
       expiresAt: null,
       isCloseTold: false,
@@ -119,17 +119,22 @@ export class Meetings {
   }
 
   private judge(id: string, session: MeetingSession): void {
-    const distance = haversineMeters(session.own.now, session.other.now);
+    const { other, own } = session;
+    const distance = haversineMeters(own.now, other.now);
     if (session.hasMet || !Number.isFinite(distance)) return;
-    if (![session.own, session.other].every((side) => this.isStill(session, side))) return;
+    session.cancelTimer?.();
+    session.cancelTimer = null;
+    if (!this.isStillThere(session, own) || !this.isStillThere(session, other)) {
+      session.nearSince = null;
+      return;
+    }
     logDistance(id, session, distance);
     if (!session.isCloseTold && distance < CLOSE_M) {
       session.isCloseTold = true;
       this.events.close(session.uri);
     }
-    session.cancelTimer?.();
-    session.cancelTimer = null;
-    const haveArrived = this.isAtPoint(session, session.own) && this.isAtPoint(session, session.other);
+    // The place may be large, and neither of them sends anything more from there.
+    const haveArrived = this.isAtPoint(session, own) && this.isAtPoint(session, other);
     if (distance > this.events.proximityMeters() && !haveArrived) {
       session.nearSince = null;
       return;
@@ -137,7 +142,6 @@ export class Meetings {
     session.nearSince ??= Date.now();
     const left = session.nearSince + TOGETHER_FOR_MS - Date.now();
     if (left <= 0) this.meet(id, session);
-    // Neither of them sends anything more from there.
     else if (haveArrived) session.cancelTimer = this.owned.after(left, () => this.meet(id, session));
   }
 
@@ -145,9 +149,9 @@ export class Meetings {
     return haversineMeters(now, destination) <= meetingPointRadius(this.events.proximityMeters());
   }
 
-  /** Who has been silent for long may be anywhere by now, but for who has arrived. */
-  private isStill(session: MeetingSession, side: Side): boolean {
-    return Date.now() - side.at <= SILENT_FOR_MS || this.isAtPoint(session, side);
+  /** Who has been silent for long may be anywhere by now, but who has arrived waits. */
+  private isStillThere(session: MeetingSession, side: Side): boolean {
+    return Date.now() - side.cameAt <= SILENT_FOR_MS || this.isAtPoint(session, side);
   }
 
   private meet(id: string, session: MeetingSession): void {

@@ -10,7 +10,7 @@ const TRIES_AFTER_SKIPS = 10;
 export const connectionWatch = operations({
   /** On this device. */
   _activeShareCount(): number {
-    return this._locationEngine.shares.running.length;
+    return this._locationEngine.shares.running().length;
   },
 
   /** Null while it works, or is about to. */

@@ -90,11 +90,11 @@ export const locationServices = operations({
   },
 
   /** The user deletes it. Later positions don't bring it back. */
-  _endShareOfBubble(id: string, uri: string): void {
-    const { handshakes, shares, stopLocationSharing } = this._locationEngine;
+  _endShareOfBubble(id: string): void {
+    const { handshakes, stopSharesUnder } = this._locationEngine;
     handshakes._deletedLocationBubbleIds.add(id);
     handshakes.save();
-    if (shares.findByOrigin(uri, id)) stopLocationSharing(uri, { reason: 'deleted', sessionId: id, deletedId: id });
+    stopSharesUnder([id]);
   },
 
   /** Where something is shared already, the bar's own entry would end it. */

@@ -3,6 +3,7 @@ import { postIosLocalNotification } from '../foundation/iosNotification';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import { clockTime } from './clockTime';
+import { givesWayTo } from './meetingRules';
 import { shortId } from './Meetings';
 import type { LocationPayload, MeetOutcome } from './payload';
 
@@ -65,7 +66,10 @@ export const meetingEnds = operations({
   async _peerEndedMeeting(id: string, uri: string, { reason, timestamp = new Date() }: LocationPayload): Promise<void> {
     const name = this.lookupContact(uri)?.name || uri;
     const verb = reason === 'expired' ? 'expired' : 'ended';
-    const line = reason === 'proximity' ? null : `📍 Meet-up with ${name} ${verb} at ${clockTime(timestamp)}`;
+    // The user's own request stays in its place.
+    const isReplaced = this._locationEngine._openRequestsTo(uri).some((own) => givesWayTo(id, own));
+    const isQuiet = isReplaced || reason === 'proximity';
+    const line = isQuiet ? null : `📍 Meet-up with ${name} ${verb} at ${clockTime(timestamp)}`;
     await this._wipeMeetingSession(id, uri, reason ?? 'peer-stopped', { at: timestamp, line });
   },
 

@@ -5,6 +5,7 @@ import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import { clockTime } from './clockTime';
 import { locationMessage } from './locationMessage';
+import { givesWayTo } from './meetingRules';
 import { shortId } from './Meetings';
 import type { LocationPayload } from './payload';
 
@@ -47,7 +48,13 @@ export const meetingRequests = operations({
       excludeOriginRadiusMeters,
       destination,
       opened: async (expiresAt) => {
+        const asked = engine._openRequestFrom(uri);
+        if (asked && givesWayTo(id, asked)) {
+          await engine._replaceMeeting(id, uri, { line: null });
+          return this._presentMeetingRequestForUri(uri);
+        }
         await engine._endPriorMeetsForUri(uri, id);
+        if (!engine.owned.lasts) return;
         engine.tracks.set(id, { uri, isOwn: true, isMeeting: true, end: null });
         this._noteOutgoingMeetingRequest(id, expiresAt, uri);
         await this.saveSystemMessage(uri, `📍 Meet-up requested at ${clockTime()}`, 'outgoing');
@@ -86,7 +93,8 @@ export const meetingRequests = operations({
     }
     meetings.expect(id, uri, expiresAt, payload.destination); // a notice asks before it knows where
     if (isHandled) return;
-    engine._giveWayTo(id, uri);
+    for (const own of engine._openRequestsTo(uri))
+      if (givesWayTo(own, id)) void engine._replaceMeeting(own, uri, { line: null });
     if (pendingMeetingRequests.get(uri)?.requestId !== id) {
       timestampedLog('[location] [meet] invitation received ←', uri, shortId(id));
       const name = this.lookupContact(uri)?.name || uri;
@@ -121,11 +129,6 @@ export const meetingRequests = operations({
     const meeting = meetings.find(id);
     if (!meeting?.expiresAt || !engine.isMeetingRequestAcceptable(id, meeting.expiresAt))
       return timestampedLog('[meeting] not accepted: it is over, or accepted already', shortId(id));
-    acceptedMeetingRequestIds.add(id);
-    handshakes.save();
-    const giveUp = (): void => {
-      if (acceptedMeetingRequestIds.delete(id)) handshakes.save();
-    };
     await engine.startLocationSharing(uri, meeting.expiresAt - Date.now(), 'until we meet', {
       kind: 'meetingAccept',
       expiresAt: meeting.expiresAt,
@@ -133,11 +136,12 @@ export const meetingRequests = operations({
       excludeOriginRadiusMeters,
       destination: meeting.destination,
       opened: async () => {
+        acceptedMeetingRequestIds.add(id); // until then, it can be accepted again
+        handshakes.save();
         await engine._endPriorMeetsForUri(uri, id);
         await this._saveMeetingNote(uri, id, 'start', `Meet-up accepted at ${clockTime()}`);
         await this._answerMeetingRequest('meeting_accept', uri, id, meeting.expiresAt);
       },
-      refused: giveUp,
     });
   },
 
@@ -205,7 +209,7 @@ export const meetingRequests = operations({
     const { handshakes, pendingMeetingRequests, shares, _stopEntry } = this._locationEngine;
     const { acceptedMeetingRequestIds, handledMeetingRequestIds } = handshakes;
     const own = shares.all().find(({ isAgreed, meetingSessionId }) => meetingSessionId === id && !isAgreed);
-    if (own) _stopEntry(own, 'peer-stopped', {});
+    if (own) _stopEntry(own, 'peer-stopped');
     if (acceptedMeetingRequestIds.has(id)) return;
     acceptedMeetingRequestIds.add(id);
     handledMeetingRequestIds.add(id);

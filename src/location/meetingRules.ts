@@ -4,6 +4,12 @@ import { shortId, type MeetingEvents } from './Meetings';
 import { isHeardOf } from './ownShares';
 import { sharing } from './sharing';
 
+/**
+ * When both ask each other to meet, the request with the smaller id stays: both phones decide alike, and only one of the two
+ * people has to answer.
+ */
+export const givesWayTo = (request: string, other: string): boolean => other < request;
+
 /** What the engine does about meetings, and what others ask about them. */
 export const meetingRules = sharing({
   _meetingEvents(): MeetingEvents {
@@ -38,23 +44,27 @@ export const meetingRules = sharing({
     }
   },
 
-  async _replaceMeeting(id: string, uri: string): Promise<void> {
+  /** `line`: null when the chat need not say that it ended. */
+  async _replaceMeeting(id: string, uri: string, options: { line?: null } = {}): Promise<void> {
     const own = this.shares.all().find(({ meetingSessionId }) => meetingSessionId === id);
     if (!own || isHeardOf(own)) this.sendMeetingEndSignal(uri, id, 'replaced');
-    await this.host._wipeMeetingSession(id, uri, 'replaced');
+    await this.host._wipeMeetingSession(id, uri, 'replaced', options);
   },
 
-  /**
-   * Both have asked at the same time: the request with the smaller id stays, and only one of the two is asked. Whoever runs
-   * the greater one ends it.
-   */
-  _giveWayTo(id: string, uri: string): void {
+  /** What the user has asked the contact, who has not answered yet. */
+  _openRequestsTo(uri: string): string[] {
     const { handledAcceptanceIds } = this.handshakes;
-    for (const { isAgreed, kind, meetingSessionId: own } of this.shares.with(uri)) {
-      if (kind !== 'meetingRequest' || !isAgreed || !own || own < id || handledAcceptanceIds.has(own)) continue;
-      timestampedLog('[location] [meet]', shortId(own), 'gives way to', shortId(id), 'of', uri);
-      void this._replaceMeeting(own, uri);
-    }
+    return this.shares
+      .with(uri)
+      .flatMap(({ isAgreed, kind, meetingSessionId: id }) =>
+        isAgreed && kind === 'meetingRequest' && id && !handledAcceptanceIds.has(id) ? id : [],
+      );
+  },
+
+  /** What the user is asked by the contact, or will be as soon as the chat opens. */
+  _openRequestFrom(uri: string): string | null {
+    const { fromUri, requestId } = this.host.state.meetingRequestModal;
+    return fromUri === uri ? requestId : (this.pendingMeetingRequests.get(uri)?.requestId ?? null);
   },
 
   /** Not what the contact has only asked for. */

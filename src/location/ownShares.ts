@@ -39,8 +39,6 @@ export interface ShareEntry extends PersistedShare {
   readonly life: Belongings;
   /** Takes up what waits: after a restart, or when the user comes from the phone's settings. */
   goOn(mayWait: boolean): Promise<unknown>;
-  /** It has ended before anybody heard of it. */
-  refused(): void;
   /** The contact's request that it answers. */
   answersRequestId: string | null;
   permState: LocationPermissionLevel | null;
@@ -60,24 +58,20 @@ export const isMeet = ({ kind }: PersistedShare): boolean => isMeetKind(kind);
 /** Nothing is sent until the user takes it up again, or the phone allows it. */
 export const isHeld = ({ paused, stage }: ShareEntry): boolean => paused || stage === 'waiting';
 
-/** A request is its first position. Whoever hasn't got it isn't told of its end. */
+/** The first position tells the contact. An acceptance is told before there is one. */
 export const isHeardOf = ({ isAgreed, kind, originLocationId }: ShareEntry): boolean =>
-  isAgreed && (kind !== 'meetingRequest' || originLocationId !== null);
+  isAgreed && (kind === 'meetingAccept' || originLocationId !== null);
 
 /** What its positions belong to, on both phones. */
 export const sessionOf = ({ meetingSessionId, originLocationId }: PersistedShare): string | null =>
   meetingSessionId ?? originLocationId;
 
-type Steps = Pick<ShareEntry, 'stage' | 'isAgreed' | 'goOn' | 'refused'>;
-
-/** Without more, one that was saved. */
-export const newEntry = (share: PersistedShare, steps: Partial<Steps> = {}): ShareEntry => ({
+export const newEntry = (
+  share: PersistedShare,
+  beginning: Pick<ShareEntry, 'stage' | 'isAgreed' | 'goOn'>,
+): ShareEntry => ({
   ...share,
-  stage: 'saved',
-  isAgreed: true,
-  goOn: async () => undefined,
-  refused: () => undefined,
-  ...steps,
+  ...beginning,
   life: new Belongings(),
   answersRequestId: null,
   permState: null,
@@ -105,7 +99,10 @@ export const persistedShare = (entry: ShareEntry): PersistedShare => ({
   hasAnnouncedArrival: entry.hasAnnouncedArrival,
 });
 
-/** What this phone shares, or is about to. A new meeting is asked about while the old one with the same contact runs. */
+/**
+ * What this phone shares, or is about to. With each contact that is one plain share and one meeting, and perhaps another
+ * meeting about which the user is still being asked.
+ */
 export class OwnShares {
   private readonly entries = new Set<ShareEntry>();
 
@@ -113,6 +110,11 @@ export class OwnShares {
   all(): ShareEntry[] {
     const entries = [...this.entries];
     return [...entries.filter((entry) => !isMeet(entry)), ...entries.filter(isMeet)];
+  }
+
+  /** What reports where the user is. */
+  running(): ShareEntry[] {
+    return this.all().filter(({ stage }) => stage === 'running');
   }
 
   with(uri: string): ShareEntry[] {
@@ -139,10 +141,5 @@ export class OwnShares {
 
   remove(entry: ShareEntry): void {
     this.entries.delete(entry);
-  }
-
-  /** Whether the phone must go on reporting. */
-  get running(): ShareEntry[] {
-    return this.all().filter(({ stage }) => stage === 'running');
   }
 }

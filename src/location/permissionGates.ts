@@ -46,54 +46,51 @@ export const permissionGates = sharing({
     return { answer, give };
   },
 
-  /** Whether the share may run now. It ends with a refusal. One that has waited doesn't wait a second time. */
+  /** Whether the share may run now. A refusal ends it; after "Open Settings" it waits, but only once. */
   async _passGates(entry: ShareEntry, mayWait: boolean): Promise<boolean> {
     entry.stage = 'asked';
     const isAgreed = entry.originLocationId !== null || (await this._ensureLocationDisclosureAcknowledged());
+    const answer = isAgreed && entry.life.lasts ? await this._passPermission(entry, mayWait) : 'no';
+    if (answer === 'yes') entry.permState = await this.getLocationPermissionStatus();
     if (!entry.life.lasts) return false;
-    const gate = isAgreed ? await this._passPermission(entry, mayWait) : 'refused';
-    if (gate === 'open') entry.permState = await this.getLocationPermissionStatus();
-    if (!entry.life.lasts) return false;
-    if (gate === 'refused') this._stopEntry(entry, 'user', {});
-    return gate === 'open';
-  },
-
-  async _passPermission(entry: ShareEntry, mayWait: boolean): Promise<'open' | 'refused' | 'waiting'> {
-    const wait = (): 'refused' | 'waiting' => {
-      if (!mayWait) return 'refused';
+    if (entry.expiresAt <= Date.now()) {
+      this._shareExpired(entry); // the phone has slept, and no timer has noticed
+      return false;
+    }
+    if (answer === 'later' && mayWait) {
       timestampedLog('[location] the share with', entry.uri, 'waits for the permission');
       entry.stage = 'waiting';
       this._sharesChanged();
-      return 'waiting';
-    };
+    } else if (answer !== 'yes') {
+      this._stopEntry(entry, 'user');
+    }
+    return answer === 'yes';
+  },
+
+  /** "later": the user may change it in the phone's settings. */
+  async _passPermission(entry: ShareEntry, mayWait: boolean): Promise<'yes' | 'no' | 'later'> {
     const level = await this.getLocationPermissionStatus();
-    if (!entry.life.lasts) return 'refused';
+    if (!entry.life.lasts) return 'no';
     if (level === 'unavailable') {
       showThemedAlert('Location unavailable', 'Location services are not available on this device.');
-      return 'refused';
+      return 'no';
     }
     if (level === 'whenInUse' || level === 'foregroundOnly') {
       const answer = await askWithoutBackground();
       if (answer === 'settings') openLocationSettings();
-      if (answer !== 'start') return answer === 'settings' ? wait() : 'refused';
+      if (answer !== 'start') return answer === 'settings' ? 'later' : 'no';
     } else if (level === 'blocked' || (level === 'undetermined' && !(await ensureLocationPermission()))) {
-      if (!entry.life.lasts) return 'refused';
-      const outcome = wait();
-      tellThatShareWaits(level, () => this._stopEntry(entry, 'user', {}));
-      return outcome;
+      if (mayWait && entry.life.lasts) tellThatShareWaits(level, () => this._stopEntry(entry, 'user'));
+      return 'later';
     }
     if (phone.device.os === 'ios') followInBackground();
-    return 'open';
+    return 'yes';
   },
 
   /** The user may come from the phone's settings. */
   async _takeUpWaitingShares(): Promise<void> {
     const waiting = (): ShareEntry[] => this.shares.all().filter(({ stage }) => stage === 'waiting');
     if (waiting().length === 0 || !isSufficient(await readLocationPermission())) return;
-    for (const entry of waiting()) {
-      if (entry.stage !== 'waiting' || !entry.life.lasts) continue;
-      if (entry.expiresAt > Date.now()) await entry.goOn(false);
-      else this._shareExpired(entry); // the phone has slept
-    }
+    for (const entry of waiting()) if (entry.stage === 'waiting' && entry.life.lasts) await entry.goOn(false);
   },
 });

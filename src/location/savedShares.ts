@@ -27,8 +27,10 @@ export const savedShares = sharing({
     for (const share of Object.values(shares as Record<string, PersistedShare>)) {
       const isKnown = this.shares.find(share.uri, isMeet(share));
       if (!share.uri || !(share.expiresAt > Date.now()) || isKnown || (await this._hasEnded(share))) continue;
-      const goOn = (mayWait: boolean): Promise<void> => this._resume(entry, mayWait);
-      const entry = newEntry({ ...share, originPoint: share.originPoint ?? null }, { goOn });
+      const entry = newEntry(
+        { ...share, originPoint: share.originPoint ?? null },
+        { stage: 'saved', isAgreed: true, goOn: (mayWait) => this._resume(entry, mayWait) },
+      );
       this._addShare(entry);
       if (entry.meetingSessionId)
         this.meetings.expect(entry.meetingSessionId, entry.uri, entry.expiresAt, entry.destination);
@@ -68,7 +70,7 @@ export const savedShares = sharing({
       Math.round((expiresAt - Date.now()) / 60_000),
       'min',
     );
-    await this._run(entry);
+    void this._run(entry);
   },
 });
 

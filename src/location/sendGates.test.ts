@@ -6,22 +6,25 @@ const home = { latitude: 52.37, longitude: 4.9 };
 const north = (meters: number): typeof home => ({ ...home, latitude: home.latitude + meters / 111_195 });
 
 const entry = (given: Partial<ShareEntry>): ShareEntry => ({
-  ...newEntry({
-    uri: 'bob@alpha.test',
-    kind: 'meetingRequest',
-    expiresAt: 0,
-    periodLabel: null,
-    meetingSessionId: 'm',
-    inReplyTo: null,
-    excludeOriginRadiusMeters: 0,
-    originPoint: null,
-    destination: null,
-    originLocationId: null,
-    untilReturnOrigin: null,
-    untilReturnDeparted: false,
-    paused: false,
-    hasAnnouncedArrival: false,
-  }),
+  ...newEntry(
+    {
+      uri: 'bob@alpha.test',
+      kind: 'meetingRequest',
+      expiresAt: 0,
+      periodLabel: null,
+      meetingSessionId: 'm',
+      inReplyTo: null,
+      excludeOriginRadiusMeters: 0,
+      originPoint: null,
+      destination: null,
+      originLocationId: null,
+      untilReturnOrigin: null,
+      untilReturnDeparted: false,
+      paused: false,
+      hasAnnouncedArrival: false,
+    },
+    { stage: 'running', isAgreed: true, goOn: async () => undefined },
+  ),
   ...given,
 });
 

@@ -49,10 +49,7 @@ export const sendingPositions = operations({
     if (!session.lasts) return; // who is signed in now must not tell where this user is
     if (!sealFor) {
       void this.renderSystemMessage(uri, 'Cannot share location: no encryption key for this contact');
-      const meet = Boolean(payload.role ?? payload.meeting_request);
-      const sessionId = payload.sessionId ?? payload.messageId ?? id;
-      this._locationEngine.stopLocationSharing(uri, { reason: 'no-key', silent: true, sessionId, meet });
-      return;
+      return this._locationEngine.stopWithoutKey(uri, payload.messageId ?? id, id);
     }
     if (!armour) return void this.renderSystemMessage(uri, 'Cannot encrypt location');
     const stored = { ...payload, uri, deviceId: this.deviceId, timestamp: payload.timestamp ?? createdAt };

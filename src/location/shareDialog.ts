@@ -123,11 +123,13 @@ export const shareDialogFlow = sharing({
     { inReplyTo, originOverride }: { inReplyTo?: string; originOverride?: Coordinates | null } = {},
   ): Promise<void> {
     if (!uri || !(await this._ensureLocationDisclosureAcknowledged())) return;
-    if (!(await ensureLocationPermission())) return tellPermissionRequiredOnce();
+    const isAllowed = await ensureLocationPermission();
+    if (!this.owned.lasts) return; // who is signed in now must not tell where this user is
+    if (!isAllowed) return tellPermissionRequiredOnce();
     const value = await this._findOnce(uri, originOverride ?? null);
     if (!value) return;
     const perm = await this.getLocationPermissionStatus();
-    if (!this.owned.lasts) return; // who is signed in now must not tell where this user is
+    if (!this.owned.lasts) return;
     const id = phone.crypto.uuid();
     const message = locationMessage(id, {
       action: 'location',
@@ -153,6 +155,7 @@ export const shareDialogFlow = sharing({
       return await getCurrentCoordinates();
     } catch (error) {
       timestampedLog('[location] no position to share with', uri, (error as Error).message);
+      if (!this.owned.lasts) return null;
       showThemedAlert(
         'Location unavailable',
         'Your position could not be found, so nothing was shared. Please try again.',

@@ -28,8 +28,6 @@ export interface ShareStartOptions {
   resumeOriginLocationId?: string | null;
   /** Tells others, once nothing stands in the way any more: before the first position. */
   opened?(expiresAt: number): void | Promise<void>;
-  /** The user, or the phone, has said no. */
-  refused?(): void;
 }
 
 export interface StartedShare {
@@ -45,11 +43,14 @@ export const startingShares = sharing({
     periodLabel: string,
     options: ShareStartOptions = {},
   ): Promise<StartedShare | null> {
-    const { kind = 'fixed', meetingSessionId = null, refused = () => undefined, resumeOriginLocationId } = options;
+    const { kind = 'fixed', meetingSessionId = null, resumeOriginLocationId = null } = options;
     const isOver = meetingSessionId !== null && this.handshakes.endedMeetingSessionIds.has(meetingSessionId);
     if (!uri || isOver || !this._makeWay(uri, options)) {
-      timestampedLog('[location] already shared with', uri, 'or over');
-      refused();
+      timestampedLog(
+        '[location] nothing begins with',
+        uri,
+        isOver ? 'as the meeting is over' : 'as it is shared already',
+      );
       return null;
     }
     const meet = isMeetKind(kind);
@@ -63,7 +64,7 @@ export const startingShares = sharing({
       excludeOriginRadiusMeters: meet ? radiusOf(options.excludeOriginRadiusMeters) : 0,
       originPoint: null,
       destination: options.destination ?? null,
-      originLocationId: resumeOriginLocationId ?? null,
+      originLocationId: resumeOriginLocationId,
       untilReturnOrigin: null,
       untilReturnDeparted: false,
       paused: false,
@@ -71,26 +72,33 @@ export const startingShares = sharing({
     };
     const goOn = async (mayWait: boolean): Promise<StartedShare | null> => {
       if (!(await this._passGates(entry, mayWait))) return null;
-      entry.expiresAt = endOf(options, durationMs);
+      entry.expiresAt = endOf(options, durationMs); // questions take none of its time
       entry.isAgreed = true;
-      await options.opened?.(entry.expiresAt);
+      this._sharesChanged();
+      try {
+        await options.opened?.(entry.expiresAt);
+      } catch (error) {
+        timestampedLog('[location] notes about the share with', uri, 'are missing:', (error as Error).message);
+      }
       if (!entry.life.lasts) return null;
-      const sent = this._run(entry, resumeOriginLocationId ? null : (options.originOverride ?? null));
+      const sent = this._run(entry, resumeOriginLocationId ? null : options.originOverride);
       const late = new Promise<void>((given) => void this.owned.after(FIRST_POSITION_WITHIN_MS, given));
       return { firstFix: Promise.race([sent, late]) };
     };
-    const entry = newEntry(share, { stage: 'asked', isAgreed: false, goOn, refused });
+    const entry = newEntry(share, { stage: 'asked', isAgreed: false, goOn });
     entry.answersRequestId = options.answersRequestId ?? null;
     this._addShare(entry);
-    this._sharesChanged();
     return goOn(true);
   },
 
-  /** What waits for a permission gives way to the same thing, started anew. Whoever opens a new meeting ends the old one. */
+  /**
+   * What still waits for a permission gives way to the same thing, started anew. What others know of ends only with a new
+   * meeting, once that is agreed.
+   */
   _makeWay(uri: string, { kind = 'fixed', opened }: ShareStartOptions): boolean {
     const same = this.shares.with(uri).filter((entry) => isMeet(entry) === isMeetKind(kind));
-    if (same.some(({ isAgreed, stage }) => stage === 'asked' || (isAgreed && !opened))) return false;
-    for (const entry of same) if (!entry.isAgreed) this._stopEntry(entry, 'user', {});
+    if (same.some(({ isAgreed, stage }) => (isAgreed ? !opened : stage === 'asked'))) return false;
+    for (const entry of same) if (!entry.isAgreed) this._stopEntry(entry, 'user');
     return true;
   },
 
@@ -99,9 +107,10 @@ export const startingShares = sharing({
     this.shares.add(entry);
     this.owned.add(() => entry.life.release());
     this._expireInTime(entry);
+    this._sharesChanged();
   },
 
-  /** Who had to wait for a permission has the full time from then on. */
+  /** Whoever had to wait for a permission gets the full time from then on. */
   _expireInTime(entry: ShareEntry): void {
     entry.life.after(Math.max(0, entry.expiresAt - Date.now()), () => {
       if (entry.expiresAt > Date.now()) this._expireInTime(entry);
@@ -110,7 +119,7 @@ export const startingShares = sharing({
   },
 
   /** From here on the phone reports, until the share ends. */
-  _run(entry: ShareEntry, chosen: Coordinates | null = null): Promise<void> {
+  _run(entry: ShareEntry, chosen?: Coordinates | null): Promise<void> {
     const { kind, life } = entry;
     entry.stage = 'running';
     entry.awaitsSimulatedPosition =
@@ -133,7 +142,7 @@ export const startingShares = sharing({
   _shareExpired(entry: ShareEntry): void {
     const { isAgreed, meetingSessionId, uri } = entry;
     if (isAgreed && meetingSessionId) void this.host._wipeMeetingSession(meetingSessionId, uri, 'expired');
-    this._stopEntry(entry, 'expired', {});
+    this._stopEntry(entry, 'expired');
   },
 
   /** iOS lets the app live for as long as it watches the position. */

@@ -77,28 +77,23 @@ export const stoppingShares = sharing({
     this._clearRemoteShare(originMid);
   },
 
-  /** The only way out. Of a share that nobody has heard of, nobody hears that it ends. */
+  /** The only way out. What the user has not agreed to yet ends without a word. */
   _stopEntry(
     entry: ShareEntry,
     reason: StopReason,
-    { deletedId, keepsRest = false, silent = false }: StopOptions,
+    { deletedId, keepsRest = false, silent = false }: StopOptions = {},
   ): void {
     if (!this.shares.has(entry)) return;
-    const { isAgreed, meetingSessionId, originLocationId, uri } = entry;
+    const { meetingSessionId, originLocationId, uri } = entry;
     timestampedLog('[location] stopping the share with', uri, reason, sessionOf(entry));
-    if (!isAgreed) {
-      this._release(entry);
-      entry.refused();
-      return;
-    }
-    if (meetingSessionId && isHeardOf(entry) && !untold.meet.has(reason))
-      this.sendMeetingEndSignal(uri, meetingSessionId, reason);
-    if (!isMeet(entry) && originLocationId && !untold.plain.has(reason))
-      this.sendLocationStopSignal(uri, originLocationId, reason);
-    this._release(entry);
+    entry.life.release();
+    this.shares.remove(entry);
+    this._sharesChanged();
+    if (!entry.isAgreed) return;
+    this._tellEnd(entry, reason);
     this.sim.stop(uri);
     void this._storeSharesNow();
-    if (this.shares.running.length === 0) phone.modules.LocationForegroundServiceModule?.stopService();
+    if (this.shares.running().length === 0) phone.modules.LocationForegroundServiceModule?.stopService();
     const line = silent ? null : endLine(entry, reason, this.isMeetingSessionAccepted(meetingSessionId));
     if (meetingSessionId) {
       void this.host._wipeMeetingSession(meetingSessionId, uri, reason, { line });
@@ -110,10 +105,15 @@ export const stoppingShares = sharing({
       this._deleteRest(entry, deletedId, reason);
   },
 
-  _release(entry: ShareEntry): void {
-    entry.life.release();
-    this.shares.remove(entry);
-    this._sharesChanged();
+  /** Whoever hasn't heard of the share isn't told of its end. */
+  _tellEnd(entry: ShareEntry, reason: StopReason): void {
+    const { meetingSessionId, originLocationId, uri } = entry;
+    if (!isHeardOf(entry)) return;
+    if (meetingSessionId) {
+      if (!untold.meet.has(reason)) this.sendMeetingEndSignal(uri, meetingSessionId, reason);
+    } else if (originLocationId && !untold.plain.has(reason)) {
+      this.sendLocationStopSignal(uri, originLocationId, reason);
+    }
   },
 
   /** One line for each share. */
@@ -145,6 +145,14 @@ export const stoppingShares = sharing({
     const leaving = this.host.sendMessage(uri, locationMessage(phone.crypto.uuid(), payload), LOCATION);
     this.leaving.add(leaving);
     void leaving.finally(() => this.leaving.delete(leaving));
+  },
+
+  /** Nothing can be sealed for the contact. `messageId`: the position that could not leave. */
+  stopWithoutKey(uri: string, session: string, messageId: string): void {
+    const entry = this.shares.findByOrigin(uri, session);
+    if (!entry) return;
+    if (entry.originLocationId === messageId) entry.originLocationId = null;
+    this._stopEntry(entry, 'no-key', { silent: true });
   },
 
   /** Single messages are deleted, here or on another device of the user. */
@@ -181,7 +189,7 @@ export const stoppingShares = sharing({
     const entry = this._entryInView(uri, sessionId);
     if (!entry || !isHeld(entry)) return entry !== null;
     if (entry.expiresAt <= Date.now()) {
-      this._stopEntry(entry, 'expired', {});
+      this._stopEntry(entry, 'expired');
       return false;
     }
     entry.paused = false;

@@ -76,7 +76,7 @@ export const positionTicks = sharing({
     const sent = this.host.sendMessage(uri, message, LOCATION);
     if (turn === 'back') {
       entry.life.release(); // the contact sees where it ended
-      void sent.finally(() => this._stopEntry(entry, 'returned', {}));
+      void sent.finally(() => this._stopEntry(entry, 'returned'));
     }
     if (isFirst) entry.originLocationId = id;
     if (isFirst || turn === 'left') this._sharesChanged();

@@ -28,7 +28,7 @@ export const deletingMessages = operations({
   ): Promise<void> {
     if (!id) return;
     const bubble = this._messagesFor(address).find(({ _id }) => _id === id);
-    if (bubble?.contentType === LOCATION) this._endShareOfBubble(id, address);
+    if (bubble?.contentType === LOCATION) this._endShareOfBubble(id);
     this.deleteRenderMessage(id, address);
     if (!this.state.accountId) await this.waitForContactsLoaded(); // a notification opens its chat before that
     const later = alsoLaterThatDay ? await this._loadLaterThatDay(id, address) : [];

@@ -73,8 +73,8 @@ export const outgoingRows = operations({
     const preview = message.text?.includes(ARMOUR) ? null : this.buildLastMessage(message);
     if (preview) Object.assign(contact, { lastMessage: preview, lastMessageId: message._id });
     if (!contact.tags.includes('messages')) contact.tags = [...contact.tags, 'messages'];
-    contact.lastCallDuration = undefined;
-    if (!known || timestamp > contact.timestamp) Object.assign(contact, { timestamp, direction: 'outgoing' });
+    if (!known || timestamp > contact.timestamp)
+      Object.assign(contact, { timestamp, direction: 'outgoing', lastCallDuration: undefined });
     await this.saveNuvraContact(contact.uri, contact, 'saveOutgoingChat'); // `address` may be a further one of theirs
   },
 });
