@@ -1,0 +1,3 @@
+import { importTypeScript } from './importTypeScript.mjs';
+
+await importTypeScript('./scripts/pictures.ts');
