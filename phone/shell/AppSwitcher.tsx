@@ -6,9 +6,9 @@ export function AppSwitcher(): ReactElement {
   const { openApp, closeApp } = useControls();
   return (
     <div className="switcher">
-      <button type="button" className="switcherCard" onClick={openApp} aria-label="Back to Nuvra" />
+      <button type="button" className="switcherCard" onClick={openApp} aria-label="Back to Tesmo" />
       <button type="button" className="pill" onClick={closeApp}>
-        Close Nuvra
+        Close Tesmo
       </button>
     </div>
   );

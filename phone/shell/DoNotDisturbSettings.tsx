@@ -67,7 +67,7 @@ export function DoNotDisturbSettings(): ReactElement {
         choose={(messages) => setDoNotDisturb({ messages })}
       />
       <Check
-        label="Nuvra may choose who passes"
+        label="Tesmo may choose who passes"
         isOn={doNotDisturb.isAppTrusted}
         turn={(isAppTrusted) => setDoNotDisturb({ isAppTrusted })}
       />

@@ -22,11 +22,11 @@ export function HomeScreen(): ReactElement {
           type="button"
           className="launcher"
           onClick={controls.openApp}
-          aria-label={badge ? `Open Nuvra, ${badge} unread` : 'Open Nuvra'}
+          aria-label={badge ? `Open Tesmo, ${badge} unread` : 'Open Tesmo'}
         >
           <AppIcon size={60} />
           {badge > 0 && <span className="badge">{badge > 99 ? '99+' : badge}</span>}
-          <span>Nuvra</span>
+          <span>Tesmo</span>
         </button>
       </div>
     </div>

@@ -6,7 +6,7 @@ import { PermissionList } from './PermissionList';
 import { useControls, usePhoneView } from './usePhoneView';
 
 const pages: Record<SettingsPage, { title: string; draw(): ReactElement }> = {
-  app: { title: 'Nuvra', draw: () => <PermissionList /> },
+  app: { title: 'Tesmo', draw: () => <PermissionList /> },
   'do-not-disturb': { title: 'Do Not Disturb', draw: () => <DoNotDisturbSettings /> },
 };
 
@@ -21,7 +21,7 @@ export function SettingsScreen(): ReactElement {
       <h2>{title}</h2>
       {draw()}
       <button type="button" className="pill" onClick={openApp}>
-        Back to Nuvra
+        Back to Tesmo
       </button>
     </div>
   );

@@ -99,7 +99,7 @@ export class Pushes {
         const push = this.parts.notices.takeLaunchPush();
         return push && asMessage(push);
       },
-      presentLocal: (body) => void this.parts.notices.show({ title: 'Nuvra', body }),
+      presentLocal: (body) => void this.parts.notices.show({ title: 'Tesmo', body }),
       wokenByPush: () => this.isWoken,
       handled: () => void (this.isWoken = false),
     };

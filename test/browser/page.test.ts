@@ -7,7 +7,7 @@ test('the panel closes the app, and the icon on the home screen opens it again',
   await page.getByRole('button', { name: 'Close app' }).click();
   expect(await controls.view()).toMatchObject({ appState: null });
   expect(await page.locator('iframe').count()).toBe(0);
-  await page.getByRole('button', { name: 'Open Nuvra' }).click();
+  await page.getByRole('button', { name: 'Open Tesmo' }).click();
   await expect.poll(async () => (await controls.view()).appState).toBe('active');
 });
 

@@ -16,7 +16,7 @@ export function CardsScreen(): ReactElement | null {
     <div className="cards" role="region" aria-label="Phone contacts">
       <header>
         <button type="button" className="quiet" onClick={pressBack}>
-          {isFirst ? (cards.isForApp ? '‹ Nuvra' : '‹ Home') : '‹ Back'}
+          {isFirst ? (cards.isForApp ? '‹ Tesmo' : '‹ Home') : '‹ Back'}
         </button>
       </header>
       {page.kind === 'form' ? <CardFormPage filledIn={page.card} /> : card ? <CardPage card={card} /> : <CardList />}

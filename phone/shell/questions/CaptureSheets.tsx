@@ -5,8 +5,8 @@ import { Sheet } from './Sheet';
 /** Android asks each time. */
 export const CapturePrompt = ({ answer }: QuestionProps<'capture'>): ReactElement => (
   <div className="alert" role="alertdialog" aria-modal="true" aria-label="Screen capture">
-    <h2>Start capturing with Nuvra?</h2>
-    <p>Nuvra will see everything on your screen: passwords, messages and other apps too.</p>
+    <h2>Start capturing with Tesmo?</h2>
+    <p>Tesmo will see everything on your screen: passwords, messages and other apps too.</p>
     <div className="alertButtons">
       <button type="button" onClick={() => answer(true)}>
         Start now
@@ -21,7 +21,7 @@ export const CapturePrompt = ({ answer }: QuestionProps<'capture'>): ReactElemen
 /** On iOS the system broadcasts the screen, and only its user starts and stops that. */
 export const BroadcastSheet = ({ asked: { isRunning }, answer }: QuestionProps<'broadcast'>): ReactElement => (
   <Sheet title="Screen Broadcast" cancel={() => answer(false)}>
-    <p>{isRunning ? 'Nuvra gets everything on your screen.' : 'Nuvra will get everything on your screen.'}</p>
+    <p>{isRunning ? 'Tesmo gets everything on your screen.' : 'Tesmo will get everything on your screen.'}</p>
     <button type="button" className="broadcast" data-running={isRunning} onClick={() => answer(true)}>
       {isRunning ? 'Stop Broadcast' : 'Start Broadcast'}
     </button>

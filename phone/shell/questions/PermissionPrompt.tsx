@@ -17,7 +17,7 @@ const wishes: Record<Permission, string> = {
 
 export const PermissionPrompt = ({ asked, answer }: QuestionProps<'permission'>): ReactElement => (
   <div className="alert" role="alertdialog" aria-modal="true" aria-label="Permission">
-    <h2>Allow Nuvra to {wishes[asked.permission]}?</h2>
+    <h2>Allow Tesmo to {wishes[asked.permission]}?</h2>
     {asked.rationale && <p>{asked.rationale.message}</p>}
     <div className="alertButtons">
       <button type="button" onClick={() => answer('granted')}>
