@@ -115,7 +115,7 @@ describe('timers', () => {
     expect(ring).toHaveBeenCalledOnce();
   });
 
-  test('a repeating timer can stop itself, and all stop with the run', () => {
+  test('a repeating timer can stop itself, and none rings once the run is over', () => {
     const { timers, end } = makeRun();
     const beats = vi.fn(() => {
       if (beats.mock.calls.length === 3) timers.cancel(id);
@@ -126,6 +126,7 @@ describe('timers', () => {
     vi.advanceTimersByTime(5000);
     expect(beats).toHaveBeenCalledTimes(3);
     end();
+    timers.after(1000, others);
     vi.advanceTimersByTime(5000);
     expect(others).toHaveBeenCalledTimes(5);
   });

@@ -13,6 +13,7 @@ export function ordinaryTimers(over?: AbortSignal): Timers {
   });
 
   function wait(id: number, ms: number, run: () => void): void {
+    if (over?.aborted) return; // what a dead app still begins must not wake it up
     const now = Math.min(ms, LONGEST_DELAY_MS);
     running.set(
       id,
