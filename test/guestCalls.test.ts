@@ -1,11 +1,13 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { GuestCall, Progress } from '../src/guest/GuestCall';
 import { type Handset, openTown, type Town } from './kit';
 import { answer, isAtRest, notesOf } from './kit/calling';
 
 interface GuestOnTheLine {
-  alice: Handset;
   town: Town;
+  alice: Handset;
+  /** Dave has no phone: his page runs on one that does nothing else. */
+  browser: Handset;
   call: GuestCall;
   seen: Progress[];
 }
@@ -13,7 +15,7 @@ interface GuestOnTheLine {
 async function daveTalksToAlice(): Promise<GuestOnTheLine> {
   const town = await openTown();
   const alice = await town.signIn('alice');
-  await town.signIn('bob'); // a run of its own, which the page can have
+  const browser = await town.signIn('bob');
   const { GuestCall } = await import('../src/guest/GuestCall');
   const seen: Progress[] = [];
   const call = new GuestCall(alice.address, (progress) => seen.push(progress));
@@ -21,7 +23,7 @@ async function daveTalksToAlice(): Promise<GuestOnTheLine> {
   await answer(alice, 'Dave');
   await expect.poll(() => seen.at(-1)?.phase).toBe('talking');
   await expect.poll(() => alice.nuvra.state.currentCall?.state).toBe('established');
-  return { alice, town, call, seen };
+  return { town, alice, browser, call, seen };
 }
 
 test('a call from a browser without an account leaves a note with the name that was given', async () => {
@@ -37,4 +39,15 @@ test('who calls from a browser and loses the line hears of the end when it is ba
   await town.server.controls.cutSockets(remoteIdentity.uri);
   alice.nuvra.hangupCall(id, 'user_hangup_call');
   await expect.poll(() => seen.at(-1)?.phase).toBe('over');
+});
+
+test('who calls from a browser and stays away for a minute reads so, and is heard by nobody', async () => {
+  const { browser, seen } = await daveTalksToAlice();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  browser.loseNetwork();
+  await vi.advanceTimersByTimeAsync(59_000);
+  expect(seen.at(-1)?.phase).toBe('talking');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(seen.at(-1)).toEqual({ phase: 'over', why: 'The connection was lost.' });
+  expect(browser.phone.view().inUse.microphone).toBe(false);
 });

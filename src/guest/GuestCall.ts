@@ -20,7 +20,6 @@ const reasons: [RegExp, string][] = [
 /** One call of somebody without an account. All that it opens ends with it. */
 export class GuestCall {
   private readonly owned = new Belongings();
-  private call: Call | null = null;
 
   constructor(
     private readonly target: string,
@@ -30,20 +29,20 @@ export class GuestCall {
   async start(name: string): Promise<void> {
     this.changed({ phase: 'connecting' });
     this.owned.add(phone.events.on('pageLeft', () => this.hangUp()));
+    let microphone: MediaStream;
     try {
-      const localStream = await this.openMicrophone();
-      if (!this.owned.lasts) return;
-      await enterAsGuest(this.target, name, this.owned, {
-        entered: (account) => this.dial(account, localStream),
-        failed: (why) => this.end(reasonFor(why)),
-      });
+      microphone = await this.openMicrophone();
     } catch (error) {
-      this.end(mediaTrouble(error, 'call') ?? reasonFor((error as Error).message));
+      return this.end(mediaTrouble(error as Error, 'call'));
     }
+    if (!this.owned.lasts) return;
+    await enterAsGuest(this.target, name, this.owned, {
+      entered: (account) => this.dial(account, microphone),
+      failed: (why) => this.end(reasonFor(why)),
+    });
   }
 
   hangUp(): void {
-    this.call?.terminate();
     this.end('You have hung up.');
   }
 
@@ -57,7 +56,6 @@ export class GuestCall {
 
   private dial(account: Account, localStream: MediaStream): void {
     const call = account.call(this.target, { localStream });
-    this.call = call;
     this.owned.add(() => call.terminate());
     let answeredAt = 0;
     call.on('stateChanged', (_, state, { reason = '' }) => {

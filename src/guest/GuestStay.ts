@@ -30,16 +30,17 @@ export class GuestStay {
   async enter(name: string): Promise<void> {
     this.changed({ phase: 'entering' });
     this.owned.add(phone.events.on('pageLeft', () => this.leave()));
+    let media: MediaStream;
     try {
-      const media = await this.openMedia();
-      if (!this.owned.lasts) return;
-      await enterAsGuest(this.room, name, this.owned, {
-        entered: (account) => this.join(account, media),
-        failed: (why) => this.end(whyFor(why)),
-      });
+      media = await this.openMedia();
     } catch (error) {
-      this.end(mediaTrouble(error, 'join') ?? whyFor((error as Error).message));
+      return this.end(mediaTrouble(error as Error, 'join'));
     }
+    if (!this.owned.lasts) return;
+    await enterAsGuest(this.room, name, this.owned, {
+      entered: (account) => this.join(account, media),
+      failed: (why) => this.end(whyFor(why)),
+    });
   }
 
   leave(): void {

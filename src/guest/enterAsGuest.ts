@@ -5,10 +5,12 @@ import { phone } from '../platform/phone';
 
 const ENTERS_WITHIN_MS = 15_000;
 /** So long, the server keeps the place of somebody who has lost the line. */
-const KEEPS_PLACE_MS = 60_000;
+const PLACE_KEPT_MS = 60_000;
+const SILENT = 'The server does not answer. Please try again later.';
 const LOST = 'The connection was lost.';
 
 interface Visit {
+  /** Once, however often the line is lost and found again. */
   entered(account: Account): void;
   /** Not let in, or away for too long. */
   failed(why: string): void;
@@ -18,8 +20,9 @@ interface Visit {
 export async function enterAsGuest(target: string, name: string, owned: Belongings, visit: Visit): Promise<void> {
   const { configurationServer, gateway } = phone.deployment;
   const body = JSON.stringify({ target, name });
-  const answer = await phone.http.request(`${configurationServer}/guest`, { method: 'POST', body });
+  const answer = await phone.http.request(`${configurationServer}/guest`, { method: 'POST', body }).catch(() => null);
   if (!owned.lasts) return;
+  if (!answer) return visit.failed(SILENT);
   if (answer.status !== 200) return visit.failed('404');
   const login = answer.json() as { account: string; password: string };
   const connection = createConnection({ server: `${gateway}/ws` });
@@ -28,14 +31,14 @@ export async function enterAsGuest(target: string, name: string, owned: Belongin
   const options = { ...login, displayName: name, deviceId, deviceName: 'Web browser', incomingHeaderPrefixes: ['X-'] };
   connection.addAccount(options, (error, account) => {
     if (account) stayRegistered(connection, account, owned, visit);
-    else visit.failed(error?.message ?? 'No account');
+    else visit.failed(error!.message);
   });
 }
 
-/** Anew whenever the line is back. */
+/** An app registers by itself whenever the line is back; here this does. */
 function stayRegistered(connection: Connection, account: Account, owned: Belongings, { entered, failed }: Visit): void {
   let isInside = false;
-  let stopWaiting = owned.after(ENTERS_WITHIN_MS, () => failed('The server does not answer. Please try again later.'));
+  let stopWaiting = owned.after(ENTERS_WITHIN_MS, () => failed(SILENT));
   account.on('registrationStateChanged', (_before, state, { reason = '' }) => {
     // No answer is no refusal: the next line may bring one.
     if (state === 'failed' && !reason.startsWith('408')) failed(isInside ? LOST : reason);
@@ -46,8 +49,9 @@ function stayRegistered(connection: Connection, account: Account, owned: Belongi
   });
   connection.on('stateChanged', (_before, state) => {
     if (state === 'ready') account.register();
+    // Lines that break again before the server has let the guest back in give no new time.
     if (state === 'disconnected' && account.registrationState === 'registered')
-      stopWaiting = owned.after(KEEPS_PLACE_MS, () => failed(LOST));
+      stopWaiting = owned.after(PLACE_KEPT_MS, () => failed(LOST));
   });
 }
 

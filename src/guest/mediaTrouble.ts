@@ -1,6 +1,5 @@
-/** Null when the browser has given what was asked for. */
-export function mediaTrouble(error: unknown, wish: 'call' | 'join'): string | null {
-  const { name } = error as Error;
+/** Why nobody can be heard, as people read it. `wish`: what they came for. */
+export function mediaTrouble({ message, name }: Error, wish: 'call' | 'join'): string {
   if (name === 'NotAllowedError') return `Please allow the microphone, then ${wish} again.`;
-  return name === 'NotFoundError' ? 'There is no microphone.' : null;
+  return name === 'NotFoundError' ? 'There is no microphone.' : message;
 }
