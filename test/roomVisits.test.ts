@@ -43,35 +43,33 @@ test('whoever reads at home misses nothing in the room, and finds it once', asyn
   await expect.poll(stored).toEqual(said);
 });
 
-test('who mistypes a room reads so at once, and keeps the chat that was opened meanwhile', async () => {
+test('whoever mistypes a room reads so at once, and keeps the chat that was opened meanwhile', async () => {
   const town = await openTown();
   const alice = await town.signIn('alice');
-  await befriend(alice, 'carol');
+  const carol = await befriend(alice, 'carol');
   const notices = vi.spyOn(alice.nuvra, 'postSystemNotification');
   const room = 'tea@conference.alhpa.test';
   void alice.nuvra.callKeepStartConference(room, { audio: true, video: false });
-  const carol = alice.nuvra.lookupContact('carol@alpha.test')!;
   alice.nuvra.selectContact(carol);
-  await expect
-    .poll(() => notices.mock.calls)
-    .toEqual([['User not found', { body: `on the way into the room ${room}` }]]);
+  await expect.poll(() => notices.mock.calls).toEqual([['No such room', { body: room }]]);
   expect(alice.nuvra.currentRoute).toBe('/ready');
   expect(alice.nuvra.state.selectedContact?.uri).toBe(carol.uri);
 });
 
-test("a room bears nobody's name but that of the one with whom it begins", async () => {
+test('a room bears its own name, or that of the one person whom it was opened for in their chat', async () => {
   const town = await openTown();
   const alice = await town.signIn('alice');
-  await befriend(alice, 'bob');
-  const bob = alice.nuvra.lookupContact('bob@alpha.test')!;
-  const nameWith = (participants: string[]): string | undefined => {
+  const bob = await befriend(alice, 'bob');
+  const contactWith = (participants: string[]): string | undefined => {
     alice.nuvra.selectContact(bob);
     void alice.nuvra.callKeepStartConference(TEA, { participants });
-    const name = alice.nuvra.state.callContact?.uri;
-    alice.nuvra.hangupCall(alice.nuvra.state.outgoingCallUUID, 'user_hangup_call');
-    return name;
+    const { callContact, outgoingCallUUID } = alice.nuvra.state;
+    alice.nuvra.hangupCall(outgoingCallUUID, 'user_hangup_call');
+    return callContact?.uri;
   };
-  expect([nameWith([]), nameWith([bob.uri])]).toEqual([undefined, bob.uri]);
+  expect([contactWith([]), contactWith([bob.uri])]).toEqual([undefined, bob.uri]);
+  await expect.poll(() => alice.nuvra.lookupContact(TEA)).not.toBeNull(); // the history knows it from here on
+  expect([contactWith([]), contactWith([bob.uri])]).toEqual([TEA, bob.uri]);
 });
 
 test('the camera does what its user wants, and rests while the app is away', async () => {

@@ -27,7 +27,8 @@ export function callEnded(root: Nuvra, call: AnyCall, before: string | null, dat
   if (isTwoPersonCall(call)) qosStats.stopQosLogging(call._callId);
   const { callsState, currentCall, incomingCall } = root.state;
   const onlyRang = call === incomingCall && !currentCall;
-  const end = callEnd(reason, before);
+  const isRoom = isConferenceCall(call);
+  const end = callEnd(reason, before, isRoom);
   const record = recordOfCall(call, {
     before,
     reason,
@@ -44,18 +45,13 @@ export function callEnded(root: Nuvra, call: AnyCall, before: string | null, dat
   closeMedia(root, call);
   endSound(root, call, end, record.wasEstablished);
   took('after audio teardown');
-  tellUser(root, call, record);
+  tellUser(root, call, record, before);
   root.callKeeper?.endCall(call.id, end.native);
   root.callKeeper?.forgetCall(call.id);
   took('after native end');
   keepRecordOfCall(root, record);
   root._refreshHistoryLater();
-  goHome(
-    root,
-    call,
-    before === 'established' || isConferenceCall(call),
-    onlyRang ? GO_HOME_AFTER_CANCEL_MS : GO_HOME_AFTER_MS,
-  );
+  goHome(root, call, isRoom || before === 'established', onlyRang ? GO_HOME_AFTER_CANCEL_MS : GO_HOME_AFTER_MS);
 }
 
 function dropCall(root: Nuvra, call: AnyCall): void {
@@ -71,6 +67,8 @@ function dropCall(root: Nuvra, call: AnyCall): void {
     callsState: Object.fromEntries(Object.entries(callsState).filter(([id]) => id !== call.id)),
     searchContacts: false,
   }));
+  // A lost call that is placed again is the current one by then: with its end, nobody waits any more.
+  if (call === currentCall) root.setState({ reconnectingCall: false });
   // The next call begins with an open microphone, and must say so.
   if (call === currentCall || !root.callOnScreen) root.setState({ muted: false });
 }
@@ -106,18 +104,19 @@ function endSound(root: Nuvra, call: AnyCall, { isSilent }: CallEnd, wasEstablis
   if (wasEstablished && !isQuiet) root.playHangupTone();
 }
 
-function tellUser(root: Nuvra, call: AnyCall, record: CallRecord): void {
-  if (record.needsPayment) explainPayment(root, record.uri);
+function tellUser(root: Nuvra, call: AnyCall, record: CallRecord, before: string | null): void {
+  const { reason, uri, wasRemoved } = record;
+  if (record.needsPayment) explainPayment(root, uri);
   // The room closes at once, and nobody could read it there.
-  if (record.wasRemoved)
-    root.postSystemNotification(record.reason, { body: `by somebody in the room ${userPart(record.uri)}` });
+  if (wasRemoved) root.postSystemNotification(reason, { body: `by somebody in the room ${userPart(uri)}` });
   if (isCallRoute(root.currentRoute)) {
     // What the screen shows by now is not about this call.
     const isOver = !root.callOnScreen && !root._pendingSwapAccept && !root.state.reconnectingCall;
     if (!isOver) return;
-    root.setState({ terminatedReason: record.reason });
-    if (isConferenceCall(call) && !record.wasEstablished && !record.wasRemoved)
-      root.postSystemNotification(record.reason, { body: `on the way into the room ${record.uri}` });
+    root.setState({ terminatedReason: reason });
+    // Whoever waits before a room that doesn't open has no screen that says it.
+    if (isConferenceCall(call) && before !== 'established' && !wasRemoved)
+      root.postSystemNotification(reason, { body: uri });
   } else if (call.direction === 'incoming') {
     const notice = endNotice(record);
     if (notice) root.postSystemNotification(notice);

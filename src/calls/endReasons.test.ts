@@ -21,3 +21,8 @@ test.each([
 ])('a call that ends with "%s" after "%s" reads "%s"', (reason, before, text, native, isSilent) => {
   expect(callEnd(reason, before)).toEqual({ text, native, isSilent });
 });
+
+test('a room that is not there is nobody who could not be found', () => {
+  expect(callEnd('404 Not Found', 'progress', true).text).toBe('No such room');
+  expect(callEnd('408 Request Timeout', 'progress', true).text).toBe('No answer');
+});

@@ -39,9 +39,13 @@ const rows: readonly Row[] = [
   [/^/, asItCame, failed],
 ];
 
-export function callEnd(reason: string | undefined, before: string | null): CallEnd {
+/** Nobody was called: these go first. */
+const rowsOfRooms: readonly Row[] = [[/404/, 'No such room', failed]];
+
+export function callEnd(reason: string | undefined, before: string | null, isRoom = false): CallEnd {
   if (!reason || reason.includes('200')) return endWithoutFault(before);
-  const [, say, native, isSilent] = rows.find(([pattern]) => pattern.test(reason))!;
+  const known = isRoom ? [...rowsOfRooms, ...rows] : rows;
+  const [, say, native, isSilent] = known.find(([pattern]) => pattern.test(reason))!;
   const text = typeof say === 'string' ? say : say(reason);
   return {
     text: text.includes('DTLS alert') ? 'TLS media failure' : text,

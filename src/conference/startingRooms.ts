@@ -105,7 +105,7 @@ function visitRoom(root: Nuvra, conference: ConferenceCall): void {
   });
 }
 
-/** A room goes by its own name, or by that of the one person with whom it begins, from their chat. */
+/** A room goes by its own name; one that two people meet in from their chat, by the other's. */
 function contactOf(
   root: Nuvra,
   room: string,
@@ -114,9 +114,9 @@ function contactOf(
 ): Contact | null {
   const { callContact, selectedContact } = root.state;
   if (reconnect) return callContact;
-  const own = root.lookupContact(room, acceptedInvite, acceptedInvite);
-  if (own || !selectedContact || invited.length !== 1) return own;
-  return root.lookupContact(invited[0]!)?.id === selectedContact.id ? selectedContact : null;
+  const invitee = invited.length === 1 ? root.lookupContact(invited[0]!) : null;
+  if (invitee && invitee.id === selectedContact?.id) return invitee;
+  return root.lookupContact(room, acceptedInvite, acceptedInvite);
 }
 
 function comeBack(root: Nuvra, callUUID: string | undefined): void {
