@@ -78,12 +78,14 @@ function arrangementOf({ call, stage, visit }: RoomScreen): Arrangement<RoomPers
   const { figures, floats, matrix, others: people, silent, speakers: pinned } = stage;
   const { id, localIdentity: identity } = call;
   const isFilmed = visit.wantsCamera && visit.camera !== null;
+  // No figures tell of the own picture.
+  const stalled = isFilmed ? figures.stalled : new Set([...figures.stalled, id]);
   const isSeen = visit.showsMyself && isFilmed && !visit.question;
   const arrangement = arrange<RoomPerson>({
     people,
     pinned,
     occupants: matrix.occupants,
-    stalled: isFilmed ? figures.stalled : new Set([...figures.stalled, id]),
+    stalled,
     silent,
     myself: isSeen ? { id, publisherId: id, identity, streams: call.getLocalStreams() } : null,
     floats,
@@ -92,17 +94,16 @@ function arrangementOf({ call, stage, visit }: RoomScreen): Arrangement<RoomPers
 }
 
 /**
- * Only what is seen large is sent. While nobody is pinned, also those without a place are awaited: their pictures may move
- * again, and a camera that is off sends nothing.
+ * Only what is seen large is sent. While no speaker is seen, also those without a place are awaited: their pictures may
+ * move again, and a camera that is off sends nothing.
  */
-function usePicturesOf({ stage, visit }: RoomScreen, { thumbnails, tiles }: Arrangement<RoomPerson>): void {
-  const { speakers } = stage;
+function usePicturesOf(
+  { stage, visit }: RoomScreen,
+  { showsSpeakers, thumbnails, tiles }: Arrangement<RoomPerson>,
+): void {
   const small = new Set(thumbnails.map(({ id }) => id));
-  const wanted =
-    speakers.length > 0
-      ? [...speakers, ...tiles.map(({ person }) => person)]
-      : stage.others.filter(({ id }) => !small.has(id));
-  const ids = [...new Set(wanted.map(({ id }) => id))].sort().join(' ');
+  const seen = showsSpeakers ? tiles.map(({ person }) => person) : stage.others.filter(({ id }) => !small.has(id));
+  const ids = [...new Set([...stage.speakers, ...seen].map(({ id }) => id))].sort().join(' ');
   useEffect(() => visit.pictures.choose(new Set(ids.split(' '))), [visit, ids]);
 }
 

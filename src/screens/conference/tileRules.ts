@@ -26,6 +26,8 @@ export interface PictureView<Person extends Seen> extends Stalls {
 export interface Arrangement<Person> {
   tiles: { person: Person; label: string | null }[];
   thumbnails: Person[];
+  /** Whom the room has chosen, and nobody else. */
+  showsSpeakers: boolean;
   /** The user's own picture, where it isn't among the tiles. */
   own: 'alone' | 'floating' | null;
 }
@@ -43,6 +45,7 @@ export function arrange<Person extends Seen>(view: PictureView<Person>): Arrange
         .slice(0, MOST_TILES)
         .map((person, place) => ({ person, label: speakerLabel(pinned.length, place) })),
       thumbnails: [],
+      showsSpeakers: true,
       own: null,
     };
   const others = people.filter(({ id }) => occupants.includes(id));
@@ -52,6 +55,7 @@ export function arrange<Person extends Seen>(view: PictureView<Person>): Arrange
   return {
     tiles: [...(isTile ? [myself] : []), ...large].map((person) => ({ person, label: null })),
     thumbnails: others.slice(large.length),
+    showsSpeakers: false,
     own: !myself || isTile ? null : isAlone && large.length === 0 ? 'alone' : 'floating',
   };
 }
