@@ -19,7 +19,6 @@ export const callSurroundings: CallSurroundings = {
   availableAudioDevices: [],
   selectedAudioDevice: null,
   selectAudioDevice: nothing,
-  videoMuted: false,
   saveVideoCallPrefs: nothing,
   enableFullScreen: nothing,
   disableFullScreen: nothing,

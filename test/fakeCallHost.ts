@@ -1,5 +1,5 @@
 import { vi } from 'vitest';
-import type { CallHost } from '../src/calls/ofTwo/TwoPersonCall';
+import type { CallHost } from '../src/calls/ofTwo/CallHost';
 import type { Account, Connection } from '../src/nuvrartc/types';
 import { fakeCall } from './fakeCall';
 
@@ -17,9 +17,9 @@ export function fakeCallHost(state: Partial<CallHost['state']> = {}): CallHost {
     },
     deviceId: 'device',
     _idOnScreen: () => 'one',
-    _showsCall: () => true,
     getEffectivePstnRules: () => ({ replacePlus: '00' }),
     hangupCall: vi.fn(),
+    goBackToCall: vi.fn(),
     shouldAdvertiseZrtpCapability: () => false,
     getVideoEncoderTarget: () => ({ width: null, height: null, frameRate: null }),
     reapplyVideoEncoderParams: vi.fn(),

@@ -219,7 +219,7 @@ test('whoever is muted neither rings nor sounds, and a call that starts the app 
   await mark(carol, mallory, 'blocked');
   dial(alice, carol.address);
   await expect.poll(() => alice.nuvra.state.currentCall?.state, WAIT).toBe('ringing'); // it may ring at another device
-  await expect.poll(() => carol.nuvra.state.incomingCall?.id, WAIT).toBeDefined();
+  await expect.poll(() => carol.nuvra.callKeeper!.countCalls, WAIT).toBe(1);
   expect(carol.phone.view().calls).toEqual([]);
   hangUp(alice);
   await isAtRest(alice, carol);

@@ -4,7 +4,6 @@ import type { AnyCall, Call } from '../nuvrartc/types';
 import { callEndReasons } from '../platform/callScreen';
 import type { AnswerOptions } from './CallManager';
 import { isTwoPersonCall } from './callKinds';
-import { TwoPersonCall } from './ofTwo/TwoPersonCall';
 
 /** Android may report one press twice. */
 const SAME_PRESS_WITHIN_MS = 2000;
@@ -69,9 +68,11 @@ export const answering = operations({
     if (!call) return logStep(callUUID, 'the call is gone');
     if (!this._isParked(call)) this._cancelParkedCall('another call was accepted');
     const { currentCall } = this.state;
+    const video = Boolean(call.mediaTypes?.video && wantsVideo);
     if (!currentCall) {
       this.closeLocalMedia(); // of an ended call whose screen is still there
       this.setState({ incomingCall: call, terminatedReason: null });
+      this._talkWith(call, video);
       logStep(callUUID, '04 route_change_call_requested (route-first)');
       this.changeRoute('/call', 'accept_call_early_route');
       logStep(callUUID, '05 route_change_returned');
@@ -85,27 +86,10 @@ export const answering = operations({
     this.updateLoading(null, 'accept_call');
     if (this._isParked(call)) return logStep(callUUID, 'swap_park_duplicate');
     if (call.state === 'terminated') return logStep(callUUID, 'the caller has given up');
-    const video = Boolean(call.mediaTypes?.video && wantsVideo);
     if (currentCall) return this._swapCalls(call, video);
     this._applyContactCodecs(call.remoteIdentity.uri);
-    this._letIn(call, video);
     void this.getLocalMedia({ audio: true, video }, null, callUUID);
     logStep(callUUID, '06 getLocalMedia_started');
-  },
-
-  /** It is answered as soon as the media are open. */
-  _letIn(call: Call, video: boolean): void {
-    if (this._callOfTwo?.id === call.id) this._callOfTwo.take(call);
-    else this._callOfTwo = TwoPersonCall.accepted(this, call, { asksForCamera: this._asksForCamera(call), video });
-  },
-
-  /** Somebody else has called, and the user has not said yet whether the camera is seen. */
-  _asksForCamera(call: Call | null): boolean {
-    return call?.direction === 'incoming' && !this._isAutoAnsweredCall(call) && !this._isCaregiverCall(call);
-  },
-
-  _showsCall(): boolean {
-    return this.currentRoute === '/call';
   },
 
   /** Neither answered nor refused: the caller may still reach another phone. Here it is missed. */

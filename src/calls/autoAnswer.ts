@@ -38,9 +38,7 @@ export const autoAnswer = operations({
   _noteAutoAnswered(callUUID: string): void {
     this._rememberCall(this._autoAnsweredCalls, callUUID);
     const { incomingCall } = this.state;
-    if (incomingCall?.id !== callUUID) return;
-    incomingCall._nuvraAutoAnswered = true;
-    incomingCall._nuvraCameraPromptHandled = true;
+    if (incomingCall?.id === callUUID) incomingCall._nuvraAutoAnswered = true;
   },
 
   _isAutoAnsweredCall(call: Call | null): boolean {

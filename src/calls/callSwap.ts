@@ -105,7 +105,7 @@ function answerParkedCall(root: Nuvra, { call, callUUID, parkedAt, video }: Park
   root.setState({ currentCall: null, incomingCall: call, incomingCallUUID: callUUID, terminatedReason: null });
   if (phone.device.os === 'android') root.audioManagerStart();
   root._applyContactCodecs(call.remoteIdentity.uri);
-  root._letIn(call, video);
+  root._talkWith(call, video);
   void root.getLocalMedia({ audio: true, video }, '/call', callUUID);
   timestampedLog(`[call] [ui] call_id=${callUUID}`, '06 getLocalMedia_started');
 }

@@ -5,14 +5,11 @@ interface Calls {
   incomingCall: Call | null;
 }
 
-/** Which call is the current one, and which the incoming one, after a call has changed its state. */
+/** Which call is the current one, and which one rings, after a call has changed its state: answered or over, it rings no longer. */
 export function callsAfter({ currentCall, incomingCall }: Calls, call: AnyCall, state: string): Calls {
-  if (state === 'terminated')
-    return {
-      currentCall: currentCall === call ? null : currentCall,
-      incomingCall: incomingCall === call ? null : incomingCall,
-    };
-  // A call that only rings is nobody's current call, and neither is one behind the present ones.
+  const ringing = incomingCall === call ? null : incomingCall;
+  if (state === 'terminated') return { currentCall: currentCall === call ? null : currentCall, incomingCall: ringing };
+  // One behind the present calls is nobody's current call.
   const isElsewhere = (currentCall || incomingCall) && call !== currentCall && call !== incomingCall;
-  return { currentCall: isElsewhere || state === 'incoming' ? currentCall : call, incomingCall };
+  return { currentCall: isElsewhere ? currentCall : call, incomingCall: ringing };
 }

@@ -10,6 +10,7 @@ import { callers } from './callers';
 import { callLinks } from './callLinks';
 import { callMedia } from './callMedia';
 import { callNotes } from './callNotes';
+import { callOfTwo } from './callOfTwo';
 import { callOnScreen } from './callOnScreen';
 import { callRecords } from './callRecords';
 import { callSignals } from './callSignals';
@@ -55,6 +56,7 @@ export const callOperations = [
   callLinks,
   callMedia,
   callNotes,
+  callOfTwo,
   callOnScreen,
   callRecords,
   callSignals,

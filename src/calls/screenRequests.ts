@@ -52,6 +52,7 @@ export const screenRequests = operations({
     );
     answer(call, 'request_accept', requestId);
     call._nuvraPendingScreenShareStart = requestId;
+    this._callOfTwo?.pictures.lookAtPicture();
     phone.events.emit('nuvraScreenShareRequested', { callId: call.id, requestId });
     if (this.currentRoute !== '/call') this.goBackToCall();
   },

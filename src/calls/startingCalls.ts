@@ -52,7 +52,7 @@ export const startingCalls = operations({
       reconnectingCall: Boolean(media.reconnect) && reconnectingCall,
     }));
     const atOnce = Boolean(media.skipCountdown || media.reconnect);
-    this._callOfTwo = TwoPersonCall.dialled(this, { id: callUUID, target: targetUri, video: media.video, atOnce });
+    this._beginCallOfTwo(TwoPersonCall.dialled(this, { id: callUUID, target: targetUri, video: media.video, atOnce }));
     void this.addHistoryEntry(targetUri, callUUID, 'outgoing');
     this._rememberDialled(targetUri, media.video);
     this.changeRoute('/call', 'callKeepStartCall');

@@ -392,9 +392,7 @@ export class Call extends Emitter<CallEvents> implements CallType {
     await this.#hear(connection, { type: 'offer', sdp });
     if (isCrossing || this.#hasNews) return this.#agree(connection);
     this.#isAsked = true;
-    const isHeard = this.emit('updateRequest', { remoteMediaDirections: this.remoteMediaDirections });
-    // The user may be in a chat meanwhile: the picture is welcome all the same.
-    if (!isHeard) this.answerUpdate({});
+    this.emit('updateRequest', { remoteMediaDirections: this.remoteMediaDirections });
   }
 
   async #agree(connection: RTCPeerConnection): Promise<void> {

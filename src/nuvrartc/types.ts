@@ -153,18 +153,12 @@ export interface CallAnnotations {
   _nuvraPeerCapabilities?: string[];
   /** The other side knows what this phone can. */
   _nuvraCapabilitiesSent?: boolean;
-  /** The answer is out: a second one would end the call. */
-  _nuvraAnswerSent?: boolean;
   /** The server has said nothing for so long that the app has given the call up. */
   _nuvraTimedOut?: boolean;
   /** Nobody has pressed anything: the caller's calls are answered by themselves. */
   _nuvraAutoAnswered?: boolean;
   /** From somebody who looks after the user: the camera begins at once. */
   _nuvraCaregiverCall?: boolean;
-  /** The user has decided whether the camera joins. */
-  _nuvraCameraPromptHandled?: boolean;
-  /** The camera was switched off before anybody could see it. */
-  _nuvraInitialVideoMuteApplied?: boolean;
   /** The other side can't seal its picture, so there is none. */
   _zrtpStrictNoVideo?: boolean;
   /** With which the call was placed or answered. */

@@ -8,7 +8,7 @@ import { TwoPersonCall } from './TwoPersonCall';
 
 usePhone(startRun(memoryPhone('calls')).phone);
 
-const openMedia = (): Promise<MediaStream> => phone.webrtc!.getUserMedia({ audio: true });
+const openMedia = (video = false): Promise<MediaStream> => phone.webrtc!.getUserMedia({ audio: true, video });
 const ringing = (): FakeCall => fakeCall({ state: 'incoming', direction: 'incoming', answer: vi.fn() });
 
 test('a call is placed once: when the user wants it, there is a microphone and the server knows the phone', async () => {
@@ -19,7 +19,7 @@ test('a call is placed once: when the user wants it, there is a microphone and t
   Object.assign(host.state, { localMedia });
   call.proceed();
   Object.assign(host.state, { registrationState: 'registering' });
-  call.confirmStart();
+  call.start();
   expect(host.state.account!.call).not.toHaveBeenCalled();
   Object.assign(host.state, { registrationState: 'registered' });
   call.proceed();
@@ -45,7 +45,6 @@ test('an accepted call is answered once, as soon as there is a microphone; offer
   call.proceed();
   expect(first.answer).toHaveBeenCalledTimes(1);
   call.take(again);
-  call.proceed();
   expect(again.answer).toHaveBeenCalledTimes(1);
 });
 
@@ -58,4 +57,44 @@ test('an answer that fails ends the call', async () => {
   Object.assign(host.state, { localMedia: await openMedia() });
   TwoPersonCall.accepted(host, broken, { video: false, asksForCamera: false }).proceed();
   expect(host.hangupCall).toHaveBeenCalledExactlyOnceWith('one', 'answer_failed');
+});
+
+test('who calls with video is not seen by somebody who answers with sound alone, whatever they look at', async () => {
+  const localMedia = await openMedia(true);
+  const placed = fakeCall({
+    state: 'progress',
+    getLocalStreams: () => [localMedia],
+    remoteMediaDirections: { video: ['recvonly'] },
+  });
+  const host = fakeCallHost({ localMedia });
+  vi.mocked(host.state.account!.call).mockReturnValue(placed);
+  const call = TwoPersonCall.dialled(host, { id: 'one', target: 'bob@alpha.test', video: true, atOnce: true });
+  call.proceed();
+  placed.becomes('established');
+  expect(localMedia.getTracks().map(({ kind, readyState }) => [kind, readyState])).toEqual([
+    ['audio', 'live'],
+    ['video', 'ended'],
+  ]);
+  expect(call.pictures.showsVideo).toBe(false);
+});
+
+test("the other side's picture opens no camera behind a chat, and the question waits for the user", async () => {
+  const established = fakeCall({ answerUpdate: vi.fn() });
+  const openCamera = vi.spyOn(phone.webrtc!, 'getUserMedia');
+  const { pictures } = TwoPersonCall.accepted(fakeCallHost(), established, { video: false, asksForCamera: false });
+  established.emit('updateRequest', { remoteMediaDirections: { video: ['sendrecv'] } });
+  await expect.poll(() => vi.mocked(established.answerUpdate).mock.calls).toEqual([[{}]]);
+  established.emit('mediaUpdated', { hasLocalVideo: false, hasRemoteVideo: true });
+  expect(openCamera).not.toHaveBeenCalled();
+  expect(pictures).toMatchObject({ hasVideo: true, showsVideo: false, question: 'beforePicture' });
+});
+
+test('who insists on keys is led back to the call when there are none, and decides whether it goes on', () => {
+  const host = fakeCallHost();
+  const established = fakeCall();
+  const call = TwoPersonCall.accepted(host, established, { video: false, asksForCamera: false });
+  expect(established.emit('zrtpMandatoryFailed', { reason: 'timeout', detail: '' })).toBe(true);
+  expect([call.lacksKeys, vi.mocked(host.goBackToCall).mock.calls.length]).toEqual([true, 1]);
+  call.goOnWithoutKeys();
+  expect(call.lacksKeys).toBe(false);
 });

@@ -7,9 +7,10 @@ import { operations } from '../operations';
 /** The screen of a call between two people: its controller with all that it needs. */
 export const callRoute = operations({
   call(): ReactNode {
+    const properties = this._callProperties();
     return (
       <>
-        <Call key={this._callOfTwo?.id} {...this._callProperties()} />
+        <Call key={properties.callOfTwo?.id ?? this._pushAcceptGate?.callUUID} {...properties} />
         {this._drawCallRequests()}
       </>
     );
@@ -27,24 +28,22 @@ export const callRoute = operations({
 
   _callProperties(): CallProps {
     const { state } = this;
-    const callOfTwo = this._callOfTwo;
-    const call = callOfTwo?.call ?? null;
+    const callOfTwo = this._shownCallOfTwo();
+    const call = callOfTwo?.call;
     return {
       callOfTwo,
       callUUID: this._idOnScreen(),
       targetUri: state.targetUri,
       localMedia: state.localMedia,
-      ABContacts: state.contacts,
+      phoneBook: state.contacts,
       callContact: state.callContact,
       callState: (call && state.callsState[call.id]) ?? null,
       reconnectingCall: state.reconnectingCall,
       terminatedReason: state.terminatedReason,
-      outgoingMediaIsVideo: this.outgoingMedia?.video ?? false,
-      videoMuted: this._asksForCamera(call),
       pushAcceptInProgress: state.pushAcceptInProgress,
       callerName: state.remoteDisplayName,
       systemMessage: state.navbarSystemMessage,
-      hangupCall: this.hangupCall,
+      hangupCall: (reason) => this.hangupCall(callOfTwo?.id ?? null, reason),
       goBackFunc: this.goBackToHomeFromCall,
       showLogs: () => void this.showLogs(),
       shareLocationFromCall: this.shareLocationFromCall,
@@ -64,7 +63,8 @@ export const callRoute = operations({
 
       accountId: state.accountId,
       defaultConferenceDomain: state.defaultConferenceDomain || phone.deployment.conferenceDomain,
-      selectedContacts: state.selectedContacts,
+      // Receivers of something shared are nobody to talk to.
+      selectedContacts: this.sharingAction ? [] : state.selectedContacts,
       sendMessage: this.sendMessage,
       escalateToConference: this.escalateToConference,
       finishInvite: this.finishInviteToConference,

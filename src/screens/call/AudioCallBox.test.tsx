@@ -25,6 +25,8 @@ const properties = {
   awaitingUserCallStart: false,
   confirmStartCall: vi.fn(),
   hangupCall: vi.fn(),
+  lacksKeys: false,
+  goOnWithoutKeys: vi.fn(),
   callHasVideo: false,
   startVideo: vi.fn(),
   switchCallView: vi.fn(),

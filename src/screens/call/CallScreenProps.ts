@@ -26,8 +26,6 @@ export interface CallSurroundings {
   selectedAudioDevice: string | null;
   selectAudioDevice(type: string): void;
 
-  /** Somebody else has called, and the user has not said yet whether the camera is seen. */
-  videoMuted: boolean;
   /** How the user likes the pictures of calls with somebody. */
   saveVideoCallPrefs(address: string, preferences: NonNullable<LocalProperties['videoCallPrefs']>): void;
   enableFullScreen(): void;
@@ -82,6 +80,10 @@ export interface ControlledCall {
   awaitingUserCallStart: boolean;
   confirmStartCall(): void;
   hangupCall(reason: string): void;
+
+  /** The user insists on keys that only the two phones have, there are none, and nobody has decided yet whether to go on. */
+  lacksKeys: boolean;
+  goOnWithoutKeys(): void;
 
   callHasVideo: boolean;
   startVideo(): void;

@@ -20,7 +20,7 @@ afterEach(async () => {
 });
 
 /** The user has accepted it. */
-async function draw(accepted: FakeCall, localMedia: MediaStream, video = false): Promise<void> {
+async function draw(accepted: FakeCall, localMedia: MediaStream, video = false): Promise<TwoPersonCall> {
   const host = fakeCallHost({ localMedia });
   const callOfTwo = TwoPersonCall.accepted(host, accepted, { video, asksForCamera: video });
   callOfTwo.proceed();
@@ -32,13 +32,13 @@ async function draw(accepted: FakeCall, localMedia: MediaStream, video = false):
       targetUri=""
       callerName={null}
       localMedia={localMedia}
-      ABContacts={[]}
+      phoneBook={[]}
       reconnectingCall={false}
       terminatedReason={null}
-      outgoingMediaIsVideo={false}
-      hangupCall={host.hangupCall}
+      hangupCall={() => undefined}
     />,
   );
+  return callOfTwo;
 }
 const openMedia = (video = false): Promise<MediaStream> => phone.webrtc!.getUserMedia({ audio: true, video });
 const isOpen = (stream: MediaStream): boolean => stream.getTracks().some(({ readyState }) => readyState === 'live');
@@ -123,11 +123,11 @@ test('who agrees to show the screen is asked by the phone itself, whatever else 
     sendMessage: vi.fn(),
     getLocalStreams: () => [localMedia],
   });
-  await draw(incoming, localMedia, true);
+  const { pictures } = await draw(incoming, localMedia, true);
   await screen.settle(() => incoming.becomes('established'));
   expect(screen.find('Answer with video?')).not.toBeNull();
   incoming._nuvraPendingScreenShareStart = 'request';
-  await screen.settle(() => phone.events.emit('nuvraScreenShareRequested', { callId: 'one', requestId: 'request' }));
+  await screen.settle(() => pictures.lookAtPicture());
   await expect
     .poll(async () => {
       await screen.settle(() => new Promise((later) => setTimeout(later, 20)));

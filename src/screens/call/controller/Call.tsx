@@ -1,13 +1,14 @@
-import { type ReactElement, type ReactNode, useEffect, useState } from 'react';
+import { type ReactElement, useEffect, useReducer } from 'react';
 import { View } from 'react-native';
 import { hasVideo } from '../../../calls/ofTwo/pictures';
+import type { TwoPersonCall } from '../../../calls/ofTwo/TwoPersonCall';
 import { AudioCallBox } from '../AudioCallBox';
 import type { CallScreenProps } from '../CallScreenProps';
 import { LocalMedia } from '../LocalMedia';
 import { CameraOpening } from '../preview/CameraOpening';
 import { VideoBox } from '../video/VideoBox';
 import type { CallProps } from './CallProps';
-import { chosenScreen } from './chosenScreen';
+import { type ChosenScreen, chosenScreen } from './chosenScreen';
 import { IncomingCameraPrompt } from './IncomingCameraPrompt';
 import { type ShownPeer, shownPeer } from './shownPeer';
 import { UpgradePrompt } from './UpgradePrompt';
@@ -15,100 +16,100 @@ import { UpgradePrompt } from './UpgradePrompt';
 /** What the user sees of a call between two people. */
 export function Call(props: CallProps): ReactElement {
   const { callOfTwo } = props;
-  const [, redraw] = useState(0);
-  useEffect(() => {
-    const stop = callOfTwo?.watch(() => redraw((count) => count + 1));
-    return () => {
-      stop?.();
-      callOfTwo?.lookAway();
-    };
-  }, [callOfTwo]);
-  const screen = screenProperties(props);
+  const [, redraw] = useReducer((news: number) => news + 1, 0);
+  useEffect(() => callOfTwo?.watch(redraw), [callOfTwo]);
+  const peer = peerOf(props);
   return (
     <View style={{ flex: 1 }}>
-      {drawScreen(props, screen)}
-      {drawPrompt(props)}
+      <Screen {...screenProperties(props, peer)} chosen={chooseScreen(props)} callOfTwo={callOfTwo} />
+      {callOfTwo ? <CameraDialogs callOfTwo={callOfTwo} peer={peer} /> : null}
     </View>
   );
 }
 
-function drawScreen(
-  { localMedia, callOfTwo, outgoingMediaIsVideo, reconnectingCall }: CallProps,
-  screen: CallScreenProps,
-): ReactNode {
+function chooseScreen({ callOfTwo, localMedia, reconnectingCall }: CallProps): ChosenScreen {
   const call = callOfTwo?.call;
-  const chosen = chosenScreen({
+  return chosenScreen({
     hasLocalMedia: localMedia !== null,
-    showsAudio: !callOfTwo || callOfTwo.audioOnly || callOfTwo.forceAudioView,
+    showsAudio: !callOfTwo?.pictures.showsVideo,
     direction: call?.direction ?? 'outgoing',
     state: call?.state ?? null,
     reconnecting: reconnectingCall,
-    wantsVideo: outgoingMediaIsVideo,
   });
+}
+
+type ScreenProps = CallScreenProps & { chosen: ChosenScreen; callOfTwo: TwoPersonCall | null };
+
+function Screen({ callOfTwo, chosen, ...screen }: ScreenProps): ReactElement {
   switch (chosen) {
     case 'opening':
       return <CameraOpening {...screen} />;
     case 'video':
-      return <VideoBox {...screen} cameraInitiallyMuted={callOfTwo!.cameraInitiallyMuted} />;
+      return (
+        <VideoBox
+          {...screen}
+          asksForCamera={callOfTwo?.pictures.question === 'overPicture'}
+          showMyself={() => void callOfTwo?.pictures.showMyself()}
+          stayUnseen={() => callOfTwo?.pictures.stayUnseen()}
+        />
+      );
     case 'preview':
-      return <LocalMedia {...screen} localMedia={localMedia!} media="video" />;
+      return <LocalMedia {...screen} localMedia={screen.localMedia!} media="video" />;
     case 'audio':
       return <AudioCallBox {...screen} />;
   }
 }
 
-function screenProperties(props: CallProps): CallScreenProps {
-  const { hangupCall, callOfTwo, reconnectingCall, terminatedReason } = props;
-  const { name, photo, uri } = peerOf(props);
+function peerOf({ callContact, callerName, callOfTwo, phoneBook, targetUri }: CallProps): ShownPeer {
+  const address = callOfTwo?.address ?? targetUri;
+  return shownPeer({
+    address,
+    identity: callOfTwo?.call?.remoteIdentity ?? (callerName ? { uri: address, displayName: callerName } : null),
+    contactName: callContact?.name ?? null,
+    phoneBook,
+  });
+}
+
+function screenProperties({ callOfTwo, ...props }: CallProps, { name, photo, uri }: ShownPeer): CallScreenProps {
+  const pictures = callOfTwo?.pictures;
   return {
     ...props,
     call: callOfTwo?.call ?? null,
     remoteUri: uri,
     remoteDisplayName: name,
     photo,
-    remoteUserAgent: callOfTwo?.remoteUserAgent ?? null,
-    terminatedReason: callOfTwo?.failure ?? terminatedReason,
-    awaitingUserCallStart: Boolean(callOfTwo?.awaitsPlacing && !callOfTwo.userStartedCall && !reconnectingCall),
-    confirmStartCall: () => callOfTwo?.confirmStart(),
-    hangupCall: (reason) => (callOfTwo ? callOfTwo.hangup(reason) : hangupCall(null, reason)),
-    callHasVideo: Boolean(callOfTwo && !callOfTwo.audioOnly),
-    startVideo: () => void callOfTwo?.startVideo(),
-    switchCallView: () => callOfTwo?.toggleView(),
+    remoteUserAgent: callOfTwo?.call?._cdrRemoteUserAgent ?? null,
+    terminatedReason: callOfTwo?.failure ?? props.terminatedReason,
+    awaitingUserCallStart: callOfTwo?.awaitsStart === true,
+    confirmStartCall: () => callOfTwo?.start(),
+    lacksKeys: callOfTwo?.lacksKeys === true,
+    goOnWithoutKeys: () => callOfTwo?.goOnWithoutKeys(),
+    callHasVideo: pictures?.hasVideo === true,
+    startVideo: () => void pictures?.openPreview(),
+    switchCallView: () => pictures?.switchView(),
   };
 }
 
-function peerOf({ ABContacts, callContact, callerName, callOfTwo, targetUri }: CallProps): ShownPeer {
-  const address = callOfTwo?.address ?? targetUri;
-  return shownPeer({
-    address,
-    identity: callOfTwo?.call?.remoteIdentity ?? (callerName ? { uri: address, displayName: callerName } : null),
-    contactName: callContact?.name ?? null,
-    phoneBook: ABContacts,
-  });
-}
-
-function drawPrompt(props: CallProps): ReactNode {
-  const { callOfTwo } = props;
-  if (!callOfTwo) return null;
-  const { asksForCamera, audioOnly, call, upgrade } = callOfTwo;
-  const peer = peerOf(props);
-  if (upgrade)
+/** The user sees themselves before anybody else does, or says whether anybody is to. */
+function CameraDialogs({ callOfTwo, peer }: { callOfTwo: TwoPersonCall; peer: ShownPeer }): ReactElement | null {
+  const { call, pictures } = callOfTwo;
+  if (pictures.preview)
     return (
       <UpgradePrompt
-        {...upgrade}
+        {...pictures.preview}
         name={peer.name || peer.uri || 'The other party'}
-        flip={() => callOfTwo.flipUpgrade()}
-        cancel={() => callOfTwo.cancelUpgrade()}
-        enable={() => callOfTwo.sendUpgrade()}
+        flip={() => pictures.flipPreview()}
+        cancel={() => pictures.closePreview()}
+        enable={() => pictures.sendPreview()}
       />
     );
-  if (!asksForCamera || audioOnly) return null;
+  if (!pictures.hasVideo || pictures.question !== 'beforePicture') return null;
   return (
     <IncomingCameraPrompt
       peer={peer}
       remoteVideo={call?.getRemoteStreams().find(hasVideo) ?? null}
-      onAudio={() => callOfTwo.stayUnseen()}
-      onVideo={() => callOfTwo.enableCamera()}
+      onAudio={() => pictures.stayUnseen()}
+      onVideo={() => void pictures.showMyself()}
     />
   );
 }

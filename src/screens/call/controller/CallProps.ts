@@ -5,15 +5,13 @@ import type { CallSurroundings } from '../CallScreenProps';
 export interface CallProps extends CallSurroundings {
   /** Null as long as an accepted call is only announced. */
   callOfTwo: TwoPersonCall | null;
-  /** Whom the user has dialled, or who is announced. */
+  /** Who is announced: address and name. */
   targetUri: string;
-  /** Who calls, as long as their call is only announced. */
   callerName: string | null;
+  phoneBook: readonly PhoneBookEntry[];
   localMedia: MediaStream | null;
-  ABContacts: readonly PhoneBookEntry[];
   /** A lost call is placed again. */
   reconnectingCall: boolean;
   terminatedReason: string | null;
-  outgoingMediaIsVideo: boolean;
-  hangupCall(callUUID: string | null, reason: string): void;
+  hangupCall(reason: string): void;
 }

@@ -7,7 +7,6 @@ const seen: ScreenFacts = {
   direction: 'outgoing',
   state: 'established',
   reconnecting: false,
-  wantsVideo: true,
 };
 const lost = { hasLocalMedia: false, state: 'terminated', reconnecting: true } as const;
 
@@ -16,7 +15,6 @@ test.each<[string, Partial<ScreenFacts>, string]>([
   ['that rings', { state: 'progress' }, 'preview'],
   ['in which both are seen', {}, 'video'],
   ['that is lost', lost, 'video'],
-  ['that became one later, and is lost', { ...lost, wantsVideo: false }, 'video'],
   ['that is lost behind its audio view', { ...lost, showsAudio: true }, 'audio'],
   ['that is placed again', { ...lost, state: null }, 'opening'],
 ])('a video call %s has its screen', (_, facts, screen) => expect(chosenScreen({ ...seen, ...facts })).toBe(screen));

@@ -8,17 +8,14 @@ export interface ScreenFacts {
   /** Null without a call. */
   state: CallState | null;
   reconnecting: boolean;
-  /** The user has asked for a video call. */
-  wantsVideo: boolean;
 }
 
 export type ChosenScreen = 'audio' | 'video' | 'preview' | 'opening';
 
-export function chosenScreen(facts: ScreenFacts): ChosenScreen {
-  const { direction, hasLocalMedia, reconnecting, showsAudio, state, wantsVideo } = facts;
-  const isLost = state === 'terminated' && reconnecting;
-  // What the user looked at stays until the call is placed again.
-  if (!hasLocalMedia && !isLost) return direction === 'outgoing' && wantsVideo ? 'opening' : 'audio';
+export function chosenScreen({ direction, hasLocalMedia, reconnecting, showsAudio, state }: ScreenFacts): ChosenScreen {
   if (showsAudio) return 'audio';
-  return isLost || direction === 'incoming' || state === 'established' ? 'video' : 'preview';
+  // What the user looked at stays until the call is placed again.
+  if (state === 'terminated' && reconnecting) return 'video';
+  if (!hasLocalMedia) return direction === 'outgoing' ? 'opening' : 'audio';
+  return direction === 'incoming' || state === 'established' ? 'video' : 'preview';
 }

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useReducer, useRef, useState } from 'react';
 import { timestampedLog } from '../../../foundation/log';
 import type { ZrtpSession } from '../../../media_security/ZrtpSession';
-import type { Call, ZrtpFailure } from '../../../nuvrartc/types';
+import type { Call } from '../../../nuvrartc/types';
 import { phone } from '../../../platform/phone';
 import type { CallScreenProps } from '../CallScreenProps';
 import { type VerificationStatus, verificationStatus } from './verificationStatus';
@@ -36,7 +36,6 @@ export function useEncryption(screen: CallScreenProps, { raisesAlarm }: Wishes):
   const [, drawAgain] = useReducer((news: number) => news + 1, 0);
   const [isComparing, setComparing] = useState(false);
   const [isAlarmed, setAlarmed] = useState(false);
-  const [hasFailed, setFailed] = useState(false);
   const hasUpgraded = useRef(false);
 
   const agreement = call?.state === 'terminated' ? null : getZrtpSession(call);
@@ -62,14 +61,10 @@ export function useEncryption(screen: CallScreenProps, { raisesAlarm }: Wishes):
     note('SAS mismatch detected — opening alarm modal');
     setAlarmed(true);
   });
-  const fail = useEffectEvent((failure: ZrtpFailure) => {
-    note('the screen received zrtpMandatoryFailed:', failure.reason, failure.detail);
-    setFailed(true);
-  });
   useEffect(() => {
     if (!call) return;
     const first = phone.timers.after(0, look); // it may have been sealed while the user was in the chat
-    const stop = follow(call, look, drawAgain, fail);
+    const stop = follow(call, look, drawAgain);
     return () => {
       phone.timers.cancel(first);
       stop();
@@ -104,22 +99,19 @@ export function useEncryption(screen: CallScreenProps, { raisesAlarm }: Wishes):
     },
     endCall() {
       setAlarmed(false);
-      setFailed(false);
       call?.terminate();
     },
-    hasFailed,
-    goOnUnsealed: () => setFailed(false),
+    hasFailed: screen.lacksKeys,
+    goOnUnsealed: screen.goOnWithoutKeys,
   };
 }
 
-function follow(call: Call, look: () => void, drawAgain: () => void, fail: (failure: ZrtpFailure) => void): () => void {
+function follow(call: Call, look: () => void, drawAgain: () => void): () => void {
   call.on('zrtpStateChanged', look);
-  call.on('zrtpMandatoryFailed', fail);
   const news = ['zrtpMediaStuckChanged', 'zrtpStrictH264VideoDrop', 'stateChanged'] as const;
   for (const event of news) call.on(event, drawAgain);
   return () => {
     call.off('zrtpStateChanged', look);
-    call.off('zrtpMandatoryFailed', fail);
     for (const event of news) call.off(event, drawAgain);
   };
 }

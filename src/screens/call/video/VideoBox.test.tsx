@@ -13,7 +13,7 @@ let call: FakeCall;
 let own: MediaStream;
 let remote: MemoryTrack;
 const saveVideoCallPrefs = vi.fn();
-const switchCallView = vi.fn();
+const stayUnseen = vi.fn();
 
 const draw = (changes: Partial<VideoBoxProps> = {}, key = 'first'): Promise<void> =>
   screen.draw(
@@ -33,9 +33,13 @@ const draw = (changes: Partial<VideoBoxProps> = {}, key = 'first'): Promise<void
       hangupCall={() => undefined}
       callHasVideo
       startVideo={() => undefined}
-      switchCallView={switchCallView}
+      switchCallView={() => undefined}
       saveVideoCallPrefs={saveVideoCallPrefs}
-      cameraInitiallyMuted={false}
+      asksForCamera={false}
+      showMyself={() => undefined}
+      stayUnseen={stayUnseen}
+      lacksKeys={false}
+      goOnWithoutKeys={() => undefined}
       {...changes}
     />,
   );
@@ -100,7 +104,7 @@ test('the screen tells of the camera what is true, also when it is built anew', 
   const [camera] = own.getVideoTracks() as [MediaStreamTrack];
   await choose('Back camera');
   expect(camera.getSettings().facingMode).toBe('environment');
-  await draw({ videoMuted: true }, 'anew');
+  await draw({}, 'anew');
   expect(has('Self-view')).toBe(true);
   await screen.press('Camera');
   expect([has('Front camera'), has('Back camera')]).toEqual([true, false]);
@@ -134,15 +138,12 @@ test('whoever turns the camera on again sees themselves again', async () => {
   expect(has('Self-view')).toBe(true);
 });
 
-test('nobody is seen before the answer, and "Audio only" leads to the sound alone', async () => {
-  const [camera] = own.getVideoTracks() as [MediaStreamTrack];
-  await draw({ cameraInitiallyMuted: true });
+test('whoever is asked for the camera can also hang up, however long they think', async () => {
+  await draw({ asksForCamera: true });
   await pass(10);
-  expect([camera.enabled, has('Hangup'), has('Self-view')]).toEqual([false, true, false]);
+  expect([has('Hangup'), has('Self-view')]).toEqual([true, false]);
   await screen.press('Audio only');
-  expect([camera.enabled, switchCallView.mock.calls.length]).toEqual([false, 1]);
-  await draw({ cameraInitiallyMuted: true }, 'anew');
-  expect(has('Enable camera')).toBe(false);
+  expect(stayUnseen).toHaveBeenCalledOnce();
 });
 
 test('a face never covers the own picture, and a shared screen always has the large place', async () => {

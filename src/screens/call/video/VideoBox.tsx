@@ -26,15 +26,18 @@ import type { VideoCallView } from './VideoCallView';
 import type { Point } from './zoom';
 
 export interface VideoBoxProps extends CallScreenProps {
-  /** The other side has added video: the own camera shows nothing until the user wants it. */
-  cameraInitiallyMuted: boolean;
+  /** The other side has added a picture: does the user want to be seen too? */
+  asksForCamera: boolean;
+  showMyself(): void;
+  stayUnseen(): void;
 }
 
 /** A call in which people see each other, or one sees the other's phone. */
 export function VideoBox(props: VideoBoxProps): ReactElement {
   useScreenOn();
   const video = useVideoCall(props);
-  const { controlsShown, invitation, picker, question, screenRequest, setPicker } = video;
+  const { controlsShown, invitation, picker, screenRequest, setPicker } = video;
+  const { asksForCamera } = props;
   const [figuresOpen, setFiguresOpen] = useState(false);
   const [infoShown, setInfoShown] = useState(false);
   const [lower, setLower] = useState(0);
@@ -66,14 +69,15 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
         <BottomControls video={video} />
       </View>
       {screenRequest.notice ? <Notice text={screenRequest.notice} /> : null}
-      {question.isOpen ? (
+      {asksForCamera ? (
         <CameraPrompt
-          {...question}
+          enable={props.showMyself}
+          keepAudioOnly={props.stayUnseen}
           name={props.remoteDisplayName || props.remoteUri || 'The other party'}
           isFolded={props.isFolded}
         />
       ) : null}
-      {question.isOpen ? null : (
+      {asksForCamera ? null : (
         <FiguresPanel isOpen={figuresOpen} setOpen={setFiguresOpen} free={free}>
           <NetworkSpeedometer call={props.call} showResolution />
           {props.remoteUserAgent ? (
@@ -99,9 +103,9 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
 
 /** Mostly the user. It stays where it was left while it is hidden. */
 function SmallPicture({ free, video }: { free: Area; video: VideoCall }): ReactElement | null {
-  const { camera, isPeerSharing, likes, question, remoteStream, screen, showsOwn } = video;
+  const { camera, isPeerSharing, likes, remoteStream, screen, showsOwn } = video;
   const [place, setPlace] = useState<Point | null>(null);
-  if (!likes.enableMyVideo || camera.isMuted || question.isOpen || isPeerSharing) return null;
+  if (!likes.enableMyVideo || camera.isMuted || screen.asksForCamera || isPeerSharing) return null;
   return (
     <SelfView
       stream={showsOwn ? remoteStream : camera.stream}
@@ -121,7 +125,6 @@ const viewOf = ({
   isPeerSharing,
   ownScreen,
   picker,
-  question,
   screen,
 }: VideoCall): Omit<VideoCallView, 'encryption' | 'showMediaInfo'> => ({
   ...screen,
@@ -129,7 +132,7 @@ const viewOf = ({
   pickerShown: picker !== null,
   isPeerSharing,
   isSharing: ownScreen.isSharing,
-  isAsking: question.isOpen,
+  isAsking: screen.asksForCamera,
 });
 
 /** What the bar tells, and what it can do beside all that every call can. */

@@ -3,7 +3,6 @@ import { type RoomInvitation, useRoomInvitation } from '../conferenceRequest';
 import type { PictureState } from './PictureWatch';
 import { useCallNews } from './useCallNews';
 import { type CallCamera, useCamera } from './useCamera';
-import { type CameraQuestion, useCameraPrompt } from './useCameraPrompt';
 import { useControls } from './useControls';
 import { type Likes, useLikes } from './useLikes';
 import { remoteStreamOf, usePicture } from './usePicture';
@@ -18,7 +17,6 @@ export type Picker = 'video' | 'route' | null;
 export interface VideoCall {
   screen: VideoBoxProps;
   camera: CallCamera;
-  question: CameraQuestion;
   controlsShown: boolean;
   toggleFullScreen(): void;
   likes: Likes;
@@ -43,15 +41,13 @@ export function useVideoCall(screen: VideoBoxProps): VideoCall {
   useCallNews(call);
   const isPeerSharing = call?._remotePeerSharing === true;
   const camera = useCamera(call, localMedia);
-  const question = useCameraPrompt(screen, camera);
-  const controls = useControls({ ...screen, isPeerSharing, isAsking: question.isOpen });
+  const controls = useControls({ ...screen, isPeerSharing, isAsking: screen.asksForCamera });
   const likes = useLikes(screen, camera.facing);
   const [picker, setPicker] = useState<Picker>(null);
   if (picker && !controls.isShown) setPicker(null);
   return {
     screen,
     camera,
-    question,
     controlsShown: controls.isShown,
     toggleFullScreen: controls.toggleFullScreen,
     likes,

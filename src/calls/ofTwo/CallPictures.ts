@@ -1,0 +1,222 @@
+import { Belongings } from '../../foundation/belongings';
+import { timestampedLog } from '../../foundation/log';
+import type { Call, CallEvents } from '../../nuvrartc/types';
+import { phone } from '../../platform/phone';
+import { cameraIn, type Facing } from '../camera';
+import { stopStream } from '../streams';
+import type { VideoEncoderTarget } from './CallHost';
+import { noteCodecs } from './peerNotes';
+import { answersWithVideo, hasVideo, offersVideo } from './pictures';
+import type { TwoPersonCall } from './TwoPersonCall';
+
+/** Does the user want to be seen? They decide before they see the other side, or while they do. */
+export type CameraQuestion = 'beforePicture' | 'overPicture';
+
+/** The user's own picture, before the other side sees it. */
+export interface CameraPreview {
+  stream: MediaStream;
+  facing: Facing;
+}
+
+/** A second preview does not outlive the first offer that nobody answers. */
+const ANSWERED_WITHIN_MS = 25_000;
+
+/** Whether a call of two has sound alone or a picture too, and whether its user is seen. */
+export class CallPictures {
+  question: CameraQuestion | null = null;
+  preview: CameraPreview | null = null;
+  /** The call has a picture, and the user looks at the sound alone. */
+  private isPutAway = false;
+  /** Counts who asked for the camera: only the last one gets it. */
+  private cameraAttempts = 0;
+  private owned = new Belongings();
+  private stopWaiting: (() => void) | null = null;
+
+  constructor(
+    private readonly of: TwoPersonCall,
+    public hasVideo: boolean,
+  ) {}
+
+  get showsVideo(): boolean {
+    return this.hasVideo && !this.isPutAway && this.question !== 'beforePicture';
+  }
+
+  /** From the picture to the sound alone, and back. */
+  switchView(): void {
+    this.isPutAway = this.hasVideo && !this.isPutAway;
+    this.of.tellChanged();
+  }
+
+  /** Whatever was asked: the user shows the phone's screen now, and that begins with the picture. */
+  lookAtPicture(): void {
+    this.question = null;
+    this.isPutAway = false;
+    this.of.tellChanged();
+  }
+
+  /** With these, the call is placed or answered. Nobody is seen who has not said so. */
+  startWith(localMedia: MediaStream): void {
+    this.setVideo(hasVideo(localMedia));
+    if (this.question) openToOthers(localMedia, false);
+  }
+
+  /** Until the call ends, or comes anew. */
+  follow(call: Call, owned: Belongings): void {
+    this.owned = owned;
+    const offered = (offer: CallEvents['updateRequest'][0]): void => void this.answerOffer(call, offer);
+    const updated = (media: CallEvents['mediaUpdated'][0]): void => this.mediaUpdated(call, media);
+    const failed = (error: Error): void => timestampedLog('[call] the change of sound and picture failed:', error);
+    const dropped = (): void => {
+      if (this.question) this.stayUnseen(); // nobody can be seen any more
+    };
+    call.on('updateRequest', offered).on('mediaUpdated', updated).on('updateFailed', failed);
+    call.on('zrtpStrictH264VideoDrop', dropped);
+    owned.add(() => {
+      call.off('updateRequest', offered).off('mediaUpdated', updated).off('updateFailed', failed);
+      call.off('zrtpStrictH264VideoDrop', dropped);
+      this.lookAway();
+    });
+  }
+
+  /** Nobody wants to be seen by somebody who has answered without a picture. */
+  established(call: Call): void {
+    if (!this.hasVideo || answersWithVideo(call)) return;
+    for (const track of call.getLocalStreams()[0]?.getVideoTracks() ?? []) track.stop();
+    this.setVideo(false);
+  }
+
+  /** The user wants to be seen. */
+  async showMyself(): Promise<void> {
+    const { call, host } = this.of;
+    openToOthers(host.state.localMedia, true);
+    openToOthers(call?.getLocalStreams()[0], true);
+    this.lookAtPicture();
+    // The other side's picture has come while the user was in a chat: nothing was opened for them there.
+    if (call?.state !== 'established' || cameraIn(call.getLocalStreams()[0])) return;
+    const stream = await this.openCamera();
+    if (stream) addVideo(call, stream);
+  }
+
+  /** The camera can still be opened later. */
+  stayUnseen(): void {
+    this.question = null;
+    this.isPutAway = this.hasVideo;
+    this.of.tellChanged();
+  }
+
+  /** The user wants to add a picture to the call, and sees it first. */
+  async openPreview(): Promise<void> {
+    if (this.of.call?.state !== 'established' || this.preview) return;
+    const stream = await this.openCamera();
+    if (stream) this.setPreview({ stream, facing: 'front' });
+  }
+
+  flipPreview(): void {
+    const { preview } = this;
+    const camera = preview?.stream.getVideoTracks()[0];
+    if (!preview || !camera?._switchCamera) return;
+    camera._switchCamera();
+    this.setPreview({ ...preview, facing: preview.facing === 'front' ? 'back' : 'front' });
+  }
+
+  sendPreview(): void {
+    const { of, preview } = this;
+    this.stopWaiting?.();
+    this.preview = null;
+    this.lookAtPicture();
+    if (of.call && preview && addVideo(of.call, preview.stream))
+      this.stopWaiting = this.owned.after(ANSWERED_WITHIN_MS, () => this.closePreview());
+  }
+
+  closePreview(): void {
+    if (!this.preview) return;
+    stopStream(this.preview.stream);
+    this.setPreview(null);
+  }
+
+  /** A camera that opens for nobody closes at once. */
+  lookAway(): void {
+    this.cameraAttempts += 1;
+    this.closePreview();
+  }
+
+  private setPreview(preview: CameraPreview | null): void {
+    this.preview = preview;
+    this.of.tellChanged();
+  }
+
+  private setVideo(hasIt: boolean): void {
+    this.hasVideo = hasIt;
+    if (hasIt) return;
+    this.question = null;
+    this.isPutAway = false;
+  }
+
+  /** The other side's picture is always welcome. The own camera joins, and shows nothing until the user wants it. */
+  private async answerOffer(call: Call, offer: CallEvents['updateRequest'][0]): Promise<void> {
+    const isSeen = this.preview !== null || cameraIn(call.getLocalStreams()[0]) !== null;
+    const isNews = offersVideo(offer) && !this.hasVideo && !isSeen && !call._zrtpStrictNoVideo;
+    const stream = isNews && this.of.isWatched ? await this.openCamera() : null;
+    if (stream) {
+      openToOthers(stream, false);
+      this.question = 'overPicture';
+    } else if (isNews && !this.of.isWatched) this.question = 'beforePicture';
+    this.of.tellChanged();
+    try {
+      call.answerUpdate(stream ? { localStream: stream } : {});
+    } catch (error) {
+      timestampedLog('[call] the change of sound and picture was not answered:', error);
+      if (stream) stopStream(stream);
+      this.question = null;
+    }
+  }
+
+  private mediaUpdated(call: Call, { hasLocalVideo, hasRemoteVideo }: CallEvents['mediaUpdated'][0]): void {
+    noteCodecs(call);
+    this.stopWaiting?.();
+    this.setVideo(hasLocalVideo || hasRemoteVideo);
+    if (this.hasVideo) this.of.host.reapplyVideoEncoderParams(call);
+    this.of.tellChanged();
+  }
+
+  /** Null when none opens, or nobody wants it by then. */
+  private async openCamera(): Promise<MediaStream | null> {
+    this.cameraAttempts += 1;
+    const attempt = this.cameraAttempts;
+    try {
+      const stream = await phone.webrtc!.getUserMedia(cameraOf(this.of.host.getVideoEncoderTarget()));
+      if (attempt === this.cameraAttempts) return stream;
+      stopStream(stream);
+    } catch (error) {
+      timestampedLog('[call] the camera does not open:', error);
+    }
+    return null;
+  }
+}
+
+function openToOthers(stream: MediaStream | null | undefined, isOpen: boolean): void {
+  for (const track of stream?.getVideoTracks() ?? []) track.enabled = isOpen;
+}
+
+function cameraOf({ frameRate, height, width }: VideoEncoderTarget): MediaStreamConstraints {
+  const atMost = (value: number): ConstrainULongRange => ({ ideal: value, max: value });
+  return {
+    audio: false,
+    video: {
+      width: atMost(width ?? 640),
+      height: atMost(height ?? 480),
+      ...(frameRate && { frameRate: atMost(frameRate) }),
+    },
+  };
+}
+
+function addVideo(call: Call, localStream: MediaStream): boolean {
+  try {
+    call.addVideo({ localStream });
+    return true;
+  } catch (error) {
+    timestampedLog('[call] the camera was not added:', error);
+    stopStream(localStream);
+    return false;
+  }
+}
