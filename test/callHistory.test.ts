@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { Contact } from '../src/contacts/contact';
 import { rowsOf } from '../src/foundation/database';
 import { befriend, openTown } from './kit';
+import { settled } from './kit/addressBook';
 import { answer, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
 import type { Handset } from './kit/Handset';
 import { stopClock, passTime } from './kit/clock';
@@ -93,4 +94,38 @@ test('a room that was called from another device gets its name, and stands in th
   await fetchHistory(bob);
   await expect.poll(() => contactOf(bob, room).remote_id).toBeTruthy();
   expect(contactOf(bob, room)).toMatchObject({ name: 'garden', conference: true, direction: 'outgoing' });
+});
+
+test('a call that came while the phone had no network is among the missed ones soon after', async () => {
+  const town = await openTown();
+  const bob = await town.signIn('bob');
+  const alice = await town.signIn('alice');
+  await befriend(bob, 'alice');
+  await expect.poll(() => bob.nuvra._serverCallHistoryCache).toBe(''); // he knows that nobody has called him yet
+  bob.nuvra._serverHistory.isFirstImportOver = true;
+  bob.loseNetwork();
+  dial(alice, bob.address);
+  await expect.poll(() => alice.nuvra.state.currentCall?.state).toBe('proceeding');
+  alice.nuvra.hangupCall(alice.nuvra.state.currentCall!.id, 'user_hangup_call');
+  await isAtRest(alice);
+  bob.regainNetwork();
+  await expect.poll(() => notesOf(bob)).toEqual(['Missed call']);
+  await expect.poll(() => contactOf(bob, alice.address)).toMatchObject({ tags: expect.arrayContaining(['missed']) });
+  await expect.poll(() => bob.phone.view().badge).toBe(1);
+});
+
+test('a call that was declined on one phone is not missed on another, where the user signs in later', async () => {
+  const town = await openTown({ addressBook: true });
+  const bob = await town.signIn('bob', { os: 'ios' });
+  const alice = await town.signIn('alice');
+  await befriend(bob, 'alice');
+  await settled(bob); // silent until then
+  dial(alice, bob.address);
+  await refuse(bob);
+  await isAtRest(alice, bob);
+  const tablet = await town.signIn('bob', { phone: 'tablet', isNew: true });
+  await expect.poll(() => notesOf(tablet)).toEqual(['Missed call']); // the server doesn't know why nobody answered
+  await expect.poll(() => tablet.nuvra._serverHistory.isFirstImportOver).toBe(true);
+  expect(contactOf(tablet, alice.address)).toMatchObject({ unread: [], tags: expect.not.arrayContaining(['missed']) });
+  expect(tablet.nuvra.state.missedCalls).toEqual([]);
 });

@@ -29,7 +29,9 @@ export const accountRow = operations({
     } catch (error) {
       console.log('SQL loadAccount error:', (error as Error).message);
     }
-    if (session.lasts) this._syncCursorRead(accountId);
+    if (!session.lasts) return;
+    this._syncCursorRead(accountId);
+    this._onContactsReady();
   },
 
   /** Whoever has waited for something asks this before going on. */
@@ -54,10 +56,8 @@ export const accountRow = operations({
       timestampedLog('[account] [pgp] private keys loaded');
     }
     this._keysLoadedForAccount = account;
-    const calls = textOrEmpty(row['server_call_history']);
-    if (calls) timestampedLog('[history] hydrated server_call_history cache from SQL,', calls.length, 'bytes');
-    this._serverCallHistoryCache = calls || null;
-    this._serverHistory.isNewHere = !calls;
+    const calls = row['server_call_history'];
+    this._takeStoredHistory(typeof calls === 'string' ? calls : null);
     const keyStatus = withNews(this.state.keyStatus, { existsLocal });
     this.setState({ keys, keyStatus, lastSyncId, lastSyncTimestamp });
     if (this._isSignedIn(account)) this._followAccountRow();

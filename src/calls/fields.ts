@@ -102,8 +102,11 @@ export const callsOfAccount = () => ({
     isFirstImportAwaited: false,
     /** From then on, missed calls that the server tells of count as unread. */
     isFirstImportOver: false,
-    /** This phone has never had the account's history. */
-    isNewHere: false,
+    /**
+     * Those that the phone knew when the account signed in, or the whole first history that it ever got for the account:
+     * the user may have declined them elsewhere, so they mark nobody as missed. Null while there was no history.
+     */
+    oldCalls: null as ReadonlySet<string> | null,
   },
   /** The call whose report was asked for last. */
   _reportWanted: null as string | null,

@@ -8,15 +8,24 @@ import { entriesOf, idsOf, newestOfEach, type ServerCallHistory, type ServerHist
 
 const APPLIED_AT_ONCE = 20;
 const FIRST_IMPORT_MS = 6000;
+/** The server has written a call down by then. */
+const REFRESH_AFTER_MS = 5000;
 
 /** What the server saw while this phone was off, or while another device had the call. */
 export const serverHistory = operations({
-  /** The server has written the call down by then. Several calls in a row are asked about once. */
+  /** After a call, and after a time without the server, in which some may have come. Several in a row are asked about once. */
   _refreshHistoryLater(): void {
     this._cancelHistoryRefresh?.();
-    this._cancelHistoryRefresh = this._session.after(5000, () => {
+    this._cancelHistoryRefresh = this._session.after(REFRESH_AFTER_MS, () => {
       this.refreshAccountInfo({ force: true }).catch(() => undefined);
     });
+  },
+
+  /** Null when this phone has never got one for the account. */
+  _takeStoredHistory(ids: string | null): void {
+    if (ids) timestampedLog('[history] hydrated server_call_history cache from SQL,', ids.length, 'bytes');
+    this._serverCallHistoryCache = ids;
+    if (ids !== null) this._serverHistory.oldCalls = new Set(ids.split(','));
   },
 
   /** Runs never overlap; of those that come meanwhile, the newest waits. */
@@ -44,19 +53,21 @@ export const serverHistory = operations({
     const state = this._serverHistory;
     const ids = idsOf(history);
     state.last = history;
-    if (ids === (this._serverCallHistoryCache ?? '')) return;
+    if (ids === this._serverCallHistoryCache) return;
     const missing = this._historyWaitsFor();
     if (missing) {
       state.held = history;
       return timestampedLog('[history] waits:', missing);
     }
     state.held = null;
+    state.oldCalls ??= new Set(ids.split(','));
+    const { oldCalls } = state;
     const known = new Set(this._serverCallHistoryCache?.split(','));
     const entries = entriesOf(history, this._callPeer);
-    const fresh = await this.saveCallSystemMessages(entries.filter(({ sessionId }) => !known.has(sessionId)));
+    const noted = await this.saveCallSystemMessages(entries.filter(({ sessionId }) => !known.has(sessionId)));
     const kept = newestOfEach(entries, known);
-    if (!session.lasts || kept.length === 0) return;
-    await this.saveHistory(kept, fresh);
+    if (!session.lasts || (kept.length === 0 && this._serverCallHistoryCache !== null)) return;
+    await this.saveHistory(kept, new Set([...noted].filter((id) => !oldCalls.has(id))));
     if (!session.lasts) return;
     this._serverCallHistoryCache = ids;
     const values = [ids, this.state.accountId];
@@ -65,12 +76,13 @@ export const serverHistory = operations({
 
   _historyWaitsFor(): string | null {
     const { accountId, allContacts, contactsLoaded } = this.state;
+    if (this._syncCursorHydratedFor !== accountId) return 'the account is not read';
     if (!contactsLoaded) return 'contacts are not loaded';
     if (allContacts.length === 0) return 'there are no contacts';
     return this._abImportDoneForAccount === accountId ? null : 'the address book has not settled';
   },
 
-  /** `fresh`: the calls whose note is new here. Nobody hears again of a missed call that was seen. */
+  /** `fresh`: the calls that are news to the user. Nobody hears again of a missed one that was seen. */
   async saveHistory(entries: readonly ServerHistoryEntry[], fresh: ReadonlySet<string>): Promise<void> {
     const session = this._session;
     let updated = 0;
@@ -97,12 +109,7 @@ export const serverHistory = operations({
     const contact = this.lookupContact(uri); // reviving may have replaced it
     if (!contact) return false;
     const isMissed =
-      isNew &&
-      !(this._serverHistory.isNewHere && !this._serverHistory.isFirstImportOver) &&
-      direction === 'incoming' &&
-      !duration &&
-      !this._wasDeclinedNotMissed(sessionId) &&
-      sessionId !== '';
+      isNew && direction === 'incoming' && !duration && !this._wasDeclinedNotMissed(sessionId) && sessionId !== '';
     const { missedCalls } = this.state;
     if (isMissed && !missedCalls.includes(sessionId)) this.setState({ missedCalls: [...missedCalls, sessionId] });
     const countsAsUnread = isMissed && this._serverHistory.isFirstImportOver;

@@ -49,3 +49,16 @@ test('what is read elsewhere while this phone catches up does not stay unread he
   await phone.hear('three', { id: 'three' });
   expect(contact(phone, BOB)).toMatchObject({ unread: ['three'] });
 });
+
+test('a missed call is still one when an earlier reading of the chat is replayed', async () => {
+  const phone = await openReceiver();
+  await phone.hear('one', { id: 'one', at: start });
+  const { id } = phone.nuvra.lookupContact(BOB)!;
+  const missed = { unread: ['a call'], lastCallTimestamp: new Date(start + 60_000) };
+  await phone.nuvra.changeContact(id, () => missed, 'missedCallForeground');
+  const read = operation('conversation-read', { contact: BOB });
+  await catchUp(phone, journal(['one'], read));
+  expect(contact(phone, BOB)).toMatchObject({ unread: ['a call'] });
+  await catchUp(phone, journal([read[0], { ...read[1], at: start + 90_000 }]));
+  expect(contact(phone, BOB)).toMatchObject({ unread: [] });
+});

@@ -19,6 +19,9 @@ interface Reading {
 /** Of a message. What comes within the same second may be later than the reading. */
 const WRITTEN = `(unix_timestamp, ifnull(timestamp, ''))`;
 
+/** Calls are stored with the second in which they came. */
+const WHOLE_SECOND_MS = 1000;
+
 /** Conversations that the user has read on other devices. */
 export const journalReads = operations({
   /** Known before the messages are stored, so that nobody is told once more that they came. */
@@ -68,19 +71,20 @@ export const journalReads = operations({
     for (const contact of unread) await this._keepUnread(account, contact, reading);
   },
 
-  /** Only what is later stays unread. */
+  /** Only what is later stays unread. What is no message is a call. */
   async _keepUnread(account: string, contact: Contact, { earlier, later, until }: Reading): Promise<void> {
     const result = await this.ExecuteQuery(
-      `select msg_id from messages
-       where account = ? and msg_id in (select value from json_each(?)) and ${WRITTEN} > (?, ?)
-         and msg_id not in (select value from json_each(?))`,
-      [account, JSON.stringify(contact.unread), ...instant(until), JSON.stringify(earlier)],
+      `select msg_id, ${WRITTEN} > (?, ?) as is_later from messages
+       where account = ? and msg_id in (select value from json_each(?))`,
+      [...instant(until), account, JSON.stringify(contact.unread)],
     );
     if (!this._isSignedIn(account)) return;
-    const kept = new Set([...later, ...rowsOf(result).map((row) => String(row['msg_id']))]);
-    const { lastCallId, lastCallTimestamp } = contact;
-    if (lastCallId && lastCallTimestamp && lastCallTimestamp > until) kept.add(lastCallId);
-    const unread = contact.unread.filter((id) => kept.has(id));
+    const messages = new Map(rowsOf(result).map((row) => [String(row['msg_id']), row['is_later'] === 1]));
+    const { lastCallTimestamp } = contact;
+    const isCallLater = lastCallTimestamp !== null && Number(until) - Number(lastCallTimestamp) < WHOLE_SECOND_MS;
+    const isLater = (id: string): boolean =>
+      later.includes(id) || (!earlier.includes(id) && (messages.get(id) ?? isCallLater));
+    const unread = contact.unread.filter(isLater);
     if (unread.length === 0) return void (await this.resetUnreadCount(contact.uri));
     if (unread.length === contact.unread.length) return;
     contact.unread = unread;
