@@ -3,6 +3,7 @@ import { showsCamera } from '../src/calls/callKinds';
 import type { ConferenceCall } from '../src/nuvrartc/types';
 import { befriend, type Handset, openTown } from './kit';
 import { canBeWoken, isAtRest } from './kit/calling';
+import { addressOf, PASSWORD } from './kit/people';
 
 const TEA = 'tea@conference.alpha.test';
 const WAIT = { interval: 5 };
@@ -54,6 +55,20 @@ test('two people who invite each other meet, and no phone rings on', async () =>
   await hears(alice, 1);
   await hears(bob, 1);
   for (const each of [alice, bob]) await expect.poll(() => cards(each), WAIT).toEqual(['active']);
+});
+
+test.each(['android', 'ios'] as const)('an invitation on %s is silent at once when its account leaves', async (os) => {
+  const town = await openTown();
+  const alice = await town.signIn('alice', allowed);
+  const bob = await town.signIn('bob', { ...allowed, os });
+  await canBeWoken(bob);
+  enter(alice, [bob]);
+  await expect.poll(() => cards(bob), WAIT).toEqual(['ringing']);
+  const { uuid } = bob.phone.view().calls[0]!;
+  await bob.nuvra.switchAccount(addressOf('carol'), PASSWORD);
+  await bob.registered();
+  expect(bob.phone.view()).toMatchObject({ calls: [], callTone: null });
+  expect(bob.nuvra.callKeeper!.isDecided(uuid)).toBe(false); // it was not refused either: bob may come back to it
 });
 
 test('a muted room rings on no phone, whether the app is open or not', async () => {

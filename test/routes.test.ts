@@ -121,32 +121,6 @@ test('a call that moves into a conference takes its people along', async () => {
   expect(app.nuvra.participantsToInvite).toEqual([]);
 });
 
-test('a phone that was locked goes back to its lock screen after the call, once', async () => {
-  app.nuvra.changeRoute('/call', 'accept_call');
-  app.nuvra.phoneWasLocked = true;
-  vi.useFakeTimers();
-  app.nuvra.changeRoute('/ready', 'user_hangup_call');
-  await vi.advanceTimersByTimeAsync(2000);
-  expect(alice.controls.view().appState).toBe('active');
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(alice.controls.view().appState).toBe('background');
-  expect(app.nuvra.phoneWasLocked).toBe(false);
-});
-
-test.each([
-  ['the next call has begun', () => app.nuvra.setState({ currentCall: callWithBob() })],
-  ['the phone has slept, and the user opens the app', () => vi.setSystemTime(Date.now() + 3_600_000)],
-])('the app does not leave for the lock screen any more once %s', async (_, meanwhile) => {
-  app.nuvra.changeRoute('/call', 'accept_call');
-  app.nuvra.phoneWasLocked = true;
-  vi.useFakeTimers();
-  app.nuvra.changeRoute('/ready', 'user_hangup_call');
-  await vi.advanceTimersByTimeAsync(2000);
-  meanwhile();
-  await vi.advanceTimersByTimeAsync(2000);
-  expect(alice.controls.view().appState).toBe('active');
-});
-
 test('choosing the contact of the running call leads back to the call', async () => {
   app.nuvra.changeRoute('/ready', 'start_up');
   await set({ currentCall: callWithBob(), callContact: bob });

@@ -30,7 +30,7 @@ beforeEach(() => {
     resetStartedByPush: vi.fn(),
     toggleMute: vi.fn(),
     _idOnScreen: vi.fn(() => null),
-    _ringsNoLonger: vi.fn(),
+    _endRinging: vi.fn(),
     timeoutCall: vi.fn(),
     startCallFromCallKeeper: vi.fn(),
     callKeepStartConference: vi.fn(),

@@ -48,7 +48,7 @@ export interface CallManagerHost {
   /** Also of a call that is only about to be placed. */
   _idOnScreen(): string | null;
   /** The caller may still wait, but not for this phone. */
-  _ringsNoLonger(callUUID: string): void;
+  _endRinging(callUUID: string, why: string): void;
   /** Nobody has answered an invitation. */
   timeoutCall(callUUID: string, inviter: string): void;
   startCallFromCallKeeper(request: { callUUID?: string; handle: string; video?: boolean }): void;
@@ -118,10 +118,12 @@ export class CallManager {
     this.owned.release();
   }
 
-  /** The account leaves: whatever still rings for it is silent, and nothing of it is known to the next one. */
+  /** With its account: none of its calls stays on the phone's screen, also of those that were only announced. */
   leave(): void {
     const known = [this._calls, this._pushCalls, this._acceptedCalls, this._incoming_conferences];
-    for (const callUUID of new Set(known.flatMap((calls) => [...calls.keys()]))) this.screen.endCall(callUUID);
+    const { remoteEnded } = callEndReasons;
+    // Told in this way, the phone does not report back: the next account's manager would take that for a refusal.
+    for (const callUUID of known.flatMap((calls) => [...calls.keys()])) this.screen.reportEnded(callUUID, remoteEnded);
     this.destroy();
   }
 
@@ -276,7 +278,7 @@ export class CallManager {
       const isLost = !this._calls.has(callUUID) && !this._terminatedCalls.has(callUUID);
       const { failed, unanswered } = callEndReasons;
       this.endCall(callUUID, isLost || this.webSocketActions.has(callUUID) ? failed : unanswered);
-      this.host._ringsNoLonger(callUUID);
+      this.host._endRinging(callUUID, 'nobody answers');
     });
     this.showAlertPanel(callUUID, caller, displayName, media === 'video');
   }

@@ -95,21 +95,19 @@ export const answering = operations({
   /** Neither answered nor refused: the caller may still reach another phone. Here it is missed. */
   _leaveToOthers(callUUID: string): void {
     this.callKeeper?.endCall(callUUID, callEndReasons.remoteEnded);
-    this._ringsNoLonger(callUUID);
+    this._endRinging(callUUID, 'left to others');
   },
 
-  /** What was opened for its answer closes. */
-  _ringsNoLonger(callUUID: string): void {
-    if (this._prewarmedMicCallUUID === callUUID) this._closePrewarmedMicStream('rings no longer');
-    this._closePrewarmedCall(callUUID, 'rings no longer');
+  /** Here, and what was opened for the answer closes. The call may go on ringing elsewhere, and be missed later. */
+  _endRinging(callUUID: string, why: string): void {
+    if (this._prewarmedMicCallUUID === callUUID) this._closePrewarmedMicStream(why);
+    this._closePrewarmedCall(callUUID, why);
     if (this.state.incomingCall?.id === callUUID) this.setState({ incomingCall: null, incomingCallUUID: null });
   },
 
   callKeepRejectCall(callUUID: string): void {
     timestampedLog('[call]', callUUID, 'refused on the notification');
     this.hideInternalAlertPanel('reject');
-    this._closePrewarmedMicStream('rejected');
-    this._closePrewarmedCall(callUUID, 'rejected');
     this.callKeeper?.rejectCall(callUUID);
   },
 
@@ -120,14 +118,10 @@ export const answering = operations({
     this._userRejectedCalls.add(callUUID);
     if (call) this._userRejectedCalls.add(call._callId);
     if (!this._ringsElse(callUUID)) this.hideInternalAlertPanel('reject');
-    if (this._prewarmedMicCallUUID === callUUID) this._closePrewarmedMicStream('rejected');
-    this._closePrewarmedCall(callUUID, 'rejected');
     if (call && this._isParked(call)) this._cancelParkedCall('rejected');
     else if (call && call.state !== 'terminated') call.terminate();
-    if (this.state.incomingCall?.id === callUUID) {
-      this.setState({ incomingCall: null, incomingCallUUID: null });
-      this.updateLoading(null, 'rejected');
-    }
+    if (this.state.incomingCall?.id === callUUID) this.updateLoading(null, 'rejected');
+    this._endRinging(callUUID, 'rejected');
     if (this._mayGoHome()) this.changeRoute('/ready', 'rejected');
   },
 
@@ -136,11 +130,11 @@ export const answering = operations({
     return this._userRejectedCalls.has(id);
   },
 
-  /** Somebody else calls too. */
+  /** Somebody else calls too, and may disturb. */
   _ringsElse(callUUID: string): boolean {
-    return [...(this.callKeeper?._calls.values() ?? [])].some(
-      ({ id, state }) => id !== callUUID && state === 'incoming',
-    );
+    const isHeard = ({ id, state }: AnyCall): boolean =>
+      state === 'incoming' && !this._silencedCalls.has(id) && !this.callKeeper!.isDecided(id);
+    return [...(this.callKeeper?._calls.values() ?? [])].some((call) => call.id !== callUUID && isHeard(call));
   },
 
   /** It rings here, or would without do-not-disturb. */
@@ -154,8 +148,6 @@ export const answering = operations({
   },
 
   _findIncomingCall(callUUID: string): Call | null {
-    const { incomingCall } = this.state;
-    if (incomingCall?.id === callUUID) return incomingCall;
     const call = this.callKeeper?._calls.get(callUUID);
     return call && isTwoPersonCall(call) ? call : null;
   },

@@ -26,7 +26,7 @@ export function callEnded(root: Nuvra, call: AnyCall, before: string | null, dat
   const took = stopwatch(call.id);
   if (isTwoPersonCall(call)) qosStats.stopQosLogging(call._callId);
   const { callsState, currentCall, incomingCall } = root.state;
-  const onlyRang = call === incomingCall && !currentCall;
+  const onlyRang = before === 'incoming' && !currentCall;
   const isRoom = isConferenceCall(call);
   const end = callEnd(reason, before, isRoom);
   const record = recordOfCall(call, {
@@ -133,12 +133,16 @@ function explainPayment(root: Nuvra, uri: string): void {
   });
 }
 
+/** The other side was asked for it. Whoever accepts also hangs up, and that may arrive first. */
+const mayGoOnInRoom = ({ pendingOutgoingConferenceRequests: asked }: Nuvra, call: AnyCall): boolean =>
+  Array.from(asked.values()).some((request) => request.call === call);
+
 /** A call that only rings holds no screen. */
 function goHome(root: Nuvra, call: AnyCall, atOnce: boolean, afterMs: number): void {
   if (root._isCallSwapOpen(call.id) || root._hasOtherLiveCalls(call.id))
     return timestampedLog('[call]', call.id, 'leaves the screen to another call');
   if (!root._mayGoHome()) return;
-  if (atOnce) root.changeRoute('/ready', 'remote_hangup_call');
+  if (atOnce && !mayGoOnInRoom(root, call)) root.changeRoute('/ready', 'remote_hangup_call');
   else root._goHomeLater(afterMs, 'no_more_calls');
 }
 

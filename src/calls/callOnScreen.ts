@@ -36,7 +36,7 @@ const nobody: Known = { has: () => false };
 export const callOnScreen = operations({
   /** Home is free for a user whose call is over. */
   _mayGoHome(): boolean {
-    const isAwaited = this.state.reconnectingCall || this._isPushAcceptGateActive();
+    const isAwaited = this.state.reconnectingCall || this._isPushAcceptGateActive() || this._cancelRoomEntry !== null;
     return isCallRoute(this.currentRoute) && !isAwaited && !this.callOnScreen;
   },
 

@@ -3,7 +3,6 @@ import { isConferenceUri } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
 import { noticeSleep } from '../foundation/sleep';
 import { phone } from '../platform/phone';
-import { minimizeApp } from '../core/nativeModules';
 import { operations } from '../core/operations';
 import { closesChat, newRoomNumber, redialOptions, ringingCallToKeep, type RoutePlan } from '../core/routeRules';
 import { isCallRoute, type Route, type RouteChangeReason } from '../core/routes/routes';
@@ -26,6 +25,10 @@ export const endOfCall = operations({
       this._forgetEndedCall(reason);
     } else this._redialLostCall(plan === 'redial in place');
     this._closeCallScreen(from, reason);
+    if (reason === 'escalate_to_conference' && isCallRoute(from)) {
+      this._startEscalatedConference(); // its screen is there at once: nobody passes by home
+      return false;
+    }
     if (plan !== 'redial in place') return true;
     timestampedLog('[app] Route kept at', from, '(media-loss reconnect — staying on call screen):', reason);
     return false;
@@ -105,18 +108,10 @@ export const endOfCall = operations({
     if (leavesCall && reason !== 'user_hangup_call') this.stopRingback();
     if (leavesCall || reason === 'user_hangup_call' || reason === 'no_more_calls') this.audioManagerStop();
     if (leavesCall) this.closeLocalMedia();
-    if (leavesCall && reason === 'escalate_to_conference') this._startEscalatedConference();
     if (reason === 'no_more_calls') {
       this.updateLoading(null, 'incoming_call');
       this.setState({ incomingCallUUID: null, terminatedReason: null });
     }
-  },
-
-  /** Above the lock, whoever holds the phone sees the call and nothing else. */
-  _returnToLockScreen(): void {
-    if (!this.phoneWasLocked) return;
-    this.phoneWasLocked = false;
-    minimizeApp();
   },
 
   /** The call's people meet again in a room of their own. */

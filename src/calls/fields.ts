@@ -12,7 +12,7 @@ import type { PushAcceptGate } from './pushAcceptGate';
 import type { ServerCallHistory } from './serverHistoryRules';
 
 export const callsFields = () => ({
-  /** From the first drawing on until the root goes. */
+  /** From the first drawing on until the root goes. Whoever signs in next gets a new one. */
   callKeeper: null as CallManager | null,
   _backToForegroundPending: false,
 
@@ -86,6 +86,7 @@ export const callsOfAccount = () => ({
   pendingConferenceJoinRoom: null as string | null,
   pendingConferenceJoinMedia: null as 'audio' | 'video' | null,
   pendingConferenceJoinMuted: false,
+  /** Both sides have agreed: the call is over, and its room opens in a moment. */
   _cancelRoomEntry: null as (() => void) | null,
   /** By call UUID: everybody who was in the room. */
   _historyConferenceParticipants: new Map<string, string[]>(),

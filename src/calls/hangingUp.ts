@@ -43,6 +43,7 @@ export const hangingUp = operations({
     if (reason.startsWith('user_') || reason === 'callkeep_hangup_call') {
       this._cancelParkedCall(reason);
       this._withdrawAnswer(callUUID);
+      this._cancelRoomEntry?.();
       this._autodialerStop(`manual hangup (${reason})`);
     }
     if (callUUID && callUUID === this._pushAcceptGate?.callUUID) this._closePushAcceptGate(reason);
@@ -63,7 +64,7 @@ export const hangingUp = operations({
       this.stopZrtpForCall(call); // by its end, the account's calls are forgotten
       call.terminate();
     }
-    // The next account must find none of them in its chats.
+    // The next account begins without them.
     this.callKeeper?.leave();
     this.callKeeper = new CallManager(this);
     this._closePrewarmedMicStream('signed out');
@@ -176,10 +177,15 @@ function moveIntoRoom(root: Nuvra): void {
   if (!room) return root.changeRoute('/ready', 'no_more_calls');
   const options = { audio: true, video: media === 'video', muted, skipCountdown: true };
   root._cancelRoomEntry?.();
-  root._cancelRoomEntry = root._session.after(JOIN_ROOM_AFTER_MS, () => {
+  const stopWaiting = root._session.after(JOIN_ROOM_AFTER_MS, () => {
+    root._cancelRoomEntry = null;
     if (root.callOnScreen) return timestampedLog('[conference-request] another call has begun, not dialing', room);
     root.resetGoToReadyTimer();
     timestampedLog('[conference-request] dialing room now', room, 'video=', options.video);
     void root.callKeepStartConference(room, options);
   });
+  root._cancelRoomEntry = () => {
+    stopWaiting();
+    root._cancelRoomEntry = null;
+  };
 }

@@ -21,6 +21,7 @@ export const coreFields = () => ({
   /** True from the end of the start-up's database work until tear-down. */
   _loaded: false,
   wiping: false,
+  /** A call was answered on the lock screen, and the app lies above that. */
   phoneWasLocked: false,
   currentRoute: null as Route | null,
   startedByPush: false,

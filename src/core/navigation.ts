@@ -17,8 +17,7 @@ export const navigation = operations({
   /** The call goes on behind the home screen. */
   goBackToHome(): void {
     // While a conference connects, the home screen shows under it, maybe with a chat: that closes first.
-    const { audioConfConnecting, selectedContact } = this.state;
-    if (this.currentRoute === '/conference' && audioConfConnecting && selectedContact) return this.selectContact(null);
+    if (this._showsHomeUnderRoom && this.state.selectedContact) return this.selectContact(null);
     this.changeRoute('/ready', 'back to home');
   },
 

@@ -1,5 +1,6 @@
 import { timestampedLog } from '../foundation/log';
 import { routerHistory } from '../foundation/routerHistory';
+import { minimizeApp } from './nativeModules';
 import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
 import { isStaleCall, planRoute } from './routeRules';
@@ -37,8 +38,15 @@ export const routeChanges = operations({
     if (plan !== 'go' && !this._leaveCall(plan, reason)) return;
     this.currentRoute = to;
     routerHistory.push(to);
-    if (!isCallRoute(to)) this._returnToLockScreen();
+    if (!isCallRoute(to)) this._hideAboveLock();
     if (to === '/ready') this._askNext();
+  },
+
+  /** Whoever has answered without unlocking the phone sees the call, or the room, and nothing else. The call goes on. */
+  _hideAboveLock(): void {
+    if (!this.phoneWasLocked) return;
+    this.phoneWasLocked = false;
+    minimizeApp();
   },
 
   /** What a contact's own choices changed for the call lasts as long as the call's screen. */

@@ -31,7 +31,8 @@ export const localNotifications = operations({
     }
     if (this.state.currentCall?.remoteIdentity.uri !== sender.uri) return;
     this.vibrate();
-    if (this.currentRoute !== '/ready') this.goBackToHomeFromCall();
+    // Above the phone's lock, only the call is to be seen.
+    if (this.currentRoute !== '/ready' && !this.phoneWasLocked) this.goBackToHomeFromCall();
   },
 
   sendLocalNotification(title: string, body: string, data: LocalNotificationData): void {

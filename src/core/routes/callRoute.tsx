@@ -45,7 +45,8 @@ export const callRoute = operations({
       systemMessage: state.navbarSystemMessage,
       hangupCall: (reason) => this.hangupCall(callOfTwo?.id ?? null, reason),
       goBackFunc: this.goBackToHomeFromCall,
-      showLogs: () => void this.showLogs(),
+      // They name everybody whom the user knows.
+      showLogs: () => (this.phoneWasLocked ? this._hideAboveLock() : void this.showLogs()),
       shareLocationFromCall: this.shareLocationFromCall,
       requestLocationFromCall: this.requestLocationFromCall,
 

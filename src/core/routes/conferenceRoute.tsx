@@ -14,7 +14,7 @@ export const conferenceRoute = operations({
     else if (callOnScreen?.kind === 'starting') this._lastConferenceId = callOnScreen.callUUID;
     return (
       <>
-        {state.audioConfConnecting ? (
+        {this._showsHomeUnderRoom ? (
           <View style={[StyleSheet.absoluteFill, this._bodyPadding()]}>{this.ready()}</View>
         ) : null}
         <Conference
@@ -30,6 +30,7 @@ export const conferenceRoute = operations({
           registrationState={state.registrationState}
           iceServers={state.iceServers}
           reconnectingCall={state.reconnectingCall}
+          isAboveLock={this.phoneWasLocked}
           terminatedReason={state.terminatedReason}
           callContact={state.callContact}
           skipCountdown={this.pendingConferenceSkipCountdown}
@@ -59,6 +60,11 @@ export const conferenceRoute = operations({
         />
       </>
     );
+  },
+
+  /** While a room without pictures connects. Above the phone's lock nobody looks around there. */
+  get _showsHomeUnderRoom(): boolean {
+    return this.currentRoute === '/conference' && this.state.audioConfConnecting && !this.phoneWasLocked;
   },
 
   _roomLinkSettings(): RoomLinkSettings {

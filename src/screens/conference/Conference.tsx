@@ -215,7 +215,7 @@ export class Conference extends Component<ConferenceProps, ConferenceState> {
     const { callState, conference, showFallback } = this.state;
     if (conference && props.visit && callState === 'established')
       return <ConferenceBox {...props} call={conference} visit={props.visit} hangup={this.hangup} />;
-    if (this.isConnectingAudio) return null;
+    if (this.isConnectingAudio && !props.isAboveLock) return null;
     if (!localMedia)
       return showFallback || props.reconnectingCall ? (
         <StartingPanel

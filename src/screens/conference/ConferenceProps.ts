@@ -46,6 +46,8 @@ export interface ConferenceProps extends RoomSurroundings {
   registrationState: RegistrationState | null;
   iceServers: RTCIceServer[];
   reconnectingCall: boolean;
+  /** The phone is locked: no home screen lies under the room. */
+  isAboveLock: boolean;
   terminatedReason: string | null;
   callContact: Contact | null;
   /** The user has agreed to this conference in a call just now. */
