@@ -128,23 +128,23 @@ test('choosing the contact of the running call leads back to the call', async ()
   expect(app.nuvra.currentRoute).toBe('/call');
 });
 
-test('the back button closes the chat, then the filter, then the app', async () => {
+test('the back button closes the chat, then the filter, and the phone puts the app away', async () => {
   app.nuvra.changeRoute('/ready', 'start_up');
   await set({ selectedContact: bob, historyFilter: 'missed' });
   alice.controls.pressBack();
   await expect.poll(() => state('selectedContact')).toBeNull();
   alice.controls.pressBack();
   await expect.poll(() => state('historyFilter')).toBeNull();
-  expect(app.run.over.aborted).toBe(false);
+  expect(alice.controls.view().place).toBe('front');
   alice.controls.pressBack();
-  expect(app.run.over.aborted).toBe(true);
+  expect([alice.controls.view().place, app.run.over.aborted]).toEqual(['background', false]);
 });
 
 test('the back button closes the scanner for codes, and the search that has come with it', async () => {
   app.nuvra.changeRoute('/ready', 'start_up');
   app.nuvra.toggleQRCodeScanner();
   await expect.poll(() => state('searchContacts')).toBe(true);
-  app.nuvra.backPressed();
+  expect(app.nuvra.backPressed()).toBe(true);
   await expect.poll(() => [state('showQRCodeScanner'), state('searchContacts')]).toEqual([false, false]);
 });
 

@@ -6,7 +6,6 @@ const REMEMBERED = 20;
 
 /** By the numbers that Android gives them. */
 const reasons = {
-  'left by itself': 1,
   crash: 4,
   'native crash': 5,
   'not responding': 6,

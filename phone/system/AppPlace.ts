@@ -74,10 +74,6 @@ export class AppPlace {
         this.backHandlers.push(handler);
         return { remove: () => void (this.backHandlers = this.backHandlers.filter((other) => other !== handler)) };
       },
-      exit: () => {
-        this.exits.because('left by itself');
-        run.close();
-      },
     };
   }
 

@@ -90,18 +90,18 @@ export const routeChanges = operations({
     this.endShareContent();
   },
 
-  /** The phone's back button. True when the press was dealt with here. */
+  /**
+   * The phone's back button closes what was opened last. False when there is nothing left: the phone puts the app away then,
+   * and calls, uploads and shared places go on.
+   */
   backPressed(): boolean {
     const { historyFilter, incomingCallUUID, selectedContact, showLogsModal, showQRCodeScanner } = this.state;
     if (incomingCallUUID) {
       this.hideInternalAlertPanel('back button');
       return false;
     }
-    if (showQRCodeScanner) {
-      this.cancelQRCodeScanner();
-      return false;
-    }
-    if (showLogsModal) this.hideLogsModal();
+    if (showQRCodeScanner) this.cancelQRCodeScanner();
+    else if (showLogsModal) this.hideLogsModal();
     else if (isCallRoute(this.currentRoute)) this.goBackToHome();
     else if (this.currentRoute === '/ready') {
       if (selectedContact) this.goBackToHome();

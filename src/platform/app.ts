@@ -15,7 +15,6 @@ export interface AppHost {
 
   /** Newest handler first; one that answers true has dealt with it. Unhandled, the app goes to the background. */
   onBack(pressed: () => boolean): Subscription;
-  exit(): void;
 }
 
 export interface KeyboardFrame {

@@ -89,6 +89,7 @@ const homeOperations = (root: Nuvra): HomeOperations => ({
   hideConferenceModalFunc: root.hideConferenceModal,
   cancelConnectingConference: root._cancelConnectingConference,
   invitePickedContacts: root.invitePickedContacts,
+  finishInvite: root.finishInviteToConference,
   goBackFunc: root.goBackToCall,
   selectContact: root.selectContact,
   createChatContact: root.createChatContact,

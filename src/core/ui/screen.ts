@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
 import { Belongings } from '../../foundation/belongings';
 import type { WindowSize } from '../../platform/app';
 import { phone } from '../../platform/phone';
@@ -21,7 +21,8 @@ export function shortSide(): number {
 /** While `active`, the phone's back button is `pressed`'s, and nobody else hears of it. */
 export function useBackButton(active: boolean, pressed: () => void): void {
   const handle = useEffectEvent(pressed);
-  useEffect(() => {
+  // Comes and goes with what is drawn: no press is lost on something that has just closed.
+  useLayoutEffect(() => {
     if (!active) return;
     const listening = phone.app.onBack(() => {
       handle();

@@ -1,6 +1,7 @@
 import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { IconName } from '../../core/ui/icons';
+import { useBackButton } from '../../core/ui/screen';
 import { availableAudioDeviceNames, availableAudioDevicesIconsMap } from '../../foundation/audioDeviceNames';
 import { CallButton } from './CallButton';
 
@@ -33,10 +34,12 @@ export function AudioRoutePicker({
   opens = 'above',
   select,
 }: AudioRoutePickerProps): ReactElement | null {
-  if (routes.length < 2) return null;
   const others = routes.filter((type) => type !== selected);
   const [only] = routes.length === 2 && others.length === 1 ? others : [];
   const direct = switchesAtOnce ? only : undefined;
+  const showsOthers = isOpen && !direct && routes.length > 1;
+  useBackButton(showsOthers, () => setOpen(false));
+  if (routes.length < 2) return null;
   return (
     <View>
       <CallButton
@@ -45,7 +48,7 @@ export function AudioRoutePicker({
         size={size}
         onPress={() => (direct ? select(direct) : setOpen(!isOpen))}
       />
-      {isOpen && !direct ? (
+      {showsOthers ? (
         <View role="group" aria-label="Other audio devices" style={[styles.column, styles[opens]]}>
           {others.map((type) => (
             <CallButton

@@ -3,7 +3,7 @@ import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../core/ui/Icon';
 import type { IconName } from '../../core/ui/icons';
-import { useWindowSize } from '../../core/ui/screen';
+import { useBackButton, useWindowSize } from '../../core/ui/screen';
 import { CallButton } from './CallButton';
 
 export interface PickerEntry {
@@ -36,6 +36,7 @@ export function PickerMenu(props: PickerMenuProps): ReactElement {
   const { entries, icon, isCrossed = false, isOpen, label, opens = 'above', setOpen, size } = props;
   const place = useRef<View>(null);
   const room = useRoom(place, isOpen, opens);
+  useBackButton(isOpen, () => setOpen(false));
   return (
     <View ref={place}>
       <CallButton icon={icon} label={label} size={size} onPress={() => setOpen(!isOpen)} />

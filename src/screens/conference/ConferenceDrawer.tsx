@@ -1,7 +1,7 @@
 import { type ReactElement, type ReactNode, useEffect, useState } from 'react';
 import { Animated, Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
-import { useWindowSize } from '../../core/ui/screen';
+import { useBackButton, useWindowSize } from '../../core/ui/screen';
 import { useWindowEdges } from '../../core/ui/windowEdges';
 import { BarButton } from '../home/BarButton';
 
@@ -22,6 +22,7 @@ export function ConferenceDrawer(props: ConferenceDrawerProps): ReactElement | n
   const { children, close, isLandscape = false, show, showBackdrop = true, title } = props;
   const { width } = useWindowSize();
   const { bottom, right, top } = useWindowEdges().covered;
+  useBackButton(show, close);
   const [progress] = useState(() => new Animated.Value(0));
   /** "moving" also while it goes: its content stays until it is out of sight. */
   const [stage, setStage] = useState<'away' | 'moving' | 'open'>('away');

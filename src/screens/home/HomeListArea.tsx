@@ -3,12 +3,12 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useTheme } from 'react-native-paper';
 import { modalStyles } from '../../core/ui/modalStyles';
 import { QRScanner } from '../../core/ui/QRScanner';
-import { DTMFPad } from '../call/DTMFPad';
 import { ContactsListBox } from '../contacts/ContactsListBox';
 import type { ContactsListBoxProps } from '../contacts/ContactsListBoxProps';
 import { ContactSelectFab } from './bars/ContactSelectFab';
 import { fieldColors } from './bars/fieldColors';
 import { contactListProps } from './contactListProps';
+import { HomeKeypad } from './HomeKeypad';
 import { showSelectionActions, showSideKeypad } from './homeRules';
 import type { ReadyBox } from './ReadyBox';
 
@@ -28,7 +28,7 @@ export function HomeListArea({ home }: { home: ReadyBox }): ReactElement {
     <View style={styles.area}>
       {showSideKeypad(view) ? (
         <ScrollView style={[styles.keypad, { backgroundColor: fieldColors().ground }]}>
-          <DTMFPad compact onDigit={home.handleAbDialpadDigit} />
+          <HomeKeypad compact home={home} />
         </ScrollView>
       ) : null}
       <View style={styles.list}>

@@ -1,5 +1,6 @@
 import type { ReactElement } from 'react';
 import { SearchBar } from './bars/SearchBar';
+import { HomeKeypad } from './HomeKeypad';
 import { isPickingReceivers, showSideKeypad } from './homeRules';
 import type { ReadyBox } from './ReadyBox';
 
@@ -22,9 +23,7 @@ export function HomeSearchBar({ home }: { home: ReadyBox }): ReactElement {
       onCloseSearch={view.isFolded && view.searchContacts && !isForReceivers ? props.toggleSearchContacts : undefined}
       showDialpad={hasKeypad && !view.showQRCodeScanner}
       isDialpadActive={showAbDialpad}
-      showDialpadExpansion={showAbDialpad && !showSideKeypad(view)}
       onDialpadPress={home.toggleAbDialpad}
-      onDialpadDigit={home.handleAbDialpadDigit}
       onBackspace={home.handleAbDialpadBackspace}
       {...(isForReceivers
         ? { inviteEnabled: view.selectedContacts.length > 0, onInvitePress: () => void props.invitePickedContacts() }
@@ -33,6 +32,8 @@ export function HomeSearchBar({ home }: { home: ReadyBox }): ReactElement {
             onQrPress: view.showQRCodeScanner ? props.cancelQRCodeScanner : props.toggleQRCodeScannerFunc,
             onSearchFocus: home.kickUnifiedSearchAddressBookLoad,
           })}
-    />
+    >
+      {showAbDialpad && !showSideKeypad(view) ? <HomeKeypad home={home} /> : null}
+    </SearchBar>
   );
 }

@@ -74,6 +74,8 @@ export interface HomeOperations {
   hideConferenceModalFunc(): void;
   /** Those who were picked are called into the running conference. */
   invitePickedContacts(): Promise<void>;
+  /** Nobody else is invited: back into the room. */
+  finishInvite(): void;
   selectContact(contact: Contact | null): void;
   createChatContact(typed: string): Promise<void>;
   loadPhoneAddressBook(): Promise<void>;

@@ -124,7 +124,11 @@ export const followingProps = homeOperations({
 
   /** The phone's back button leaves the folders of deleted people; elsewhere it ends the picking. */
   backPressed(): boolean {
-    const { contactSelectMode, exitContactSelectMode, selectedContact } = this.props;
+    const { contactSelectMode, exitContactSelectMode, finishInvite, inviteContacts, selectedContact } = this.props;
+    if (inviteContacts) {
+      finishInvite();
+      return true;
+    }
     const isInFolder = isDeletedMode(this.state.contactsFilter);
     if (selectedContact || !(isInFolder || contactSelectMode)) return false;
     if (isInFolder) this.filterHistory('all');

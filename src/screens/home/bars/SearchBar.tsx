@@ -1,19 +1,17 @@
-import type { ReactElement } from 'react';
+import type { ReactElement, ReactNode } from 'react';
 import { View } from 'react-native';
-import { DTMFPad } from '../../call/DTMFPad';
 import { fieldColors } from './fieldColors';
 import { URIInput, type URIInputProps } from './URIInput';
 
 export interface SearchBarProps extends URIInputProps {
-  /** The keypad stands below the field. */
-  showDialpadExpansion: boolean;
-  onDialpadDigit(digit: string): void;
+  /** Below the field. */
+  children: ReactNode;
 }
 
 /** The field to search and to dial, with the keypad that belongs to it. */
-export const SearchBar = ({ showDialpadExpansion, onDialpadDigit, ...field }: SearchBarProps): ReactElement => (
+export const SearchBar = ({ children, ...field }: SearchBarProps): ReactElement => (
   <View style={{ backgroundColor: fieldColors().ground }}>
     <URIInput {...field} />
-    {showDialpadExpansion ? <DTMFPad onDigit={onDialpadDigit} /> : null}
+    {children}
   </View>
 );
