@@ -49,7 +49,7 @@ test('a file on its way and a shared place go on when "Back" has put the app awa
   const { files } = bob.platform;
   const uri = `${files.caches}/film`;
   await files.writeBytes(uri, randomBytes(3_000_000));
-  const film = (await bob.nuvra.file2ChatMessage({ uri, fileName: 'film.mp4', type: 'video/mp4' }, alice.address))!;
+  const film = (await bob.nuvra.file2ChatMessage({ uri, fileName: 'film.mp4' }, alice.address))!;
   void bob.nuvra.sendMessage(alice.address, film, film.contentType);
   await reaches(() => {
     bob.phone.pressBack();

@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { Dialog } from '../core/ui/Dialog';
 import { DialogButton } from '../core/ui/DialogButton';
 import { MiddleText } from '../core/ui/MiddleText';
@@ -22,11 +22,9 @@ export const ServerListModal = ({ show, close, known, chosen, use }: ServerListM
     onBackdropPress={close}
     buttons={<DialogButton mode="outlined" label="Cancel" onPress={close} />}
   >
-    <ScrollView style={styles.list}>
-      {serversToChoose(known, chosen).map((domain) => (
-        <ServerRow key={domain} domain={domain} isChosen={domain === chosen} use={() => use(domain)} />
-      ))}
-    </ScrollView>
+    {serversToChoose(known, chosen).map((domain) => (
+      <ServerRow key={domain} domain={domain} isChosen={domain === chosen} use={() => use(domain)} />
+    ))}
   </Dialog>
 );
 
@@ -53,7 +51,6 @@ function ServerRow({ domain, isChosen, use }: ServerRowProps): ReactElement {
 }
 
 const styles = StyleSheet.create({
-  list: { maxHeight: 240 },
-  row: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 12, paddingVertical: 4 },
+  row: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 12 },
   domain: { fontSize: 16 },
 });

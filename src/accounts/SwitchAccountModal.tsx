@@ -1,11 +1,10 @@
 import type { ReactElement } from 'react';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Dialog } from '../core/ui/Dialog';
 import { DialogButton } from '../core/ui/DialogButton';
 import { MiddleText } from '../core/ui/MiddleText';
 import { useModalColors } from '../core/ui/paperTheme';
-import { useWindowSize } from '../core/ui/screen';
 import { Separator } from '../core/ui/Separator';
 import { phone } from '../platform/phone';
 import { otherAccounts } from './credentials';
@@ -64,14 +63,12 @@ interface OtherAccountsProps {
 }
 
 function OtherAccounts({ accounts, use }: OtherAccountsProps): ReactElement | null {
-  const { width, height } = useWindowSize();
-  const highest = Math.floor(0.4 * height);
   if (accounts.length === 0) return null;
   return (
     <>
       <Separator />
       <Text style={styles.centred}>Switch to another account</Text>
-      <ScrollView style={{ maxHeight: width > height ? Math.max(120, highest) : Math.min(240, highest) }}>
+      <View>
         {accounts.map(([address, password]) => (
           <View key={address} style={styles.row}>
             <MiddleText style={styles.address}>{address}</MiddleText>
@@ -84,7 +81,7 @@ function OtherAccounts({ accounts, use }: OtherAccountsProps): ReactElement | nu
             />
           </View>
         ))}
-      </ScrollView>
+      </View>
       <Separator />
     </>
   );

@@ -1,5 +1,5 @@
 import { type ReactElement, useState } from 'react';
-import { ScrollView, StyleSheet } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { ActivityIndicator, Text } from 'react-native-paper';
 import { DialogButton } from '../core/ui/DialogButton';
 import { DialogCard } from '../core/ui/DialogCard';
@@ -7,7 +7,6 @@ import { DialogWindow } from '../core/ui/DialogWindow';
 import { Field } from '../core/ui/Field';
 import { modalContentStyles } from '../core/ui/modalStyles';
 import { useModalColors } from '../core/ui/paperTheme';
-import { useWindowSize } from '../core/ui/screen';
 import { showThemedAlert } from '../core/ui/themedAlert';
 import { copyToClipboard } from '../foundation/texts';
 import { phone } from '../platform/phone';
@@ -38,7 +37,6 @@ function Links({ close, accountId, publicUrl, callLinks, notify }: Omit<CallLink
   const [validity, setValidity] = useState(USUAL_VALIDITY_MS);
   /** The one whose name is being written, or whose validity is being chosen. */
   const [editing, setEditing] = useState<{ id: string; what: 'name' | 'validity' } | null>(null);
-  const { height, width } = useWindowSize();
 
   const copy = (link: CallLink, text = `Link for “${link.name}” copied`): void => {
     copyToClipboard(linkAddress(publicUrl, link));
@@ -139,7 +137,7 @@ function Links({ close, accountId, publicUrl, callLinks, notify }: Omit<CallLink
       {isCreating ? null : isLoading ? (
         <ActivityIndicator />
       ) : (
-        <ScrollView style={[styles.list, { maxHeight: Math.max(160, height * (width > height ? 0.4 : 0.42)) }]}>
+        <View>
           {links.map((link, place) => (
             <CallLinkRow
               key={link.id}
@@ -156,7 +154,7 @@ function Links({ close, accountId, publicUrl, callLinks, notify }: Omit<CallLink
               remove={() => remove(link)}
             />
           ))}
-        </ScrollView>
+        </View>
       )}
     </DialogCard>
   );
@@ -177,5 +175,4 @@ function StatusLine({ status }: { status: Status | null }): ReactElement | null 
 
 const styles = StyleSheet.create({
   small: { fontSize: 13, lineHeight: 18 },
-  list: { flexGrow: 0 },
 });

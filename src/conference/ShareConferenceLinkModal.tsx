@@ -81,9 +81,27 @@ function Content(props: ShareConferenceLinkModalProps): ReactElement {
       title="Share conference link?"
       buttons={
         <View style={styles.buttons}>
-          <IconButton icon="content-copy" size={34} accessibilityLabel="Copy link" onPress={copy} />
-          <IconButton icon="email" size={34} accessibilityLabel="Send link by e-mail" onPress={mail} />
-          <IconButton icon="share-variant" size={34} accessibilityLabel="Share link" onPress={share} />
+          <IconButton
+            icon="content-copy"
+            size={34}
+            style={styles.button}
+            accessibilityLabel="Copy link"
+            onPress={copy}
+          />
+          <IconButton
+            icon="email"
+            size={34}
+            style={styles.button}
+            accessibilityLabel="Send link by e-mail"
+            onPress={mail}
+          />
+          <IconButton
+            icon="share-variant"
+            size={34}
+            style={styles.button}
+            accessibilityLabel="Share link"
+            onPress={share}
+          />
         </View>
       }
     >
@@ -105,5 +123,6 @@ const styles = StyleSheet.create({
   url: { fontSize: 16, lineHeight: 22, textAlign: 'center' },
   way: { fontSize: 14, lineHeight: 20, textAlign: 'center' },
   code: { alignSelf: 'center', padding: 12, marginVertical: 8, backgroundColor: '#ffffff', borderRadius: 8 },
-  buttons: { flexGrow: 1, flexDirection: 'row', justifyContent: 'center', gap: 12 },
+  buttons: { width: '100%', flexDirection: 'row', justifyContent: 'center', gap: 12 },
+  button: { margin: 0 },
 });

@@ -1,11 +1,11 @@
 import { type ReactElement, type ReactNode, useEffect, useState } from 'react';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { DialogButton } from '../core/ui/DialogButton';
+import { DialogCard } from '../core/ui/DialogCard';
 import { DialogWindow } from '../core/ui/DialogWindow';
 import { fixedWidthFont } from '../core/ui/fixedWidthFont';
 import { useModalColors } from '../core/ui/paperTheme';
-import { useWindowSize } from '../core/ui/screen';
 import type { AnyCall } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
 import { type MediaLine, type MediaSnapshot, snapshotMedia } from './mediaLines';
@@ -22,7 +22,6 @@ export interface MediaInfoPanelProps {
   visible: boolean;
   onClose(): void;
   mediaStuck?: boolean;
-  isFolded?: boolean;
 }
 
 /** For a call that is silent: whether packets come and go, and by which way. */
@@ -64,49 +63,34 @@ function useReadings(call: AnyCall | null): Reading {
 const tones = { good: '#2e9d57', bad: '#d43c3c', weak: '#c77700' } as const;
 type Tone = keyof typeof tones | undefined;
 
-function Panel({
-  call,
-  isFolded = false,
-  mediaStuck = false,
-  onClose,
-}: Omit<MediaInfoPanelProps, 'visible'>): ReactElement {
+function Panel({ call, mediaStuck = false, onClose }: Omit<MediaInfoPanelProps, 'visible'>): ReactElement {
   const { media, qos } = useReadings(call);
-  const { height } = useWindowSize();
-  const { surface, textPrimary, textSecondary } = useModalColors();
-  const room = isFolded ? 220 : Math.min(420, Math.max(140, height - 200));
+  const { textSecondary } = useModalColors();
   return (
-    <View role="dialog" aria-label="Media info" style={[styles.panel, { backgroundColor: surface }]}>
-      <Text role="heading" style={[styles.title, { color: textPrimary }]}>
-        Media info
-      </Text>
-      <ScrollView style={{ maxHeight: room }}>
-        {mediaStuck ? (
-          <View role="alert" style={styles.warning}>
-            <Text style={styles.warningTitle}>⚠ Media stuck</Text>
-            <Text style={styles.warningText}>{STUCK}</Text>
-          </View>
-        ) : null}
-        {media ? (
-          <>
-            <Flow media={media} />
-            <Sampler qos={qos} />
-            <Plumbing media={media} />
-            <Lines title="Local SDP m-lines (port → IP)" lines={media.localMedia} />
-            <Lines title="Remote SDP m-lines (port → IP)" lines={media.remoteMedia} />
-            <Text style={[styles.note, { color: textSecondary }]}>
-              {`Captured ${new Date(media.capturedAt).toLocaleTimeString()} — refreshes every 1 s while open.`}
-            </Text>
-          </>
-        ) : (
+    <DialogCard title="Media info" buttons={<DialogButton label="Close" onPress={onClose} />}>
+      {mediaStuck ? (
+        <View role="alert" style={styles.warning}>
+          <Text style={styles.warningTitle}>⚠ Media stuck</Text>
+          <Text style={styles.warningText}>{STUCK}</Text>
+        </View>
+      ) : null}
+      {media ? (
+        <>
+          <Flow media={media} />
+          <Sampler qos={qos} />
+          <Plumbing media={media} />
+          <Lines title="Local SDP m-lines (port → IP)" lines={media.localMedia} />
+          <Lines title="Remote SDP m-lines (port → IP)" lines={media.remoteMedia} />
           <Text style={[styles.note, { color: textSecondary }]}>
-            Media snapshot not yet available — waiting for first poll…
+            {`Captured ${new Date(media.capturedAt).toLocaleTimeString()} — refreshes every 1 s while open.`}
           </Text>
-        )}
-      </ScrollView>
-      <View style={styles.buttons}>
-        <DialogButton label="Close" onPress={onClose} />
-      </View>
-    </View>
+        </>
+      ) : (
+        <Text style={[styles.note, { color: textSecondary }]}>
+          Media snapshot not yet available — waiting for first poll…
+        </Text>
+      )}
+    </DialogCard>
   );
 }
 
@@ -221,13 +205,10 @@ const Lines = ({ lines, title }: { lines: readonly MediaLine[]; title: string })
 );
 
 const styles = StyleSheet.create({
-  panel: { width: '100%', maxWidth: 560, alignSelf: 'center', borderRadius: 12, padding: 16 },
-  title: { fontSize: 20, lineHeight: 26, textAlign: 'center', marginBottom: 8 },
-  section: { marginTop: 12, gap: 2 },
+  section: { gap: 2 },
   heading: { fontSize: 14, lineHeight: 20, fontWeight: 'bold' },
   note: { fontSize: 12, lineHeight: 17 },
   data: { fontSize: 12, lineHeight: 17 },
-  buttons: { flexDirection: 'row', justifyContent: 'flex-end', marginTop: 12 },
   warning: { backgroundColor: '#fff3d6', borderRadius: 8, padding: 10 },
   warningTitle: { color: '#7a4b00', fontWeight: 'bold' },
   warningText: { color: '#5c3a00', fontSize: 13, lineHeight: 18 },

@@ -1,10 +1,8 @@
 import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { type ButtonProps, Text } from 'react-native-paper';
+import { Dialog } from './Dialog';
 import { DialogButton } from './DialogButton';
-import { DialogWindow } from './DialogWindow';
-import { modalStyles } from './modalStyles';
-import { ThemedModalSurface } from './ThemedModalSurface';
 
 export interface ConfirmAction {
   label: string;
@@ -31,21 +29,22 @@ export const ConfirmActionModal = ({
   actions,
   onDismiss,
 }: ConfirmActionModalProps): ReactElement => (
-  <DialogWindow visible={visible} onBack={onDismiss} onBackdropPress={onDismiss}>
-    <ThemedModalSurface elevation={3} style={[modalStyles.modalSurface, styles.card]}>
-      {title ? (
-        <Text role="heading" style={styles.title}>
-          {title}
-        </Text>
-      ) : null}
-      {message ? <Text style={styles.message}>{message}</Text> : null}
+  <Dialog
+    visible={visible}
+    title={title ?? ''}
+    onBack={onDismiss}
+    onBackdropPress={onDismiss}
+    style={styles.card}
+    buttons={
       <View style={styles.actions}>
         {(actions ?? []).map((action, place) => (
           <ActionButton key={place} {...action} />
         ))}
       </View>
-    </ThemedModalSurface>
-  </DialogWindow>
+    }
+  >
+    {message ? <Text style={styles.message}>{message}</Text> : null}
+  </Dialog>
 );
 
 const ActionButton = ({ label, onPress, mode, cancel, destructive }: ConfirmAction): ReactElement => (
@@ -60,10 +59,9 @@ const ActionButton = ({ label, onPress, mode, cancel, destructive }: ConfirmActi
 );
 
 const styles = StyleSheet.create({
-  card: { alignSelf: 'center', width: '100%', maxWidth: 440, padding: 16, gap: 12 },
-  title: { fontSize: 22, lineHeight: 28, textAlign: 'center' },
+  card: { maxWidth: 440 },
   message: { fontSize: 16, lineHeight: 22, textAlign: 'center' },
-  actions: { gap: 8 },
+  actions: { width: '100%', gap: 8 },
   button: { borderRadius: 8 },
   label: { fontSize: 15 },
 });

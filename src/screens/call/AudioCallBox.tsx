@@ -92,7 +92,6 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
         visible={infoShown}
         onClose={() => setInfoShown(false)}
         mediaStuck={encryption.mediaStuck}
-        isFolded={props.isFolded}
       />
       <DTMFModal
         show={keypadShown}

@@ -30,8 +30,8 @@ function serverLine({ melquin_node: node, sip_proxy: proxy }: NonNullable<Server
 }
 
 const styles = StyleSheet.create({
-  footer: { flexDirection: 'row', alignItems: 'center', gap: 12, width: '100%' },
-  server: { flex: 1, fontSize: 12, lineHeight: 16 },
-  delete: { minHeight: 32, justifyContent: 'center' },
+  footer: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 12, width: '100%' },
+  server: { flexShrink: 1, fontSize: 12, lineHeight: 16 },
+  delete: { minHeight: 32, justifyContent: 'center', marginLeft: 'auto' },
   deleteText: { fontSize: 14, lineHeight: 20, textDecorationLine: 'underline' },
 });

@@ -1,5 +1,5 @@
 import { type ReactElement, useState } from 'react';
-import { useDialogContentWidth, useDialogMapHeight } from '../../core/ui/DialogCard';
+import { useDialogMapSize } from '../../core/ui/DialogCard';
 import type { Coordinates } from '../../foundation/mapLinks';
 import { PreviewFrame } from './PreviewFrame';
 import { StaticMap } from './StaticMap';
@@ -25,8 +25,7 @@ export function DestinationMap({
   radius,
   userLocation,
 }: DestinationMapProps): ReactElement {
-  const width = useDialogContentWidth();
-  const height = useDialogMapHeight(full);
+  const { height, width } = useDialogMapSize(full);
   const [chosenZoom, chooseZoom] = useState<number | null>(null);
   const zoom = chosenZoom ?? pickZoomToFitPoints([destination, userLocation], undefined, width, height);
   const hidden = radius > 0 ? userLocation : null;

@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
-import { useDialogContentWidth } from '../../core/ui/DialogCard';
+import { useDialogMapSize } from '../../core/ui/DialogCard';
 import { useModalColors } from '../../core/ui/paperTheme';
 import type { ShareDialog } from '../../location/state';
 import { DestinationMap, type DestinationMapProps } from './DestinationMap';
@@ -14,12 +14,12 @@ const HEIGHT = 240;
 
 /** Where somebody has proposed to meet. Short links must be followed first. */
 export function MeetingPlace({ status, ...map }: MeetingPlaceProps): ReactElement {
-  const width = useDialogContentWidth();
+  const size = useDialogMapSize(HEIGHT);
   const { danger, panel, textSecondary } = useModalColors();
   if (map.destination) return <DestinationMap {...map} height={HEIGHT} />;
   const hasFailed = status === 'failed';
   return (
-    <View style={[styles.waiting, { width, backgroundColor: panel }]}>
+    <View style={[styles.waiting, size, { backgroundColor: panel }]}>
       {hasFailed ? null : <ActivityIndicator color={textSecondary} />}
       <Text
         numberOfLines={2}
@@ -34,7 +34,6 @@ export function MeetingPlace({ status, ...map }: MeetingPlaceProps): ReactElemen
 const styles = StyleSheet.create({
   waiting: {
     alignSelf: 'center',
-    height: HEIGHT,
     alignItems: 'center',
     justifyContent: 'center',
     gap: 10,

@@ -86,6 +86,13 @@ function MeetingRequest(form: MeetingRequestForm & { decline(): void }): ReactEl
           caption={placeLine(shown)}
         />
       ) : null}
+      <PrivacyRadiusSlider
+        title="Hide my starting location until I move:"
+        value={radius}
+        onChange={setRadius}
+        textColor={textPrimary}
+        markerFillColor={surface}
+      />
       {form.disclaimerSuppressed ? null : (
         <DisclaimerBox text={meetingDisclaimer(form.expiresAt)} isLast={isLast} change={setLast} />
       )}
@@ -96,13 +103,6 @@ function MeetingRequest(form: MeetingRequestForm & { decline(): void }): ReactEl
           }
         </Text>
       )}
-      <PrivacyRadiusSlider
-        title="Hide my starting location until I move:"
-        value={radius}
-        onChange={setRadius}
-        textColor={textPrimary}
-        markerFillColor={surface}
-      />
     </DialogCard>
   );
 }

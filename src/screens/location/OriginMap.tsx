@@ -1,6 +1,6 @@
 import { type ReactElement, useRef } from 'react';
 import { ActivityIndicator, type GestureResponderEvent, StyleSheet, Text, View } from 'react-native';
-import { useDialogContentWidth, useDialogMapHeight } from '../../core/ui/DialogCard';
+import { useDialogMapSize } from '../../core/ui/DialogCard';
 import { fingersAreOurs } from '../../core/ui/fingersAreOurs';
 import { useModalColors } from '../../core/ui/paperTheme';
 import { MapButton } from './MapButton';
@@ -21,13 +21,12 @@ const HEIGHT = 180;
 
 /** Where a share begins: the user drags the map under the mark in its middle. */
 export function OriginMap({ change, initials, pin }: OriginMapProps): ReactElement {
-  const width = useDialogContentWidth();
-  const height = useDialogMapHeight(HEIGHT);
+  const { height, width } = useDialogMapSize(HEIGHT);
   const { panel, textSecondary } = useModalColors();
   const { fix, pan, zoom } = pin;
   if (!fix)
     return (
-      <View style={[styles.waiting, { width, backgroundColor: panel }]}>
+      <View style={[styles.waiting, { height, width, backgroundColor: panel }]}>
         <ActivityIndicator color={textSecondary} />
         <Text numberOfLines={1} style={{ color: textSecondary }}>
           Acquiring your location…
@@ -104,7 +103,6 @@ function Draggable({ children, drag, pan }: DraggableProps): ReactElement {
 const styles = StyleSheet.create({
   waiting: {
     alignSelf: 'center',
-    height: HEIGHT,
     alignItems: 'center',
     justifyContent: 'center',
     gap: 10,

@@ -3,7 +3,6 @@ import { StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { DialogButton } from '../../../core/ui/DialogButton';
 import { DialogCard } from '../../../core/ui/DialogCard';
-import { useWindowSize } from '../../../core/ui/screen';
 import { EdgeToEdge, useWindowEdges } from '../../../core/ui/windowEdges';
 import { StreamView } from '../../../core/ui/StreamView';
 import { CallButton } from '../CallButton';
@@ -24,8 +23,6 @@ const GAP = 16;
 /** Before the other side sees the user, the user does. */
 export function UpgradePrompt(props: UpgradePromptProps): ReactElement {
   const { cancel, enable, facing, flip, name, stream } = props;
-  const { height, width } = useWindowSize();
-  const isFlat = width > height;
   const { covered } = useWindowEdges();
   const free = {
     paddingTop: GAP + covered.top,
@@ -34,11 +31,7 @@ export function UpgradePrompt(props: UpgradePromptProps): ReactElement {
     paddingLeft: GAP + covered.left,
   };
   return (
-    <EdgeToEdge
-      role="dialog"
-      aria-label="Enable your camera?"
-      style={[styles.layer, free, isFlat && styles.sideBySide]}
-    >
+    <EdgeToEdge role="dialog" aria-label="Enable your camera?" style={[styles.layer, free]}>
       <View style={styles.picture}>
         <StreamView stream={stream} mirror={facing === 'front'} />
         <View style={styles.corner}>
@@ -47,7 +40,6 @@ export function UpgradePrompt(props: UpgradePromptProps): ReactElement {
       </View>
       <DialogCard
         title="Enable your camera?"
-        style={isFlat && { width: Math.min(400, width / 2) }}
         buttons={
           <>
             <DialogButton mode="text" label="Cancel" onPress={cancel} />
@@ -69,7 +61,6 @@ const styles = StyleSheet.create({
     gap: 12,
     backgroundColor: 'rgba(0, 0, 0, 0.85)',
   },
-  sideBySide: { flexDirection: 'row', alignItems: 'stretch' },
   picture: { flex: 1, minHeight: 0, borderRadius: 16, overflow: 'hidden', backgroundColor: 'black' },
   text: { fontSize: 16, lineHeight: 22, textAlign: 'center' },
   corner: { position: 'absolute', top: 12, right: 12 },

@@ -122,5 +122,5 @@ const styles = StyleSheet.create({
   letters: { marginRight: -8, fontWeight: 'bold', letterSpacing: 8, textAlign: 'center' },
   emojis: { marginRight: -6, letterSpacing: 6, textAlign: 'center' },
   small: { fontSize: 11, lineHeight: 16, textAlign: 'center' },
-  buttons: { flex: 1, flexDirection: 'row', justifyContent: 'space-between', gap: 8 },
+  buttons: { width: '100%', flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', gap: 8 },
 });

@@ -93,7 +93,6 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
         visible={infoShown}
         onClose={() => setInfoShown(false)}
         mediaStuck={encryption.mediaStuck}
-        isFolded={props.isFolded}
       />
       <RoomInvitationDialog invitation={invitation} peer={props} />
       <EscalateConferenceModal {...props} />
