@@ -142,13 +142,17 @@ test('a key message of the last call that comes while the next one rings leaves 
   await isSealed(alice, bob);
 });
 
-test('who insists on keys hears when there are none, and may go on talking', async () => {
+test('who insists on keys is asked when there are none, whatever they read, and may go on talking', async () => {
   const { alice, bob, town } = await aliceAndBob();
   await wantFor(alice, bob, 'zrtp_mandatory');
   await town.server.controls.disturbMessages({ what: 'drop', sender: bob.address, contentType: KEYS });
   await call(alice, bob);
+  alice.nuvra.goBackToHomeFromCall();
   await expect.poll(() => alice.text(), WAIT).toContain(FAILED);
   expect(bob.text()).not.toContain(FAILED);
+  const buttons = Array.from(document.querySelectorAll<HTMLElement>('[role="alert"] [role="button"]'));
+  buttons.find(({ textContent }) => textContent === 'Continue')!.click();
+  await expect.poll(() => alice.text(), WAIT).not.toContain(FAILED);
   await talk(alice, bob);
   callOf(alice).terminate();
   await isAtRest(alice, bob);

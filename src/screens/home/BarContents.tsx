@@ -17,7 +17,7 @@ import { Pulsing } from './Pulsing';
 /** What is seen of the bar, from left to right. */
 export function BarContents({ bar }: { bar: NavigationBar }): ReactElement {
   const { props } = bar;
-  const { callActive, isFolded, isTablet, selectedContact } = props;
+  const { callActive, hasCallBehind, isFolded, isTablet, selectedContact } = props;
   const { avatar, icon } = barSizes(isFolded, isTablet);
   return (
     <>
@@ -35,7 +35,7 @@ export function BarContents({ bar }: { bar: NavigationBar }): ReactElement {
       {isTablet && props.syncPercentage !== 100 ? <ReplayProgress percentage={props.syncPercentage} /> : null}
       {!selectedContact &&
       !(props.searchContacts && canHideSearch(props)) &&
-      !callActive &&
+      !hasCallBehind &&
       props.shareRows.length === 0 ? (
         <ConnectionBell
           size={icon}
@@ -48,8 +48,8 @@ export function BarContents({ bar }: { bar: NavigationBar }): ReactElement {
         />
       ) : null}
       <SearchButton {...props} size={icon} />
-      {callActive ? (
-        <Pulsing>
+      {hasCallBehind ? (
+        <Pulsing isStill={!callActive}>
           <BarButton
             icon="phone-in-talk"
             label="Call in progress — tap to return"

@@ -33,6 +33,8 @@ export interface BarProps {
   registerErrorCode: string | null;
   call: AnyCall | null;
   inCall: boolean;
+  /** The user has left the screen of a call that they have placed or answered. */
+  hasCallBehind: boolean;
   /** The call is established. */
   callActive: boolean;
   localMedia: MediaStream | null;

@@ -7,6 +7,7 @@ test.each<[Warmup, boolean, string | null]>([
   [{ state: 'progress' }, false, 'Acquiring mic…'],
   [{ state: 'incoming' }, false, 'Incoming call…'],
   [{ state: 'progress' }, true, 'Ringing…'],
+  [{ state: 'ringing', ice: 'new', gathering: 'complete' }, true, 'Ringing…'],
   [{ state: 'progress', gathering: 'gathering' }, true, 'Gathering candidates…'],
   [{ state: 'accepted', ice: 'checking', gathering: 'gathering' }, true, 'Collecting ICE candidates…'],
   [{ state: 'accepted', ice: 'connected', connection: 'failed' }, true, 'Connection failed'],

@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest';
+import type { Call } from '../src/nuvrartc/types';
+import { befriend, type Handset, openTown } from './kit';
+import { answer, canBeWoken, dial, isAtRest, ringsAt, talk } from './kit/calling';
+
+const WAIT = { interval: 5 };
+const allowed = { permissions: 'granted' } as const;
+const named = (name: string, within: ParentNode = document): HTMLElement | null =>
+  within.querySelector(`[aria-label="${name}"]`);
+const backToCall = (): void => named('Call in progress — tap to return')!.click();
+const callOf = ({ nuvra }: Handset): Call => nuvra.state.currentCall as Call;
+/** Whether somebody else can see them: the camera that the call sends. */
+const isSeen = (who: Handset): boolean =>
+  callOf(who)
+    .getSenders()
+    .some(({ track }) => track?.kind === 'video' && track.enabled && track.readyState === 'live');
+
+/** As some phones do. */
+function openSlowly({ platform }: Handset, ms: number): void {
+  const engine = platform.webrtc!;
+  const open = engine.getUserMedia.bind(engine);
+  engine.getUserMedia = async (wishes) => {
+    await new Promise((ready) => setTimeout(ready, ms));
+    return open(wishes);
+  };
+}
+
+test('whoever accepts a video call and goes back at once is heard, and is seen only when they want it', async () => {
+  const town = await openTown();
+  const [alice, carol] = [await town.signIn('alice', allowed), await town.signIn('carol', allowed)];
+  await befriend(carol, 'alice');
+  await canBeWoken(carol);
+  openSlowly(carol, 500);
+  dial(alice, carol.address, { video: true });
+  carol.phone.answerCall((await ringsAt(carol)).uuid, 'video');
+  await expect.poll(() => carol.nuvra.callOnScreen?.kind, WAIT).toBe('answering');
+  carol.nuvra.goBackToHomeFromCall();
+  await talk(alice, carol);
+  expect([isSeen(alice), isSeen(carol)]).toEqual([true, false]);
+  backToCall();
+  await expect.poll(() => named('Answer with video?'), WAIT).not.toBeNull();
+  named('Video', named('Answer with video?')!)!.click();
+  await expect.poll(() => isSeen(carol), WAIT).toBe(true);
+});
+
+test('whoever reads a chat while the phone rings elsewhere is not seen by somebody who answers with sound alone', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice', allowed), await town.signIn('bob', allowed)];
+  await befriend(alice, 'carol');
+  await befriend(bob, 'alice');
+  await canBeWoken(bob);
+  dial(alice, bob.address, { video: true });
+  const { uuid } = await ringsAt(bob);
+  alice.nuvra.goBackToHome();
+  alice.nuvra.selectChatContact('carol@alpha.test');
+  await alice.shows('Ringing…');
+  expect(alice.phone.view().inUse.camera).toBe(true);
+  bob.phone.answerCall(uuid, 'audio');
+  await talk(alice, bob);
+  await expect.poll(() => alice.phone.view().inUse, WAIT).toEqual({ camera: false, microphone: true });
+  backToCall();
+  await alice.shows('Record call');
+  alice.nuvra.hangupCall(callOf(alice).id, 'user_hangup_call');
+  await isAtRest(alice, bob);
+});
+
+test('only whoever is ticked during a call can be taken from it into a room', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice', { ...allowed, os: 'ios' }), await town.signIn('bob', allowed)];
+  const selectedContacts = ['carol@alpha.test', 'mallory@alpha.test'];
+  const isOffered = (): boolean => document.body.textContent.includes('Move call to conference');
+  /** On the home screen behind the call. */
+  const tick = async (more: object = {}): Promise<void> => {
+    bob.nuvra.goBackToHome();
+    await expect.poll(() => bob.text(), WAIT).not.toContain('Record call');
+    bob.nuvra.setState({ selectedContacts, ...more });
+    bob.nuvra.goBackToCall();
+    await bob.shows('Record call');
+  };
+  bob.nuvra.enterContactSelectModeAll(selectedContacts); // to merge them
+  dial(bob, alice.address);
+  await answer(alice);
+  await talk(alice, bob);
+  expect(isOffered()).toBe(false);
+  await tick({ forwardContent: [{}] }); // they are to get a message
+  expect(isOffered()).toBe(false);
+  await tick({ forwardContent: [] });
+  expect(isOffered()).toBe(true);
+});
