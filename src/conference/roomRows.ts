@@ -28,7 +28,7 @@ export const roomRows = operations({
     const { _id, createdAt, image, metadata, sent, system, text = null, user } = chatMessage;
     chatMessage.direction ??= chatMessage.received ? 'incoming' : 'outgoing';
     const isIncoming = chatMessage.direction === 'incoming';
-    const contentType = metadata?.filename ? FILE : 'text/plain';
+    const contentType = chatMessage.contentType === FILE ? FILE : 'text/plain';
     const metadataText = metadataIn(chatMessage);
     const outcome = await this._insertMessageRow({
       account: accountId,

@@ -29,10 +29,8 @@ export const coreFields = () => ({
   _followedState: null as AppState | null,
   /** Done when the app knows who is signed in. */
   _accountsRead: Promise.resolve(),
-  /** Links that came while the app was starting; null from then on. */
-  _earlyLinks: [] as string[] | null,
-  /** Dialled outside the app meanwhile. */
-  _earlyCalls: [] as CallScreenEvents['startCallInBackground'][],
+  /** What others have asked for while the app was starting: links, and calls from the phone's own dialler. Null from then on. */
+  _earlyLinks: [] as (string | CallScreenEvents['startCallInBackground'])[] | null,
   heartbeats: 0,
   notificationCenterRef: createRef<NotificationCenter>(),
   navigationBarRef: createRef<NavigationBar>(),

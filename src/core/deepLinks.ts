@@ -27,33 +27,33 @@ export const deepLinks = operations({
     }
   },
 
-  /** Dialled on the phone's own call screen while the app was not in front, or closed. */
-  _callDialledOutside(call: CallScreenEvents['startCallInBackground']): void {
-    if (this._earlyLinks) this._earlyCalls.push(call);
-    else this.startCallFromCallKeeper(call);
-  },
-
   updateLinkingURL({ url }: { url: string }): void {
     if (this._earlyLinks) this._earlyLinks.push(url);
     else this.eventFromUrl(url);
   },
 
+  /** Dialled on the phone itself while the app was not in front, or closed. */
+  _dialledOutside(call: CallScreenEvents['startCallInBackground']): void {
+    if (this._earlyLinks) this._earlyLinks.push(call);
+    else this.startCallFromCallKeeper(call);
+  },
+
   /** More may come meanwhile, and wait for their turn. */
   async _followEarlyLinks(): Promise<void> {
-    for (const link of this._earlyLinks ?? []) {
-      // Whom others' links mean depends on who is signed in. The app's own name people in full, and a call can't wait.
-      if (!link.startsWith('nuvra:')) await this._accountsRead;
+    for (const early of this._earlyLinks ?? []) {
+      const isLink = typeof early === 'string';
+      // Whom a number or a link means depends on who is signed in. The app's own name people in full, and a call can't wait.
+      if (!isLink || !early.startsWith('nuvra:')) await this._accountsRead;
       if (this.unmounted) return;
-      this.eventFromUrl(link);
+      if (isLink) this.eventFromUrl(early);
+      else this.startCallFromCallKeeper(early);
     }
     if (this._earlyCalls.length > 0) await this._accountsRead; // there may be nobody who could call
     this._earlyLinks = null;
-    for (const call of this._earlyCalls.splice(0)) this.startCallFromCallKeeper(call);
   },
 
   _followLink(event: LinkEvent, link: string): void {
     if (event.kind !== 'message') this.setState({ chatOpenLoading: false, chatOpenUri: null });
-    if ('target' in event && event.target) this.setState({ targetUri: event.target });
     switch (event.kind) {
       case 'nothing to do':
         return;
@@ -152,7 +152,9 @@ export const deepLinks = operations({
     const signsIn = this.currentRoute === '/login' && !this.state.accountId;
     if (!this.activeCall && !isCallRoute(this.currentRoute) && !signsIn) this.changeRoute('/ready', reason);
     // After the route: arriving at home with an open chat empties the dial field.
-    this.setState({ targetUri: target, externalDialUri: { uri: target, raw, id: phone.crypto.uuid() } });
+    this.setState({ externalDialUri: { uri: target, raw, id: phone.crypto.uuid() } });
+    // Whom the user is about to call must stay the same: their call would be let in.
+    if (!this.callOnScreen) this.setState({ targetUri: target });
   },
 });
 

@@ -32,8 +32,8 @@ test.each<[string, LinkEvent | null]>([
     { kind: 'call in', callUUID: '42', target: 'bob@alpha.test', name: '', media: 'audio' },
   ],
   ['nuvra://call/outgoing/42/bob@alpha.test/Bob', { kind: 'call offered', address: 'bob@alpha.test' }],
-  ['nuvra://call/cancel/42', { kind: 'call cancelled', callUUID: '42', target: '' }],
-  [`nuvra://call/cancel/42/${room}`, { kind: 'call cancelled', callUUID: '42', target: room }],
+  ['nuvra://call/cancel/42', { kind: 'call cancelled', callUUID: '42' }],
+  [`nuvra://call/cancel/42/${room}`, { kind: 'call cancelled', callUUID: '42' }],
   [`nuvra://call/outgoing/42/${room}`, { kind: 'conference offered', room, domain: null }],
   [
     `nuvra://conference/incoming/42/bob@alpha.test/${room}/Bob`,

@@ -1,4 +1,5 @@
 import { isConferenceUri } from '../foundation/addresses';
+import { givenName } from '../foundation/givenName';
 import { decoded, parseNuvraConferenceUrl } from '../foundation/links';
 
 export type Media = 'audio' | 'video';
@@ -15,7 +16,7 @@ export type CallEvent =
 /** What a link asks for. Everything in it comes from outside. */
 export type LinkEvent =
   | CallEvent
-  | { kind: 'call cancelled'; callUUID: string; target: string }
+  | { kind: 'call cancelled'; callUUID: string }
   | { kind: 'message'; address: string }
   | { kind: 'request'; address: string; meeting: boolean }
   /** It only brings the app to life, or its content comes by another road. */
@@ -45,15 +46,16 @@ export function readLink(link: string, domains: LinkDomains): LinkEvent | null {
 function readAppLink(link: string, { defaultConferenceDomain }: LinkDomains): LinkEvent {
   const offered = parseNuvraConferenceUrl(link);
   if (offered) return { kind: 'conference offered', room: offered.conferenceRoom, domain: offered.nuvraDomain };
-  const [event = '', direction = '', id = '', target = '', room = '', name = '', mediaName = ''] = link
+  const [event = '', direction = '', id = '', target = '', room = '', given = '', mediaName = ''] = link
     .slice(APP_SCHEME.length)
     .split('/');
   if (event === 'wakeup') return { kind: 'nothing to do' };
   if (event === 'message') return { kind: 'message', address: id };
   if (event === 'request') return { kind: 'request', address: id, meeting: direction === 'meeting' };
   if (event !== 'call' && event !== 'conference') return { kind: 'unknown', name: event };
-  if (direction === 'cancel') return { kind: 'call cancelled', callUUID: id, target };
+  if (direction === 'cancel') return { kind: 'call cancelled', callUUID: id };
   const media: Media = mediaName === 'video' ? 'video' : 'audio';
+  const name = givenName(given);
   const toRoom = isConferenceUri(target, defaultConferenceDomain);
   if (event === 'conference' || toRoom) {
     const meant = toRoom ? target : room;

@@ -15,7 +15,7 @@ export const listening = operations({
     this.owned.add(routerHistory.listen(() => this.forceUpdate()));
     darkMode.addListener(this.onDarkModeChanged);
     this.owned.add(phone.app.onUrl(this.updateLinkingURL));
-    this.owned.add(phone.callScreen.on('startCallInBackground', this._callDialledOutside));
+    this.owned.add(phone.callScreen.on('startCallInBackground', this._dialledOutside));
     this._hear('nuvraScreenShareStopped', () => screenShareStopped(this));
     this._hear('WiredHeadset', this._wiredHeadsetDetect);
     if (phone.device.os === 'ios') {

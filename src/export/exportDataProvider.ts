@@ -246,8 +246,9 @@ export class ExportDataProvider {
 
   async openFile(id: string): Promise<FileReader | null> {
     const row = await this.getRow(id);
-    const metadata = parseChatMetadata(textOrEmpty(row?.['metadata']));
-    const path = this.ownPath(metadata?.local_url || textOrEmpty(row?.['local_url']));
+    if (row?.['content_type'] !== FILE) return null;
+    const metadata = parseChatMetadata(textOrEmpty(row['metadata']));
+    const path = this.ownPath(metadata?.local_url || textOrEmpty(row['local_url']));
     const stat = path && (await phone.files.stat(path).catch(() => null));
     if (!path || !stat) return null;
     const { size } = stat;

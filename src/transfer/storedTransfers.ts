@@ -5,10 +5,9 @@ import { rowsOf } from '../foundation/database';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { getFolderSize } from '../foundation/folderSizes';
 import { timestampedLog } from '../foundation/log';
-import { ownFile } from '../foundation/ownFiles';
 import type { Row, Value } from '../platform/database';
 import { phone } from '../platform/phone';
-import { accountFolder, peerOf, transferFolder } from './transferPaths';
+import { accountFolder, namedCopy, peerOf, transferFolder } from './transferPaths';
 
 export interface TransferRow {
   transfer: FileTransferMetadata;
@@ -37,7 +36,7 @@ export const storedTransfers = operations({
   /** Its folder, and a copy that lies elsewhere among the account's files: recordings do. Answers the bytes. */
   async _removeTransferFiles(account: string, transfer: FileTransferMetadata): Promise<number> {
     const folder = transferFolder(account, transfer);
-    const copy = ownFile(transfer.local_url);
+    const copy = namedCopy(transfer);
     const isApart = copy?.startsWith(`${accountFolder(account)}/`) && !(folder && copy.startsWith(`${folder}/`));
     let bytes = 0;
     for (const path of [folder, isApart ? copy : null]) {

@@ -19,6 +19,15 @@ export function transferFolder(account: string, transfer: Parties & { transfer_i
   return way.every(isPathSegment) ? [accountFolder(account), ...way].join('/') : null;
 }
 
+/**
+ * The file that a record names, if it lies in a folder of its own, as all do that the app has put away: older versions kept
+ * records from rooms in which others could name any file.
+ */
+export function namedCopy({ local_url, transfer_id }: Partial<FileTransferMetadata>): string | null {
+  const path = ownFile(local_url);
+  return path?.split('/').at(-2) === transfer_id ? path : null;
+}
+
 /** Its file is sealed: on its way, on the server, or here. */
 export const isEncryptedTransfer = ({ encrypted, filename, local_url, url }: Partial<FileTransferMetadata>): boolean =>
   encrypted === true || [url, local_url, filename].some((name) => name?.endsWith('.asc'));

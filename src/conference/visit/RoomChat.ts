@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
-import { FILE } from '../../foundation/contentTypes';
+import { isText } from '../../foundation/contentTypes';
 import { timestampedLog } from '../../foundation/log';
 import { nuvra2ChatMessage } from '../../foundation/messageConverters';
 import { readIncoming } from '../../messaging/incomingMessages';
@@ -58,14 +58,16 @@ export class RoomChat {
     this.put([heard]);
   }
 
-  /** Null for what nobody says in a room: files are announced there by the room itself. */
+  /** Null for what nobody says in a room: of files, for one, the room itself tells. */
   private bubbleOf(message: Message<string | null>, isOwn: boolean): ChatMessage | null {
-    if (message.contentType === FILE) return null;
     const { accountId } = this.host.state;
+    if (!isText(message.contentType) && !message.contentType.startsWith('image/')) return null;
     const said = { ...message, receiver: this.room };
-    const copy = isOwn ? readOwnCopy(said, null, accountId) : null;
-    if (copy) return nuvra2ChatMessage(copy.message, copy.content, 'outgoing');
-    const incoming = isOwn ? null : readIncoming(said, null, accountId);
+    if (isOwn) {
+      const copy = readOwnCopy(said, null, accountId);
+      return copy && nuvra2ChatMessage(copy.message, copy.content, 'outgoing');
+    }
+    const incoming = readIncoming(said, null, accountId);
     return incoming?.isShown ? nuvra2ChatMessage(incoming) : null;
   }
 

@@ -8,6 +8,7 @@ import { fileViewUrl } from '../../foundation/ownFiles';
 import { textOf } from '../../foundation/outsideInput';
 import { pathSegment } from '../../foundation/pathSegment';
 import { safeFileName } from '../../messaging/stagedFiles';
+import { namedCopy } from '../../transfer/transferPaths';
 import type { ConferenceCall, SharedFile } from '../../nuvrartc/types';
 import type { DownloadTask } from '../../platform/http';
 import { phone } from '../../platform/phone';
@@ -106,7 +107,7 @@ export class RoomFiles {
     this.deleted.add(id);
     this.downloads.get(id)?.stop();
     this.downloads.delete(id);
-    const path = metadata.local_url;
+    const path = namedCopy({ ...metadata, transfer_id: id });
     if (path)
       await phone.files
         .remove(path)

@@ -46,13 +46,11 @@ export const ConferenceModal = ({ show, ...form }: ConferenceModalProps): ReactE
 };
 
 function RoomForm(props: Omit<ConferenceModalProps, 'show'>): ReactElement {
-  const { defaultConferenceDomain, defaultDomain, handleConferenceCall, selectedContact, targetUri } = props;
+  const { defaultDomain, handleConferenceCall, selectedContact, targetUri } = props;
   const [isSuggested, setSuggested] = useState(!userPart(targetUri));
   const [room, setRoom] = useState(() => userPart(targetUri) || random6DigitRoom());
   const [invitees, setInvitees] = useState(() => inviteesOf(room, props));
   const problem = roomProblem(room);
-  // A link may lead to a room elsewhere; what the user types is one of the own server.
-  const isOffered = isConferenceUri(targetUri) && room === userPart(targetUri);
 
   function changeRoom(next: string): void {
     setSuggested(false);
@@ -62,12 +60,7 @@ function RoomForm(props: Omit<ConferenceModalProps, 'show'>): ReactElement {
   }
   function join(video: boolean): void {
     const participants = invitees.map((one) => (one.includes('@') ? one : `${one}@${defaultDomain}`));
-    handleConferenceCall(roomAddress(room, isOffered ? domainOf(targetUri) : defaultConferenceDomain), {
-      audio: true,
-      video,
-      participants,
-      domain: defaultDomain,
-    });
+    handleConferenceCall(addressOf(room, props), { audio: true, video, participants, domain: defaultDomain });
   }
   return (
     <DialogCard
@@ -163,14 +156,22 @@ const Invitees = ({
   </View>
 );
 
+type Proposal = Omit<ConferenceModalProps, 'show'>;
+
+/** A link may lead to a room elsewhere; what the user types is one of the own server. */
+function addressOf(room: string, { defaultConferenceDomain, targetUri }: Proposal): string {
+  const isOffered = isConferenceUri(targetUri) && room === userPart(targetUri);
+  return roomAddress(room, isOffered ? domainOf(targetUri) : defaultConferenceDomain);
+}
+
 /** Asked again at each opening and for each room: whoever was taken off once is wanted the next time. */
-function inviteesOf(
-  room: string,
-  { accountId, defaultConferenceDomain, myInvitedParties, selectedContact }: Omit<ConferenceModalProps, 'show'>,
-): string[] {
+function inviteesOf(room: string, proposal: Proposal): string[] {
+  const { accountId, defaultConferenceDomain, myInvitedParties, selectedContact } = proposal;
   if (!room) return [];
-  const address = roomAddress(room, defaultConferenceDomain);
-  const known = selectedContact?.participants ?? inviteesOfRoom(myInvitedParties, address);
+  const address = addressOf(room, proposal);
+  // A room elsewhere may have the name of the user's own, but not its people.
+  const isOwn = domainOf(address) === defaultConferenceDomain.toLowerCase();
+  const known = selectedContact?.participants ?? (isOwn ? inviteesOfRoom(myInvitedParties, address) : []);
   return sanitizeParticipants(known, address, accountId);
 }
 

@@ -85,7 +85,7 @@ export function HomeLayout({ home }: { home: ReadyBox }): ReactElement {
         targetUri={props.remoteConferenceRoom ?? conferenceTarget(state.targetUri, props.defaultConferenceDomain)}
         myInvitedParties={props.myInvitedParties}
         accountId={props.account?.id ?? ''}
-        selectedContact={props.selectedContact}
+        selectedContact={props.remoteConferenceRoom ? null : props.selectedContact}
         defaultDomain={props.remoteConferenceDomain ?? props.defaultDomain}
         defaultConferenceDomain={props.defaultConferenceDomain}
       />
