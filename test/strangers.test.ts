@@ -2,89 +2,87 @@ import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { RawClient } from '../server/testing/RawClient';
 import { rowsOf } from '../src/foundation/database';
-import { type Handset, openTown, PASSWORD, type Town } from './kit';
-import { answer, canBeWoken, dial, ringsAt, talk } from './kit/calling';
+import { befriend, type Handset, openTown, PASSWORD, type Town } from './kit';
+import { answer, canBeWoken, dial, isAtRest, ringsAt, talk } from './kit/calling';
 
-const NUMBER = '+31612345678';
+const WAIT = { interval: 5 };
 const allowed = { permissions: 'granted' } as const;
-const TEA = 'tea@conference.alpha.test';
+const NUMBER = '+31612345678';
 
 async function stranger({ server }: Town, address: string): Promise<RawClient> {
   await server.controls.seedAccount({ address, password: PASSWORD });
   const client = await RawClient.connect(server, address);
-  await client.register(PASSWORD, 'phone');
+  await client.register(PASSWORD);
   return client;
 }
 
-const textsOf = async ({ nuvra }: Handset, sender: string): Promise<Record<string, unknown>[]> =>
-  rowsOf(await nuvra.ExecuteQuery('select content, metadata from messages where from_uri = ?', [sender]));
+/** Answers the id of the call. */
+async function ring(by: RawClient, { address: target }: Handset): Promise<string> {
+  const call = randomUUID();
+  await by.ask('account-call', { account: by.account, call, target, sdp: 'v=0', headers: [] });
+  return call;
+}
 
-test('a text that names a file is a text, and what is taken back with it is the text alone', async () => {
+const rowOf = async ({ nuvra }: Handset, id: string): Promise<unknown> =>
+  rowsOf(await nuvra.ExecuteQuery('select content, metadata from messages where msg_id = ?', [id]))[0];
+
+test('a text that names a file takes nothing along when it is forwarded or deleted', async () => {
   const town = await openTown();
-  const alice = await town.signIn('alice');
-  const { files } = alice.platform;
-  const photo = `${files.documents}/${alice.address}/bob@alpha.test/t1/wedding.jpg`;
+  const carol = await town.signIn('carol');
+  const { files } = carol.platform;
+  const photo = `${files.documents}/${carol.address}/bob@alpha.test/t1/wedding.jpg`;
   await files.makeFolder(photo.slice(0, photo.lastIndexOf('/')));
   await files.writeText(photo, 'the only copy');
-  const mallory = await stranger(town, 'eve@beta.test');
+  const [mallory, dora] = [await stranger(town, 'eve@beta.test'), await stranger(town, 'dora@beta.test')];
   const message_id = randomUUID();
-  const parties = { sender: { uri: mallory.account }, receiver: { uri: alice.address } };
+  const parties = { sender: { uri: mallory.account }, receiver: { uri: carol.address } };
   const metadata = JSON.stringify({ transfer_id: message_id, filename: 'Menu.pdf', local_url: photo, ...parties });
-  await mallory.say('alice', 'Hi!', { message_id, metadata });
-  await expect.poll(() => textsOf(alice, mallory.account)).toEqual([{ content: 'Hi!', metadata: '' }]);
+  await mallory.say('carol', '<b>Hi!</b>', { message_id, metadata, content_type: 'text/html' });
+  await expect.poll(() => rowOf(carol, message_id), WAIT).toEqual({ content: '<b>Hi!</b>', metadata: '' });
+
   // As older versions have stored it.
-  await alice.nuvra.ExecuteQuery('update messages set metadata = ? where msg_id = ?', [metadata, message_id]);
-  const [shown] = await alice.nuvra.getMessages(mallory.account);
-  expect(shown).toMatchObject({ text: 'Hi!', image: null });
-  expect(shown!.metadata).not.toHaveProperty('filename');
-  await alice.nuvra.deleteMessage(message_id, mallory.account);
-  await expect.poll(() => textsOf(alice, mallory.account)).toEqual([]);
+  await carol.nuvra.ExecuteQuery('update messages set metadata = ? where msg_id = ?', [metadata, message_id]);
+  const [shown] = await carol.nuvra.getMessages(mallory.account);
+  expect(shown).toMatchObject({ html: '<b>Hi!</b>', image: null, metadata: { transfer_id: message_id } });
+  carol.nuvra.forwardMessages([shown!], mallory.account);
+  carol.nuvra.setState({ selectedContacts: [dora.account] });
+  await carol.nuvra.shareContent();
+  await expect
+    .poll(() => dora.of('incoming-message').map(({ message }) => message.content_type), WAIT)
+    .toContain('text/html');
+  await carol.nuvra.deleteMessage(message_id, mallory.account);
+  await expect.poll(() => rowOf(carol, message_id), WAIT).toBeUndefined();
+  await mallory.ask('connection-ping', {});
   expect(await files.readText(photo)).toBe('the only copy');
 });
 
-test('in a room, the record of a file says nothing, whatever id it takes', async () => {
-  const town = await openTown();
-  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
-  for (const { nuvra } of [alice, bob]) void nuvra.callKeepStartConference(TEA, { audio: true, video: false });
-  for (const { nuvra } of [alice, bob]) await expect.poll(() => nuvra._visit?.conference.participants.length).toBe(1);
-  const record = JSON.stringify({ filename: 'Menu.pdf', local_url: alice.platform.files.documents });
-  const { conference } = bob.nuvra._visit!;
-  conference.sendMessage(record, 'application/nuvra-file-transfer');
-  conference.sendMessage('Look!', 'text/plain');
-  const said = (): unknown[] =>
-    alice.nuvra._visit!.chat.messages.map(({ metadata, text }) => metadata.filename ?? text);
-  await expect.poll(said).toContain('Look!');
-  expect(said()).not.toContain('Menu.pdf');
-});
-
-test.each([
-  ['open', false],
-  ['closed', true],
-])("somebody elsewhere whose name is bob's number is not bob, while the app is %s", async (_, isClosed) => {
+test("who has somebody's number for a name elsewhere writes for themselves, and their call only rings", async () => {
   const town = await openTown();
   const carol = await town.signIn('carol', { ...allowed, os: 'android' });
   const { nuvra } = carol;
   const bob = Object.assign(nuvra.newContact('bob@alpha.test', 'Bob')!, { uris: ['bob@alpha.test', NUMBER] });
   await nuvra.saveContactByUser({ ...bob, localProperties: { autoanswer: true } }, null);
-  await expect.poll(() => nuvra.lookupContact(NUMBER)?.localProperties?.autoanswer).toBe(true);
   await canBeWoken(carol);
   const impostor = await stranger(town, '0031612345678@beta.test');
   await impostor.say('carol', 'It is me, Bob');
   const lastWords = (address: string): unknown => nuvra.lookupContact(address)?.lastMessage;
-  await expect.poll(() => lastWords(impostor.account)).toBe('It is me, Bob');
-  expect(lastWords('bob@alpha.test')).toBeFalsy();
-  if (isClosed) carol.kill();
-  await impostor.ask('account-call', {
-    account: impostor.account,
-    call: randomUUID(),
-    target: carol.address,
-    sdp: 'v=0',
-    headers: [],
-  } as never);
-  expect(await ringsAt(carol)).toMatchObject({ name: 'Bob', state: 'ringing' });
+  await expect.poll(() => lastWords(impostor.account), WAIT).toBe('It is me, Bob');
+  expect(lastWords(NUMBER)).toBeFalsy();
+
+  const call = await ring(impostor, carol);
+  expect(await ringsAt(carol)).toMatchObject({ name: 'Bob', handle: impostor.account });
+  await expect.poll(() => nuvra.state.incomingCall, WAIT).not.toBeNull();
+  expect(nuvra._isCaregiverCall(nuvra.state.incomingCall)).toBe(false);
+  await impostor.ask('call-terminate', { account: impostor.account, call });
+  await isAtRest(carol);
+
+  carol.close();
+  carol.phone.lock();
+  await ring(await stranger(town, `${NUMBER}@alpha.test`), carol);
+  await expect.poll(() => carol.phone.view().calls, WAIT).toMatchObject([{ name: 'Bob', state: 'active' }]);
 });
 
-test('a link during a call ends nothing and calls nobody', async () => {
+test('a link during a call ends nothing, and waits at home', async () => {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice', allowed), await town.signIn('bob', allowed)];
   dial(alice, bob.address);
@@ -92,18 +90,39 @@ test('a link during a call ends nothing and calls nobody', async () => {
   await talk(alice, bob);
   alice.phone.openLink('https://any.test/conference/lunch@conference.beta.test');
   alice.phone.openLink('nuvra://call/outgoing/1/+41900123456');
-  await expect.poll(() => alice.nuvra.state.externalDialUri?.uri).toBe('+41900123456');
+  await expect.poll(() => alice.nuvra.state.externalDialUri?.uri, WAIT).toBe('+41900123456');
   await talk(alice, bob);
-  expect(alice.nuvra.state).toMatchObject({ showConferenceModal: true, currentCall: { direction: 'outgoing' } });
   alice.nuvra.goBackToHomeFromCall();
-  await expect.poll(() => document.body.textContent).toContain('Join conference');
+  await expect.poll(() => document.body.textContent, WAIT).toContain('Join conference');
+  const fields = (): string[] => [...document.querySelectorAll('input')].map(({ value }) => value);
+  await expect.poll(fields, WAIT).toContain('lunch');
+  await talk(alice, bob);
 });
 
-test('who is dialled on the phone itself while the app is in the background is called', async () => {
+test('a link that comes while somebody is being called lets nobody in', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice', allowed), await town.signIn('bob')];
+  const mallory = await town.signIn('mallory', allowed);
+  void alice.nuvra.callKeepStartCall(bob.address, { audio: true, video: false }); // the countdown runs
+  await expect.poll(() => alice.nuvra.callOnScreen?.kind, WAIT).toBe('starting');
+  for (const link of [`sip:${mallory.address}`, `nuvra://call/incoming/1/${mallory.address}`])
+    alice.phone.openLink(link);
+  await expect.poll(() => alice.nuvra.state.externalDialUri?.uri, WAIT).toBe(mallory.address);
+  dial(mallory, alice.address);
+  await ringsAt(alice, 'mallory');
+  expect(alice.nuvra.callOnScreen?.kind).toBe('starting');
+});
+
+test.each([
+  ['in the background', (alice: Handset) => alice.phone.home()],
+  ['closed', (alice: Handset) => alice.close()],
+])('who is dialled on the phone itself while the app is %s is called', async (_, leave) => {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice', { ...allowed, os: 'android' }), await town.signIn('bob', allowed)];
-  alice.phone.home();
+  await befriend(alice, 'bob');
+  leave(alice);
   alice.phone.dial(bob.address);
   await answer(bob);
+  await alice.opens();
   await talk(alice, bob);
 });

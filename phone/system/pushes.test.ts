@@ -26,6 +26,21 @@ test.each<[why: string, tags: string | null, privacy: object, outcome: string]>(
   expect(bob.run).toBeNull();
 });
 
+test.each<[who: string, caller: string, blocked: string | null, outcome: string]>([
+  ['the number of a friend', '0031612345678@alpha.test', null, 'Dave, active'],
+  ['whoever has it for a user name elsewhere', '0031612345678@beta.test', null, 'Dave, ringing'],
+  ['the same while the friend is blocked', '0031612345678@beta.test', 'Dave', 'nothing'],
+  ['the same when they are blocked themselves', '0031612345678@beta.test', 'Impostor', 'nothing'],
+])('while the app is closed, %s calls', async (_who, caller, blocked, outcome) => {
+  await bob.know('Dave', 'dave@alpha.test', 'calls', '+31612345678');
+  await bob.store(`update contacts set local_properties = '{"autoanswer":true}'`);
+  if (blocked === 'Impostor') await bob.know('Impostor', caller, '');
+  await bob.store(`update contacts set tags = 'blocked' where name = ?`, blocked);
+  await bob.call(caller);
+  const [card] = bob.view.calls;
+  expect(card ? `${card.name}, ${card.state}` : 'nothing').toBe(outcome);
+});
+
 test('a domain can be blocked, and a call for another account does not ring', async () => {
   await bob.know('All of beta', '@beta.test', 'blocked');
   await bob.call('dora@beta.test');

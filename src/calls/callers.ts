@@ -15,7 +15,7 @@ export const callers = operations({
   _callerAt(address: string): Contact | null {
     const forms = callerForms(address, this.state.defaultConferenceDomain);
     const known = forms.flatMap((form) => this.lookupContact(form) ?? []);
-    return known.find(({ name, uri }) => !this._abNameIsEcho(name, uri)) ?? known[0] ?? null;
+    return known.find(({ name }) => !this._abNameIsEcho(name, address)) ?? known[0] ?? null;
   },
 
   /** In whose chat and history the call stands. */

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { memoryPhone } from '../../test/memoryPhone';
 import { type OpenApp, openApp } from '../../test/openApp';
 import type { ChatMessage } from '../foundation/chatMessage';
+import { FILE } from '../foundation/contentTypes';
 import { Emitter } from '../nuvrartc/Emitter';
 import type { ConferenceCall, MessageEvents } from '../nuvrartc/types';
 
@@ -34,7 +35,10 @@ test.each([
     { system: 1, sender: null },
   ],
   [{ text: 'see https://a.test' }, { has_link: 1, category: 'text' }],
-  [{ metadata: { filename: 'a.jpg' } }, { content_type: 'application/nuvra-file-transfer', category: 'image' }],
+  [
+    { contentType: FILE, metadata: { filename: 'a.jpg' } },
+    { content_type: FILE, category: 'image' },
+  ],
 ])('what %o says is stored as %o, and once', async (message, row) => {
   await app.nuvra.saveConferenceMessage(ROOM, said(message));
   await app.nuvra.saveConferenceMessage(ROOM, said(message));

@@ -1,7 +1,7 @@
 import { isSameAddress } from '../contacts/conversationRows';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
-import { isConferenceUri, isPhoneNumber } from '../foundation/addresses';
+import { isAnonymous, isConferenceUri, isPhoneNumber } from '../foundation/addresses';
 import { domainOf } from '../foundation/addressParts';
 import { PUBLIC_KEY } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
@@ -73,6 +73,7 @@ export const sendingPublicKey = operations({
 /** Answers whether the server has taken it. */
 async function sendKeyTo(root: Nuvra, address: string): Promise<boolean> {
   try {
+    if (isAnonymous(address)) throw new Error('it tells whose it is');
     // Sealed for this phone's key, nothing could be read on the account's other phones.
     if (root.state.keyDifferentOnServer) throw new Error('another one is published');
     await root._handOverKey(address);

@@ -1,3 +1,4 @@
+import { isAnonymous } from '../foundation/addresses';
 import { FILE, METADATA } from '../foundation/contentTypes';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import type { Disposition, When } from '../nuvrartc/types';
@@ -46,7 +47,8 @@ export function receiptAddress({ sender, timestamp, metadata }: Receipt): { peer
   // Whoever writes the record must not be able to send our receipts to somebody else.
   const isSender = typeof named === 'string' && isSamePeer(named, sender.uri);
   const peer = isSender ? named : sender.uri;
-  return peer.includes('@') ? { peer, timestamp: (isSender && file?.timestamp) || timestamp } : null;
+  // Whoever calls by a link would learn from it whose the link is.
+  return peer.includes('@') && !isAnonymous(peer) ? { peer, timestamp: (isSender && file?.timestamp) || timestamp } : null;
 }
 
 const isCallRecording = ({ metadata, content }: Receipt): boolean =>
