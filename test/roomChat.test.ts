@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { RoomVisit } from '../src/conference/visit/RoomVisit';
 import type { ChatMessage } from '../src/foundation/chatMessage';
 import { rowsOf } from '../src/foundation/database';
-import { openTown, type Handset } from './kit';
+import { openTown, say, type Handset } from './kit';
 
 const TEA = 'tea@conference.alpha.test';
 const enter = ({ nuvra }: Handset): void => void nuvra.callKeepStartConference(TEA, { audio: true, video: false });
@@ -93,6 +93,42 @@ test('two files of one name reach everybody, and one that is deleted stays with 
   expect(await alice.platform.files.readText(filesOf(alice)[0]!.metadata.local_url!)).toBe('another');
   await visitOf(alice).files.remove(filesOf(alice)[0]!);
   expect([filesOf(alice).length, filesOf(bob).length]).toEqual([1, 2]);
+});
+
+test('a file is what the room says it is: no record that somebody sends, and no name that is turned round', async () => {
+  const [alice, bob] = (await inRoom('alice', 'bob')) as [Handset, Handset];
+  const { files } = alice.platform;
+  const backup = `${files.documents}/${alice.address}/history/messages/backup.json`;
+  await files.makeFolder(backup.slice(0, backup.lastIndexOf('/')));
+  await files.writeText(backup, 'all that she has');
+  await say(alice, 'carol@alpha.test', 'see you', 'letter');
+  const stored = async (): Promise<unknown> =>
+    rowsOf(await alice.nuvra.ExecuteQuery("select content, to_uri from messages where msg_id = 'letter'"))[0];
+  const letter = await stored();
+  const { conference } = visitOf(bob);
+  const record = { filename: 'Menu.pdf', local_url: backup, transfer_id: 'letter' };
+  (conference as unknown as { _sendRequest(request: object, done: null): void })._sendRequest(
+    {
+      nuvrartc: 'videoroom-message',
+      session: conference.id,
+      message_id: 'letter',
+      content: JSON.stringify(record),
+      content_type: 'application/nuvra-file-transfer',
+    },
+    null,
+  );
+  await share(bob, 'Men\u202Efdp.apk', 'soup');
+  await expect.poll(() => filesOf(alice).map(({ metadata }) => metadata.filename)).toEqual(['Menfdp.apk']);
+  visitOf(alice).files.toggle(filesOf(alice)[0]!);
+  await expect.poll(() => filesOf(alice)[0]!.received).toBe(true);
+  const [menu] = filesOf(alice);
+  expect(await files.readText(menu!.metadata.local_url!)).toBe('soup');
+
+  await visitOf(alice).files.remove(menu!);
+  await visitOf(alice).files.remove({ ...menu!, _id: 'letter', metadata: record }); // as an older version has kept it
+  expect(await files.exists(menu!.metadata.local_url!)).toBe(false);
+  expect(await files.readText(backup)).toBe('all that she has');
+  expect(await stored()).toEqual(letter);
 });
 
 test('a file that changes from one conference to the next reaches everybody each time', async () => {

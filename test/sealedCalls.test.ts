@@ -167,6 +167,28 @@ test('who insists on keys hears it also when somebody calls who has none', async
   expect(bob.text()).not.toContain(FAILED);
 });
 
+test('a link does not tell whose it is, whatever key messages come by it', async () => {
+  const { town, bob } = await aliceAndBob();
+  const { links } = await bob.nuvra.callLinks('create', { name: 'Plumber', expires: Date.now() + 3_600_000 });
+  for (const name of ['carol', 'mallory'] as const) {
+    const caller = await town.signIn(name, { os: 'ios' });
+    dial(caller, `${String(links[0]!.token)}@anonymous.invalid`);
+    await answer(bob);
+    await talk(caller, bob);
+    const heard: string[] = [];
+    callOf(caller).on('incomingMessage', ({ contentType }) => heard.push(contentType));
+    const taken = vi.spyOn(bob.nuvra, 'dispatchIncomingZrtp');
+    const probe = { v: 3, type: 'probe', call_id: callOf(caller)._callId, ephem_pub_hex: 'ab'.repeat(32) };
+    callOf(caller).sendMessage(JSON.stringify({ ...probe, suites: ['AES-128-GCM'], device_id: 'thief' }), KEYS);
+    await expect.poll(() => taken.mock.calls, WAIT).toHaveLength(1);
+    taken.mockRestore();
+    await new Promise((late) => setTimeout(late, 300)); // time for an answer
+    expect([Boolean(bob.nuvra.getZrtpSession(callOf(bob))), heard]).toEqual([false, []]);
+    await talk(caller, bob);
+    await hangUp(caller, bob);
+  }
+});
+
 test('a key that nobody has signed makes nobody known', async () => {
   const { alice, bob, town } = await aliceAndBob();
   await call(alice, bob);

@@ -63,6 +63,7 @@ test('a new user gets an account once, and can sign in', async () => {
   expect(await enrol('erin')).toEqual({ success: true, sip_address: 'erin@beta.test' });
   expect(await enrol('erin')).toEqual({ error: 'user_exists' });
   expect(await enrol("o'hara; drop")).toHaveProperty('error_message');
+  expect(await enrol('06-12_345678')).toEqual({ error_message: 'A telephone number is no user name' });
   await RawClient.signIn(place.server, 'erin@beta.test');
 });
 

@@ -5,7 +5,7 @@ import type { Accounts } from './Accounts';
 /** What every address rule of the app takes for a user name. */
 const userName = /^\w+([.-]\w+)*$/;
 
-/** Phones take who has a number for a name for whoever has that number. */
+/** At the own domain a number proves who somebody is: only the telephone network may bring one. */
 const telephoneNumber = /^0[\d_-]+$/;
 
 /** The form of new users. Its refusals are answers too, so the status says nothing. */

@@ -12,8 +12,8 @@ const visit = async (target: string, name = ''): Promise<RawClient> => {
   await guest.register(password, 'browser');
   return guest;
 };
-const call = (client: RawClient, target: string): Promise<{ call_id: string }> =>
-  client.ask('account-call', { account: client.account, call: 'c1', target, sdp: 'offer', headers: [] });
+const call = (client: RawClient, target: string, id = 'c1'): Promise<{ call_id: string }> =>
+  client.ask('account-call', { account: client.account, call: id, target, sdp: 'offer', headers: [] });
 
 test('whoever has a link rings its owner under the name of the link, and never learns whose it is', async () => {
   const alice = await place.signIn('alice');
@@ -56,6 +56,18 @@ test('a guest can call one address, and nothing else', async () => {
   const file = `${place.server.url}/filetransfer/${account}/${BOB}/t1/offer.pdf`;
   const headers = { Authorization: `Bearer ${guest.transferToken}` };
   expect((await fetch(file, { method: 'POST', headers, body: 'x' })).status).toBe(401);
+});
+
+test('a guest has one call at a time, and keeps no other guest from calling', async () => {
+  const alice = await place.signIn('alice');
+  const [dave, erin] = [await visit(ALICE, 'Dave'), await visit(ALICE, 'Erin')];
+  await call(dave, ALICE);
+  await expect(call(dave, ALICE, 'c2')).rejects.toThrow('403');
+  await call(erin, ALICE);
+  await alice.hears('incoming-call', 2);
+  await dave.ask('call-terminate', { account: dave.account, call: 'c1' });
+  await call(dave, ALICE, 'c3');
+  await alice.hears('incoming-call', 3);
 });
 
 test.each([

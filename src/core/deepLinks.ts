@@ -48,7 +48,6 @@ export const deepLinks = operations({
       if (isLink) this.eventFromUrl(early);
       else this.startCallFromCallKeeper(early);
     }
-    if (this._earlyCalls.length > 0) await this._accountsRead; // there may be nobody who could call
     this._earlyLinks = null;
   },
 

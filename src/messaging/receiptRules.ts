@@ -47,8 +47,8 @@ export function receiptAddress({ sender, timestamp, metadata }: Receipt): { peer
   // Whoever writes the record must not be able to send our receipts to somebody else.
   const isSender = typeof named === 'string' && isSamePeer(named, sender.uri);
   const peer = isSender ? named : sender.uri;
-  // Whoever calls by a link would learn from it whose the link is.
-  return peer.includes('@') && !isAnonymous(peer) ? { peer, timestamp: (isSender && file?.timestamp) || timestamp } : null;
+  if (isAnonymous(peer)) return null; // whoever calls by a link would learn whose it is
+  return peer.includes('@') ? { peer, timestamp: (isSender && file?.timestamp) || timestamp } : null;
 }
 
 const isCallRecording = ({ metadata, content }: Receipt): boolean =>
