@@ -10,6 +10,8 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
+type Seen = 'camera' | 'screen';
+
 interface Watched {
   track: MemoryTrack;
   watch: PictureWatch;
@@ -17,13 +19,19 @@ interface Watched {
   after(seconds: number): Promise<PictureState>;
 }
 
-function look(readCounters: () => Promise<PictureCounters | null>, isScreen = false, muted = false): Watched {
+function look(
+  readCounters: () => Promise<PictureCounters | null>,
+  isScreen = false,
+  muted = false,
+  lastSeen: Seen | null = null,
+): Watched {
   const track = new MemoryTrack('video', 'remote');
   track.muted = muted;
   let state: PictureState = 'live';
   const changed = (next: PictureState): void => void (state = next);
-  const options = { isScreen, seen: new WeakSet<MediaStreamTrack>(), readCounters, changed };
-  const watch = new PictureWatch(track as unknown as MediaStreamTrack, options);
+  const remote = track as unknown as MediaStreamTrack;
+  const seen = new WeakMap<MediaStreamTrack, Seen>(lastSeen ? [[remote, lastSeen]] : []);
+  const watch = new PictureWatch(remote, { isScreen, seen, readCounters, changed });
   return {
     track,
     watch,
@@ -80,4 +88,27 @@ test('a shared screen may stand still: after 15 seconds the viewer learns it', a
   expect([await after(14), await after(1)]).toEqual(['live', 'stale']);
   track.mute(false);
   expect(await after(0)).toBe('live');
+});
+
+test('whoever stops sharing their screen is covered at once, until their camera sends something', async () => {
+  let frames = 7;
+  const { after, state, track } = look(async () => ({ bytes: 0, frames }), false, false, 'screen');
+  expect(state()).toBe('gone');
+  frames = 8; // of the screen still
+  expect(await after(0.5)).toBe('gone');
+  expect(await after(1)).toBe('gone');
+  frames = 9;
+  expect(await after(0.1)).toBe('live');
+  track.mute(true);
+  expect(await after(3)).toBe('poor');
+});
+
+test('a camera that was off while the screen was shared stays so, and is seen as soon as it is on', async () => {
+  const { after, state, track } = look(still, false, true, 'screen');
+  track.mute(false); // the last picture of the screen
+  expect(await after(2)).toBe('gone');
+  track.mute(true);
+  expect(await after(20)).toBe('gone');
+  track.mute(false);
+  expect(state()).toBe('live');
 });

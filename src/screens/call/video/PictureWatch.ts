@@ -15,11 +15,14 @@ const GONE_AFTER_MS = 10_000;
 const GIVE_UP_READING_MS = 5000;
 /** A screen on which nothing moves sends little. */
 const STALE_AFTER_MS = 15_000;
+/** Pictures of the screen that were on their way when its sharing ended have come by then. */
+const LAST_OF_SCREEN_MS = 500;
+const LOOK_FOR_CAMERA_EVERY_MS = 100;
 
 export interface PictureWatchOptions {
   isScreen: boolean;
-  /** Those whose last frame the user still has before them. A picture that never came there can't have got worse. */
-  seen: WeakSet<MediaStreamTrack>;
+  /** What the last frame shows that the user has before them. A picture that never came there can't have got worse. */
+  seen: WeakMap<MediaStreamTrack, 'camera' | 'screen'>;
   /** Null when they can't be read. */
   readCounters(): Promise<PictureCounters | null>;
   changed(state: PictureState): void;
@@ -29,6 +32,8 @@ export interface PictureWatchOptions {
 export class PictureWatch {
   private readonly owned = new Belongings();
   private stall: Belongings | null = null;
+  /** Hides the last frame of a screen that is shared no longer. */
+  private cover: Belongings | null = null;
   private state: PictureState | null = null;
 
   constructor(
@@ -52,12 +57,14 @@ export class PictureWatch {
       track.addEventListener(event, heard);
       this.owned.add(() => track.removeEventListener(event, heard));
     }
-    if (track.muted) this.muted();
+    if (!this.options.isScreen && this.options.seen.get(track) === 'screen') this.coverScreen(track);
+    else if (track.muted) this.muted();
     else this.unmuted();
   }
 
   stop(): void {
     this.stall?.release();
+    this.cover?.release();
     this.owned.release();
   }
 
@@ -68,7 +75,8 @@ export class PictureWatch {
   }
 
   private unmuted(): void {
-    this.options.seen.add(this.track!);
+    if (this.cover) return;
+    this.options.seen.set(this.track!, this.options.isScreen ? 'screen' : 'camera');
     this.stall?.release();
     this.stall = null;
     this.become('live');
@@ -78,11 +86,37 @@ export class PictureWatch {
     this.options.seen.delete(this.track!);
     this.stall?.release();
     this.stall = null;
+    this.uncover();
     this.become('gone');
   }
 
+  /** Until a camera sends something. One that is off doesn't, which the track itself tells only after seconds. */
+  private coverScreen(track: MediaStreamTrack): void {
+    const cover = new Belongings();
+    this.cover = cover;
+    this.options.seen.delete(track);
+    this.become('gone');
+    let last: PictureCounters | null = null;
+    const look = async (): Promise<void> => {
+      const counters = await this.options.readCounters();
+      if (!cover.lasts) return;
+      if (track.muted) return this.uncover();
+      const isNew = !counters || (last !== null && counters.frames > last.frames);
+      last = counters;
+      if (!isNew) return;
+      this.uncover();
+      this.unmuted();
+    };
+    cover.after(LAST_OF_SCREEN_MS, () => cover.every(LOOK_FOR_CAMERA_EVERY_MS, () => void look()));
+  }
+
+  private uncover(): void {
+    this.cover?.release();
+    this.cover = null;
+  }
+
   private muted(): void {
-    if (this.stall) return;
+    if (this.stall || this.cover) return;
     if (this.options.isScreen) {
       this.become('live');
       this.stall = new Belongings();

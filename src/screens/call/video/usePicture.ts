@@ -13,7 +13,7 @@ export const remoteStreamOf = (call: Call | null): MediaStream | null => {
 export function usePicture(call: Call | null, isScreen: boolean): PictureState {
   const track = remoteStreamOf(call)?.getVideoTracks()[0] ?? null;
   const [state, setState] = useState<PictureState>(track && !track.muted ? 'live' : 'gone');
-  const [seen] = useState(() => new WeakSet<MediaStreamTrack>());
+  const [seen] = useState(() => new WeakMap<MediaStreamTrack, 'camera' | 'screen'>());
   useEffect(() => {
     const watch = new PictureWatch(track, {
       isScreen,
