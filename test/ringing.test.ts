@@ -236,3 +236,19 @@ test('whoever is muted neither rings nor sounds, and a call that starts the app 
   await carol.opens();
   await expect.poll(() => carol.nuvra.startedByPush, WAIT).toBe(false);
 });
+
+test.each([
+  ['the push', 'disturbInvites'],
+  ['the call itself', 'disturbPushes'],
+] as const)('on an iPhone the card names callers as the user does, also when %s comes first', async (_, disturb) => {
+  const town = await openTown();
+  const bob = await people(town, 'bob', ['alice'], { os: 'ios' });
+  const alice = await town.signIn('alice', allowed);
+  await bob.nuvra.saveContactByUser({ uri: alice.address, name: 'Ali' }, bob.nuvra.lookupContact(alice.address));
+  await town.server.controls[disturb]({ account: bob.address, times: 1, what: { delayMs: 1000 } });
+  dial(alice, bob.address);
+  expect((await ringsAt(bob)).name).toBe('Ali');
+  await answer(bob);
+  await talk(alice, bob);
+  expect(bob.phone.view().calls).toMatchObject([{ name: 'Ali' }]);
+});

@@ -30,6 +30,7 @@ beforeEach(() => {
     resetStartedByPush: vi.fn(),
     toggleMute: vi.fn(),
     _idOnScreen: vi.fn(() => null),
+    _ringingName: vi.fn((_address, ownName) => ownName),
     _endRinging: vi.fn(),
     timeoutCall: vi.fn(),
     startCallFromCallKeeper: vi.fn(),

@@ -45,6 +45,8 @@ export interface CallManagerHost {
   /** Whatever has started the app for a call is over. */
   resetStartedByPush(origin: string): void;
   toggleMute(callUUID: string, muted: boolean): void;
+  /** Whom the card of a call names. */
+  _ringingName(address: string, ownName: string): string;
   /** Also of a call that is only about to be placed. */
   _idOnScreen(): string | null;
   /** The caller may still wait, but not for this phone. */
@@ -280,7 +282,7 @@ export class CallManager {
       this.endCall(callUUID, isLost || this.webSocketActions.has(callUUID) ? failed : unanswered);
       this.host._endRinging(callUUID, 'nobody answers');
     });
-    this.showAlertPanel(callUUID, caller, displayName, media === 'video');
+    this.showAlertPanel(callUUID, caller, this.host._ringingName(caller, displayName), media === 'video');
   }
 
   /** `silenced`: the user is not to be disturbed here, but the call goes on ringing elsewhere. */
@@ -317,7 +319,8 @@ export class CallManager {
 
   private showAlertPanelforCall(call: Call): void {
     const { displayName, uri } = call.remoteIdentity;
-    this.showAlertPanel(call.id, uri, displayName, Boolean(call.mediaTypes?.video));
+    const name = this.host._ringingName(uri, displayName);
+    this.showAlertPanel(call.id, uri, name, Boolean(call.mediaTypes?.video));
   }
 
   private showOutgoing(call: AnyCall): void {

@@ -142,7 +142,7 @@ function openMicrophone({ state: { localMedia, muted } }: Nuvra): void {
 
 function reportVideo(root: Nuvra, call: AnyCall): void {
   const { displayName, uri } = call.remoteIdentity;
-  root.callKeeper?.reportHasVideo(call.id, isVideoCall(call), displayName, uri);
+  root.callKeeper?.reportHasVideo(call.id, isVideoCall(call), root._ringingName(uri, displayName), uri);
 }
 
 const needsSpeaker = (call: AnyCall): boolean => isConferenceCall(call) || sendsVideo(call);

@@ -2,7 +2,7 @@ import type { Contact } from '../contacts/contact';
 import { operations } from '../core/operations';
 import { normalizeAnonymousUri } from '../foundation/addresses';
 import { canonicalPeerUri } from '../messaging/peerAddresses';
-import { callerForms, refusalOf } from './callerRules';
+import { callerForms, refusalOf, ringingName } from './callerRules';
 
 /** Who calls, as far as nothing opens for them. */
 export const callers = operations({
@@ -16,6 +16,17 @@ export const callers = operations({
     const forms = callerForms(address, this.state.defaultConferenceDomain);
     const known = forms.flatMap((form) => this.lookupContact(form) ?? []);
     return known.find(({ name }) => !this._abNameIsEcho(name, address)) ?? known[0] ?? null;
+  },
+
+  /** What the card of a call says, by the same rule as on a phone whose app is closed. */
+  _ringingName(address: string, ownName: string): string {
+    const forms = callerForms(address, this.state.defaultConferenceDomain);
+    const cards = this.state.contacts.filter(({ uri }) => forms.includes(uri));
+    return ringingName(
+      address,
+      [...this._callersAt(address), ...cards].map(({ name }) => name),
+      ownName,
+    );
   },
 
   /** In whose chat and history the call stands. */

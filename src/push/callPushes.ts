@@ -36,14 +36,13 @@ export const callPushes = operations({
 
 /** Whether it may ring is decided once the app knows the user's settings and people. */
 async function announce(root: Nuvra, pushed: Announced): Promise<void> {
-  const { callUUID, from, media } = pushed;
+  const { callUUID, from, media, name } = pushed;
   await root._knowsCallers();
   if (root.unmounted) return;
   if (!isMeantFor(root.state.accountId, pushed)) {
     timestampedLog('[call]', callUUID, 'Not for my account:', pushed.account);
     return root.resetStartedByPush('another account');
   }
-  const name = nameToShow(root, pushed);
   if (pushed.event === 'call') await root.incomingCallFromPush(callUUID, from, name, media);
   else {
     root.incomingConference(callUUID, pushed.room, from, name, { audio: true, video: media === 'video' }, 'push');
@@ -51,12 +50,5 @@ async function announce(root: Nuvra, pushed: Announced): Promise<void> {
   }
   const { _incoming_conferences, _pushCalls } = root.callKeeper ?? {};
   const isAnnounced = _pushCalls?.has(callUUID) || _incoming_conferences?.has(callUUID);
-  if (isAnnounced && pushed.name && phone.device.os === 'ios')
-    root.applyPushDisplayName(from, pushed.name, 'iosPushDisplayName');
-}
-
-/** iOS shows it on the card. The user's own name for somebody comes before the server's. */
-function nameToShow(root: Nuvra, { from, name }: Announced): string {
-  const known = phone.device.os === 'ios' ? (root._callerAt(from)?.name ?? '') : '';
-  return known && !root._abNameIsEcho(known, from) ? known : name;
+  if (isAnnounced && name && phone.device.os === 'ios') root.applyPushDisplayName(from, name, 'iosPushDisplayName');
 }

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { ringingName } from './callerRules';
+
+const ALICE = 'alice@alpha.test';
+const GUEST = 'x1@guest.alpha.test';
+
+test.each([
+  ['as the user calls them', ALICE, ['', 'Ali'], 'Alice de Vries', 'Ali'],
+  [
+    'as they call themselves, where the user has written the address',
+    ALICE,
+    ['Alice'],
+    'Alice de Vries',
+    'Alice de Vries',
+  ],
+  ["in the user's spelling, where nobody says more than the address", ALICE, ['Alice'], 'alice', 'Alice'],
+  ['by their address', ALICE, [], '', ALICE],
+  ["by nobody else's number", ALICE, [], '+31 20 765 43 21', ALICE],
+  ['with an own name, though all guests are one contact', GUEST, ['Anonymous caller'], 'Jane', 'Jane'],
+  ['as a guest without a name', GUEST, ['Anonymous caller'], 'X1', 'Anonymous caller'],
+])('callers ring %s', (_, address, known, ownName, shown) => expect(ringingName(address, known, ownName)).toBe(shown));
