@@ -3,7 +3,7 @@ import { METADATA } from '../src/foundation/contentTypes';
 import { metadataMessage } from '../src/foundation/metadataMessage';
 import type { Call } from '../src/nuvrartc/types';
 import { befriend, type Handset, openTown, type Town } from './kit';
-import { answer, dial, isAtRest, talk } from './kit/calling';
+import { answer, dial, isAtRest, ringsAt, talk } from './kit/calling';
 
 const WAIT = { interval: 5 };
 const ROOM = '107568082@conference.alpha.test';
@@ -91,13 +91,17 @@ test('only the other side of the call can ask, for this call, and only once', as
 });
 
 test('whoever is not heard and not seen in a call stays so in the room to which they invite others', async () => {
-  const { alice, bob } = await inCall({ video: true });
+  const { town, alice, bob } = await inCall({ video: true });
+  const carol = await town.signIn('carol', { os: 'ios' });
   await expect.poll(() => callOf(alice).getLocalStreams()[0]?.getVideoTracks().length, WAIT).toBe(1);
   alice.nuvra.toggleMute(callOf(alice).id, true);
   for (const camera of callOf(alice).getLocalStreams()[0]!.getVideoTracks()) camera.enabled = false;
-  alice.nuvra.escalateToConference(['carol@alpha.test', bob.address]);
+  alice.nuvra.enterContactSelectModeAll([carol.address]);
+  alice.nuvra.escalateToConference(['carol ', '']); // as typed
   await expect.poll(() => alice.nuvra.state.currentCall?.remoteIdentity.uri, WAIT).toMatch(/^\d{6}@conference/);
   const { muted, currentCall } = alice.nuvra.state;
   const tracks = currentCall!.getLocalStreams()[0]!.getTracks();
   expect([muted, tracks.filter(({ enabled }) => enabled).map(({ kind }) => kind)]).toEqual([true, []]);
+  for (const invited of [bob, carol]) await ringsAt(invited, 'Conference room');
+  expect(alice.nuvra.state.contactSelectMode).toBe(false);
 });

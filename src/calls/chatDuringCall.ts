@@ -38,7 +38,8 @@ export const chatDuringCall = operations({
   },
 
   finishInviteToConference(): void {
-    this.setState({ inviteContacts: false, selectedContacts: [] });
+    this.setState({ inviteContacts: false });
+    this.exitContactSelectMode();
     this.goBackToCall();
   },
 });

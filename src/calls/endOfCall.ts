@@ -43,12 +43,12 @@ export const endOfCall = operations({
         kept.id,
         'instead of discarding it',
       );
+    this.exitContactSelectMode();
     this.setState({
       outgoingCallUUID: null,
       currentCall: null,
       callContact: null,
       inviteContacts: false,
-      selectedContacts: [],
       sourceContact: null,
       incomingCall: kept,
       reconnectingCall: false,
@@ -74,10 +74,10 @@ export const endOfCall = operations({
       cameraOff: !showsCamera(call),
     };
     this._lostVisit = isConferenceCall(call) ? this._visit : null;
+    this.exitContactSelectMode();
     this.setState({
       outgoingCallUUID: null,
       currentCall: null,
-      selectedContacts: [],
       reconnectingCall: true,
       muted: false,
     });

@@ -147,6 +147,7 @@ function makeWay(root: Nuvra): void {
 }
 
 function endPresentCall(root: Nuvra): void {
+  root.exitContactSelectMode();
   root.setState({
     outgoingCallUUID: null,
     currentCall: null,
@@ -154,7 +155,6 @@ function endPresentCall(root: Nuvra): void {
     callContact: null,
     selectedContact: null,
     sourceContact: null,
-    selectedContacts: [],
     inviteContacts: false,
     reconnectingCall: false,
     muted: false,

@@ -1,13 +1,17 @@
 import { operations } from '../core/operations';
 import { phone } from '../platform/phone';
 import { isSilent, showsCamera } from '../calls/callKinds';
+import { invitedAddress } from './visit/invitedAddress';
 
 export const escalating = operations({
-  /** The call of two goes on in a room, with more people. The user is heard and seen there as in the call. */
-  escalateToConference(participants: string[]): void {
-    this.setState({ selectedContacts: [] });
+  /** The call of two goes on in a room, with these people. The user is heard and seen there as in the call. */
+  escalateToConference(typed: string[]): void {
+    this.exitContactSelectMode();
     const { activeCall: call } = this;
     if (!call) return console.log('No call to escalate');
+    const dialling = { rules: this.getEffectivePstnRules(), defaultDomain: this.state.defaultDomain };
+    const invited = typed.map((one) => invitedAddress(one, dialling)).filter(Boolean);
+    const participants = [...new Set([...invited, call.remoteIdentity.uri])];
     const video = call.getLocalStreams().length === 0 || showsCamera(call);
     this.outgoingMedia = { audio: true, video, muted: isSilent(call) };
     this.participantsToInvite = participants;

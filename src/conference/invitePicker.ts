@@ -10,7 +10,8 @@ export const invitePicker = operations({
     console.log('Invite contacts to conference...');
     this.changeRoute('/ready', 'back to home');
     this._session.after(PICK_AFTER_MS, () => {
-      this.setState({ inviteContacts: true, selectedContacts: [] });
+      this.exitContactSelectMode();
+      this.setState({ inviteContacts: true });
       this.loadPhoneAddressBook().catch((error: unknown) => {
         console.log('inviteToConference loadPhoneAddressBook failed', (error as Error).message);
       });

@@ -7,14 +7,11 @@ import { DialogWindow } from '../../core/ui/DialogWindow';
 import { Field } from '../../core/ui/Field';
 import type { CallScreenProps } from './CallScreenProps';
 
-export type EscalationProps = Pick<
-  CallScreenProps,
-  'call' | 'escalateToConference' | 'finishInvite' | 'selectedContacts'
->;
+export type EscalationProps = Pick<CallScreenProps, 'escalateToConference' | 'finishInvite' | 'selectedContacts'>;
 
 /** The user comes back to a call with people who were chosen for it: they all meet in a room. */
 export function EscalateConferenceModal(props: EscalationProps): ReactElement {
-  const { call, escalateToConference, finishInvite, selectedContacts } = props;
+  const { escalateToConference, finishInvite, selectedContacts } = props;
   const [isOpen, setOpen] = useState(selectedContacts.length > 0);
   const close = (): void => {
     setOpen(false);
@@ -22,7 +19,7 @@ export function EscalateConferenceModal(props: EscalationProps): ReactElement {
   };
   const start = (accounts: string): void => {
     setOpen(false);
-    escalateToConference(invitedTo(accounts, call?.remoteIdentity.uri ?? null));
+    escalateToConference(accounts.split(','));
   };
   return (
     <DialogWindow visible={isOpen} onBack={close} onBackdropPress={close}>
@@ -43,12 +40,6 @@ function Accounts({ chosen, start }: { chosen: readonly string[]; start(accounts
       <Field label="Accounts" autoCapitalize="none" value={accounts} onChangeText={setAccounts} />
     </DialogCard>
   );
-}
-
-/** With whoever is in the call already. */
-export function invitedTo(accounts: string, peer: string | null): string[] {
-  const invited = accounts ? accounts.split(',').map((account) => account.trim()) : [];
-  return peer && !invited.includes(peer) ? [...invited, peer] : invited;
 }
 
 const styles = StyleSheet.create({ card: { maxWidth: 480 }, text: { fontSize: 16, lineHeight: 22 } });
