@@ -77,11 +77,13 @@ test('a camera that gives nothing after the share is opened anew', async () => {
   const { alice, bob } = await inVideoCall();
   const camera = cameraOf(alice);
   await share(alice, bob);
+  const limited = vi.spyOn(alice.nuvra, 'reapplyVideoEncoderParams');
   alice.phone.freezeCamera(true);
   alice.phone.stopCapture();
   await expect.poll(() => sentBy(alice), WAIT).toBe(camera);
   await expect.poll(() => cameraOf(alice) === camera, { interval: 50 }).toBe(false);
   await expect.poll(() => sentBy(alice), WAIT).toBe(cameraOf(alice));
+  await expect.poll(() => limited, WAIT).toHaveBeenCalledExactlyOnceWith(callOf(alice)); // as the user wants pictures sent
   expect([camera.readyState, cameraOf(alice).readyState]).toEqual(['ended', 'live']);
   alice.nuvra.hangupCall(callOf(alice).id, 'user_hangup_call');
   await isAtRest(alice, bob);

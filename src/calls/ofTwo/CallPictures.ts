@@ -71,6 +71,11 @@ export class CallPictures {
     };
     call.on('updateRequest', offered).on('mediaUpdated', updated).on('updateFailed', failed);
     call.on('zrtpStrictH264VideoDrop', dropped);
+    owned.add(
+      phone.events.on<{ callId: string; isNewCamera: boolean }>('nuvraCallMediaChanged', ({ callId, isNewCamera }) => {
+        if (callId === call.id && isNewCamera) this.of.host.reapplyVideoEncoderParams(call);
+      }),
+    );
     owned.add(() => {
       call.off('updateRequest', offered).off('mediaUpdated', updated).off('updateFailed', failed);
       call.off('zrtpStrictH264VideoDrop', dropped);

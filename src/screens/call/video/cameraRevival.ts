@@ -37,7 +37,7 @@ export async function reviveCamera(call: Call, sender: RTCRtpSender): Promise<vo
     if (!stream) return;
     console.log('[screen-share] bounce did not revive the camera — re-acquiring');
     await reopenCamera({ sender, stream }, facing, () => !isOver(call) && !call._nuvraScreenShare);
-    tellMediaChanged(call);
+    tellMediaChanged(call, true);
   } finally {
     inWork.delete(call);
   }

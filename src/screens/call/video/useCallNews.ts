@@ -2,14 +2,14 @@ import { useEffect, useEffectEvent, useReducer } from 'react';
 import type { Call } from '../../../nuvrartc/types';
 import { phone } from '../../../platform/phone';
 
-/** Told when the screen, or something in the background, has changed what a call sends: {callId}. */
+/** Told when the screen, or something in the background, has changed what a call sends: {callId, isNewCamera}. */
 const MEDIA_CHANGED = 'nuvraCallMediaChanged';
 
 /** What is noted on the call by then. */
 const news = [MEDIA_CHANGED, 'nuvraScreenSharingChanged', 'nuvraPeerCapabilities'];
 
-export const tellMediaChanged = ({ id }: Pick<Call, 'id'>): void =>
-  void phone.events.emit(MEDIA_CHANGED, { callId: id });
+export const tellMediaChanged = ({ id }: Pick<Call, 'id'>, isNewCamera = false): void =>
+  void phone.events.emit(MEDIA_CHANGED, { callId: id, isNewCamera });
 
 /** Draws again whenever the call, its streams or its notes say something new. */
 export function useCallNews(call: Call | null): void {

@@ -68,7 +68,7 @@ export function useCamera(call: Call | null, localMedia: MediaStream | null): Ca
       } finally {
         isOpening.current = false;
       }
-      tellMediaChanged(call);
+      tellMediaChanged(call, true);
     },
   };
 }
