@@ -1,10 +1,10 @@
-import { type ReactElement, useEffect, useEffectEvent, useState } from 'react';
+import { type ReactElement, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useWindowSize } from '../../core/ui/screen';
 import { useWindowEdges, type WindowEdges, WindowEdgesContext } from '../../core/ui/windowEdges';
 import { timestampedLog } from '../../foundation/log';
 import { MediaInfoPanel } from '../../quality/MediaInfoPanel';
-import type { CallState } from '../../nuvrartc/types';
+import type { Call, CallState } from '../../nuvrartc/types';
 import { type AudioCallView, formOf } from './audio/AudioCallView';
 import { ButtonBar } from './audio/ButtonBar';
 import { layouts } from './audio/layouts';
@@ -109,16 +109,25 @@ const withoutTop = ({ covered, outside }: WindowEdges): WindowEdges => ({
 });
 
 /** The log tells step by step how long it took from the answer to the first sound. */
-function useEntryInLog({ call, localMedia }: CallScreenProps, state: CallState | null): void {
-  const note = useEffectEvent((step: string) => timestampedLog(`[call] [ui] call_id=${call?.id ?? '?'}`, step));
+function useEntryInLog({ call, callUUID, localMedia }: CallScreenProps, state: CallState | null): void {
+  const note = useEffectEvent((step: string) =>
+    timestampedLog(`[call] [ui] call_id=${call?.id ?? callUUID ?? '?'}`, step),
+  );
   const hasMedia = localMedia !== null;
-  useEffect(() => note(`09 audiocallbox_mount call.state=${call?.state} direction=${call?.direction}`), [call]);
+  const shown = useRef<{ call: Call | null; hasMedia: boolean }>(null);
   useEffect(() => {
-    if (hasMedia) note('11 audiocallbox_localmedia_prop_arrived');
-  }, [hasMedia]);
+    const before = shown.current;
+    shown.current = { call, hasMedia };
+    const about = `state=${call?.state} direction=${call?.direction}`;
+    if (!before) return note(`09 audiocallbox_mount call.${about} hasLocalMediaProp=${hasMedia}`);
+    if (call && call !== before.call) note(`10 audiocallbox_call_prop_arrived ${about}`);
+    if (hasMedia && !before.hasMedia) note('11 audiocallbox_localmedia_prop_arrived — answerCall path next');
+  }, [call, hasMedia]);
   const isEstablished = state === 'established';
   useEffect(() => {
-    if (isEstablished) note('15 state_established');
+    if (!isEstablished) return;
+    note('15 state_established — attachStream next (audio audible after this)');
+    note('16 attachStream_done — UI transition complete'); // the phone plays what it hears by itself
   }, [isEstablished]);
 }
 
