@@ -62,23 +62,23 @@ test('everybody is muted by one, who goes on speaking', async () => {
 
 test('nobody opens a microphone but its owner, who reads once that they are awaited', async () => {
   const [alice, bob] = (await inRoom('alice', 'bob')) as [Handset, Handset];
-  const requests = vi.fn();
-  visitOf(alice).conference.on('muteRequest', requests);
-  const { id } = visitOf(alice).conference;
+  const { conference } = visitOf(alice);
   const [seat] = visitOf(bob).conference.participants;
-  const ask = async (): Promise<void> => {
-    requests.mockClear();
-    visitOf(bob).conference.muteParticipant(seat!.publisherId, false);
-    await expect.poll(() => requests.mock.calls).toHaveLength(1);
+  const askTwice = async (word: string): Promise<void> => {
+    for (let time = 0; time < 2; time += 1) visitOf(bob).conference.muteParticipant(seat!.publisherId, false);
+    visitOf(bob).chat.say(word);
+    await expect.poll(() => said(alice)).toContain(word); // by then, she has been asked
   };
-  alice.nuvra.toggleMute(id, true);
-  for (let time = 0; time < 2; time += 1) await ask();
-  expect(alice.nuvra.state.muted).toBe(true);
+  const reminders = (): string[] => said(alice).filter((text) => text.includes('speak'));
   const reminder = `You were asked to speak by ${bob.address}`;
-  expect(said(alice).filter((text) => text.includes('speak'))).toEqual([reminder]);
-  for (const isMuted of [false, true]) alice.nuvra.toggleMute(id, isMuted);
-  await ask();
-  expect(said(alice).filter((text) => text.includes('speak'))).toEqual([reminder, reminder]);
+  alice.nuvra.toggleMute(conference.id, true);
+  alice.phone.lock();
+  await askTwice('Alice?');
+  expect(reminders()).toEqual([reminder]);
+  expect(conference.getLocalStreams()[0]!.getAudioTracks()).toMatchObject([{ enabled: false }]);
+  for (const isMuted of [false, true]) alice.nuvra.toggleMute(conference.id, isMuted);
+  await askTwice('Alice!');
+  expect(reminders()).toEqual([reminder, reminder]);
 });
 
 test('two files of one name reach everybody, and one that is deleted stays with the others', async () => {
