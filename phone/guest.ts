@@ -11,10 +11,10 @@ import { watchPictures } from './run/media/watchPictures';
 import { workerTimers } from './run/workerTimers';
 import { loadDeployment } from './shell/loadDeployment';
 
-/** A visit closes what it has opened, and the page may see another one. */
+/** Each visit closes what it has opened, and a page that the browser brings back must work again. */
 const never = new AbortController().signal;
 
-/** Tells the server that nobody comes back: a lost line has no such code. */
+/** From this code the server knows that nobody comes back. A lost line has none. */
 const HUNG_UP = 1000;
 
 /** A browser on its own: no switch cuts its network. */
@@ -37,7 +37,7 @@ const network: Network = {
 /** The browser asks its owner by itself. */
 const permissions = { request: async () => 'granted' } as unknown as Phone['permissions'];
 
-/** What every browser has. A phone's camera, and its lost networks, only some could play. */
+/** Only what every browser has: a phone's camera and its lost networks take more. */
 const media: MediaGround = {
   capture: (wanted) => navigator.mediaDevices.getUserMedia(wanted),
   devices: () => navigator.mediaDevices.enumerateDevices(),

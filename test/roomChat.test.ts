@@ -131,23 +131,28 @@ test('a file is what the room says it is: no record that somebody sends, and no 
   expect(await stored()).toEqual(letter);
 });
 
-test('a file that changes from one conference to the next reaches everybody each time', async () => {
+test('a file that is shared in each conference reaches everybody each time, changed or not', async () => {
   const [alice, bob] = (await inRoom('alice', 'bob')) as [Handset, Handset];
-  await share(alice, 'agenda.txt', 'Monday');
-  await expect.poll(() => filesOf(bob)).toHaveLength(1);
-  await leave(alice, bob);
-  await comeBack(alice, bob);
-  await share(alice, 'agenda.txt', 'Friday');
-  await expect.poll(() => filesOf(bob)).toHaveLength(2);
-  const [newest] = filesOf(bob);
-  visitOf(bob).files.toggle(newest!);
-  await expect.poll(() => filesOf(bob)[0]!.received).toBe(true);
-  expect(await bob.platform.files.readText(filesOf(bob)[0]!.metadata.local_url!)).toBe('Friday');
+  const days = ['Monday', 'Friday', 'Friday'];
+  for (const [past, day] of days.entries()) {
+    if (past > 0) {
+      await leave(alice, bob);
+      await comeBack(alice, bob);
+    }
+    await share(alice, 'agenda.txt', day);
+    await expect.poll(() => filesOf(bob)).toHaveLength(past + 1);
+    visitOf(bob).files.toggle(filesOf(bob)[0]!);
+    await expect.poll(() => filesOf(bob)[0]!.received).toBe(true);
+  }
+  for (const handset of [alice, bob]) {
+    const texts = filesOf(handset).map(({ metadata }) => handset.platform.files.readText(metadata.local_url!));
+    expect((await Promise.all(texts)).toReversed()).toEqual(days);
+  }
 
   await leave(alice);
   await comeBack(alice); // bob has stayed, and the room names her own file to her
   await expect.poll(() => visitOf(alice).conference.sharedFiles).toHaveLength(1);
-  await expect.poll(() => filesOf(alice)).toHaveLength(2);
+  await expect.poll(() => filesOf(alice)).toHaveLength(3);
 });
 
 test('whoever comes back on another phone fetches what they have shared themselves', async () => {

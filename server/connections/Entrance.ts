@@ -10,11 +10,11 @@ import type { Pushes } from '../push/Pushes';
 import type { Store } from '../store/Store';
 import { Line } from './Line';
 import type { Reception } from './requests';
-import type { Switchboard } from './Switchboard';
+import type { Device, Switchboard } from './Switchboard';
 
 const LIFE_CHECK_MS = 30_000;
 const IDLE_REQUEST_MS = 120_000;
-/** Of a socket whose owner has hung up, or has left the page. A lost line tells nothing. */
+/** With these codes a socket ends whose owner has hung up, or has closed the page. A lost line has neither. */
 const LEFT = [1000, 1001];
 
 /** The port: everybody comes in here, over HTTP or to stay on a WebSocket. */
@@ -101,8 +101,8 @@ export class Entrance {
     client.on('close', (code) => {
       this.lines.delete(line);
       // A closed app may come back; a closed page can't.
-      for (const device of line.devices.values())
-        switchboard.disconnect(device, LEFT.includes(code) && isGuest(device.account));
+      const hasLeft = ({ account }: Device): boolean => LEFT.includes(code) && isGuest(account);
+      for (const device of line.devices.values()) switchboard.disconnect(device, hasLeft(device));
     });
   }
 }

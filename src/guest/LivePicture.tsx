@@ -9,7 +9,10 @@ interface LivePictureProps {
   fit?: 'cover' | 'contain';
 }
 
-/** Somebody else, as long as they show themselves. Not every browser passes on the events of a track that tell it. */
+/**
+ * Somebody else, for as long as they show themselves. The track says so, but not every browser passes on the events that
+ * the page gives it.
+ */
 export function LivePicture({ fit = 'cover', stream }: LivePictureProps): ReactElement {
   const [isLive, setLive] = useState(false);
   useEffect(() => {
