@@ -109,12 +109,17 @@ test('whoever has the web address sits in the room without the app, and can do n
   const browser = await alice.page.context().newPage();
   await browser.route('**/deployment.json', (route) => route.fulfill({ json: deploymentFor(town.server) }));
   await browser.addInitScript(() => {
-    // Only some browsers have them.
+    // Only some browsers have these.
     for (const name of ['MediaStreamTrackGenerator', 'MediaStreamTrackProcessor']) Reflect.deleteProperty(window, name);
   });
   await browser.goto(new URL('/conference/tea', alice.page.url()).href);
   await browser.getByLabel('Your name').fill('Mario');
   await browser.getByRole('button', { name: 'Join' }).click();
+  const picture = browser.locator('figure', { hasText: 'alice' }).locator('video');
+  await picture.waitFor();
+  await press(alice, 'Camera');
+  await alice.app.getByRole('menuitem', { name: 'Stop video' }).click();
+  await picture.waitFor({ state: 'hidden' }); // and not a still of her
   await gets(alice, { heard: 1, seen: 1 });
   await alice.app.getByRole('button', { name: 'Switch to chat view' }).click();
   await alice.app.getByText(/^An anonymous guest joined at/).waitFor();
