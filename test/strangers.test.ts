@@ -68,6 +68,7 @@ test("who has somebody's number for a name elsewhere writes for themselves, and 
   const lastWords = (address: string): unknown => nuvra.lookupContact(address)?.lastMessage;
   await expect.poll(() => lastWords(impostor.account), WAIT).toBe('It is me, Bob');
   expect(lastWords(NUMBER)).toBeFalsy();
+  await carol.shows(impostor.account);
 
   const call = await ring(impostor, carol);
   expect(await ringsAt(carol)).toMatchObject({ name: 'Bob', handle: impostor.account });

@@ -1,6 +1,7 @@
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { userPart } from '../foundation/addressParts';
+import { givenName } from '../foundation/givenName';
 import { timestampedLog } from '../foundation/log';
 import type { IncomingCallAction, IncomingCallPrep } from '../platform/modules';
 import { phone } from '../platform/phone';
@@ -67,8 +68,9 @@ export const callEvents = operations({
 });
 
 /** The call itself, which knows them too, is still on its way. */
-function showCaller(root: Nuvra, { displayName, fromDisplayName, fromUri }: IncomingCallAction): void {
+function showCaller(root: Nuvra, { displayName, fromDisplayName: given, fromUri }: IncomingCallAction): void {
   if (!fromUri || root.callOnScreen) return; // whoever talks to somebody still sees them
+  const fromDisplayName = givenName(given);
   const named = fromDisplayName ? root.applyPushDisplayName(fromUri, fromDisplayName, 'pushDisplayName') : null;
   root.setState({
     targetUri: fromUri,

@@ -16,7 +16,7 @@ import { parseCallCapabilities } from './callCapabilities';
 import { isTwoPersonCall } from './callKinds';
 import { callAgain } from './mediaLoss';
 
-/** Who says that nothing arrives and then hangs up wants no other call: by then, the microphone would open for them. */
+/** Whoever says that nothing arrives, and hangs up, must not be called again: the microphone would be open for them. */
 const HANGS_UP_WITHIN_MS = 2000;
 
 type Signal = (root: Nuvra, call: Call, body: Record<string, unknown>, message: Message) => void;

@@ -1,4 +1,6 @@
 import { operations } from '../core/operations';
+import type { AppState } from '../core/state';
+import { domainOf } from '../foundation/addressParts';
 import { timestampedLog } from '../foundation/log';
 import { create, type UriRules } from '../foundation/uriRules';
 import type { Contact } from './contact';
@@ -7,14 +9,14 @@ import type { Contact } from './contact';
 export const addressRules = operations({
   get _abRules(): UriRules {
     if (this._madeAddressRules) return this._madeAddressRules;
-    const domains = (): { defaultDomain: string; defaultConferenceDomain: string } => this.state;
+    const state = (): Pick<AppState, 'accountId' | 'defaultDomain' | 'defaultConferenceDomain'> => this.state;
     const pstnRules = this.getEffectivePstnRules;
     this._madeAddressRules = create({
       get defaultDomain() {
-        return domains().defaultDomain;
+        return domainOf(state().accountId) || state().defaultDomain; // a server may serve several domains
       },
       get defaultConferenceDomain() {
-        return domains().defaultConferenceDomain;
+        return state().defaultConferenceDomain;
       },
       get pstnRules() {
         return pstnRules();

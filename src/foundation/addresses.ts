@@ -31,7 +31,7 @@ export function isUsableContactAddress(text: unknown, defaultDomain: string): bo
   if (typeof text !== 'string') return false;
   const typed = text.trim().toLowerCase();
   if (!typed) return false;
-  if (isPhoneNumber(typed) || isTelephoneUser(userPart(typed))) return true;
+  if (isTelephoneUser(userPart(stripTelScheme<string>(typed)).trim())) return true;
   const address = parseNuvraCallUrl(typed)?.toLowerCase() ?? typed;
   if (uuid.test(address) || userPart(address) === '*') return true;
   if (isSipAddress(address.includes('@') ? address : `${address}@${defaultDomain}`)) return true;

@@ -1,4 +1,5 @@
 import { operations } from '../core/operations';
+import { domainOf } from '../foundation/addressParts';
 import { LOCATION } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import { splitLocationEnvelope } from '../location/locationEnvelope';
@@ -27,7 +28,7 @@ export const handingOver = operations({
   _wireUri(address: string): string {
     const text = address.trim();
     const { defaultDomain, accountId } = this.state;
-    const domain = defaultDomain || accountId.split('@')[1];
+    const domain = domainOf(accountId) || defaultDomain;
     return !text || text.includes('@') || !domain ? text : `${text}@${domain}`;
   },
 

@@ -3,6 +3,7 @@ import { operations } from '../core/operations';
 import { isCallRoute } from '../core/routes/routes';
 import { showThemedAlert } from '../core/ui/themedAlert';
 import { LOCATION, REQUEST } from '../foundation/contentTypes';
+import { givenName } from '../foundation/givenName';
 import { timestampedLog } from '../foundation/log';
 import type { TappedMessage, TappedPush } from '../platform/modules';
 import type { PushPayload } from '../platform/push';
@@ -75,7 +76,7 @@ export const taps = operations({
       return this._handleNuvraRequest(fromUri, content, { messageId: id, viaPush: true });
     this.selectChatContact(fromUri);
     showChat(this);
-    void this.incomingMessageFromPush(id, fromUri, content, contentType, fromDisplayName || null);
+    void this.incomingMessageFromPush(id, fromUri, content, contentType, givenName(fromDisplayName) || null);
   },
 
   /** iOS: the app may have come to the front by a tap. */

@@ -45,7 +45,7 @@ test('a picture in a message, or as one, is drawn, and asks no other server for 
   const more = (path: string): string => `#"),url("http://127.0.0.1:${(spy.address() as AddressInfo).port}/${path}`;
 
   const { app } = await signIn('alice');
-  const say = (contentType: string, content: string): Promise<void> =>
+  const say = (contentType: string, content: string): Promise<string> =>
     server.controls.injectMessage({ sender: BOB, receiver: ALICE, contentType, content });
   await say('text/html', `Look: <img src='data:image/png;base64,${PIXEL}${more('html')}' alt="dot">`);
   await say('image/png', PIXEL + more('message'));

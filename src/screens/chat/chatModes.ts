@@ -1,13 +1,9 @@
-import { isAnonymous, isConferenceUri } from '../../foundation/addresses';
-import { userPart } from '../../foundation/addressParts';
+import { isAnonymous, isConferenceUri, isPhoneNumber } from '../../foundation/addresses';
 import type { AccountKeys } from '../../keys/state';
 import type { ChatBoxProps } from './ChatBoxProps';
 
 /** The account has keys, but not the one that opens and signs messages. Keys that are still to be read don't count. */
 export const lacksPrivateKey = (keys: AccountKeys | null): boolean => keys !== null && !keys.private;
-
-/** "+31201234567" or "0201234567" before the domain. */
-const isTelephone = (address: string): boolean => /^[+0]\d+$/.test(userPart(address));
 
 type Writing = Pick<ChatBoxProps, 'chat' | 'keys' | 'selectedContact'>;
 
@@ -16,7 +12,7 @@ export function canWrite({ chat, keys, selectedContact }: Writing): boolean {
   if (lacksPrivateKey(keys)) return false;
   if (!selectedContact) return chat;
   const { uri } = selectedContact;
-  return !isConferenceUri(uri) && !isTelephone(uri) && !isAnonymous(uri);
+  return !isConferenceUri(uri) && !isPhoneNumber(uri) && !isAnonymous(uri);
 }
 
 /** Nothing can be written now: there is no composer, no answering by a swipe, and no reaction. */

@@ -1,6 +1,6 @@
+import { nameFromAddress } from '../../contacts/contactAddress';
 import { isAnonymous, isConferenceUri, isPhoneNumber } from '../../foundation/addresses';
 import { domainOf, userPart } from '../../foundation/addressParts';
-import { prettifyName } from '../../foundation/prettifyName';
 import type { Listed } from './contactListRules';
 
 export interface CardView {
@@ -25,7 +25,7 @@ export function cardTexts(contact: Listed, view: CardView): CardTexts {
   const isTelephone = !isOwnRoom && (isPhoneNumber(uri) || tags.includes('tel'));
   const isRoom = isOwnRoom || isConferenceUri(uri);
   const given = name.trim() === uri ? '' : name.trim();
-  const unnamed = isRoom ? `Room ${userPart(uri)}` : prettifyName(userPart(uri));
+  const unnamed = isRoom ? `Room ${userPart(uri)}` : nameFromAddress(uri);
   const address = isTelephone ? userPart(uri) : uri;
   return {
     title: isAnonymous(uri) ? 'Anonymous caller' : given || unnamed,

@@ -44,6 +44,20 @@ test('a room is proposed, and whoever names another one invites the people of th
   });
 });
 
+test("a link to a room elsewhere says where that is, and proposes none of the people from the user's own", async () => {
+  screen = await drawOnPhone(dialog({ targetUri: 'board@conference.beta.test' }));
+  expect(screen.text()).toContain('at conference.beta.test');
+  await screen.press('Audio');
+  expect(join).toHaveBeenLastCalledWith(
+    'board@conference.beta.test',
+    expect.objectContaining({ participants: [], video: false }),
+  );
+  await screen.type('Room name or dial-in number', 'lunch');
+  expect(screen.text()).not.toContain('beta.test');
+  await screen.press('Audio');
+  expect(join).toHaveBeenLastCalledWith('lunch@conference.alpha.test', expect.anything());
+});
+
 test('left and opened again, the dialog invites everybody again', async () => {
   const board = { uri: 'board@conference.alpha.test', participants: ['bob@alpha.test'] } as unknown as Contact;
   const opened = { selectedContact: board, targetUri: board.uri };

@@ -51,6 +51,7 @@ function RoomForm(props: Omit<ConferenceModalProps, 'show'>): ReactElement {
   const [room, setRoom] = useState(() => userPart(targetUri) || random6DigitRoom());
   const [invitees, setInvitees] = useState(() => inviteesOf(room, props));
   const problem = roomProblem(room);
+  const elsewhere = otherDomain(addressOf(room, props), props);
 
   function changeRoom(next: string): void {
     setSuggested(false);
@@ -80,6 +81,7 @@ function RoomForm(props: Omit<ConferenceModalProps, 'show'>): ReactElement {
       ) : (
         <RoomField room={room} isSuggested={isSuggested} problem={problem} change={changeRoom} />
       )}
+      {elsewhere ? <Text style={styles.heading}>at {elsewhere}</Text> : null}
       {invitees.length > 0 ? (
         <Invitees
           invitees={invitees}
@@ -164,14 +166,20 @@ function addressOf(room: string, { defaultConferenceDomain, targetUri }: Proposa
   return roomAddress(room, isOffered ? domainOf(targetUri) : defaultConferenceDomain);
 }
 
+/** Null for a room of the own server. */
+function otherDomain(address: string, { defaultConferenceDomain }: Proposal): string | null {
+  const domain = domainOf(address);
+  return domain === defaultConferenceDomain.toLowerCase() ? null : domain;
+}
+
 /** Asked again at each opening and for each room: whoever was taken off once is wanted the next time. */
 function inviteesOf(room: string, proposal: Proposal): string[] {
-  const { accountId, defaultConferenceDomain, myInvitedParties, selectedContact } = proposal;
+  const { accountId, myInvitedParties, selectedContact } = proposal;
   if (!room) return [];
   const address = addressOf(room, proposal);
   // A room elsewhere may have the name of the user's own, but not its people.
-  const isOwn = domainOf(address) === defaultConferenceDomain.toLowerCase();
-  const known = selectedContact?.participants ?? (isOwn ? inviteesOfRoom(myInvitedParties, address) : []);
+  const invited = otherDomain(address, proposal) ? [] : inviteesOfRoom(myInvitedParties, address);
+  const known = selectedContact?.participants ?? invited;
   return sanitizeParticipants(known, address, accountId);
 }
 

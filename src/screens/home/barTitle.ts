@@ -1,4 +1,5 @@
 import type { Contact } from '../../contacts/contact';
+import { nameFromAddress } from '../../contacts/contactAddress';
 import { isAnonymous, isPhoneNumber } from '../../foundation/addresses';
 import { userPart } from '../../foundation/addressParts';
 import { prettifyName } from '../../foundation/prettifyName';
@@ -22,7 +23,7 @@ export function barTitle(contact: Contact | null, accountId: string, displayName
 
 export function contactName({ name, uri }: Pick<Contact, 'name' | 'uri'>): string {
   const given = name.trim();
-  return given && given !== uri ? given : prettifyName(userPart(uri));
+  return given && given !== uri ? given : nameFromAddress(uri);
 }
 
 const ownName = (accountId: string): string =>

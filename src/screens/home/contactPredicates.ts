@@ -13,8 +13,7 @@ export const isAnonymousUri = (address: string): boolean => isAnonymous(address)
 
 /** Without the "tel:" of a link, in which a number may come as well. */
 export function isLeadingPhoneNumberUri(address: string): boolean {
-  const user = userPart(address);
-  return isPhoneNumber(user) && /^[0+]/.test(user);
+  return isPhoneNumber(address) && /^[0+]/.test(userPart(address));
 }
 
 export const contactHasPublicKey = (contact: Pick<Contact, 'publicKey'> | null): boolean => Boolean(contact?.publicKey);
