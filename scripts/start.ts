@@ -58,7 +58,6 @@ async function start(): Promise<void> {
     folder: join(folder, 'server'),
     accounts,
     publicUrl,
-    remoteControls: true,
   }).catch((error: Error) =>
     giveUp(isPortTaken(error) ? portIsTaken(SERVER_PORT, 'SERVER_PORT') : `The server did not start: ${error.message}`),
   );

@@ -16,36 +16,39 @@ interface CallLockProps {
   namesAlone: readonly ('audio' | 'video')[];
   /** Over a picture, whatever its colours are. */
   isOverPicture?: boolean;
+  /** Leaves more of a low picture in sight, and room for the figures beside it. */
+  isSmall?: boolean;
   /** Where no other button does it. */
   showFigures?: () => void;
 }
 
 /** Lit while nobody on the way can listen in. Its colour says how well the other side is known. */
 export function CallLock(props: CallLockProps): ReactElement {
-  const { encryption, isOverPicture = false, namesAlone, showFigures } = props;
+  const { encryption, isOverPicture = false, isSmall = false, namesAlone, showFigures } = props;
   const { agreement, compare, status } = encryption;
   const kinds = formatEncryptedKindsLabel(agreement?.encryptedKinds ?? []);
   const alone = namesAlone.some((kind) => kind === kinds) ? `${kinds} only ` : '';
   const text = status === 'mismatch' ? '⚠ SAS changed' : `🔒 zRTP ${alone}encrypted`;
   return (
     <View style={styles.lock}>
-      <View style={styles.row}>
+      <View style={[styles.row, isSmall && styles.smallRow]}>
         <Pressable
           role="button"
           aria-label={text}
           onPress={compare}
           style={({ pressed }) => [
             styles.pill,
+            isSmall && styles.smallPill,
             { backgroundColor: colors[status ?? 'unverified'] },
             pressed && styles.pressed,
           ]}
         >
-          <Text numberOfLines={1} style={styles.text}>
+          <Text numberOfLines={1} style={[styles.text, isSmall && styles.smallText]}>
             {text}
           </Text>
         </Pressable>
         {showFigures ? (
-          <Pressable role="button" aria-label="Media info" onPress={showFigures} style={[styles.pill, styles.info]}>
+          <Pressable role="button" aria-label="Media info" onPress={showFigures} style={[styles.pill, isSmall && styles.smallPill, styles.info]}>
             <Text style={[styles.text, styles.italic]}>i</Text>
           </Pressable>
         ) : null}
@@ -80,6 +83,9 @@ const styles = StyleSheet.create({
     borderRadius: 20,
   },
   row: { flexDirection: 'row', maxWidth: '100%', gap: 14 },
+  smallRow: { gap: 10 },
+  smallPill: { minHeight: 36, paddingHorizontal: 10 },
+  smallText: { fontSize: 14, lineHeight: 19 },
   info: { flexShrink: 0, minWidth: 40, alignItems: 'center', paddingHorizontal: 0, backgroundColor: '#FFFFFF59' },
   italic: { fontStyle: 'italic' },
   pressed: { opacity: 0.75 },

@@ -1,5 +1,6 @@
 import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useWindowSize } from '../../../core/ui/screen';
 import type { AudioCallView } from '../audio/AudioCallView';
 import type { VideoCallView } from '../video/VideoCallView';
 import { CallLock, StuckPill } from './CallLock';
@@ -32,8 +33,11 @@ export const AudioComparison = ({ callContact, encryption, isFolded }: AudioCall
   </>
 );
 
+const LOW = 480;
+
 /** Above the buttons, and gone with them. */
 export function VideoLock(view: VideoCallView): ReactElement | null {
+  const isSmall = useWindowSize().height < LOW;
   const { controlsShown, encryption, isPeerSharing, isSharing, pickerShown } = view;
   const { isSealed, mediaStuck } = encryption;
   if (!controlsShown || isPeerSharing || isSharing || pickerShown || (!isSealed && !mediaStuck)) return null;
@@ -44,6 +48,7 @@ export function VideoLock(view: VideoCallView): ReactElement | null {
           encryption={encryption}
           namesAlone={['audio', 'video']}
           isOverPicture
+          isSmall={isSmall}
           showFigures={view.showMediaInfo}
         />
       ) : (

@@ -19,7 +19,7 @@ const SLIP = 15;
 /** Figures of the call that stay in sight without the controls, wherever the user wants them. */
 export function FiguresPanel({ children, free, isOpen, setOpen }: FiguresPanelProps): ReactElement {
   const [place, setPlace] = useState<Point | null>(null);
-  const home = { x: free.left + 4, y: free.top + 8 };
+  const home = { x: free.left, y: free.top };
   const area = { ...free, right: free.right - SIZE.width, bottom: free.bottom - SIZE.height };
   const { at, touches } = useDragged({ area, home, place, setPlace, slip: SLIP });
   if (!isOpen)

@@ -2,12 +2,18 @@ import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { BAR_HEIGHT } from '../CallOverlay';
 import { shareBarRoom } from './controlBars';
-import { PeerCover, PoorConnection, ScreenTag } from './pictureLayers';
+import { PeerCover, ScreenTag } from './pictureLayers';
 import { RemoteView } from './RemoteView';
 import type { VideoCall } from './useVideoCall';
 
+interface MainPictureProps {
+  video: VideoCall;
+  /** By what lies on it, at its upper and at its lower edge. */
+  covered: { top: number; bottom: number };
+}
+
 /** The other side, its phone, or the user: as large as the controls allow. */
-export function MainPicture({ lower, video }: { lower: number; video: VideoCall }): ReactElement {
+export function MainPicture({ covered, video }: MainPictureProps): ReactElement {
   const { camera, controlsShown, isPeerSharing, likes, picture, pointer, screen, showsOwn } = video;
   const { insets, isLandscape } = screen;
   // What is written on a shared screen must not lie under anything.
@@ -29,9 +35,8 @@ export function MainPicture({ lower, video }: { lower: number; video: VideoCall 
         onTap={video.toggleFullScreen}
       >
         {isPeerSharing ? <ScreenTag isStale={picture === 'stale'} /> : null}
-        {!showsOwn && picture === 'poor' ? <PoorConnection covered={controlsShown ? 0 : insets.top} /> : null}
         {!showsOwn && picture === 'gone' ? (
-          <PeerCover {...screen} upper={controlsShown ? BAR_HEIGHT + insets.top : insets.top} lower={lower} />
+          <PeerCover {...screen} covered={controlsShown ? covered : { ...covered, top: insets.top + covered.top }} />
         ) : null}
       </RemoteView>
     </View>

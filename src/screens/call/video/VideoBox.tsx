@@ -14,10 +14,10 @@ import { useEncryption } from '../encryption/useEncryption';
 import type { OverlayActions, OverlayFacts } from '../overlay/CallOverlayProps';
 import { useScreenOn } from '../useScreenOn';
 import { CameraPrompt } from './CameraPrompt';
+import { CallNews } from './CallNews';
 import { BottomControls, inlineButtons } from './controlBars';
 import { FiguresPanel } from './FiguresPanel';
 import { MainPicture } from './MainPicture';
-import { Notice } from './pictureLayers';
 import { EncryptionPlace, NoticesPlace } from './places';
 import { SelfView } from './SelfView';
 import type { Area } from './useDragged';
@@ -36,12 +36,13 @@ export interface VideoBoxProps extends CallScreenProps {
 export function VideoBox(props: VideoBoxProps): ReactElement {
   useScreenOn();
   const video = useVideoCall(props);
-  const { controlsShown, invitation, picker, screenRequest, setPicker } = video;
+  const { controlsShown, invitation, picker, setPicker } = video;
   const { asksForCamera } = props;
   const [figuresOpen, setFiguresOpen] = useState(false);
   const [infoShown, setInfoShown] = useState(false);
-  const [lower, setLower] = useState(0);
-  const free = useFreeArea(props, controlsShown);
+  const [columnHeight, setColumnHeight] = useState(0);
+  const [newsHeight, setNewsHeight] = useState(0);
+  const free = useFreeArea(props, controlsShown, newsHeight);
   const encryption = useEncryption(props, { raisesAlarm: false });
   const showMediaInfo = (): void => setInfoShown(true);
   const view: VideoCallView = { ...viewOf(video), encryption, showMediaInfo };
@@ -50,7 +51,7 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
       {props.reconnectingCall ? (
         <ActivityIndicator size="large" color="#D32F2F" style={styles.whole} />
       ) : (
-        <MainPicture video={video} lower={lower} />
+        <MainPicture video={video} covered={{ top: newsHeight, bottom: columnHeight }} />
       )}
       {picker ? <MenuCloser close={() => setPicker(null)} /> : null}
       <SmallPicture video={video} free={free} />
@@ -64,11 +65,11 @@ export function VideoBox(props: VideoBoxProps): ReactElement {
         show={controlsShown}
         inlineButtons={inlineButtons(video)}
       />
-      <View style={styles.lower} onLayout={({ nativeEvent }) => setLower(nativeEvent.layout.height)}>
+      <CallNews video={video} measured={setNewsHeight} />
+      <View style={styles.column} onLayout={({ nativeEvent }) => setColumnHeight(nativeEvent.layout.height)}>
         <EncryptionPlace {...view} />
         <BottomControls video={video} />
       </View>
-      {screenRequest.notice ? <Notice text={screenRequest.notice} /> : null}
       {asksForCamera ? (
         <CameraPrompt
           enable={props.showMyself}
@@ -156,19 +157,20 @@ function overlayOf(video: VideoCall): OverlayFacts & OverlayActions {
 
 const EDGE = 8;
 
-/** Where small things may lie: clear of the phone's own camera, and of the bar while that is there. */
-function useFreeArea({ insets }: CallScreenProps, controlsShown: boolean): Area {
+/** Where small things may lie: clear of the phone's own camera, and of the bar and the news while those are there. */
+function useFreeArea({ insets }: CallScreenProps, controlsShown: boolean, newsHeight: number): Area {
   const { height, width } = useWindowSize();
-  const { bottom, left, right, top } = insets;
+  const { bottom, left, right } = insets;
+  const top = insets.top + newsHeight + EDGE;
   return controlsShown
-    ? { left: left + EDGE, top: top + BAR_HEIGHT + EDGE, right: width - right - EDGE, bottom: height - bottom - EDGE }
-    : { left: EDGE, top: top + EDGE, right: width - EDGE, bottom: height - EDGE };
+    ? { left: left + EDGE, top: top + BAR_HEIGHT, right: width - right - EDGE, bottom: height - bottom - EDGE }
+    : { left: EDGE, top, right: width - EDGE, bottom: height - EDGE };
 }
 
 const styles = StyleSheet.create({
   screen: { backgroundColor: 'black' },
   whole: StyleSheet.absoluteFill,
-  lower: { position: 'absolute', zIndex: 11, left: 0, right: 0, bottom: 0, gap: 14, pointerEvents: 'box-none' },
+  column: { position: 'absolute', zIndex: 11, left: 0, right: 0, bottom: 0, gap: 14, pointerEvents: 'box-none' },
   /** As wide as the figures above it. */
   client: { width: 0, minWidth: '100%', color: '#d5dde5', fontSize: 11, lineHeight: 15, textAlign: 'center' },
 });

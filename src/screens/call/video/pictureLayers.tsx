@@ -1,52 +1,35 @@
-import type { ReactElement } from 'react';
+import { type ReactElement, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
-import { Icon } from '../../../core/ui/Icon';
-import { useWindowSize } from '../../../core/ui/screen';
-import { useWindowEdges } from '../../../core/ui/windowEdges';
 import { UserIcon } from '../../contacts/UserIcon';
-import { BAR_HEIGHT } from '../CallOverlay';
 import type { CallScreenProps } from '../CallScreenProps';
 
-type Peer = Pick<CallScreenProps, 'photo' | 'remoteDisplayName' | 'remoteUri'>;
+const NAME_HEIGHT = 24;
+const GAP = 10;
 
-/** Whoever shows nothing of themselves. */
-export function PeerCover({
-  lower,
-  photo,
-  remoteDisplayName,
-  remoteUri,
-  upper,
-}: Peer & { upper: number; lower: number }): ReactElement {
-  const { height, width } = useWindowSize();
-  const size = Math.round(Math.min(0.35 * Math.min(width, height), height - upper - lower - 16 - 24 - 16));
+interface PeerCoverProps extends Pick<CallScreenProps, 'photo' | 'remoteDisplayName' | 'remoteUri'> {
+  /** By controls and news. */
+  covered: { top: number; bottom: number };
+}
+
+/** Whoever shows nothing of themselves: their face, as large as there is room, and their name. */
+export function PeerCover({ covered, photo, remoteDisplayName, remoteUri }: PeerCoverProps): ReactElement {
+  const [size, setSize] = useState({ height: 0, width: 0 });
+  const { height, width } = size;
+  const room = height - covered.top - covered.bottom - (NAME_HEIGHT + 3 * GAP);
+  const face = Math.round(Math.max(0, Math.min(0.35 * Math.min(width, height), room)));
   const name = remoteDisplayName || remoteUri;
   return (
-    <View style={[styles.cover, { paddingBottom: lower }]}>
-      <UserIcon size={size} identity={{ uri: remoteUri, name: remoteDisplayName ?? '', photo }} />
+    <View
+      style={[styles.cover, { paddingTop: covered.top, paddingBottom: covered.bottom }]}
+      onLayout={({ nativeEvent }) => setSize(nativeEvent.layout)}
+    >
+      <UserIcon size={face} identity={{ uri: remoteUri, name: remoteDisplayName ?? '', photo }} />
       {name ? (
-        <Text numberOfLines={1} style={styles.name}>
+        <Text numberOfLines={1} style={[styles.name, width > height && styles.nameBetween]}>
           {name}
         </Text>
       ) : null}
-    </View>
-  );
-}
-
-/** The last frame stays, and tells that it is not the newest. `covered`: what the phone's own camera takes from its top. */
-export const PoorConnection = ({ covered }: { covered: number }): ReactElement => (
-  <View role="status" style={[styles.chip, { top: covered + 12 }]}>
-    <Icon name="wifi-strength-alert-outline" size={18} color="#FFC107" />
-    <Text style={styles.chipText}>Poor connection</Text>
-  </View>
-);
-
-/** What has become of something that the user asked for. */
-export function Notice({ text }: { text: string }): ReactElement {
-  const { covered } = useWindowEdges();
-  return (
-    <View role="status" style={[styles.notice, { top: BAR_HEIGHT + covered.top + 30 }]}>
-      <Text style={styles.noticeText}>{text}</Text>
     </View>
   );
 }
@@ -69,42 +52,12 @@ const styles = StyleSheet.create({
     ...StyleSheet.absoluteFill,
     alignItems: 'center',
     justifyContent: 'center',
-    gap: 16,
+    gap: GAP,
     backgroundColor: 'black',
   },
-  name: { maxWidth: '80%', color: 'white', fontSize: 18, lineHeight: 24 },
-  notice: {
-    position: 'absolute',
-    zIndex: 11,
-    left: 20,
-    right: 20,
-    alignItems: 'center',
-    pointerEvents: 'none',
-  },
-  noticeText: {
-    paddingVertical: 8,
-    paddingHorizontal: 14,
-    borderRadius: 10,
-    overflow: 'hidden',
-    color: 'white',
-    fontSize: 13,
-    lineHeight: 18,
-    textAlign: 'center',
-    backgroundColor: 'rgba(0, 0, 0, 0.75)',
-  },
-  chip: {
-    position: 'absolute',
-    // Between the figures on the left and the small picture on the right.
-    left: 52,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 8,
-    paddingVertical: 6,
-    paddingHorizontal: 12,
-    borderRadius: 16,
-    backgroundColor: 'rgba(0, 0, 0, 0.65)',
-  },
-  chipText: { color: 'white', fontSize: 14, lineHeight: 18 },
+  name: { maxWidth: '80%', color: 'white', fontSize: 18, lineHeight: NAME_HEIGHT },
+  /** The figures on its left, and the small picture on its right. */
+  nameBetween: { maxWidth: '33%' },
   frame: {
     ...StyleSheet.absoluteFill,
     alignItems: 'center',
