@@ -64,3 +64,21 @@ test('a recording for which the disk has no room elsewhere is kept where it is',
   expect(await recordingsOf(bob)).toEqual([['alice@alpha.test', 'incoming', 1, null]]);
   expect(await files.exists(filePath)).toBe(true);
 });
+
+test('a folded phone shows that it records, however it is held, and a tap stops it', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await befriend(bob, 'alice');
+  await bob.nuvra.setAccountSetting('disclaimers.callRecording', true);
+  await bob.nuvra.setAccountSetting('rtp.enableAudioRecording', true);
+  bob.phone.fold(true);
+  const button = (name: string): HTMLElement | null => document.querySelector(`button[aria-label="${name}"]`);
+  dial(alice, bob.address);
+  await answer(bob);
+  await expect.poll(() => button('Recording')).not.toBeNull();
+  bob.phone.resize({ width: 844, height: 390 });
+  await expect.poll(() => button('Media info')).not.toBeNull();
+  button('Recording')!.click();
+  await expect.poll(() => recordingsOf(bob)).toMatchObject([[alice.address, 'incoming', 1, expect.anything()]]);
+  expect(button('Recording')).toBeNull();
+});

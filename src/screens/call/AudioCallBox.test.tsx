@@ -118,3 +118,15 @@ test('two quick taps on the address show the log', async () => {
   await tap(250);
   expect(properties.showLogs).toHaveBeenCalledTimes(1);
 });
+
+test('what was typed during a call is still there when the phone was turned', async () => {
+  await draw({ call: fakeCall(), selectedContacts: ['carol@alpha.test'] });
+  await screen.type('Accounts', 'carol@alpha.test,dora');
+  await screen.settle(() => screen.phone.controls.rotate());
+  expect((screen.find('Accounts') as HTMLInputElement).value).toBe('carol@alpha.test,dora');
+});
+
+test('a telephone without a name has the line that leads to the log', async () => {
+  await draw({ call: fakeCall(), remoteUri: '+31207654321@alpha.test', remoteDisplayName: null });
+  expect(screen.text().match(/\+31207654321/g)).toHaveLength(3); // in the bar, as the name, and below it
+});

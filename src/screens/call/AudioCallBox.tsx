@@ -18,6 +18,7 @@ import { EncryptionFailure } from './encryption/EncryptionFailure';
 import { useEncryption } from './encryption/useEncryption';
 import { useCallStatus } from './overlay/useCallStatus';
 import { useCallMeasures } from './measures/useCallMeasures';
+import { useShownCharts } from './measures/useShownCharts';
 import { useCallRecording } from './recording/useCallRecording';
 import { useStartCountdown } from './useStartCountdown';
 
@@ -44,8 +45,9 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
   useEntryInLog(props, state);
   const invitation = useRoomInvitation(props, 'audio');
 
-  const { height, width } = useWindowSize();
-  const form = formOf({ ...props, isLandscape: width > height });
+  const charts = useShownCharts();
+  const size = useWindowSize();
+  const form = formOf(props, size);
   const view: AudioCallView = {
     ...props,
     form,
@@ -58,6 +60,7 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
     startNow: countdown.startNow,
     recording,
     measures,
+    charts,
     showMediaInfo,
     encryption,
   };
@@ -67,8 +70,7 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
   const failureLiesOver = form !== 'tablet';
   const isLower = encryption.hasFailed && !failureLiesOver;
   return (
-    // Built anew for each form of the window: nothing keeps a size that no longer fits.
-    <View key={`${form} ${Math.round(width)}x${Math.round(height)}`} role="main" style={styles.screen}>
+    <View role="main" style={styles.screen}>
       <EncryptionFailure encryption={encryption} isOver={failureLiesOver} />
       <WindowEdgesContext value={isLower ? withoutTop(edges) : edges}>
         <View style={styles.screen}>
@@ -80,7 +82,8 @@ export function AudioCallBox(props: CallScreenProps): ReactElement {
             showDtmfFunc={view.showKeypad}
             showMediaInfo={showMediaInfo}
           />
-          <Layout {...view} />
+          {/* Built anew for each window: nothing keeps a size that no longer fits. */}
+          <Layout key={`${Math.round(size.width)}x${Math.round(size.height)}`} {...view} />
           <ButtonBar view={view} />
         </View>
       </WindowEdgesContext>

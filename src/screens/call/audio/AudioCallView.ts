@@ -1,5 +1,7 @@
 import type { CallState } from '../../../nuvrartc/types';
 import type { CallMeasures } from '../../../quality/CallMeasures';
+import type { WindowSize } from '../../../platform/app';
+import type { ShownCharts } from '../measures/useShownCharts';
 import type { RecordingControl } from '../recording/useCallRecording';
 import type { EncryptionView } from '../encryption/useEncryption';
 import type { CallScreenProps } from '../CallScreenProps';
@@ -8,13 +10,13 @@ import type { RoomInvitation } from '../conferenceRequest';
 /** How the screen lies: each has a layout of its own. */
 export type Form = 'folded' | 'flat' | 'tablet' | 'upright';
 
-export function formOf({
-  isFolded,
-  isLandscape,
-  isTablet,
-}: Pick<CallScreenProps, 'isFolded' | 'isLandscape' | 'isTablet'>): Form {
+/** A folded phone counts as upright everywhere else: how it is held, only the window tells. */
+export function formOf(
+  { isFolded, isTablet }: Pick<CallScreenProps, 'isFolded' | 'isTablet'>,
+  { height, width }: WindowSize,
+): Form {
   if (isTablet) return 'tablet';
-  if (isLandscape) return 'flat';
+  if (width > height) return 'flat';
   return isFolded ? 'folded' : 'upright';
 }
 
@@ -31,6 +33,7 @@ export interface AudioCallView extends CallScreenProps {
   startNow(): void;
   recording: RecordingControl;
   measures: CallMeasures;
+  charts: ShownCharts;
   showMediaInfo(): void;
   encryption: EncryptionView;
 }

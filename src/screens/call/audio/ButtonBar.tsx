@@ -45,14 +45,15 @@ const EDGE = 8;
 
 /** The red button stands apart, so that nobody hangs up by a slip of the finger. */
 export function ButtonBar({ view }: { view: AudioCallView }): ReactElement {
-  const { availableAudioDevices, call, callContact, form, reconnectingCall, remoteUri, state } = view;
+  const { availableAudioDevices, call, callContact, form, reconnectingCall, recording, remoteUri, state } = view;
   const offered = offeredButtons({
     state,
     remoteUri,
     reconnecting: reconnectingCall,
     contact: callContact,
     canShowVideo: call !== null,
-    isFlat: form === 'flat' || form === 'folded',
+    form,
+    isRecorded: recording.phase !== 'idle',
   });
   const buttons = offered.filter((button) => button !== 'route' || availableAudioDevices.length > 1);
   const apart = buttons.length > 1 ? (form === 'folded' ? 10 : 16) : 0;

@@ -14,10 +14,9 @@ const LONG_NAME = 24;
 
 /** Who is at the other end. */
 export function Peer({ view }: { view: AudioCallView }): ReactElement {
-  const { form, isLandscape, photo, remoteDisplayName, remoteUri, showLogs } = view;
+  const { form, isFolded: isSmall, isLandscape, photo, remoteDisplayName, remoteUri, showLogs } = view;
   const { colors } = useTheme();
   const { address, name } = peerTexts(remoteUri, remoteDisplayName);
-  const isSmall = form === 'folded';
   const size = form === 'tablet' && isLandscape ? avatarSizes.flat : avatarSizes[form];
   return (
     <View style={styles.peer}>
@@ -27,7 +26,7 @@ export function Peer({ view }: { view: AudioCallView }): ReactElement {
       </View>
       <Text
         role="heading"
-        numberOfLines={isSmall ? 1 : form === 'flat' ? 2 : 3}
+        numberOfLines={form === 'flat' ? 2 : isSmall ? 1 : 3}
         style={[
           isSmall ? styles.smallName : styles.name,
           !isSmall && name.length > LONG_NAME && styles.longName,
@@ -36,28 +35,26 @@ export function Peer({ view }: { view: AudioCallView }): ReactElement {
       >
         {name}
       </Text>
-      {address === name ? null : (
-        <DoubleTapped onDoubleTap={showLogs}>
-          <Text
-            numberOfLines={1}
-            style={[isSmall ? styles.smallAddress : styles.address, { color: colors.onSurfaceVariant }]}
-          >
-            {address}
-          </Text>
-        </DoubleTapped>
-      )}
+      <DoubleTapped onDoubleTap={showLogs}>
+        <Text
+          numberOfLines={1}
+          style={[isSmall ? styles.smallAddress : styles.address, { color: colors.onSurfaceVariant }]}
+        >
+          {address}
+        </Text>
+      </DoubleTapped>
     </View>
   );
 }
 
 /** How the call is. The bar has the same in small letters, for a screen reader too. */
-export function Status({ view: { form, status } }: { view: AudioCallView }): ReactElement {
+export function Status({ view: { isFolded, status } }: { view: AudioCallView }): ReactElement {
   const { colors } = useTheme();
   return (
     <Text
       aria-hidden
       numberOfLines={2}
-      style={[form === 'folded' ? styles.smallStatus : styles.status, { color: colors.onSurface }]}
+      style={[isFolded ? styles.smallStatus : styles.status, { color: colors.onSurface }]}
     >
       {status}
     </Text>

@@ -40,16 +40,17 @@ export const layouts: Record<Form, Layout> = {
     </Body>
   ),
   tablet: (view) => (
-    <Body top={110} bottom={view.isLandscape ? 184 : 240}>
+    <Body top={view.isLandscape ? 76 : 110} bottom={88}>
       <FittingColumn
         pieces={[
           { name: 'peer', drawn: <Peer view={view} /> },
           { name: 'status', drawn: <Status view={view} />, worth: 1 },
           { name: 'statistics', drawn: <StatisticsPlace {...view} />, worth: 2 },
+          ...(view.charts.hasTraffic ? [] : [{ name: 'levels', drawn: <RemoteMeterPlace {...view} />, worth: 3 }]),
           { name: 'lock', drawn: <EncryptionPlace {...view} /> },
         ]}
       />
-      <View style={[styles.floating, { bottom: view.isLandscape ? 130 : 180 }]}>
+      <View style={styles.aboveButtons}>
         <StartNow view={view} />
         <RecordingPlace {...view} />
       </View>
@@ -105,6 +106,6 @@ const styles = StyleSheet.create({
   body: { flex: 1, alignItems: 'center' },
   sideBySide: { flexDirection: 'row' },
   region: { flex: 1, minWidth: 0, alignItems: 'center', justifyContent: 'center', gap: 16 },
-  floating: { position: 'absolute', alignItems: 'center' },
+  aboveButtons: { alignItems: 'center', gap: 12, paddingTop: 12 },
   start: { minWidth: 180, minHeight: 44 },
 });

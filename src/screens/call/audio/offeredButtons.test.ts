@@ -7,7 +7,8 @@ const talking: ButtonFacts = {
   remoteUri: 'bob@alpha.test',
   contact: { tags: [] },
   canShowVideo: true,
-  isFlat: false,
+  form: 'upright',
+  isRecorded: false,
 };
 
 test.each<[string, Partial<ButtonFacts>, string]>([
@@ -17,6 +18,13 @@ test.each<[string, Partial<ButtonFacts>, string]>([
   ['a contact with a telephone', { contact: { tags: ['tel'] } }, 'chat mute route keypad video hangup'],
   ['somebody whose phone rings', { state: 'ringing' }, 'route cancel'],
   ['somebody who is being called again', { reconnecting: true }, 'route cancel'],
+  ['somebody, on a phone on its side,', { form: 'flat' }, 'chat mute route record info video hangup'],
+  ['somebody, on a folded phone,', { form: 'folded' }, 'chat mute route video hangup'],
+  [
+    'somebody, recorded on a folded phone,',
+    { form: 'folded', isRecorded: true },
+    'chat mute route record video hangup',
+  ],
   ['somebody who has hung up', { state: 'terminated' }, 'cancel'],
 ])('a call with %s has its own buttons', (_, facts, buttons) => {
   expect(offeredButtons({ ...talking, ...facts }).join(' ')).toBe(buttons);

@@ -1,6 +1,7 @@
 import { callingNumber } from '../../../calls/callerRules';
 import type { Contact } from '../../../contacts/contact';
 import type { CallState } from '../../../nuvrartc/types';
+import type { Form } from './AudioCallView';
 
 export type AudioCallButton = 'chat' | 'mute' | 'route' | 'record' | 'info' | 'keypad' | 'video' | 'hangup' | 'cancel';
 
@@ -11,13 +12,14 @@ export interface ButtonFacts {
   contact: Pick<Contact, 'tags'> | null;
   /** The call can carry video. */
   canShowVideo: boolean;
-  /** A phone on its side has no room for the recording's own place. */
-  isFlat: boolean;
+  form: Form;
+  /** It is written down, or will be. */
+  isRecorded: boolean;
 }
 
 /** The buttons under an audio call, from left to right. The last one is red and ends it. */
 export function offeredButtons(facts: ButtonFacts): AudioCallButton[] {
-  const { canShowVideo, contact, isFlat, reconnecting, remoteUri, state } = facts;
+  const { canShowVideo, contact, form, isRecorded, reconnecting, remoteUri, state } = facts;
   if (state === 'terminated' && !reconnecting) return ['cancel'];
   const isAnswered = state === 'accepted' || state === 'established' || state === 'early-media';
   if (!isAnswered || reconnecting) return ['route', 'cancel'];
@@ -27,8 +29,9 @@ export function offeredButtons(facts: ButtonFacts): AudioCallButton[] {
     chat: !(contact && (isNumber || is('conference'))),
     mute: true,
     route: true,
-    record: isFlat,
-    info: isFlat,
+    // Elsewhere, the recording has a place of its own. A folded phone has room for neither, but nobody records unseen.
+    record: form === 'flat' || (form === 'folded' && isRecorded),
+    info: form === 'flat',
     keypad: isNumber || is('tel'),
     video: canShowVideo && state === 'established' && !isNumber,
     hangup: true,

@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { CallButton } from '../CallButton';
-import { GaugeSlot, LevelBlock, StatsBlock } from '../measures/LevelBlock';
+import { GaugeOrTraffic, GaugeSlot, LevelBlock } from '../measures/LevelBlock';
 import { AudioComparison, AudioLock } from '../encryption/places';
 import { RecordButton, RecordingConsent, RecordPill } from '../recording/RecordControls';
 import type { AudioCallView } from './AudioCallView';
@@ -12,8 +12,8 @@ type Place = (view: AudioCallView) => ReactElement | null;
 export const GaugePlace: Place = GaugeSlot;
 /** How loud the other side is. */
 export const RemoteMeterPlace: Place = LevelBlock;
-/** The numbers of the connection, where the screen has room for them. */
-export const StatisticsPlace: Place = StatsBlock;
+/** The same with a chart behind it, where the screen has room for that. */
+export const StatisticsPlace: Place = GaugeOrTraffic;
 /** Whether nobody can listen in, and how both make sure of it. */
 export const EncryptionPlace: Place = AudioLock;
 /** Starts a recording, and shows that one is made. */

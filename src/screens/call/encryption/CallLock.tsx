@@ -16,7 +16,7 @@ interface CallLockProps {
   namesAlone: readonly ('audio' | 'video')[];
   /** Over a picture, whatever its colours are. */
   isOverPicture?: boolean;
-  /** Leaves more of a low picture in sight, and room for the figures beside it. */
+  /** Where something else wants the room: a low picture, or the figures beside it. */
   isSmall?: boolean;
   /** Where no other button does it. */
   showFigures?: () => void;
@@ -48,7 +48,12 @@ export function CallLock(props: CallLockProps): ReactElement {
           </Text>
         </Pressable>
         {showFigures ? (
-          <Pressable role="button" aria-label="Media info" onPress={showFigures} style={[styles.pill, isSmall && styles.smallPill, styles.info]}>
+          <Pressable
+            role="button"
+            aria-label="Media info"
+            onPress={showFigures}
+            style={[styles.pill, isSmall && styles.smallPill, styles.info]}
+          >
             <Text style={[styles.text, styles.italic]}>i</Text>
           </Pressable>
         ) : null}

@@ -9,12 +9,18 @@ import { IdentityAlarm } from './IdentityAlarm';
 import { VerificationDialog } from './VerificationDialog';
 
 /** Makes way for the audio routes. */
-export function AudioLock({ encryption, routesOpen, showMediaInfo, state }: AudioCallView): ReactElement | null {
+export function AudioLock({
+  encryption,
+  isFolded,
+  routesOpen,
+  showMediaInfo,
+  state,
+}: AudioCallView): ReactElement | null {
   const { isSealed, mediaStuck } = encryption;
   if (routesOpen || state === 'terminated' || (!isSealed && !mediaStuck)) return null;
   return (
     <View style={styles.column}>
-      {isSealed ? <CallLock encryption={encryption} namesAlone={['video']} /> : null}
+      {isSealed ? <CallLock encryption={encryption} namesAlone={['video']} isSmall={isFolded} /> : null}
       {mediaStuck ? <StuckPill showFigures={showMediaInfo} /> : null}
     </View>
   );

@@ -1,4 +1,4 @@
-import { type ReactElement, useState } from 'react';
+import type { ReactElement } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Text, useTheme } from 'react-native-paper';
 import { VuMeter } from '../../../core/ui/audio/VuMeter';
@@ -14,8 +14,6 @@ import { useMeasure } from './useCallMeasures';
 /** Has room for low charts only. */
 const LOW_WINDOW = 800;
 
-const views = ['Levels', 'Loss / RTT', 'Spectrum'] as const;
-
 /** Somebody has been heard, and can be. */
 const useIsLive = ({ measures, reconnectingCall, state }: AudioCallView): boolean =>
   useMeasure(measures, ({ isHeard }) => isHeard) && state === 'established' && !reconnectingCall;
@@ -24,18 +22,12 @@ const useIsLive = ({ measures, reconnectingCall, state }: AudioCallView): boolea
 export function LevelBlock(view: AudioCallView): ReactElement | null {
   const isLive = useIsLive(view);
   const samples = useMeasure(view.measures, (all) => all.samples);
-  const [shown, setShown] = useState(0);
   const { colors } = useTheme();
   const { height } = useWindowSize();
   if (!isLive) return null;
-  const name = views[shown]!;
+  const { levelChart: name, showNextLevelChart } = view.charts;
   return (
-    <Pressable
-      role="button"
-      aria-label={`Show next after ${name}`}
-      style={styles.block}
-      onPress={() => setShown((shown + 1) % views.length)}
-    >
+    <Pressable role="button" aria-label={`Show next after ${name}`} style={styles.block} onPress={showNextLevelChart}>
       {name === 'Levels' ? (
         <>
           <Meter {...view} of="remoteLevel" />
@@ -100,28 +92,22 @@ function RemoteClient({ reconnectingCall, remoteUserAgent, state }: AudioCallVie
   );
 }
 
-/** A tablet has room for all of it; a tap under the gauge swaps it for the chart. */
-export function StatsBlock(view: AudioCallView): ReactElement {
+/** Where there is room, a tap under the gauge puts the chart in its place. */
+export function GaugeOrTraffic(view: AudioCallView): ReactElement {
   const isLive = useIsLive(view);
   const samples = useMeasure(view.measures, (all) => all.samples);
-  const [showsChart, setShowsChart] = useState(false);
   const { colors } = useTheme();
+  const { hasTraffic, toggleTraffic } = view.charts;
   if (!isLive) return <GaugeSlot {...view} />;
   return (
     <>
-      {showsChart ? null : <GaugeSlot {...view} />}
-      <Pressable
-        role="button"
-        aria-label="Swap gauge and chart"
-        hitSlop={10}
-        onPress={() => setShowsChart(!showsChart)}
-      >
-        {showsChart ? <TrafficStats data={samples} /> : null}
+      {hasTraffic ? null : <GaugeSlot {...view} />}
+      <Pressable role="button" aria-label="Swap gauge and chart" hitSlop={10} onPress={toggleTraffic}>
+        {hasTraffic ? <TrafficStats data={samples} /> : null}
         <Text style={[styles.caption, { color: colors.onSurfaceVariant }]}>
-          {showsChart ? 'Loss / RTT  ›' : 'Gauge  ›'}
+          {hasTraffic ? 'Loss / RTT  ›' : 'Gauge  ›'}
         </Text>
       </Pressable>
-      {showsChart ? null : <LevelBlock {...view} />}
     </>
   );
 }

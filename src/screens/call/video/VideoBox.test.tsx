@@ -188,7 +188,7 @@ test("the phone's own camera hides no news about the picture", async () => {
   expect(has('Hangup')).toBe(false);
   const news = document.querySelector('[role=status]')!;
   expect(news.textContent).toContain('Poor connection');
-  expect(Number.parseFloat(getComputedStyle(news).top)).toBeGreaterThan(47);
+  expect(Number.parseFloat(getComputedStyle(news.parentElement!).top)).toBe(47);
 });
 
 test('two presses ask the phone once', async () => {
