@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { Contact } from '../src/contacts/contact';
 import { rowsOf } from '../src/foundation/database';
-import { addressOf, befriend, type Handset, openTown, say } from './kit';
+import { addressOf, befriend, type Handset, openTown, say, written } from './kit';
 import { OWN, offlineAccount } from './offlineAccount';
 import { openReceiver } from './receiver';
 
@@ -50,13 +50,17 @@ test('what is deleted while the app still starts goes as well', async () => {
   for (const phone of [alice, bob]) await expect.poll(() => texts(phone)).toEqual([]);
 });
 
-test('nobody takes back what somebody else wrote', async () => {
+test('nobody takes back what somebody else wrote, and what its writer takes back can not be answered', async () => {
   const { hear, nuvra } = await openReceiver();
   await hear('hello', { id: 'a' });
+  const question = written('hello', 'a');
+  nuvra._drafts.set(BOB, { text: 'Yes', replyingTo: question });
   await nuvra.removeMessage({ id: 'a', sender: { uri: 'mallory@alpha.test' }, receiver: OWN });
   expect(await texts({ nuvra })).toEqual(['a']);
+  expect(nuvra._drafts.get(BOB)?.replyingTo).toBe(question);
   await nuvra.removeMessage({ id: 'a', sender: { uri: BOB }, receiver: OWN });
   expect(await texts({ nuvra })).toEqual([]);
+  expect(nuvra._drafts.get(BOB)).toEqual({ text: 'Yes', replyingTo: null });
 });
 
 test('a message that is taken back while it is still being opened does not stay', async () => {

@@ -26,6 +26,7 @@ export const contactStorage = operations({
       await tryToPurge(this._removeRecordingsOf(exchanged));
       await tryToPurge(this.ExecuteQuery(`delete from messages where ${exchanged.text}`, exchanged.values));
       await this._removeContactFiles(accountId, address);
+      this._drafts.delete(address.toLowerCase());
     }
     const mark = `update contacts set storage_purged = ifnull(storage_purged, ?) where account = ? and contact_id = ?`;
     await tryToPurge(this.ExecuteQuery(mark, [time, accountId, contact.id]));

@@ -93,6 +93,7 @@ export const serverRemovals = operations({
       [this.state.accountId, ids],
     );
     await this._forgetInContacts([contact.uri], new Set(rowsOf(result).map(({ msg_id }) => String(msg_id))));
+    this._endAnswersTo((_, address) => address === contact.uri.toLowerCase());
     const { selectedContact } = this.state;
     if (selectedContact && this._isOpenChat(contact.uri))
       void this.getMessages(selectedContact, { origin: 'conversation-remove' });

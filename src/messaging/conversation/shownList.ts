@@ -60,10 +60,17 @@ export const shownList = operations({
   _removeContactMessages(ids: string[]): boolean {
     for (const id of ids) this._removedWhileReading.add(id);
     this._forgetPushedMessages(ids);
+    this._endAnswersTo(({ _id }) => ids.includes(_id));
     const shown = new Set(ids.filter(this._isShown));
     if (shown.size === 0) return false;
     this.setState(({ contactMessages }) => ({ contactMessages: contactMessages.filter(({ _id }) => !shown.has(_id)) }));
     return true;
+  },
+
+  /** What was taken back can't be answered any more, nor read where the answer is being written. */
+  _endAnswersTo(isGone: (message: ChatMessage, address: string) => boolean): void {
+    for (const [address, { replyingTo, text }] of this._drafts)
+      if (replyingTo && isGone(replyingTo, address)) this._drafts.set(address, { replyingTo: null, text });
   },
 
   /** Sorts the list anew and lays the metadata over it. */

@@ -8,6 +8,7 @@ import { chatFacts } from './chatFacts';
 import { chatLayout } from './chatLayout';
 import { type ChatState, firstChatState } from './chatState';
 import { composer } from './composer';
+import { drafts } from './drafts';
 import { type ChatFields, chatFields } from './fields';
 import { fileTransfers } from './fileTransfers';
 import { focusMode } from './focusMode';
@@ -37,6 +38,7 @@ const groups = [
   chatFacts,
   chatLayout,
   composer,
+  drafts,
   fileTransfers,
   focusMode,
   fullScreenViewers,
@@ -64,7 +66,7 @@ export interface ChatBox extends Together<typeof groups>, ChatFields {}
 
 /** The open conversation. It owns what is seen; messages and contacts are the root's, and change through its operations. */
 export class ChatBox extends Component<ChatBoxProps, ChatState> {
-  override state = firstChatState;
+  override state: ChatState;
 
   constructor(props: ChatBoxProps) {
     super(props);
@@ -78,8 +80,8 @@ export class ChatBox extends Component<ChatBoxProps, ChatState> {
     void this._followDateIndex();
   }
 
-  override componentDidUpdate(before: ChatBoxProps, drawn: ChatState): void {
-    if (before !== this.props) this._syncStateFromProps(before, drawn);
+  override componentDidUpdate(before: ChatBoxProps): void {
+    if (before !== this.props) this._syncStateFromProps(before);
     void this._followDateIndex();
     this._reportFilter();
   }

@@ -5,7 +5,7 @@ import { createThumbnailSafe } from '../../foundation/videoThumbnail';
 import { phone } from '../../platform/phone';
 import type { Asset, MediaAnswer, MediaOptions } from '../../platform/pickers';
 import { chatOperations } from './chatOperations';
-import { type ChatState, nothingPicked } from './chatState';
+import { type ChatState, nothingPicked, nothingWritten } from './chatState';
 import * as documentPicker from './documentPickerCompat';
 
 const media: MediaOptions = { mediaType: 'mixed', maxWidth: 4000, maxHeight: 4000 };
@@ -109,7 +109,8 @@ export const attaching = chatOperations({
       return this.setState({ sharingMessages: left });
     }
     // What has been written meanwhile is the next message.
-    this._write({ text: this._draft.text === text ? '' : this._draft.text, replyingTo: null });
+    const next = this._draft.text === text ? '' : this._draft.text;
+    this._write({ text: next, replyingTo: null });
     this.setState(nothingPicked, this.scrollToBottom);
   },
 
@@ -125,7 +126,7 @@ export const attaching = chatOperations({
     for (const { uri } of this.state.sharingAssets)
       phone.files.remove(uri).catch((error: Error) => console.log('Error deleting temporary file', error.message));
     this.textInputRef.current?.blur();
-    this._write({ text: '', replyingTo: null });
+    this._write(nothingWritten);
     this.setState(nothingPicked);
     this.props.contactStopShare();
   },

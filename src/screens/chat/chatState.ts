@@ -1,5 +1,6 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { DayCount } from '../../messaging/conversation/dayCountsAndPins';
+import type { Draft } from '../../messaging/fields';
 import type { TrailPoint } from '../location/locationTrail';
 import { NO_PERIOD, type Period } from './datePills';
 
@@ -48,10 +49,8 @@ export interface PeriodState extends Period {
   contactDateIndex: readonly DayCount[];
 }
 
-export interface ComposingState {
-  text: string;
+export interface ComposingState extends Draft {
   placeholder: string;
-  replyingTo: ChatMessage | null;
   /** Picked pictures and videos that wait to be sent, and what the list shows of them. */
   sharingAssets: readonly PickedAsset[];
   sharingMessages: readonly ChatMessage[];
@@ -120,6 +119,7 @@ export const DEFAULT_PLACEHOLDER = 'Type a message...';
 const nothing: readonly never[] = [];
 const noTable: ReadonlyMap<string, never> = new Map<string, never>();
 
+export const nothingWritten: Draft = { text: '', replyingTo: null };
 export const nothingPicked = {
   placeholder: DEFAULT_PLACEHOLDER,
   sharingAssets: nothing,
@@ -138,8 +138,7 @@ export const firstChatState: ChatState = {
   ...NO_PERIOD,
   contactDateIndex: nothing,
 
-  text: '',
-  replyingTo: null,
+  ...nothingWritten,
   ...nothingPicked,
   gettingSharedAsset: false,
   fullSize: false,

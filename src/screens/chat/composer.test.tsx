@@ -1,10 +1,15 @@
 import { afterEach, expect, test } from 'vitest';
 import { type DrawnChat, drawChat, text } from '../../../test/chatOnPhone';
+import type { Draft } from '../../messaging/fields';
 import type { ChatBoxProps } from './ChatBoxProps';
 import type { ChatState } from './chatState';
 
 let chat: DrawnChat;
 afterEach(() => chat.leave());
+
+const writing = (draft: Partial<Draft>): Pick<ChatBoxProps, 'drafts'> => ({
+  drafts: new Map([['bob@alpha.test', { text: '', replyingTo: null, ...draft }]]),
+});
 
 const controls = [
   'Discard files',
@@ -27,8 +32,8 @@ test.each<[string, Partial<ChatBoxProps>, Partial<ChatState>, string[]]>([
     ['Emoji', 'Take a photo or video', 'Attach photos or videos', 'Record a voice message'],
   ],
   ['During a call', { call: {} as never }, {}, ['Emoji', 'Take a photo or video', 'Attach photos or videos']],
-  ['A text is written', {}, { text: ' ' }, ['Emoji', 'Send']],
-  ['A message is answered', {}, { replyingTo: text(1) }, ['Emoji', 'Send']],
+  ['A text is written', writing({ text: ' ' }), {}, ['Emoji', 'Send']],
+  ['A message is answered', writing({ replyingTo: text(1) }), {}, ['Emoji', 'Send']],
   ['Photos wait', {}, { sharingMessages: [text(2)] }, ['Discard files', 'Emoji', 'Send']],
   ['A memo is recorded', { isAudioRecording: true }, {}, ['Pause recording', 'Stop recording']],
   ['A memo waits', { recordingFile: 'memo.m4a' }, {}, ['Delete voice message', 'Send voice message']],

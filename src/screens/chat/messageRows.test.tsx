@@ -78,7 +78,7 @@ test.each<[string, Partial<ChatBoxProps>, boolean]>([
   ['Where what is answered is out of sight, nothing is dark', { searchString: 'Text 2' }, false],
 ])('%s', async (_, props, isDark) => {
   chat = await drawChat({ contactMessages: [text(2), text(1)], ...props });
-  await chat.settle(() => chat.screen.setState({ replyingTo: text(1) }));
+  await chat.settle(() => chat.screen.replyMessage(text(1)));
   expect(getComputedStyle(chat.find('Your message')!).filter.includes('brightness')).toBe(isDark);
 });
 

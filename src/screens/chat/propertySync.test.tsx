@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { type DrawnChat, drawChat, person, text } from '../../../test/chatOnPhone';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { DayCount } from '../../messaging/conversation/dayCountsAndPins';
+import type { Draft } from '../../messaging/fields';
 import type { ChatBoxProps } from './ChatBoxProps';
 
 let chat: DrawnChat;
@@ -24,7 +25,10 @@ test('the first messages of a chat are seen, and so confirmed as read', async ()
 
 test('a reply brings another record of the same contact, and what is being written stays', async () => {
   chat = await drawChat({ contactMessages: texts });
-  await chat.settle(() => chat.screen.setState({ text: 'Half a sen', replyingTo: texts[0]!, focusedMessages: texts }));
+  await chat.settle(() => {
+    chat.screen._write({ text: 'Half a sen', replyingTo: texts[0]! });
+    chat.screen.setState({ focusedMessages: texts });
+  });
   await chat.change({ selectedContact: { ...bob, lastMessage: 'Yes' } });
   expect(chat.screen.state).toMatchObject({ text: 'Half a sen', replyingTo: texts[0], focusedMessages: texts });
 });
@@ -33,7 +37,10 @@ test('what was written for one person does not go to another', async () => {
   const [confirmRead, contactStopShare] = [vi.fn(async () => undefined), vi.fn()];
   chat = await drawChat({ contactMessages: texts, confirmRead, contactStopShare });
   const sharingMessages = [text(9)];
-  await chat.settle(() => chat.screen.setState({ text: 'Dear Bob', replyingTo: texts[0]!, sharingMessages }));
+  await chat.settle(() => {
+    chat.screen._write({ text: 'Dear Bob', replyingTo: texts[0]! });
+    chat.screen.setState({ sharingMessages });
+  });
   await chat.change({ selectedContact: carol });
   expect(chat.text()).not.toContain('Text 1');
   expect(confirmRead.mock.calls).toEqual([['bob@alpha.test', 'initial_load']]);
@@ -78,11 +85,13 @@ test.each<[string, Partial<ChatBoxProps>]>([
 });
 
 test('what is answered may go meanwhile: the answer stays, and the others are not left in the dark', async () => {
-  chat = await drawChat({ contactMessages: texts });
-  await chat.settle(() => chat.screen.setState({ text: 'Yes', replyingTo: texts[1]! }));
-  await chat.change({ contactMessages: [text(4), ...texts] });
+  const drafts = new Map<string, Draft>();
+  chat = await drawChat({ contactMessages: texts, drafts });
+  await chat.settle(() => chat.screen._write({ text: 'Yes', replyingTo: texts[1]! }));
+  await chat.change({ contactMessages: [] }); // as while a second call makes its way
   expect(chat.screen.state.replyingTo).toBe(texts[1]);
-  await chat.change({ contactMessages: [text(4), texts[0]!, texts[2]!] });
+  drafts.set(bob.uri, { text: 'Yes', replyingTo: null });
+  await chat.change({ contactMessages: [texts[0]!, texts[2]!] });
   expect(chat.screen.state).toMatchObject({ text: 'Yes', replyingTo: null });
 });
 

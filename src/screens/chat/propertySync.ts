@@ -1,18 +1,16 @@
-import type { ChatMessage } from '../../foundation/chatMessage';
 import type { ChatBoxProps } from './ChatBoxProps';
 import { chatOperations } from './chatOperations';
-import { type ChatState, DEFAULT_PLACEHOLDER } from './chatState';
+import { DEFAULT_PLACEHOLDER } from './chatState';
 import { periodOf } from './datePills';
 
 const TYPING_MS = 3000;
 
 /** The screen follows what its owner hands it. */
 export const propertySync = chatOperations({
-  _syncStateFromProps(before: ChatBoxProps, drawn: ChatState): void {
+  _syncStateFromProps(before: ChatBoxProps): void {
     if (this.props.selectedContact) {
       this._followMessages(before);
-      // While another part of the conversation is read, the answered message is only out of sight.
-      if (!drawn.messagesLoading) this._followAnswered(before);
+      this._followDraft();
       this._followFilters(before);
     }
     if (this._chatIsReadOnly() || this._isVoiceMemo) this.closeEmojiPicker();
@@ -38,15 +36,6 @@ export const propertySync = chatOperations({
     this._followFocus(before);
     if (this._choosesPeriod && contactMessages.length !== before.length) this._countDaysAgain();
     if (contactMessages.length > 0 && before.length === 0) this._firstMessagesCame();
-  },
-
-  /** What was taken back can't be answered any more. */
-  _followAnswered({ contactMessages: before }: ChatBoxProps): void {
-    const { contactMessages } = this.props;
-    const { replyingTo } = this.state;
-    if (!replyingTo || contactMessages === before) return;
-    const isIn = (messages: ChatMessage[]): boolean => messages.some(({ _id }) => _id === replyingTo._id);
-    if (isIn(before) && !isIn(contactMessages)) this._write({ replyingTo: null });
   },
 
   _firstMessagesCame(): void {

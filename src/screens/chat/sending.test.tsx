@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { type DrawnChat, drawChat, text } from '../../../test/chatOnPhone';
+import { type DrawnChat, drawChat, person, text } from '../../../test/chatOnPhone';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { FILE } from '../../foundation/contentTypes';
 import type { ChatBoxProps } from './ChatBoxProps';
@@ -56,6 +56,19 @@ test('a text shows at once, and is written again when the phone can not keep it'
   await chat.type('Message', 'And then?');
   await chat.settle(() => answers[0]!(false));
   expect(chat.screen.state).toMatchObject({ text: 'Yes\nAnd then?', justSent: [] });
+});
+
+test('a text that the phone can not keep waits in its own chat, whatever is on the screen by then', async () => {
+  const answers: ((isKept: boolean) => void)[] = [];
+  const sendMessage = (): Promise<boolean> => new Promise((answer) => answers.push(answer));
+  chat = await drawChat({ sendMessage });
+  await write('Yes');
+  await chat.change({ selectedContact: person('carol') });
+  await chat.type('Message', 'Hi');
+  await chat.settle(() => answers[0]!(false));
+  expect(chat.screen.state.text).toBe('Hi');
+  await chat.change({ selectedContact: person('bob') });
+  expect(chat.screen.state.text).toBe('Yes');
 });
 
 test('blanks are no message', async () => {

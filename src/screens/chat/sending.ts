@@ -2,6 +2,7 @@ import type { ChatMessage } from '../../foundation/chatMessage';
 import { FILE, METADATA } from '../../foundation/contentTypes';
 import { phone } from '../../platform/phone';
 import { chatOperations } from './chatOperations';
+import { nothingWritten } from './chatState';
 import { type Note, noteMessage, textMessage } from './outgoingMessages';
 
 export const sending = chatOperations({
@@ -33,7 +34,7 @@ export const sending = chatOperations({
       message.encrypted = selectedContact.publicKey ? 2 : 0;
       void this._sendText(message);
     }
-    this._write({ text: '', replyingTo: null });
+    this._write(nothingWritten);
     this.setState(({ justSent }) => ({ justSent: [...messages.toReversed(), ...justSent] }), this.scrollToBottom);
   },
 

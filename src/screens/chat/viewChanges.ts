@@ -1,24 +1,7 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
-import type { Draft } from '../../messaging/fields';
 import { chatOperations } from './chatOperations';
 
-const NOTHING_WRITTEN: Draft = { text: '', replyingTo: null };
-
 export const viewChanges = chatOperations({
-  get _draft(): Draft {
-    return this.props.drafts.get(this._draftOf) ?? NOTHING_WRITTEN;
-  },
-
-  get _draftOf(): string {
-    return this.props.selectedContact?.uri.toLowerCase() ?? '';
-  },
-
-  /** At each change: the next screen may be built before this one goes, and some of it is settled only afterwards. */
-  _write<Part extends keyof Draft>(change: Pick<Draft, Part>): void {
-    this.props.drafts.set(this._draftOf, { ...this._draft, ...change });
-    this.setState(change as Draft);
-  },
-
   chatInputChanged(text: string): void {
     this._write({ text });
   },

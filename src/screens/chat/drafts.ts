@@ -1,0 +1,30 @@
+import type { Draft } from '../../messaging/fields';
+import { chatOperations } from './chatOperations';
+import { nothingWritten } from './chatState';
+
+/** What is being written belongs to the conversation: it outlasts the screen, which draws a copy of it. */
+export const drafts = chatOperations({
+  get _draft(): Draft {
+    return this.props.drafts.get(this._draftKey) ?? nothingWritten;
+  },
+
+  get _draftKey(): string {
+    return this.props.selectedContact?.uri.toLowerCase() ?? '';
+  },
+
+  /**
+   * Nothing else changes it. At each letter, since the next screen may be built before this one goes; and also after that,
+   * when a text could not be stored or its pictures have left.
+   */
+  _write(change: Partial<Draft>): void {
+    const draft = { ...this._draft, ...change };
+    this.props.drafts.set(this._draftKey, draft);
+    this.setState(draft);
+  },
+
+  /** The screen before this one may have settled something, and an answer ends with the message that it was for. */
+  _followDraft(): void {
+    const { replyingTo, text } = this._draft;
+    if (replyingTo !== this.state.replyingTo || text !== this.state.text) this.setState({ replyingTo, text });
+  },
+});
