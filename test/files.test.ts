@@ -109,23 +109,42 @@ test('a photo arrives small, or as it was taken when its sender wants that', asy
   expect(await arrived(bob, 2)).toContainEqual(['b.jpg', digest(photo)]);
 });
 
-test('pictures that are sent together arrive in their order, also when the network goes meanwhile', async () => {
+test('pictures sent together stay in their order, whatever becomes of the network, and wait for no video', async () => {
   const { town, alice, bob } = await twoInTouch();
-  await town.server.controls.disturbHttp({ path: '/filetransfer', method: 'POST', what: { delayMs: 200 } });
-  const names = ['1.jpg', '2.jpg', '3.jpg'];
-  const sizes = [3_000_000, 300_000, 1000];
-  for (const [place, size] of sizes.entries())
-    await sendFile(alice, names[place]!, new Uint8Array(size), { fullSize: true });
-  await expect
-    .poll(() => Object.values(alice.nuvra.state.transferProgress).some(({ stage }) => stage === 'upload'))
-    .toBe(true);
+  const tablet = await town.signIn('alice', { phone: 'tablet' });
+  const { calmDown, disturbHttp } = town.server.controls;
+  const send = async (name: string, size: number): Promise<string> => {
+    const { _id } = await sendFile(alice, name, new Uint8Array(size), { fullSize: true });
+    return _id;
+  };
+  const leaves = (id: string): Promise<void> =>
+    expect.poll(() => alice.nuvra.state.transferProgress[id]?.stage).toBe('upload');
+
+  const slow = { method: 'POST', what: { delayMs: 60_000 } };
+  await disturbHttp({ ...slow, path: '/filetransfer', times: 1 });
+  const video = await send('trip.mp4', 1000);
+  await leaves(video);
+  const parties = [alice.address, bob.address].map(encodeURIComponent).join('/');
+  await disturbHttp({ ...slow, path: `/filetransfer/${parties}/${video}` });
+  await disturbHttp({ ...slow, path: '/filetransfer', times: 1 });
+  const [first] = [await send('1.jpg', 3_000_000), await send('2.jpg', 300_000), await send('3.jpg', 1000)];
+  await leaves(first);
   alice.loseNetwork();
   await expect.poll(() => alice.nuvra.canSend()).toBe(false);
-  await expect.poll(() => alice.nuvra.uploadRequests.size, { timeout: 5000 }).toBe(0);
+  // The server has started anew as well, and doesn't know the phone at first.
+  await disturbHttp({ path: '/filetransfer', method: 'POST', what: { status: 401 }, times: 1 });
   alice.regainNetwork();
   await arrived(bob, 3);
-  const shown = await bob.nuvra.getMessages(alice.address);
-  expect(shown.map(({ metadata }) => metadata.filename).toReversed()).toEqual(names);
+  await calmDown();
+  await arrived(bob, 4);
+  for (const [{ nuvra }, peer] of [
+    [bob, alice.address],
+    [tablet, BOB],
+  ] as const) {
+    const shown = async (): Promise<unknown[]> =>
+      (await nuvra.getMessages(peer)).map(({ metadata }) => metadata.filename?.replace('.asc', ''));
+    await expect.poll(shown).toEqual(['trip.mp4', '3.jpg', '2.jpg', '1.jpg']);
+  }
 });
 
 test('a file picked without a network leaves sealed after the app was killed, and arrives once', async () => {
@@ -255,7 +274,7 @@ test('a download survives a lost network, and a closed app', async () => {
     await expect.poll(() => bob.nuvra.state.transferProgress[_id]?.stage).toBe('download');
   };
   await comes('a.pdf');
-  for (const _ of 'four') {
+  for (let time = 1; time <= 5; time += 1) {
     bob.loseNetwork();
     await expect.poll(() => bob.nuvra.canSend()).toBe(false);
     const { length: asked } = downloads.mock.calls;

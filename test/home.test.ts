@@ -16,9 +16,9 @@ async function press(...names: string[]): Promise<void> {
   }
 }
 async function type(field: string, text: string): Promise<void> {
-  const find = (): HTMLInputElement | null => document.querySelector(`input[placeholder="${field}"]`);
+  const find = (): Element | null => document.querySelector(`[placeholder="${field}"]`);
   await expect.poll(find).not.toBeNull();
-  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(find(), text);
+  Object.getOwnPropertyDescriptor(Object.getPrototypeOf(find()), 'value')!.set!.call(find(), text);
   find()!.dispatchEvent(new Event('input', { bubbles: true }));
 }
 const reads = async (text: string): Promise<void> => {
@@ -107,41 +107,31 @@ test('when the search in a chat is closed, nothing of the chat stays hidden', as
 
 test('what was begun waits in its own chat, also through a room', async () => {
   const town = await openTown();
-  const alice = await town.signIn('alice');
-  const { nuvra } = alice;
-  const field = (): HTMLTextAreaElement | null => document.querySelector('textarea[aria-label="Message"]');
-  const write = (text: string): void => {
-    Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')!.set!.call(field(), text);
-    field()!.dispatchEvent(new Event('input', { bubbles: true }));
-  };
-  const holds = (text: string): Promise<void> => expect.poll(() => field()?.value).toBe(text);
-  const isAnswer = (): boolean => field()?.placeholder === 'Reply with...';
+  const [{ nuvra }, carol] = [await town.signIn('alice'), await town.signIn('carol')];
+  const holds = (text: string, placeholder = 'Type a message...'): Promise<void> =>
+    expect.poll(() => document.querySelector('textarea')).toMatchObject({ value: text, placeholder });
 
   await open(nuvra, 'carol');
-  await say(alice, 'carol@alpha.test', 'Tea at 4?');
-  await reads('Tea at 4?');
-  document
-    .querySelector('[role="group"][aria-label="Your message"]')!
-    .dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+  await say(carol, 'alice@alpha.test', 'Tea at 4?');
+  const question = (): Element | null => document.querySelector('[role="group"][aria-label^="Message from"]');
+  await expect.poll(question).not.toBeNull();
+  question()!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
   await press('Reply');
-  write('Yes, but');
+  await type('Reply with...', 'Yes, but');
   await open(nuvra, 'bob');
   await holds('');
-  write('Hi');
+  await type('Type a message...', 'Hi');
   void nuvra.callKeepStartConference('tea@conference.alpha.test', { audio: true, video: false });
   await expect.poll(() => nuvra.currentRoute).toBe('/conference');
   nuvra.goBackToHomeFromConference();
   await open(nuvra, 'carol');
-  await holds('Yes, but');
-  await reads('Tea at 4?');
-  await expect.poll(isAnswer).toBe(true);
+  await holds('Yes, but', 'Reply with...');
   await press('Send');
   await reads('Yes, but');
   await open(nuvra, 'bob');
   await holds('Hi');
   await open(nuvra, 'carol');
   await holds('');
-  expect(isAnswer()).toBe(false);
 });
 
 test('the bell keeps callers away, and says so', async () => {

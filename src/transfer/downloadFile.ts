@@ -107,14 +107,9 @@ export const downloading = operations({
     progress(0);
     try {
       const mostBytes = largestDownload(transfer);
-      let { account: registered } = this.state; // another one each time that the server is back
-      const online = async (): Promise<boolean> => {
-        await this._whenInTouch(over);
-        const wasLost = this.state.account !== registered;
-        registered = this.state.account;
-        return wasLost;
-      };
-      await fetchWhenOnline(id, transfer.url!, `${path}.tmp`, { over, mostBytes, progress, online });
+      const online = (): Promise<void> => this._whenInTouch(over);
+      const watch = { over, mostBytes, progress, online, account: () => this.state.account };
+      await fetchWhenOnline(id, transfer.url!, `${path}.tmp`, watch);
       await phone.files.move(`${path}.tmp`, path);
     } catch (error) {
       return over.aborted ? undefined : this._downloadFailed(download, error as FetchError);
@@ -126,8 +121,9 @@ export const downloading = operations({
 
   /** A phone that loses its server needs a moment to notice. */
   async _whenInTouch(over: AbortSignal): Promise<void> {
+    const session = this._session;
     await this._sleep(TRY_AGAIN_AFTER_MS);
-    await this._waitUntil(() => over.aborted || this.state.registrationState === 'registered');
+    await this._waitUntil(() => over.aborted || !session.lasts || this.state.registrationState === 'registered');
   },
 
   async _downloadFailed({ account, older, transfer }: Download, failure: FetchError): Promise<void> {

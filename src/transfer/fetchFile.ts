@@ -10,23 +10,27 @@ interface Watch {
   /** It ends there, whatever its server still sends. */
   mostBytes: number;
   progress(share: number): void;
-  /** Resolves once the phone can reach the server, and when it is over. True when it had lost it since the last time. */
-  online(): Promise<boolean>;
+  /** Resolves once the phone can reach the server again, and when it is over. */
+  online(): Promise<unknown>;
+  /** Another object each time that the phone has found its server again. */
+  account(): unknown;
 }
 
 const MOST_TRIES = 3;
 /** A server that starts anew, or what stands in front of it. */
 const passing = new Set([0, 502, 503, 504]);
 
-/** A network or a server that goes away is no failure: the file comes once it is back. */
+/** A network or a server that goes away is no failure: the file comes once it is back, however often that happens. */
 export async function fetchWhenOnline(id: string, url: string, destination: string, watch: Watch): Promise<void> {
-  for (let tries = 0; ; ) {
+  for (let failures = 0; ; ) {
+    const account = watch.account();
     try {
       return await fetchFile(id, url, destination, watch);
     } catch (error) {
       if (watch.over.aborted || !passing.has((error as FetchError).errorCode)) throw error;
-      const wasLost = await watch.online();
-      if (!wasLost && ++tries === MOST_TRIES) throw error;
+      await watch.online();
+      if (watch.account() === account) failures += 1;
+      if (failures === MOST_TRIES) throw error;
     }
   }
 }

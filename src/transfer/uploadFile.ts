@@ -1,6 +1,7 @@
 import { isSameAddress } from '../contacts/conversationRows';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
+import type { Belongings } from '../foundation/belongings';
 import { getErrorMessage } from '../foundation/fileCaptions';
 import { isImage, withoutAsc } from '../foundation/fileKinds';
 import { isFileEncryptable } from '../foundation/fileSizes';
@@ -21,6 +22,8 @@ const NOT_SIGNED_IN = 401;
 /** One way of a file to the server. Between its steps it may have become pointless. */
 interface Upload {
   account: string;
+  /** The next one has uploads of its own, also for the same account. */
+  session: Belongings;
   transfer: FileTransferMetadata;
   /** The staged copy. */
   file: string;
@@ -44,32 +47,47 @@ export const uploading = operations({
     const request = new AbortController();
     this.uploadRequests.set(id, request);
     this.uploadedFiles.add(id);
-    const upload = { account, transfer, file: ownFile(transfer.local_url) ?? '', over: request.signal };
+    const upload = {
+      account,
+      session: this._session,
+      transfer,
+      file: ownFile(transfer.local_url) ?? '',
+      over: request.signal,
+    };
     try {
       await this._upload(upload);
     } catch (error) {
       if (isWanted(this, upload)) await this._uploadFailed(upload, error as Error);
     } finally {
-      this.uploadRequests.delete(id);
+      if (upload.session.lasts) this.uploadRequests.delete(id);
       this._endTransferProgress(id);
     }
   },
 
-  /** The server dates a file when it is complete: pictures for one person leave one after the other, to stay in their order. */
   async _upload(upload: Upload): Promise<void> {
     const { filename, filetype, receiver } = upload.transfer;
     const preparing = this._prepare(upload);
     preparing.catch(() => undefined); // heard when its turn comes
-    const send = async (): Promise<void> => {
-      const file = await preparing;
-      try {
-        // Without a network all of them wait for the next sign-in, and then leave in their order again.
-        if (file && isWanted(this, upload) && this.canSend()) await this._send(upload, file);
-      } finally {
-        if (file && file !== upload.file) await phone.files.remove(file).catch(() => undefined);
-      }
-    };
-    await (isImage(filename, filetype) ? this._pictureTurns.take(receiver.uri.toLowerCase(), send) : send());
+    try {
+      if (isImage(filename, filetype))
+        await this._pictureTurns.take(receiver.uri.toLowerCase(), () => this._sendPicture(upload, preparing));
+      else await this._send(upload, await preparing);
+    } finally {
+      const file = await preparing.catch(() => null);
+      if (file !== null && file !== upload.file) await phone.files.remove(file).catch(() => undefined);
+    }
+  },
+
+  /**
+   * The server dates a file when it is complete. So pictures for one person leave one after the other, and the next one
+   * stays behind this one also while the network is gone.
+   */
+  async _sendPicture(upload: Upload, preparing: Promise<string | null>): Promise<void> {
+    const file = await preparing;
+    while (!(await this._send(upload, file)) && isWanted(this, upload)) {
+      this._endTransferProgress(upload.transfer.transfer_id);
+      await this._whenInTouch(upload.over);
+    }
   },
 
   /** Answers what is to leave, small and sealed, or null when nothing is. */
@@ -95,15 +113,18 @@ export const uploading = operations({
     }
   },
 
-  async _send(upload: Upload, file: string): Promise<void> {
+  /** False when it has to wait for the server. */
+  async _send(upload: Upload, file: string | null): Promise<boolean> {
     const { account, transfer } = upload;
+    if (file === null || !isWanted(this, upload)) return true;
     // Everybody learns from its end whether the file is sealed.
     const url = `${withoutAsc(transfer.url ?? '')}${file === upload.file ? '' : '.asc'}`;
     await this._changeTransfer(account, transfer, { url });
     const status = await this._post(upload, file);
-    if (status === null) return;
+    if (status === null) return false;
     if (status < 200 || status > 299) throw Object.assign(new Error('Upload failed'), { errorCode: status });
     await this._fileWasSent(upload);
+    return true;
   },
 
   /** The server's answer, or null when the file has to wait. Without an answer it goes once more: the server knows its id. */
@@ -157,8 +178,8 @@ export const uploading = operations({
 });
 
 /** False once the user has taken it back or left the account: the row then waits for the next sign-in. */
-function isWanted(root: Nuvra, { account, over }: Upload): boolean {
-  return !over.aborted && root._isSignedIn(account);
+function isWanted(root: Nuvra, { account, over, session }: Upload): boolean {
+  return !over.aborted && session.lasts && root._isSignedIn(account);
 }
 
 async function hasRow(root: Nuvra, { account, transfer, over }: Upload): Promise<boolean> {
