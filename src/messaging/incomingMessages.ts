@@ -45,6 +45,13 @@ export function writtenAt(message: Pick<Arrived, 'time' | 'timestamp'>): Date {
   return time <= latest + AHEAD_MS ? message.timestamp : new Date(latest);
 }
 
+/** The time at which a message stands below the newest one, which may come from a clock that is ahead. */
+export function afterNewest(newest: Date | undefined, timestamp: Date): Date {
+  const last = newest?.getTime() ?? 0;
+  const isAhead = last > Date.now() + AHEAD_MS; // from before that was looked at: nothing follows it
+  return !isAhead && timestamp.getTime() <= last ? new Date(last + 1) : timestamp;
+}
+
 /** From either road. `opened`: the readable body, when it isn't the one that came. Null: no message to keep. */
 export function readIncoming(message: Arrived, opened: string | null, account: string): IncomingMessage | null {
   const { contentType, dispositionNotification, id, sender } = message;

@@ -3,15 +3,12 @@ import { operations } from '../core/operations';
 import type { Belongings } from '../foundation/belongings';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { FILE, isControlType, LOCATION, PRIVATE_KEY } from '../foundation/contentTypes';
-import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
 import type { Message } from '../nuvrartc/types';
 import { POSTED_BY_APP } from '../push/localNotificationData';
-import { BUBBLES, newestBetween, VISIBLE } from './conversation/conversationQuery';
 import { readableTypes, receivedTypes } from './messageHandlers';
-import { AHEAD_MS, type IncomingMessage, readIncoming } from './incomingMessages';
-import { rowDate } from './messageRows';
+import { afterNewest, type IncomingMessage, readIncoming } from './incomingMessages';
 import { type Opened, WRONG_KEY } from './openBodies';
 import { JUST_WRITTEN_MS } from './sendMessage';
 
@@ -104,20 +101,7 @@ export const receivingMessages = operations({
    * stand above a question from a clock that is ahead.
    */
   _afterShownMessages({ peer, timestamp }: Pick<IncomingMessage, 'peer' | 'timestamp'>): Date {
-    return after(this._messagesFor(peer)[0]?.createdAt ?? null, timestamp);
-  },
-
-  /** The same for what the user sends to somebody whose chat is closed. */
-  async _afterStoredMessages(address: string, timestamp: Date): Promise<Date> {
-    const contact = this.lookupContact(address);
-    const conversation = {
-      account: this.state.accountId,
-      addresses: contact ? this.getAllContactUris(contact) : [address],
-    };
-    const shown = { text: `${VISIBLE} and ${BUBBLES}`, values: [] };
-    const { text, values } = newestBetween(conversation, 'unix_timestamp, timestamp, msg_id', shown, 1);
-    const [newest] = rowsOf(await this.ExecuteQuery(text, values));
-    return after(newest ? rowDate(newest) : null, timestamp);
+    return afterNewest(this._messagesFor(peer)[0]?.createdAt, timestamp);
   },
 
   /** Anybody else could post notifications in their own words. */
@@ -139,9 +123,3 @@ export const receivingMessages = operations({
       this._addStoredRecords(peer, id).catch((error: Error) => timestampedLog('[message] no caption:', error.message));
   },
 });
-
-function after(newest: Date | null, timestamp: Date): Date {
-  const last = newest?.getTime() ?? 0;
-  const isAhead = last > Date.now() + AHEAD_MS; // from before that was looked at: nothing follows it
-  return !isAhead && timestamp.getTime() <= last ? new Date(last + 1) : timestamp;
-}

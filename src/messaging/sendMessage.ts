@@ -1,6 +1,11 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { FILE, LOCATION, METADATA } from '../foundation/contentTypes';
+import { rowsOf } from '../foundation/database';
+import { BUBBLES, newestBetween, VISIBLE } from './conversation/conversationQuery';
+import { afterNewest } from './incomingMessages';
+import { rowDate } from './messageRows';
 
 /** Nobody has edited a text that is younger. */
 export const JUST_WRITTEN_MS = 2000;
@@ -29,7 +34,8 @@ export const sendingMessages = operations({
     const isOpen = this._isOpenChat(address);
     if (isNew && isOpen) message.createdAt = this._afterShownMessages({ peer: address, timestamp: message.createdAt });
     if (!this.state.accountId) await this._whenAccountKnown();
-    if (isNew && !isOpen) message.createdAt = await this._afterStoredMessages(address, message.createdAt);
+    if (isNew && !isOpen && contentType !== LOCATION)
+      message.createdAt = afterNewest(await newestStored(this, address), message.createdAt);
     if (contentType === LOCATION) {
       await this.waitForContactsLoaded();
       await this._sendLocationSharing(address, message);
@@ -98,3 +104,12 @@ export const sendingMessages = operations({
     this._appendContactMessage(address, message);
   },
 });
+
+/** What is forwarded or shared goes to chats that are closed. */
+async function newestStored(root: Nuvra, address: string): Promise<Date | undefined> {
+  const conversation = { account: root.state.accountId, addresses: root._addressesOf(address) };
+  const bubbles = { text: `${VISIBLE} and ${BUBBLES}`, values: [] };
+  const { text, values } = newestBetween(conversation, 'unix_timestamp, timestamp, msg_id', bubbles, 1);
+  const [newest] = rowsOf(await root.ExecuteQuery(text, values));
+  return newest && rowDate(newest);
+}
