@@ -27,10 +27,12 @@ test('a report that nobody has asked for stays out of sight', async () => {
   const tablet = await town.signIn('bob', { phone: 'tablet' });
   await town.signIn('support');
   expect(await send(bob, { silent: true })).toBe(true);
-  const copies = async (): Promise<number> =>
-    rowsOf(await tablet.nuvra.ExecuteQuery('select 1 from messages where to_uri = ?', [SUPPORT])).length;
-  await expect.poll(copies).toBe(2);
-  expect(tablet.nuvra.lookupContact(SUPPORT)).toBeNull();
+  for (const other of [tablet, await town.signIn('bob', { phone: 'third phone' })]) {
+    const copies = async (): Promise<number> =>
+      rowsOf(await other.nuvra.ExecuteQuery('select 1 from messages where to_uri = ?', [SUPPORT])).length;
+    await expect.poll(copies).toBe(2);
+    expect(other.nuvra.lookupContact(SUPPORT)).toBeNull();
+  }
   expect(bob.nuvra.state.selectedContact).toBeNull();
   const contact = bob.nuvra.lookupContact(SUPPORT)!;
   expect(Date.now() - contact.timestamp.getTime()).toBeGreaterThan(80 * 24 * 3_600_000);

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { person } from '../../test/chatOnPhone';
 import { type Drawn, drawOnPhone } from '../../test/drawOnPhone';
 import { ShowLogsModal } from './ShowLogsModal';
 
@@ -11,12 +12,12 @@ test('the viewer closes after a request to support, also after one that has fail
   screen = await drawOnPhone(
     <ShowLogsModal
       show
-      logs="10:00 [call] dialled carol@alpha.test"
+      logs="10:00 [call] dialled Carol Jansen <carol@alpha.test>"
       attachedLogContent={null}
       subtitle={null}
       orientation="portrait"
       account="alice@alpha.test"
-      contacts={[]}
+      contacts={[person('carol', { name: 'Carol Jansen', organization: '' })]}
       devMode={false}
       close={close}
       refresh={async () => undefined}
@@ -25,7 +26,7 @@ test('the viewer closes after a request to support, also after one that has fail
     />,
   );
   await screen.press('Request support');
-  expect(requestSupportFromLogs).toHaveBeenCalledWith(expect.not.stringContaining('carol@'), 'alice@alpha.test');
+  expect(requestSupportFromLogs).toHaveBeenCalledWith(expect.not.stringMatching(/carol/i), 'alice@alpha.test');
   expect(close).toHaveBeenCalledTimes(1);
   expect(screen.text()).toContain('Send to support');
 });

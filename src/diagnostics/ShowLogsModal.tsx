@@ -6,7 +6,7 @@ import { MiddleText } from '../core/ui/MiddleText';
 import { PageDialog } from '../core/ui/PageDialog';
 import { useBelongings } from '../core/ui/screen';
 import type { Contact } from '../contacts/contact';
-import { anonymizeLog } from './anonymizeLog';
+import { anonymizeEmails } from '../foundation/anonymizeEmails';
 import { throwTestCrash } from './crashCapture';
 import { LogActions } from './LogActions';
 import { LogFilter } from './LogFilter';
@@ -63,7 +63,7 @@ export function ShowLogsModal(props: ShowLogsModalProps): ReactElement {
   const sendToSupport = async (): Promise<void> => {
     setIsSending(true);
     await props
-      .requestSupportFromLogs(isAnonymous ? anonymizeLog(logs, props.contacts) : logs, props.account)
+      .requestSupportFromLogs(isAnonymous ? anonymizeEmails(logs, props.contacts) : logs, props.account)
       .catch((error: Error) => console.log('[support-share] requestSupport failed:', error.message));
     setIsSending(false);
     close();

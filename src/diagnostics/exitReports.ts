@@ -4,6 +4,7 @@ import { jsonStore } from '../foundation/jsonStore';
 import { phone } from '../platform/phone';
 import { getCrashRecords, pruneCrashRecords } from './crashCapture';
 import { type AppExit, formatReport } from './exitReportText';
+import { reportSubjects } from './supportFile';
 
 const WATERMARK_KEY = 'appExitReporter.lastTimestamp';
 const RETRY_KEY = 'appExitReporter.retry';
@@ -57,7 +58,8 @@ async function report({ accountId, dispatch, log }: ExitReportOptions): Promise<
 
   if (crashes.length) {
     const text = anonymizeEmails(formatReport(crashes, accountId, await getCrashRecords(), now));
-    const subject = crashes.some(({ reason }) => reason === NOT_RESPONDING) ? 'ANR report' : 'Crash report';
+    const hasHung = crashes.some(({ reason }) => reason === NOT_RESPONDING);
+    const subject = hasHung ? reportSubjects.notResponding : reportSubjects.crash;
     log('[exit-report] dispatching', crashes.length, 'exit(s) to support, subject=', subject);
     const isDelivered = await dispatch(text, subject).catch((error: Error) => {
       log('[exit-report] dispatch threw:', error.message);

@@ -5,12 +5,13 @@ import { appendLeadingZeroes } from '../foundation/log';
 import { beautyFileNameForBubble } from '../foundation/fileCaptions';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { phone } from '../platform/phone';
+import { isSupportLog } from './supportLogs';
 
-const reports = new Set(['Crash report', 'ANR report']);
-const LOG_NAME = /^[\d_-]+-nuvra-logs(-[\w.-]+)?\.txt(\.asc)?$/;
+/** Under these the app writes to support by itself. */
+export const reportSubjects = { crash: 'Crash report', notResponding: 'ANR report' };
 
 /**
- * The user's other devices know only by what it is that nobody has asked for it. Who asks for help sends words of their own
+ * What the app sends by itself: the user's other devices know it only by what it is. Who asks for help sends other words
  * before the log.
  */
 export const isSupportReport = (
@@ -18,7 +19,7 @@ export const isSupportReport = (
   { metadata, text }: Pick<ChatMessage, 'metadata' | 'text'>,
 ): boolean =>
   isSameAddress(receiver, phone.deployment.supportAddress) &&
-  (reports.has(text ?? '') || LOG_NAME.test(metadata.filename ?? ''));
+  (Object.values(reportSubjects).includes(text ?? '') || isSupportLog(metadata.filename));
 
 /** Under such a name, a chat opens the file in the log viewer. */
 export function supportFileName(account: string, at: Date): string {

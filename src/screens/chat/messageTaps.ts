@@ -1,10 +1,10 @@
+import { isSupportLog, mayBeSupportLog } from '../../diagnostics/supportLogs';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata';
 import { isAudio, withoutAsc } from '../../foundation/fileKinds';
 import { ownFile } from '../../foundation/ownFiles';
 import { phone } from '../../platform/phone';
 import { chatOperations } from './chatOperations';
-import { isSupportLog, mayBeSupportLog } from './supportLogs';
 
 /** A tap does what is most likely meant: it fetches, opens or sends a file, and shows the menu of anything else. */
 export const messageTaps = chatOperations({

@@ -1,4 +1,4 @@
-import { withoutAsc } from '../../foundation/fileKinds';
+import { withoutAsc } from '../foundation/fileKinds';
 
 /** People send the logs of their apps under such names. */
 export const isSupportLog = (filename = ''): boolean =>
