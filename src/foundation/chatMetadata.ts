@@ -30,7 +30,7 @@ export function parseChatMetadata(json: string | null | undefined): ChatMetadata
   for (const [field, type] of Object.entries(drawnFields)) {
     if (typeof metadata[field] !== type) delete metadata[field];
   }
-  if (!(Number(metadata.filesize) >= 0 && Number.isFinite(metadata.filesize))) delete metadata.filesize;
+  if (!(Number(metadata.filesize) >= 0 && Number.isSafeInteger(metadata.filesize))) delete metadata.filesize;
   if (!(Number(metadata.duration ?? 0) <= LONGEST_SOUND)) delete metadata.duration;
   return metadata;
 }

@@ -97,14 +97,16 @@ test('a message without a time is from now', () => {
 });
 
 test.each([
-  [3000, 3000],
-  [1e12, undefined],
-  ['soon', undefined],
-])('of a sound that is said to last %s seconds, %s are believed', async (claimed, believed) => {
-  const message = await sql2ChatMessage(
-    fileRow({ filename: 'song.ogg', local_url: `${FOLDER}/song.ogg`, duration: claimed }),
-  );
-  expect(message!.metadata.duration).toBe(believed);
+  ['duration', 3000, 3000],
+  ['duration', 1e12, undefined],
+  ['duration', 'soon', undefined],
+  ['filesize', 5_000_000_000, 5_000_000_000],
+  ['filesize', 1e300, undefined],
+  ['filesize', -1, undefined],
+])('of a file whose sender claims a %s of %s, %s is believed', async (field, claimed, believed) => {
+  const file = { filename: 'song.ogg', local_url: `${FOLDER}/song.ogg`, [field]: claimed };
+  const message = await sql2ChatMessage(fileRow(file));
+  expect(message!.metadata[field]).toBe(believed);
 });
 
 test('a peer cannot make the app show a file outside the documents folder', async () => {

@@ -25,9 +25,7 @@ function positionCount({ currentMessage: { _id, contentType, metadata }, locatio
 
 /** A burst of pictures has no one size, unless it is listed by size. */
 function sizeText({ currentMessage: { _id, metadata }, imageGroups, orderBy }: ChatRow): string {
-  // It is its sender's word.
-  const isHidden =
-    !metadata.filesize || !Number.isSafeInteger(metadata.filesize) || (orderBy !== 'size' && imageGroups.has(_id));
+  const isHidden = !metadata.filesize || (orderBy !== 'size' && imageGroups.has(_id));
   return isHidden ? '' : formatFileSize(metadata.filesize!);
 }
 
