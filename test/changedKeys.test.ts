@@ -1,10 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import { pgpEngine } from '../phone/run/pgpEngine';
 import type { AppState } from '../src/core/state';
+import { LOCATION } from '../src/foundation/contentTypes';
 import { rowsOf } from '../src/foundation/database';
+import { noteMessage } from '../src/screens/chat/outgoingMessages';
 import { changeState } from './changeState';
 import { addressOf, befriend, type Handset, type Name, openTown, PASSWORD, say, type Town } from './kit';
 import { keysOf } from './kit/people';
+import { atHome, openChat, share } from './places';
 
 const ALICE = addressOf('alice');
 
@@ -267,7 +270,7 @@ test('what was sealed for an older key can still be read, live, from the journal
   await expect.poll(() => bob.nuvra.lookupContact(ALICE)?.publicKey?.trim()).toBe(keysOf('mallory').public.trim());
 });
 
-test('the key of a lost tablet is kept when this phone puts its own in its place, and opens what was for the tablet', async () => {
+test('the key of a lost tablet is kept when this phone puts its own in its place, and opens what was for it', async () => {
   const town = await openTown();
   const phone = await town.signIn('alice');
   await becomes(phone, { keyEscrowChecked: true });
@@ -276,15 +279,27 @@ test('the key of a lost tablet is kept when this phone puts its own in its place
   await tablet.nuvra.restorePrivateKey(keysOf('mallory'));
   await expect.poll(() => escrowed(town)).toBe(1);
   tablet.close();
-  const bob = await town.signIn('bob');
+
+  const bob = await atHome(town, 'bob');
   (await befriend(bob, 'alice')).publicKey = keysOf('mallory').public;
-  await say(bob, ALICE, 'for the tablet');
+  await openChat(bob, phone);
+  await say(bob, ALICE, 'Tea?', 'question');
+  const reply = noteMessage({ messageId: 'answer', action: 'reply', value: 'question' }, ALICE, new Date());
+  await bob.nuvra.sendMessage(ALICE, reply, reply.contentType);
+  await say(bob, ALICE, 'Or coffee', 'answer');
+  await share(bob);
   phone.regainNetwork();
   await becomes(phone, { showImportPrivateKeyModal: true });
-  const texts = (): Promise<unknown[]> => textsOf(phone, `from_uri = 'bob@alpha.test'`);
-  await expect.poll(texts).toEqual([expect.stringContaining('PGP MESSAGE')]);
+  await openChat(phone, bob);
+  const shown = (): unknown[] =>
+    phone.nuvra.state.contactMessages.flatMap(({ contentType, system, text }) =>
+      system ? [] : contentType === 'text/plain' ? text : contentType,
+    );
+  await expect.poll(shown).toContain(' - decryption failed');
+
   await phone.nuvra.useExistingKeys();
-  await expect.poll(texts).toEqual(['for the tablet']);
+  await expect.poll(shown).toEqual([LOCATION, 'Or coffee', 'Tea?']);
+  await expect.poll(() => phone.nuvra.state.messagesMetadata['answer']).toMatchObject([{ value: 'question' }]);
   await expect.poll(() => escrowed(town)).toBe(2);
   expect(await phone.nuvra._formerKeysOf(ALICE)).toEqual([keysOf('mallory').private.trim()]);
 });

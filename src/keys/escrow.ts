@@ -110,7 +110,7 @@ export const keyEscrow = operations({
     if (await this._isArchived(account, escrowed.public)) return true;
     const opened = await openSealedKeys(escrowed, password);
     await this._archiveKeys(account, opened ?? { public: escrowed.public, private: escrowed.sealed });
-    if (opened) await this._tryClosedTextsAgain(account);
+    if (opened) await this._openWhatWasClosed(account);
     return opened !== null;
   },
 

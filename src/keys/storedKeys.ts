@@ -34,10 +34,7 @@ export const storedKeys = operations({
     timestampedLog('[keys] stored:', source, pgpKeyIds(keys.public)[0]?.keyId);
     await noteNewKeys(accountId, keys, source);
     if (session.lasts) this._useKeys(keys);
-    await this._tryClosedTextsAgain(accountId);
-    if (!session.lasts) return true;
-    // What arrived before a key that others write to is still in the journal.
-    if (source !== 'generated' && this.canSend()) this._requestRegisteredJournalSync();
+    await this._openWhatWasClosed(accountId, source !== 'generated');
     return true;
   },
 
@@ -64,8 +61,8 @@ export const storedKeys = operations({
     void this._giveOwnContactKey('PGP key generated');
   },
 
-  /** The phone has got another private key, even if only for the archive: what stayed closed may open now. */
-  async _tryClosedTextsAgain(account: string): Promise<void> {
+  /** The phone has got another private key, even if only for the archive. Others may have written to that one before. */
+  async _openWhatWasClosed(account: string, isKnownToOthers = true): Promise<void> {
     try {
       await this.ExecuteQuery('update messages set encrypted = 1 where account = ? and encrypted = 3', [account]);
     } catch (error) {
@@ -75,6 +72,8 @@ export const storedKeys = operations({
     const { selectedContact } = this.state;
     if (selectedContact) void this.getMessages(selectedContact, { origin: 'new-key' });
     void this._openNewestTexts();
+    // What came live is not kept while it can't be opened, but it is still in the journal.
+    if (isKnownToOthers && this.canSend()) this._requestRegisteredJournalSync();
   },
 
   /** The own contact shows the account's own key. */

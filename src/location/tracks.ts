@@ -5,7 +5,7 @@ import { LOCATION } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import type { Coordinates } from '../foundation/mapLinks';
 import { timestampedLog } from '../foundation/log';
-import { isPgpEncryptedBody } from '../foundation/messageBody';
+import { isSealed } from '../foundation/messageBody';
 import { dateOrNow } from '../messaging/messageRows';
 import type { Row } from '../platform/database';
 import { haversineMeters, isPlace } from './geoUtils';
@@ -117,7 +117,7 @@ export const tracks = operations({
 
   /** Those that came before the account had its key on this phone. */
   async _openPositions(account: string, rows: Row[]): Promise<void> {
-    const sealed = rows.filter(({ content, encrypted }) => encrypted === 1 && isPgpEncryptedBody(content));
+    const sealed = rows.filter(isSealed);
     const { keys } = this.state; // nobody waits for them: once they are here, the chat is read again
     if (!keys?.private) return;
     for (const some of chunkArray(sealed, OPENED_AT_ONCE)) {
