@@ -125,7 +125,7 @@ test('what was said about messages before a new phone had its key is there once 
 
   vi.spyOn(phone.phone.pgp, 'decrypt').mockImplementation(async (armour) => armour.split('\n')[1]!);
   nuvra._useKeys(keys);
-  await nuvra._openWhatWasClosed(nuvra.state.accountId);
+  await nuvra._openWhatWasClosed(nuvra.state.accountId, false);
   await expect.poll(shown).toEqual([
     ['how nice', 'photo'],
     ['At the sea', undefined],
