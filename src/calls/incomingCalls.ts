@@ -114,7 +114,7 @@ export const incomingCalls = operations({
     timestampedLog('[call] missed from', originator.uri);
     await this._knowsCallers();
     if (this.unmounted || this.state.currentCall || this._refusalOf(originator.uri)) return;
-    const name = originator.displayName || originator.uri;
+    const name = this._ringingName(originator.uri, originator.displayName);
     this.postSystemNotification('Missed call', { body: `from ${name}` });
     if (phone.device.os === 'ios') phone.push.presentLocal(`Missed call from ${name}`);
   },

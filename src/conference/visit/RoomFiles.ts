@@ -124,7 +124,7 @@ export class RoomFiles {
       const uploader = plainAddress(file.uploader.uri);
       const id = this.idOf(file.session, filename);
       if (this.deleted.has(id) || chat.messages.some(({ _id }) => _id === id)) continue;
-      const shown = safeFileName(filename, id);
+      const shown = safeFileName(filename, id); // the room goes on knowing it by its own name
       const message = this.messageOf(id, {
         filename: shown,
         ...(shown !== filename && { nameInRoom: filename }),
