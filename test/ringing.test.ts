@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { befriend, type Handset, type Name, openTown, say, type Town } from './kit';
 import { answer, canBeWoken, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
 
@@ -235,6 +235,77 @@ test('whoever is muted neither rings nor sounds, and a call that starts the app 
   expect(carol.phone.view().calls).toEqual([]);
   await carol.opens();
   await expect.poll(() => carol.nuvra.startedByPush, WAIT).toBe(false);
+});
+
+/** One call between them, and nobody has missed another one. */
+async function talkOnOneCall(...both: [Handset, Handset]): Promise<void> {
+  await talk(...both);
+  for (const { nuvra, phone } of both) {
+    expect(phone.view().calls).toMatchObject([{ uuid: nuvra._idOnScreen(), state: 'active' }]);
+    expect(nuvra.callKeeper!.countCalls).toBe(1);
+  }
+  hangUp(both[0]);
+  await isAtRest(...both);
+  expect(both.map(({ nuvra }) => nuvra.state.missedCalls)).toEqual([[], []]);
+}
+
+test.each(['android', 'ios'] as const)('who calls back instead of answering talks at once on %s', async (os) => {
+  const town = await openTown();
+  const bob = await people(town, 'bob', ['alice'], { os });
+  const alice = await town.signIn('alice', allowed);
+  dial(alice, bob.address);
+  await ringsAt(bob);
+  dial(bob, alice.address);
+  await talkOnOneCall(alice, bob);
+});
+
+test.each(['android', 'ios'] as const)('a call whose card has gone on %s is answered by calling back', async (os) => {
+  const town = await openTown();
+  const bob = await people(town, 'bob', ['alice'], { os });
+  const alice = await town.signIn('alice', allowed);
+  bob.phone.setPermission('microphone', 'blocked');
+  dial(alice, bob.address);
+  await answer(bob);
+  await expect.poll(() => [bob.nuvra.currentRoute, bob.phone.view().calls], WAIT).toEqual(['/ready', []]);
+  bob.phone.setPermission('microphone', 'granted');
+  if (os === 'android') bob.phone.dial(alice.address);
+  else dial(bob, alice.address);
+  await talkOnOneCall(alice, bob);
+});
+
+test.each([true, false])(
+  'a lost call that meets one from the other side goes on as it was, camera off: %s',
+  async (cameraOff) => {
+    const town = await openTown();
+    const bob = await people(town, 'bob', ['alice']);
+    const alice = await town.signIn('alice', allowed);
+    dial(alice, bob.address, { video: true });
+    await ringsAt(bob);
+    const lost = { audio: true, video: true, reconnect: true, muted: true, cameraOff };
+    void bob.nuvra.callKeepStartCall(alice.address, lost);
+    await talk(alice, bob);
+    const tracks = bob.nuvra.state.currentCall!.getLocalStreams()[0]!.getTracks();
+    expect(tracks.map(({ enabled, kind }) => [kind, enabled])).toEqual([
+      ['audio', false],
+      ['video', !cameraOff],
+    ]);
+    expect(bob.nuvra.state.muted).toBe(true);
+  },
+);
+
+test('a call in silence disturbs nothing, and is answered by calling back', async () => {
+  const town = await openTown();
+  const carol = await people(town, 'carol', ['bob'], { os: 'ios' });
+  const bob = await town.signIn('bob', allowed);
+  await carol.nuvra.setAccountSetting('privacy.dnd', true);
+  const disturbed = vi.fn();
+  carol.platform.events.on('NuvraCallStarting', disturbed); // ends what is being recorded, or played
+  dial(bob, carol.address);
+  await expect.poll(() => bob.nuvra.state.currentCall?.state, WAIT).toBe('ringing');
+  await expect.poll(() => carol.nuvra.callKeeper!.countCalls, WAIT).toBe(1);
+  expect([carol.nuvra.activeCall, carol.phone.view().calls, disturbed.mock.calls]).toEqual([null, [], []]);
+  dial(carol, bob.address);
+  await talkOnOneCall(bob, carol);
 });
 
 test.each([

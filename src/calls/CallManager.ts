@@ -76,6 +76,7 @@ export class CallManager {
   readonly _terminatedCalls = new Set<string>();
   /** Shown on the phone's screen as ringing. */
   readonly _alertedCalls = new Set<string>();
+  private readonly reopenedCalls = new Set<string>();
   readonly _outgoingConnected = new Set<string>();
   readonly _incoming_conferences = new Map<string, Invitation>();
   /** Accepted invitations: the room that the user joins keeps their UUID, and their place on the phone's screen. */
@@ -226,6 +227,13 @@ export class CallManager {
     } else this.acceptOnceHere(callUUID);
   }
 
+  /** It can be answered although its card has gone, and gets another one then. */
+  reopenCall(callUUID: string): void {
+    if (!this._terminatedCalls.delete(callUUID)) return;
+    this._acceptedCalls.delete(callUUID); // in vain: there was no microphone
+    this.reopenedCalls.add(callUUID);
+  }
+
   /** The user refuses, maybe what was accepted a moment ago and isn't here yet. */
   rejectCall(callUUID: string): void {
     if (this.host.isUnmounted() || this._rejectedCalls.has(callUUID)) return;
@@ -328,9 +336,10 @@ export class CallManager {
     this.screen.startCall(call.id, handle, handle, handleType, sendsVideo(call));
   }
 
-  /** iOS: it hasn't rung, for the user was calling the same person. There it goes on as the call that they have begun. */
+  /** A call without a card was answered by calling the same person: it goes on as the one that the user has begun. */
   private showAnswered(call: Call): void {
-    if (phone.device.os !== 'ios' || this._alertedCalls.has(call.id)) return;
+    const hasCard = phone.device.os === 'android' || this._alertedCalls.has(call.id);
+    if (hasCard && !this.reopenedCalls.has(call.id)) return;
     this.showOutgoing(call);
     this.reportConnectedOutgoingCall(call.id);
   }

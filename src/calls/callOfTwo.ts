@@ -7,7 +7,9 @@ export const callOfTwo = operations({
   /** The user has accepted it: it is answered as soon as the media are open, and once more if the server offers it anew. */
   _talkWith(call: Call, video: boolean): void {
     if (this._callOfTwo?.id === call.id) return this._callOfTwo.take(call);
-    const asksForCamera = !this._isAutoAnsweredCall(call) && !this._isCaregiverCall(call);
+    // Who was seen in a call that was lost is seen when it goes on.
+    const goesOn = this.outgoingMedia?.callUUID === call.id && this.outgoingMedia.reconnect === true;
+    const asksForCamera = !goesOn && !this._isAutoAnsweredCall(call) && !this._isCaregiverCall(call);
     this._beginCallOfTwo(TwoPersonCall.accepted(this, call, { video, asksForCamera }));
   },
 

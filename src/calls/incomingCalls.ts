@@ -166,11 +166,12 @@ function missCall(root: Nuvra, call: Call, change: CallEvents['stateChanged']): 
   root.callStateChanged(...change);
 }
 
-/** The user has refused it on the card, or a push has withdrawn it, before it was here. */
+/** The user has refused it on the card, or a push has withdrawn it, before it was here; or it has rung long enough. */
 function isDecided(root: Nuvra, call: Call): boolean {
-  const { _cancelledCalls, _rejectedCalls } = root.callKeeper!;
+  const { _acceptedCalls, _cancelledCalls, _rejectedCalls, _terminatedCalls } = root.callKeeper!;
   const isRefused = _rejectedCalls.has(call.id);
-  if (!isRefused && !_cancelledCalls.has(call.id)) return false;
+  const hasRung = _terminatedCalls.has(call.id) && !_acceptedCalls.has(call.id);
+  if (!isRefused && !_cancelledCalls.has(call.id) && !hasRung) return false;
   root._followCall(call);
   if (isRefused) root.rejectCall(call.id);
   return true;

@@ -23,18 +23,14 @@ export const startingCalls = operations({
     const { callUUID } = media;
     const typed = cleanDialHandle(target).trim().toLowerCase();
     const targetUri = typed.includes('@') ? typed : `${typed}@${this.state.defaultDomain}`;
-    const theirs = this._callFrom(targetUri);
-    if (theirs) {
-      // Whoever calls back wants to talk to them: their call is here already.
-      if (options.callUUID) this.callKeeper?.endCall(callUUID, callEndReasons.failed);
-      return this.callKeepAcceptCall(theirs.id, { audio: true, video: media.video });
-    }
     if (this.state.currentCall) {
       // One call at a time: who wants to leave this one hangs up first.
       timestampedLog('[call]', targetUri, 'is not called during another call');
       this.callKeeper?.endCall(callUUID, callEndReasons.failed);
       return this.goBackToCall();
     }
+    const theirs = this._callFrom(targetUri);
+    if (theirs) return this._answerInstead(theirs, media);
     if (this._pstnGateBlocks(targetUri)) {
       this.callKeeper?.endCall(callUUID, callEndReasons.failed);
       return;
