@@ -96,7 +96,7 @@ test('a link during a call ends nothing, and waits at home', async () => {
   alice.nuvra.goBackToHomeFromCall();
   await expect.poll(() => document.body.textContent, WAIT).toContain('Join conference');
   const fields = (): string[] => [...document.querySelectorAll('input')].map(({ value }) => value);
-  await expect.poll(fields, WAIT).toContain('lunch');
+  await expect.poll(fields, WAIT).toEqual(expect.arrayContaining(['lunch', '+41900123456']));
   await talk(alice, bob);
 });
 
