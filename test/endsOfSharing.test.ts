@@ -1,10 +1,24 @@
 import { expect, test, vi } from 'vitest';
 import type { MeetingRequestOptions } from '../src/location/meetingRequests';
-import { befriend, type Handset, say } from './kit';
-import { atHome, HOME, notesIn, north, placesIn, reaches, share, trackIn, twoFriends, walkTo } from './places';
+import { addressOf, befriend, type Handset, PASSWORD, say } from './kit';
+import { passTime } from './kit/clock';
+import {
+  atHome,
+  HOME,
+  notesIn,
+  north,
+  openChat,
+  placesIn,
+  reaches,
+  share,
+  trackIn,
+  twoFriends,
+  walkTo,
+} from './places';
 
-const START_ANYWAY = 1;
-const TO_SETTINGS = 2;
+/** The buttons under "Background sharing needs…". */
+const [CANCEL, START_ANYWAY, TO_SETTINGS] = [0, 1, 2];
+const HOUR_MS = 60 * 60 * 1000;
 
 const rowsOf = ({ nuvra }: Handset): unknown => nuvra.state.shareRows;
 
@@ -43,17 +57,39 @@ test('who agrees after the request was taken back shares nothing, and can accept
   expect([alice, bob].map(rowsOf)).toMatchObject([[{ kind: 'meetingAccept' }], [{ kind: 'meetingRequest' }]]);
 });
 
-test('what waits for a permission is listed, and never begins once it was stopped', async () => {
+test('who has not agreed yet when the app ends can accept the request again', async () => {
   const { alice, bob } = await twoFriends();
   alice.phone.setPermission('location-always', 'denied');
-  const { _locationEngine: engine } = alice.nuvra;
-  for (const minutes of [60, 120]) {
-    const starting = engine.startLocationSharing(bob.address, minutes * 60_000, `${minutes} minutes`);
+  await bob.nuvra.sendMeetingRequest(alice.address, {});
+  await isAskedToMeet(alice);
+  const { expiresAt, requestId } = alice.nuvra.state.meetingRequestModal;
+  void accept(alice);
+  await alice.phone.whenAsked('alert');
+  await alice.nuvra._locationEngine._storeSharesNow();
+  alice.kill();
+  alice.phone.setPermission('location-always', 'granted');
+  await alice.open();
+  await alice.registered();
+  expect(rowsOf(alice)).toEqual([]);
+  await alice.nuvra._promptMeetingRequest({ fromUri: bob.address, requestId: requestId!, expiresAt });
+  await accept(alice);
+  await reaches(() => notesIn(bob).at(-1)).toBe('Meet-up accepted');
+});
+
+test.each([
+  ['it was stopped', ({ nuvra }: Handset, peer: string) => nuvra._locationEngine.stopLocationSharing(peer)],
+  ['its time is over', () => vi.advanceTimersByTime(2 * HOUR_MS)],
+])('what waits for a permission is listed, and never begins once %s', async (_, end) => {
+  const { alice, bob } = await twoFriends();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true });
+  alice.phone.setPermission('location-always', 'denied');
+  for (const hours of [1, 2]) {
+    const starting = alice.nuvra._locationEngine.startLocationSharing(bob.address, hours * HOUR_MS, `${hours} hours`);
     alice.phone.answer(await alice.phone.whenAsked('alert'), TO_SETTINGS);
     expect(await starting).toBeNull();
   }
-  expect(rowsOf(alice)).toMatchObject([{ uri: bob.address, type: 'share', kind: null }]);
-  engine.stopLocationSharing(bob.address);
+  expect(rowsOf(alice)).toMatchObject([{ uri: bob.address, type: 'share', kind: null, paused: true }]);
+  end(alice, bob.address);
   alice.phone.setPermission('location-always', 'granted');
   alice.phone.openApp();
   await say(alice, bob.address, 'not today');
@@ -61,11 +97,52 @@ test('what waits for a permission is listed, and never begins once it was stoppe
   expect([rowsOf(alice), placesIn(bob), notesIn(bob)]).toEqual([[], [], []]);
 });
 
-test('two who ask each other at the same time are one meeting', async () => {
+test('a share that may no longer run after a restart waits, is taken up, or ends on both sides', async () => {
   const { alice, bob } = await twoFriends();
-  await Promise.all([alice.nuvra.sendMeetingRequest(bob.address, {}), bob.nuvra.sendMeetingRequest(alice.address, {})]);
-  const kinds = (): unknown[] => [alice, bob].map(({ nuvra }) => nuvra.state.shareRows.map(({ kind }) => kind));
-  await reaches(() => kinds().flat()).toEqual(['meetingRequest']);
+  await share(alice);
+  await reaches(() => placesIn(bob)).toHaveLength(1);
+  const restart = async (): Promise<void> => {
+    await alice.nuvra._locationEngine._storeSharesNow();
+    alice.phone.setPermission('location-always', 'denied');
+    alice.kill();
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+    await alice.open();
+    await alice.registered();
+    vi.advanceTimersByTime(8000);
+  };
+  await restart();
+  alice.phone.answer(await alice.phone.whenAsked('alert'), TO_SETTINGS);
+  await reaches(() => rowsOf(alice)).toMatchObject([{ kind: 'fixed', paused: true }]);
+  alice.phone.setPermission('location-always', 'granted');
+  walkTo(alice, north(300));
+  alice.nuvra._locationEngine.resumeLocationSharing(bob.address);
+  await reaches(() => trackIn(bob).at(-1)?.value).toMatchObject(north(300));
+  expect(rowsOf(alice)).toMatchObject([{ paused: false }]);
+  await restart();
+  alice.phone.answer(await alice.phone.whenAsked('alert'), CANCEL);
+  await reaches(() => notesIn(bob).at(-1)).toBe('📍 alice stopped sharing live location');
+  expect(rowsOf(alice)).toEqual([]);
+});
+
+test.each([
+  ['at the same moment', 'granted'],
+  ['while one of them is still being asked for a permission', 'denied'],
+] as const)('two who ask each other %s are one meeting', async (_, permission) => {
+  const { alice, bob } = await twoFriends();
+  alice.phone.setPermission('location-always', permission);
+  const asking = alice.nuvra.sendMeetingRequest(bob.address, {});
+  if (permission === 'denied') {
+    const question = await alice.phone.whenAsked('alert');
+    await bob.nuvra.sendMeetingRequest(alice.address, {});
+    await isAskedToMeet(alice);
+    alice.phone.setPermission('location-always', 'granted');
+    alice.phone.answer(question, START_ANYWAY);
+  } else {
+    await bob.nuvra.sendMeetingRequest(alice.address, {});
+  }
+  await asking;
+  const kinds = (): unknown[] => [alice, bob].flatMap(({ nuvra }) => nuvra.state.shareRows.map(({ kind }) => kind));
+  await reaches(kinds).toEqual(['meetingRequest']);
   const asked = alice.nuvra.state.shareRows.length === 0 ? alice : bob;
   await reaches(() => [alice, bob].map(({ nuvra }) => nuvra.state.meetingRequestModal.show)).toEqual(
     [alice, bob].map((one) => one === asked),
@@ -77,6 +154,40 @@ test('two who ask each other at the same time are one meeting', async () => {
   const lastOf = (one: Handset, other: Handset): unknown =>
     other.nuvra.state.locationData[sessionId]?.findLast(({ author }) => author === one.address)?.value;
   await reaches(() => [lastOf(alice, bob), lastOf(bob, alice)]).toMatchObject([north(500), north(-500)]);
+  expect([alice, bob].flatMap(notesIn).filter((note) => note.includes('ended'))).toEqual([]);
+});
+
+test('who takes a request back before it could leave leaves nothing at the other side', async () => {
+  const { alice, bob } = await twoFriends();
+  alice.phone.loseSatellites(true);
+  void alice.nuvra.sendMeetingRequest(bob.address, {});
+  await reaches(() => notesIn(alice)).toEqual(['📍 Meet-up requested']);
+  alice.nuvra._locationEngine.stopLocationSharing(bob.address);
+  await say(alice, bob.address, 'never mind');
+  await reaches(() => bob.nuvra.state.contactMessages[0]?.text).toBe('never mind');
+  expect(notesIn(bob)).toEqual([]);
+});
+
+test('a meeting that was accepted or ended on one device is so on the other one', async () => {
+  const { alice, bob, town } = await twoFriends();
+  const tablet = await atHome(town, 'alice', { phone: 'tablet' });
+  await befriend(tablet, 'bob');
+  await openChat(tablet, bob);
+  alice.phone.setPermission('location-always', 'denied');
+  await bob.nuvra.sendMeetingRequest(alice.address, {});
+  await Promise.all([alice, tablet].map(isAskedToMeet));
+  const accepting = accept(alice);
+  alice.phone.answer(await alice.phone.whenAsked('alert'), TO_SETTINGS);
+  await accepting;
+  await accept(tablet);
+  await reaches(() => rowsOf(alice)).toMatchObject([{ owned: false, type: 'meet' }]);
+  alice.phone.setPermission('location-always', 'granted');
+  alice.phone.openApp();
+  alice.nuvra._locationEngine.stopLocationSharing(bob.address);
+  await reaches(() => [alice, tablet, bob].map(rowsOf)).toEqual([[], [], []]);
+  const outcomeAt = ({ nuvra }: Handset): unknown =>
+    nuvra.state.contactMessages.find(({ contentType }) => contentType.includes('location'))?.metadata['meetOutcome'];
+  await reaches(() => [alice, tablet, bob].map(outcomeAt)).toEqual(['ended', 'ended', 'ended']);
 });
 
 test('a dialog that asks before it knows where to meet shows the place as soon as it comes', async () => {
@@ -113,27 +224,68 @@ test('who deletes a conversation on one device is no longer seen from the other 
   await reaches(() => notesIn(bob).at(-1)).toBe('📍 alice stopped sharing live location');
 });
 
-test('a share that ends leaves what is unread as it is', async () => {
-  const { alice, bob } = await twoFriends();
+test('who deletes the bubble on another device, or the contact, is no longer seen', async () => {
+  const { alice, bob, town } = await twoFriends();
+  const tablet = await atHome(town, 'alice', { phone: 'tablet' });
+  await befriend(tablet, 'bob');
+  await openChat(tablet, bob);
+  const STOPPED = '📍 alice stopped sharing live location';
+  const stopsHeard = (): number => notesIn(bob).filter((note) => note === STOPPED).length;
   await share(alice);
-  alice.nuvra.selectContact(null);
-  await say(bob, alice.address, 'hello', 'hello');
-  const row = (): unknown => alice.nuvra.lookupContact(bob.address);
-  await reaches(row).toMatchObject({ unread: ['hello'], direction: 'incoming' });
-  alice.nuvra._locationEngine.stopLocationSharing(bob.address);
-  await reaches(() => notesIn(bob).at(-1)).toBe('📍 alice stopped sharing live location');
-  expect(row()).toMatchObject({ unread: ['hello'], direction: 'incoming' });
+  await reaches(() => placesIn(tablet)).toHaveLength(1);
+  await tablet.nuvra.deleteMessage(placesIn(tablet)[0]!, bob.address);
+  await reaches(() => rowsOf(alice)).toEqual([]);
+  await reaches(stopsHeard).toBe(1);
+  await share(alice);
+  await reaches(() => placesIn(bob)).toHaveLength(1);
+  await alice.nuvra.softDeleteContacts([bob.address]);
+  expect(rowsOf(alice)).toEqual([]);
+  await reaches(stopsHeard).toBe(2);
 });
 
-test('a place that is found after the sign-out goes to nobody', async () => {
+test('only reading takes the marks of what is unread, and no end of a share moves anybody in the list', async () => {
+  const { alice, bob, town } = await twoFriends();
+  const carol = await atHome(town, 'carol');
+  await befriend(alice, 'carol');
+  await befriend(carol, 'alice');
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true });
+  const { _locationEngine: engine } = alice.nuvra;
+  await engine.startLocationSharing(bob.address, HOUR_MS, '1 hour');
+  await engine.startLocationSharing(carol.address, 2 * HOUR_MS, '2 hours');
+  await reaches(() => placesIn(bob)).toHaveLength(1);
+  alice.nuvra.selectContact(null);
+  for (const id of ['b1', 'b2', 'b3']) await say(bob, alice.address, 'hello', id);
+  for (const id of ['c1', 'c2']) await say(carol, alice.address, 'hello', id);
+  const list = (): unknown =>
+    [bob, carol].map(({ address }) => {
+      const { direction, timestamp, unread } = alice.nuvra.lookupContact(address)!;
+      return { direction, timestamp, unread };
+    });
+  const unread = [{ unread: ['b1', 'b2', 'b3'] }, { unread: ['c1', 'c2'] }];
+  await reaches(list).toMatchObject(unread);
+  const before = list();
+  passTime(HOUR_MS);
+  await reaches(() => rowsOf(alice)).toMatchObject([{ uri: carol.address }]);
+  engine.stopLocationSharing(carol.address);
+  await openChat(carol, alice);
+  await reaches(() => notesIn(carol).at(-1)).toBe('📍 alice stopped sharing live location');
+  expect([list(), alice.nuvra.state.shareRows]).toEqual([before, []]);
+  await say(alice, bob.address, 'forwarded');
+  await reaches(list).toMatchObject([{ direction: 'outgoing', ...unread[0] }, unread[1]!]);
+});
+
+test('a place that is found after the account was changed goes to nobody', async () => {
   const { alice, bob } = await twoFriends();
   alice.phone.loseSatellites(true);
   const sharing = alice.nuvra._locationEngine.shareLocationOnce(bob.address);
   await reaches(() => notesIn(alice)).toEqual(['📍 Location will be shared as soon as it is acquired…']);
-  const sendMessage = vi.spyOn(alice.nuvra, 'sendMessage');
-  alice.nuvra.logout();
-  await reaches(() => alice.nuvra.state.accountId).toBe('');
+  await alice.nuvra.switchAccount(addressOf('carol'), PASSWORD);
+  await alice.registered();
+  await befriend(alice, 'bob');
   alice.phone.loseSatellites(false);
   await sharing;
-  expect(sendMessage).not.toHaveBeenCalled();
+  await say(alice, bob.address, 'I am carol');
+  await reaches(() => bob.nuvra.lookupContact(addressOf('carol'))?.lastMessage).toBe('I am carol');
+  expect(placesIn(bob)).toEqual([]);
+  expect(bob.nuvra.lookupContact(addressOf('carol'))?.unread).toHaveLength(1);
 });

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { befriend, type Handset, openTown } from './kit';
+import { befriend, type Handset, openTown, say } from './kit';
 import { PASSWORD } from './kit/people';
 import { atHome, notesIn, north, openChat, placesIn, reaches, share, trackIn, twoFriends, walkTo } from './places';
 
@@ -38,6 +38,15 @@ test('a friend sees where somebody walks, and nobody else does', async () => {
   bob.nuvra.selectChatContact(alice.address);
   await reaches(() => trackIn(bob)).toHaveLength(track.length);
   expect([placesIn(bob), trackIn(bob).at(-1)]).toMatchObject([placesIn(alice), { ended: true, endedReason: 'ended' }]);
+
+  const ticks = (): unknown => {
+    const { received, sent } = alice.nuvra.state.contactMessages.find(({ _id }) => _id === placesIn(alice)[0])!;
+    return { received, sent };
+  };
+  await reaches(ticks).toEqual({ received: true, sent: true });
+  await openChat(alice, { address: 'echo@alpha.test' });
+  await openChat(alice, bob);
+  expect(ticks()).toEqual({ received: true, sent: true });
 });
 
 test('whoever shares until they return is seen once more when they are back, and then no longer', async () => {
@@ -79,23 +88,30 @@ test('a share that ends while the phone sleeps shows nothing of where it wakes u
   expect([alice.nuvra.state.shareRows, notesIn(alice)]).toEqual([[], ['📍 Live location sharing expired']]);
 });
 
-test('a walk that begins and ends without a network arrives whole, and is over', async () => {
-  const { alice, bob } = await twoFriends();
-  const lastOf = (of: typeof alice): number | undefined => trackIn(of).at(-1)?.value?.latitude;
-  alice.loseNetwork();
-  await expect.poll(() => alice.nuvra.state.registrationState).toBe('failed');
-  await share(alice);
-  for (const meters of [100, 200]) {
-    walkTo(alice, north(meters));
-    await reaches(() => lastOf(alice)).toBeCloseTo(north(meters).latitude, 5);
-  }
-  alice.nuvra._locationEngine.stopLocationSharing(bob.address);
-  alice.regainNetwork();
-  await reaches(() => notesIn(bob)).toEqual([STARTED, STOPPED]);
-  const places = (of: typeof alice): unknown[] => trackIn(of).map(({ ended, value }) => [value, ended]);
-  await reaches(() => places(bob)).toEqual(places(alice));
-  expect(trackIn(bob).length).toBeGreaterThan(2);
-});
+test.each(['in the tunnel', 'just as the line is back'])(
+  'a walk through a tunnel arrives whole when it ends %s, and is over',
+  async (where) => {
+    const { alice, bob } = await twoFriends();
+    const lastOf = (of: typeof alice): number | undefined => trackIn(of).at(-1)?.value?.latitude;
+    alice.loseNetwork();
+    await expect.poll(() => alice.nuvra.state.registrationState).toBe('failed');
+    await share(alice);
+    for (const meters of [100, 200]) {
+      walkTo(alice, north(meters));
+      await reaches(() => lastOf(alice)).toBeCloseTo(north(meters).latitude, 5);
+    }
+    if (where === 'just as the line is back') {
+      alice.regainNetwork();
+      await reaches(() => alice.nuvra.canSend()).toBe(true);
+    }
+    alice.nuvra._locationEngine.stopLocationSharing(bob.address);
+    alice.regainNetwork();
+    await reaches(() => notesIn(bob)).toEqual([STARTED, STOPPED]);
+    const places = (of: typeof alice): unknown[] => trackIn(of).map(({ ended, value }) => [value, ended]);
+    await reaches(() => places(bob)).toEqual(places(alice));
+    expect(trackIn(bob).length).toBeGreaterThan(2);
+  },
+);
 
 test('a share outlives the app: it is listed at once, and goes on by itself', async () => {
   const { alice, bob } = await twoFriends();
@@ -161,13 +177,16 @@ test.each(['android', 'ios'] as const)('a phone (%s) that takes the permission a
   await reaches(() => notesIn(carol)).toEqual(['📍 Live location sharing stopped']);
 });
 
-test('without a key for the contact nothing leaves, and the share ends', async () => {
-  const town = await openTown();
-  const alice = await atHome(town, 'alice');
-  await openChat(alice, { address: 'echo@alpha.test' });
-  await alice.nuvra._locationEngine.startLocationSharing('echo@alpha.test', 60_000, '1 minute');
+test('without a key for the contact the share ends, and they hear of neither', async () => {
+  const town = await openTown({ withoutKeys: ['bob'] });
+  const [alice, bob] = [await atHome(town, 'alice'), await town.signIn('bob')];
+  await openChat(alice, bob);
+  await openChat(bob, alice);
+  await alice.nuvra._locationEngine.startLocationSharing(bob.address, 60_000, '1 minute');
   await reaches(() => notesIn(alice)).toEqual(['Cannot share location: no encryption key for this contact']);
   expect([alice.nuvra.state.shareRows, placesIn(alice)]).toEqual([[], []]);
+  await say(alice, bob.address, 'hello');
+  await reaches(() => bob.nuvra.state.contactMessages.map(({ text }) => text)).toEqual(['hello']);
 });
 
 test('what was asked about places before anybody signed in keeps no share from running', async () => {

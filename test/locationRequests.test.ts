@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { LocationPayload } from '../src/location/payload';
-import { befriend, openTown } from './kit';
+import { befriend, openTown, say } from './kit';
 import { stopClock, passTime } from './kit/clock';
 import { atHome, HOME, notesIn, openChat, placesIn, reaches, share, trackIn, twoFriends } from './places';
 
@@ -27,6 +27,16 @@ test('whoever is asked where they are answers once, or for some hours', async ()
   alice.nuvra._closeLocationRequestModal();
   await reaches(() => trackIn(bob).length).toBeGreaterThan(1);
   expect(notesIn(bob)).toContain('📍 alice started sharing live location');
+});
+
+test('whoever lets a question pass finds in the chat that it was asked', async () => {
+  const { alice, bob } = await twoFriends();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  bob.nuvra._locationEngine.requestPeerLocation(alice.address);
+  await reaches(() => alice.nuvra.state.locationRequestModal.show).toBe(true);
+  vi.advanceTimersByTime(45_000);
+  await reaches(() => notesIn(alice)).toEqual(['Location request by bob']);
+  expect(alice.nuvra.state.locationRequestModal.show).toBe(false);
 });
 
 test('a second question waits until the first one is answered, and a stranger is not even heard', async () => {
@@ -127,6 +137,7 @@ test('who was away finds the same chat as who was there', async () => {
   await reaches(() => trackIn(bob).length).toBeGreaterThan(2);
   alice.nuvra._locationEngine.stopLocationSharing(bob.address);
   await reaches(() => trackIn(bob).at(-1)?.ended).toBe(true);
+  await say(alice, bob.address, 'I am there');
   away.regainNetwork();
   await away.registered();
   away.nuvra.selectChatContact(alice.address);
@@ -134,6 +145,7 @@ test('who was away finds the same chat as who was there', async () => {
   await reaches(() => trackIn(away)).toHaveLength(trackIn(bob).length);
   expect([placesIn(away), trackIn(away).at(-1)]).toMatchObject([placesIn(bob), { ended: true, endedReason: 'ended' }]);
   expect(away.nuvra.state.incomingLocationShareUris).toEqual({});
+  expect(away.nuvra.state.contactMessages[0]?.text).toBe('I am there'); // below the note that she has stopped
 });
 
 test('who is asked during a call finds the question when they leave its screen, however long that takes', async () => {

@@ -27,7 +27,7 @@ const outcomesOf = ({ nuvra }: Handset): unknown[] =>
 test('two people who arrive at the agreed place are told to look around, whatever they look at', async () => {
   const { alice, bob } = await twoFriends();
   const told = [alice, bob].map(({ nuvra }) => vi.spyOn(nuvra, 'displayAndroidMessageNotification'));
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true });
   walkTo(alice, north(900));
   walkTo(bob, north(-900));
   await invite(alice, bob, { destination: HOME });
@@ -37,15 +37,16 @@ test('two people who arrive at the agreed place are told to look around, whateve
   expect(notesIn(bob)).toEqual(['Meet-up request by alice', 'Meet-up accepted']);
   for (const { nuvra } of [alice, bob]) nuvra.selectContact(null);
 
-  walkTo(alice, north(5));
-  walkTo(bob, north(-5));
+  walkTo(alice, north(29));
+  walkTo(bob, north(-29));
   const texts = (): string[][] => told.map(({ mock }) => mock.calls.map(([{ body }]) => body));
   await reaches(texts).toEqual([['You are close to each other'], ['You are close to each other']]);
   vi.advanceTimersByTime(15_000);
   const both = ['You are close to each other', 'Look around you to find me!'];
   await reaches(texts).toEqual([both, both]);
 
-  vi.advanceTimersByTime(9 * 60 * 60 * 1000); // long after it would have expired
+  vi.setSystemTime(Date.now() + 9 * 60 * 60 * 1000); // long after it would have expired
+  vi.runOnlyPendingTimers();
   for (const [one, other] of [
     [alice, bob],
     [bob, alice],
@@ -88,15 +89,19 @@ test('who was away when it was declined hears of it later, and shares no longer'
   await reaches(() => outcomesOf(alice)).toEqual(['cancelled']);
 });
 
-test('an answer that could not leave leaves later', async () => {
+test('an answer that could not leave leaves later, and what follows by itself is no news', async () => {
   const { alice, bob } = await twoFriends();
-  await invite(alice, bob);
+  const id = await invite(alice, bob);
   bob.loseNetwork();
   await expect.poll(() => bob.nuvra.state.registrationState).toBe('failed');
   await accept(bob);
+  bob.nuvra.selectContact(null);
   expect(notesIn(alice)).toEqual(['📍 Meet-up requested']);
   bob.regainNetwork();
   await reaches(() => notesIn(alice)).toEqual(['📍 Meet-up requested', 'Meet-up accepted']);
+  walkTo(alice, north(400));
+  await reaches(() => bob.nuvra._locationEngine.meetings.find(id)?.other.now).toMatchObject(north(400));
+  expect(bob.nuvra.lookupContact(alice.address)?.unread).toEqual([]);
 });
 
 test('accepting waits for the permission, and the other side is told only then', async () => {
