@@ -131,7 +131,7 @@ test('a file is what the room says it is: no record that somebody sends, and no 
   expect(await stored()).toEqual(letter);
 });
 
-test('a file that is shared in each conference reaches everybody each time, changed or not', async () => {
+test('a file that is shared in each conference is there each time, and none is taken for another', async () => {
   const [alice, bob] = (await inRoom('alice', 'bob')) as [Handset, Handset];
   const days = ['Monday', 'Friday', 'Friday'];
   for (const [past, day] of days.entries()) {
@@ -141,13 +141,20 @@ test('a file that is shared in each conference reaches everybody each time, chan
     }
     await share(alice, 'agenda.txt', day);
     await expect.poll(() => filesOf(bob)).toHaveLength(past + 1);
+    if (day === 'Monday') continue; // he will think of it when it has gone with the conference
     visitOf(bob).files.toggle(filesOf(bob)[0]!);
     await expect.poll(() => filesOf(bob)[0]!.received).toBe(true);
   }
-  for (const handset of [alice, bob]) {
-    const texts = filesOf(handset).map(({ metadata }) => handset.platform.files.readText(metadata.local_url!));
-    expect((await Promise.all(texts)).toReversed()).toEqual(days);
-  }
+  visitOf(bob).files.toggle(filesOf(bob)[2]!);
+  await expect.poll(() => filesOf(bob)[2]!.failed).toBe(true);
+  const textsOf = (handset: Handset): Promise<(string | null)[]> =>
+    Promise.all(
+      filesOf(handset).map(({ metadata: { local_url: path } }) =>
+        path ? handset.platform.files.readText(path) : null,
+      ),
+    );
+  expect(await textsOf(alice)).toEqual(['Friday', 'Friday', 'Monday']);
+  expect(await textsOf(bob)).toEqual(['Friday', 'Friday', null]);
 
   await leave(alice);
   await comeBack(alice); // bob has stayed, and the room names her own file to her

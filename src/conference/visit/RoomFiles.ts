@@ -122,7 +122,7 @@ export class RoomFiles {
       const filename = lastSegment(file.filename);
       if (file.session === call.id || !filename || filename === '.' || filename === '..') continue;
       const uploader = plainAddress(file.uploader.uri);
-      const id = this.idOf(file.session, filename);
+      const id = this.idOfShared(file);
       if (this.deleted.has(id) || chat.messages.some(({ _id }) => _id === id)) continue;
       const shown = safeFileName(filename, id); // the room goes on knowing it by its own name
       const message = this.messageOf(id, {
@@ -155,6 +155,9 @@ export class RoomFiles {
     const { _id: id, metadata } = message;
     const filename = metadata.filename ?? '';
     const nameInRoom = textOf(metadata['nameInRoom']) ?? filename;
+    // Files go with their conference, and by now another one may have the name.
+    if (!this.visit.conference.sharedFiles.some((file) => this.idOfShared(file) === id))
+      return this.fetched(message, null);
     const path = this.pathOf(id, filename);
     await phone.files.makeFolder(path.slice(0, path.lastIndexOf('/')));
     const running = (await phone.transfers.existing()).find((task) => task.id === id);
@@ -164,10 +167,7 @@ export class RoomFiles {
     const over = (isHere: boolean): void => {
       if (this.downloads.get(id) !== task) return;
       this.downloads.delete(id);
-      if (isHere) this.showAs(message, path);
-      else this.visit.chat.note('Download failed', false);
-      this.change(message, { progress: null }, { received: isHere, failed: !isHere });
-      void this.visit.host.updateConferenceMessage(this.visit.room, message);
+      this.fetched(message, isHere ? path : null);
     };
     task.listen({
       progress: ({ bytesDownloaded, bytesTotal }) =>
@@ -178,6 +178,13 @@ export class RoomFiles {
         over(false);
       },
     });
+  }
+
+  private fetched(message: ChatMessage, path: string | null): void {
+    if (path) this.showAs(message, path);
+    else this.visit.chat.note('Download failed', false);
+    this.change(message, { progress: null }, { received: path !== null, failed: path === null });
+    void this.visit.host.updateConferenceMessage(this.visit.room, message);
   }
 
   /** Screens compare messages by their object. */
@@ -220,6 +227,10 @@ export class RoomFiles {
   /** The same file may be shared again in the next conference, with another text. Within one stay, names differ. */
   private idOf(session: string, filename: string): string {
     return phone.crypto.md5([this.visit.room, session, filename].join('_'));
+  }
+
+  private idOfShared({ filename, session }: SharedFile): string {
+    return this.idOf(session, lastSegment(filename));
   }
 
   private pathOf(id: string, filename: string): string {
