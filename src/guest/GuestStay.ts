@@ -114,5 +114,6 @@ export class GuestStay {
 
 const whyFor = (reason: string): string => {
   if (reason.startsWith('404')) return 'There is no such room.';
+  if (reason === 'kicked') return 'Somebody in the room has removed you.';
   return reason && !reason.startsWith('200') ? reason : 'The conference is over.';
 };
