@@ -71,15 +71,16 @@ test('a guest has one call at a time, and keeps no other guest from calling', as
 });
 
 test.each([
-  ['whose page is closed is gone at once', 1001, 'terminated'],
-  ['who has lost the line keeps ringing', undefined, undefined],
-])('a guest %s', async (_, code, state) => {
+  ['a guest who closes the page is gone at once', () => visit(ALICE, 'Dave'), 1001, 'terminated'],
+  ['a guest who has lost the line keeps ringing', () => visit(ALICE, 'Dave'), undefined, undefined],
+  ['an app that is closed may come back, and keeps ringing', () => place.signIn('bob'), 1001, undefined],
+])('%s', async (_, come, code, state) => {
   const alice = await place.signIn('alice');
-  const guest = await visit(ALICE, 'Dave');
-  await call(guest, ALICE);
+  const caller = await come();
+  await call(caller, ALICE);
   await alice.hears('incoming-call');
-  guest.socket.close(code);
-  await expect.poll(() => guest.socket.readyState).toBe(guest.socket.CLOSED);
-  await alice.ask('connection-ping', {});
-  expect(alice.of('call-state-changed').at(-1)?.state).toBe(state);
+  caller.socket.close(code);
+  await caller.closed();
+  await alice.settle();
+  await expect.poll(() => alice.of('call-state-changed').at(-1)?.state).toBe(state);
 });
