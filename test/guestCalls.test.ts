@@ -41,6 +41,14 @@ test('who calls from a browser and loses the line hears of the end when it is ba
   await expect.poll(() => seen.at(-1)?.phase).toBe('over');
 });
 
+test('who hangs up in a browser that has lost the line is gone as soon as it is back', async () => {
+  const { alice, browser, call } = await daveTalksToAlice();
+  browser.loseNetwork();
+  call.hangUp();
+  browser.regainNetwork();
+  await isAtRest(alice);
+});
+
 test('who calls from a browser and stays away for a minute reads so, and is heard by nobody', async () => {
   const { browser, seen } = await daveTalksToAlice();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });

@@ -26,12 +26,12 @@ export async function enterAsGuest(target: string, name: string, owned: Belongin
   if (answer.status !== 200) return visit.failed('404');
   const login = answer.json() as { account: string; password: string };
   const connection = createConnection({ server: `${gateway}/ws` });
-  owned.add(() => connection.close());
   const deviceId = phone.crypto.uuid();
   const options = { ...login, displayName: name, deviceId, deviceName: 'Web browser', incomingHeaderPrefixes: ['X-'] };
   connection.addAccount(options, (error, account) => {
-    if (account) stayRegistered(connection, account, owned, visit);
-    else visit.failed(error!.message);
+    if (account) return stayRegistered(connection, account, owned, visit);
+    connection.close();
+    visit.failed(error!.message);
   });
 }
 
@@ -39,12 +39,21 @@ export async function enterAsGuest(target: string, name: string, owned: Belongin
 function stayRegistered(connection: Connection, account: Account, owned: Belongings, { entered, failed }: Visit): void {
   let isInside = false;
   let stopWaiting = owned.after(ENTERS_WITHIN_MS, () => failed(SILENT));
+  const close = (): void => connection.close();
+  owned.add(() => {
+    // Whoever hangs up while the line is lost says so once it is back, or the others would talk to nobody.
+    const isLost = isInside && account.registrationState !== 'registered';
+    if (isLost) phone.timers.after(PLACE_KEPT_MS, close);
+    else close();
+  });
   account.on('registrationStateChanged', (_before, state, { reason = '' }) => {
     // No answer is no refusal: the next line may bring one.
     if (state === 'failed' && !reason.startsWith('408')) failed(isInside ? LOST : reason);
     if (state !== 'registered') return;
     stopWaiting();
-    if (!isInside) entered(account);
+    if (!owned.lasts)
+      phone.timers.after(0, close); // after what the account has to say
+    else if (!isInside) entered(account);
     isInside = true;
   });
   connection.on('stateChanged', (_before, state) => {
