@@ -147,14 +147,13 @@ test('a file that is shared in each conference is there each time, and none is t
   }
   visitOf(bob).files.toggle(filesOf(bob)[2]!);
   await expect.poll(() => filesOf(bob)[2]!.failed).toBe(true);
-  const textsOf = (handset: Handset): Promise<(string | null)[]> =>
-    Promise.all(
-      filesOf(handset).map(({ metadata: { local_url: path } }) =>
-        path ? handset.platform.files.readText(path) : null,
-      ),
-    );
+  const textsOf = (handset: Handset): Promise<string[]> => {
+    const { files } = handset.platform;
+    const textAt = async (path?: string | null): Promise<string> => (path ? files.readText(path) : 'gone');
+    return Promise.all(filesOf(handset).map(({ metadata }) => textAt(metadata.local_url)));
+  };
   expect(await textsOf(alice)).toEqual(['Friday', 'Friday', 'Monday']);
-  expect(await textsOf(bob)).toEqual(['Friday', 'Friday', null]);
+  expect(await textsOf(bob)).toEqual(['Friday', 'Friday', 'gone']);
 
   await leave(alice);
   await comeBack(alice); // bob has stayed, and the room names her own file to her
