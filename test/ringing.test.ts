@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { befriend, type Handset, type Name, openTown, say, type Town } from './kit';
 import { answer, canBeWoken, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
 
@@ -273,6 +273,31 @@ test.each(['android', 'ios'] as const)('a call whose card has gone on %s is answ
   await talkOnOneCall(alice, bob);
 });
 
+test('a phone that has rung for long enough listens no longer, and its user can still call back', async () => {
+  const town = await openTown();
+  const bob = await people(town, 'bob', ['alice']);
+  const alice = await town.signIn('alice', allowed);
+  await town.server.controls.disturbInvites({ account: bob.address, times: 1, what: { delayMs: 300 } });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  dial(alice, bob.address);
+  await ringsAt(bob);
+  await expect.poll(() => bob.phone.view().inUse.microphone, WAIT).toBe(true); // so that the answer is heard at once
+  await vi.advanceTimersByTimeAsync(45_000);
+  const isSilent = (): void =>
+    expect([bob.nuvra.activeCall, bob.phone.view().calls, bob.phone.view().inUse.microphone]).toEqual([null, [], false]);
+  isSilent();
+  bob.loseNetwork();
+  await expect.poll(() => bob.nuvra.callKeeper!.countCalls, WAIT).toBe(0);
+  bob.regainNetwork();
+  await expect.poll(() => bob.nuvra.callKeeper!.countCalls, WAIT).toBe(1); // the server offers it once more
+  await vi.advanceTimersByTimeAsync(500);
+  isSilent();
+  expect(alice.nuvra.state.currentCall?.state).toBe('ringing');
+  dial(bob, alice.address);
+  await talkOnOneCall(alice, bob);
+});
+
 test.each([true, false])(
   'a lost call that meets one from the other side goes on as it was, camera off: %s',
   async (cameraOff) => {
@@ -292,21 +317,6 @@ test.each([true, false])(
     expect(bob.nuvra.state.muted).toBe(true);
   },
 );
-
-test('a call in silence disturbs nothing, and is answered by calling back', async () => {
-  const town = await openTown();
-  const carol = await people(town, 'carol', ['bob'], { os: 'ios' });
-  const bob = await town.signIn('bob', allowed);
-  await carol.nuvra.setAccountSetting('privacy.dnd', true);
-  const disturbed = vi.fn();
-  carol.platform.events.on('NuvraCallStarting', disturbed); // ends what is being recorded, or played
-  dial(bob, carol.address);
-  await expect.poll(() => bob.nuvra.state.currentCall?.state, WAIT).toBe('ringing');
-  await expect.poll(() => carol.nuvra.callKeeper!.countCalls, WAIT).toBe(1);
-  expect([carol.nuvra.activeCall, carol.phone.view().calls, disturbed.mock.calls]).toEqual([null, [], []]);
-  dial(carol, bob.address);
-  await talkOnOneCall(bob, carol);
-});
 
 test.each([
   ['the push', 'disturbInvites'],

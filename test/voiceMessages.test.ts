@@ -94,3 +94,33 @@ test('nobody who is blocked ends a recording, but a call that rings does, and th
   await expect.poll(() => alice.nuvra.state.contactMessages.some(({ audio }) => audio)).toBe(true);
   await expect.poll(() => alice.text()).not.toContain('Audio recording ready');
 });
+
+test('a call in silence disturbs no recording, and is answered by calling back', async () => {
+  const town = await openTown();
+  const carol = await town.signIn('carol', { os: 'ios' });
+  const bob = await town.signIn('bob', allowed);
+  await befriend(carol, 'bob');
+  await canBeWoken(carol);
+  await carol.nuvra.setAccountSetting('privacy.dnd', true);
+  await openChat(carol, 'bob');
+  await record(carol, 200);
+  dial(bob, carol.address);
+  await expect.poll(() => bob.nuvra.state.currentCall?.state).toBe('ringing');
+  await expect.poll(() => carol.nuvra.callKeeper!.countCalls).toBe(1);
+  await new Promise((over) => setTimeout(over, 200));
+  expect([carol.nuvra.activeCall, carol.phone.view().calls]).toEqual([null, []]);
+  await carol.shows('Recording audio');
+  await press('Stop recording');
+  await carol.shows('Audio recording ready');
+  await new Promise((over) => setTimeout(over, 350));
+  await press('Send voice message');
+  await expect.poll(() => carol.nuvra.state.contactMessages.some(({ audio }) => audio)).toBe(true);
+
+  await press('Audio call');
+  await talk(bob, carol);
+  for (const { nuvra, phone } of [bob, carol])
+    expect(phone.view().calls).toMatchObject([{ uuid: nuvra._idOnScreen(), state: 'active' }]);
+  bob.nuvra.hangupCall(bob.nuvra._idOnScreen(), 'user_hangup_call');
+  await isAtRest(bob, carol);
+  expect([bob, carol].map(({ nuvra }) => nuvra.state.missedCalls)).toEqual([[], []]);
+});
