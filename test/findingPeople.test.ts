@@ -244,9 +244,9 @@ test('a call that comes while the Deleted folder is open leads back to the list,
   await press('Deleted');
   await expect.poll(() => find('Menu')).toBeNull();
   nuvra.enterContactSelectModeAll([people('bob').uri]);
-  nuvra.changeRoute('/call', 'incoming call');
+  nuvra.changeRoute('/call', 'accept_call');
   await expect.poll(field).toBeNull();
-  nuvra.changeRoute('/ready', 'call over');
+  nuvra.changeRoute('/ready', 'no_more_calls');
   await expect.poll(() => find('Calls')).not.toBeNull();
   expect(find('Menu')).not.toBeNull();
   expect(nuvra.state.contactSelectMode).toBe(false);

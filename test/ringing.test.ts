@@ -285,7 +285,11 @@ test('a phone that has rung for long enough listens no longer, and its user can 
   await expect.poll(() => bob.phone.view().inUse.microphone, WAIT).toBe(true); // so that the answer is heard at once
   await vi.advanceTimersByTimeAsync(45_000);
   const isSilent = (): void =>
-    expect([bob.nuvra.activeCall, bob.phone.view().calls, bob.phone.view().inUse.microphone]).toEqual([null, [], false]);
+    expect([bob.nuvra.activeCall, bob.phone.view().calls, bob.phone.view().inUse.microphone]).toEqual([
+      null,
+      [],
+      false,
+    ]);
   isSilent();
   bob.loseNetwork();
   await expect.poll(() => bob.nuvra.callKeeper!.countCalls, WAIT).toBe(0);

@@ -150,13 +150,13 @@ test('the back button closes the scanner for codes, and the search that has come
 
 test('the way to "/logout" signs the user out, once', async () => {
   const signOut = vi.spyOn(app.nuvra, 'logout');
-  app.nuvra.changeRoute('/logout', 'asked for');
+  app.nuvra.changeRoute('/logout', 'user logout');
   await expect.poll(() => signOut.mock.calls.length).toBe(1);
   await set({ dark: true });
   expect(signOut).toHaveBeenCalledOnce();
 });
 
 test('a path that nobody knows says so', async () => {
-  app.nuvra.changeRoute('/nowhere' as never, 'a mistake');
+  app.nuvra.changeRoute('/nowhere' as never, 'dial_link');
   await expect.poll(app.text).toContain("404: Oops, the page your looking for can't found");
 });

@@ -10,6 +10,7 @@ import { callScreenOptions } from './callScreenOptions';
 import { isTwoPersonCall, sendsVideo } from './callKinds';
 import { type DtmfMode, sendDigits } from './keypad';
 import type { OutgoingConferenceOptions, OutgoingCallOptions } from './outgoingMedia';
+import type { HangupReason } from './hangupReasons';
 
 /** A caller waits no longer than this for an answer on the phone's own screen. */
 const ANSWER_WITHIN_MS = 45_000;
@@ -41,7 +42,7 @@ export interface CallManagerHost {
   showAlertPanel(call: AnyCall, origin: string): void;
   acceptCall(callUUID: string, options: AnswerOptions): unknown;
   rejectCall(callUUID: string): void;
-  hangupCall(callUUID: string, reason: string): void;
+  hangupCall(callUUID: string, reason: HangupReason): void;
   /** Whatever has started the app for a call is over. */
   resetStartedByPush(origin: string): void;
   toggleMute(callUUID: string, muted: boolean): void;

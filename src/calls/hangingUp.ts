@@ -1,8 +1,10 @@
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
+import type { RouteChangeReason } from '../core/routes/routes';
 import { timestampedLog } from '../foundation/log';
 import { callEndReasons } from '../platform/callScreen';
 import { CallManager } from './CallManager';
+import { type HangupReason, isByUser } from './hangupReasons';
 
 const GO_HOME_AFTER_MS = 6000;
 /** A room that was left by mistake can be entered again from its own screen. */
@@ -10,37 +12,39 @@ const LEAVE_CONFERENCE_AFTER_MS = 15_000;
 /** The old call's sound must be gone before the room's begins. */
 const JOIN_ROOM_AFTER_MS = 1500;
 
-type HangUp = (root: Nuvra, callUUID: string | null, reason: string) => void;
+type HangUp = (root: Nuvra, callUUID: string | null, reason: HangupReason) => void;
 
-/** What follows a hang-up, by its reason. All others lead home after a while. */
-const followUps: ReadonlyMap<string, HangUp> = new Map<string, HangUp>([
-  ['accepted_conference_request', moveIntoRoom],
-  ['accept_new_call', makeWay],
-  ['user_hangup_conference', leaveConference],
-  ['user_cancelled_conference', leaveConference],
-  ['connection_failed', loseCall],
-  ['outgoing_connection_failed', redial],
-  ['local_media_timeout', giveUpMedia],
-  ...[
-    'user_cancel_call',
-    'user_hangup_call',
-    'answer_failed',
-    'callkeep_hangup_call',
-    'stop_preview',
-    'escalate_to_conference',
-    'user_hangup_conference_confirmed',
-    'timeout',
-    'user_hangup_local_media',
-  ].map((reason) => [reason, goHomeAtOnce] as const),
-]);
+const followUps: Record<HangupReason, HangUp> = {
+  accept_new_call: makeWay,
+  accepted_conference_request: moveIntoRoom,
+  answer_failed: goHomeAtOnce,
+  autodialer_hangup: goHomeSoon,
+  callkeep_hangup_call: goHomeAtOnce,
+  cancel_media: goHomeSoon,
+  cancelled_call: goHomeSoon,
+  connection_failed: loseCall,
+  escalate_to_conference: goHomeAtOnce,
+  local_media_timeout: giveUpMedia,
+  outgoing_connection_failed: redial,
+  stop_preview: goHomeAtOnce,
+  swap_park_failed: goHomeSoon,
+  timeout: goHomeAtOnce,
+  user_cancel_call: goHomeAtOnce,
+  user_cancelled: goHomeSoon,
+  user_cancelled_conference: leaveConference,
+  user_hangup_call: goHomeAtOnce,
+  user_hangup_conference: leaveConference,
+  user_hangup_conference_confirmed: goHomeAtOnce,
+  user_hangup_local_media: goHomeAtOnce,
+  user_reject_call: goHomeSoon,
+};
 
 export const hangingUp = operations({
   /** The one way to end a call. The reason decides what happens next. */
-  hangupCall(callUUID: string | null, reason: string): void {
+  hangupCall(callUUID: string | null, reason: HangupReason): void {
     timestampedLog('[call]', callUUID, 'hangup with reason:', reason);
     if (reason !== 'accepted_conference_request') this._withdrawConferenceRequest(callUUID);
-    // In the app, or on the phone's own call screen.
-    if (reason.startsWith('user_') || reason === 'callkeep_hangup_call') {
+    if (isByUser(reason)) {
       this._cancelParkedCall(reason);
       this._withdrawAnswer(callUUID);
       this._cancelRoomEntry?.();
@@ -52,7 +56,7 @@ export const hangingUp = operations({
     const shown = this._idOnScreen();
     this._terminate(callUUID);
     if (callUUID && shown && callUUID !== shown) return timestampedLog('[call]', shown, 'keeps the screen');
-    (followUps.get(reason) ?? goHomeSoon)(this, callUUID, reason);
+    followUps[reason](this, callUUID, reason);
   },
 
   /** With the account go its calls, and whatever was to call by itself. */
@@ -84,7 +88,7 @@ export const hangingUp = operations({
   },
 
   /** Home, unless the user is in another call by then. */
-  _goHomeLater(afterMs: number, reason: string): void {
+  _goHomeLater(afterMs: number, reason: RouteChangeReason): void {
     this.resetGoToReadyTimer();
     this.goToReadyTimer = this._session.after(afterMs, () => {
       this.goToReadyTimer = null;
@@ -94,17 +98,19 @@ export const hangingUp = operations({
 });
 
 /** Whoever is home already stays in the open chat. */
-function goHomeAtOnce(root: Nuvra, callUUID: string | null, reason: string): void {
+function goHomeAtOnce(root: Nuvra, callUUID: string | null, reason: HangupReason): void {
   if (reason === 'user_hangup_conference_confirmed') stopLeavingConference(root);
   root.setState({ inviteContacts: false });
   if (root.currentRoute !== '/ready') root.changeRoute('/ready', reason);
   root.audioManagerStop(callUUID ?? undefined);
 }
 
-const goHomeSoon: HangUp = (root, _callUUID, reason) => root._goHomeLater(GO_HOME_AFTER_MS, reason);
+function goHomeSoon(root: Nuvra, _callUUID: string | null, reason: HangupReason): void {
+  root._goHomeLater(GO_HOME_AFTER_MS, reason);
+}
 
 /** The screen, the root and the other side may all notice that nothing is heard any more. One redial is enough. */
-function redial(root: Nuvra, callUUID: string | null, reason: string): void {
+function redial(root: Nuvra, callUUID: string | null, reason: HangupReason): void {
   const { currentCall } = root.state;
   if (currentCall?.id !== callUUID) return timestampedLog('[call]', callUUID, 'was given up already');
   // Whoever reads the chat meanwhile wants to go on talking too.
@@ -112,12 +118,12 @@ function redial(root: Nuvra, callUUID: string | null, reason: string): void {
   goHomeAtOnce(root, callUUID, reason);
 }
 
-function giveUpMedia(root: Nuvra, callUUID: string | null, reason: string): void {
+function giveUpMedia(root: Nuvra, callUUID: string | null, reason: HangupReason): void {
   goHomeAtOnce(root, callUUID, reason);
   root.postSystemNotification('Cannot get local media');
 }
 
-function loseCall(root: Nuvra, callUUID: string | null, reason: string): void {
+function loseCall(root: Nuvra, callUUID: string | null, reason: HangupReason): void {
   const { currentCall, incomingCall } = root.state;
   if (currentCall?.id === callUUID)
     root.setState({ currentCall: null, outgoingCallUUID: null, reconnectingCall: false, muted: false });

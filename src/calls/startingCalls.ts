@@ -1,4 +1,5 @@
 import { operations } from '../core/operations';
+import type { RouteChangeReason } from '../core/routes/routes';
 import { cleanDialHandle } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
 import type { Call } from '../nuvrartc/types';
@@ -143,7 +144,7 @@ export const startingCalls = operations({
     this._giveUpStart('the user went back');
   },
 
-  _leaveStart(reason: string): void {
+  _leaveStart(reason: RouteChangeReason): void {
     this.setState({ loading: null });
     this.changeRoute('/ready', reason);
   },

@@ -10,13 +10,14 @@ import {
   type RouteFacts,
   type RoutePlan,
 } from './routeRules';
+import type { RouteChangeReason } from './routes/routes';
 
 const outgoing = { direction: 'outgoing' } as const;
 const incoming = { direction: 'incoming' } as const;
 const call = (id: string, state: string): Call => ({ id, state }) as Call;
 
 describe('a move to another route', () => {
-  test.each<[RouteFacts['from'], RouteFacts['to'], string, Partial<RouteFacts>, RoutePlan]>([
+  test.each<[RouteFacts['from'], RouteFacts['to'], RouteChangeReason, Partial<RouteFacts>, RoutePlan]>([
     [null, '/ready', 'start_up', {}, 'end the call'],
     ['/call', '/ready', 'start_up', {}, 'wait for the call'],
     ['/conference', '/login', 'start_up', {}, 'wait for the call'],
@@ -40,14 +41,12 @@ describe('a move to another route', () => {
   });
 
   test('signing in keeps the open chat, the end of a call closes it', () => {
-    expect(['start_up', 'registered', 'enrollment', 'user_hangup_call', 'no_more_calls'].filter(closesChat)).toEqual([
-      'user_hangup_call',
-      'no_more_calls',
-    ]);
+    const reasons: RouteChangeReason[] = ['start_up', 'registered', 'enrollment', 'user_hangup_call', 'no_more_calls'];
+    expect(reasons.filter(closesChat)).toEqual(['user_hangup_call', 'no_more_calls']);
   });
 });
 
-test.each([
+test.each<[string, RouteChangeReason, string[], boolean]>([
   ['incoming', 'no_more_calls', [], true],
   ['incoming', 'no_more_calls', ['ringing'], false],
   ['terminated', 'no_more_calls', [], false],

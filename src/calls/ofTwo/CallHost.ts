@@ -1,5 +1,6 @@
 import type { PstnRules } from '../../foundation/phoneNumbers';
 import type { Account, Call, Connection, RegistrationState } from '../../nuvrartc/types';
+import type { HangupReason } from '../hangupReasons';
 
 /** How large the camera's picture should be; null where the user has no wish. */
 export interface VideoEncoderTarget {
@@ -22,7 +23,7 @@ export interface CallHost {
   _idOnScreen(): string | null;
   getEffectivePstnRules(): PstnRules;
   /** The root ends the call wherever it is, and decides where the user goes. */
-  hangupCall(callUUID: string, reason: string): void;
+  hangupCall(callUUID: string, reason: HangupReason): void;
   /** Whatever the user reads, the call lies on top. */
   goBackToCall(): void;
   /** Whether the other side is told that both can agree on keys that nobody in between has. */

@@ -6,6 +6,7 @@ import type { ChatMessage } from '../../foundation/chatMessage';
 import type { ZrtpSession } from '../../media_security/ZrtpSession';
 import type { Call } from '../../nuvrartc/types';
 import type { Insets } from '../../platform/app';
+import type { HangupReason } from '../../calls/hangupReasons';
 
 /** What the root gives to every screen of a call. The controller hands it on as it is: what a screen misses is added here. */
 export interface CallSurroundings {
@@ -79,7 +80,7 @@ export interface ControlledCall {
   /** The user may still start the call, or think better of it. */
   awaitingUserCallStart: boolean;
   confirmStartCall(): void;
-  hangupCall(reason: string): void;
+  hangupCall(reason: HangupReason): void;
 
   /** The user insists on keys that only the two phones have, there are none, and nobody has decided yet whether to go on. */
   lacksKeys: boolean;

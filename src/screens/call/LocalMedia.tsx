@@ -14,6 +14,7 @@ import { CountdownBar } from './preview/CountdownBar';
 import { previewTitle } from './preview/previewTitle';
 import { useOwnCamera } from './preview/useOwnCamera';
 import { useStartCountdown } from './useStartCountdown';
+import type { HangupReason } from '../../calls/hangupReasons';
 
 const SECONDS_TO_THINK = 6;
 
@@ -28,7 +29,7 @@ export interface LocalMediaProps
   confirmStartCall?(): void;
   /** Tells that the media is open and seen. */
   mediaPlaying?(): void;
-  hangupCall(reason: string): void;
+  hangupCall(reason: HangupReason): void;
   goBackFunc?(): void;
   availableAudioDevices: readonly string[];
   selectAudioDevice?(type: string): void;

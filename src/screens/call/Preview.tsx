@@ -8,6 +8,7 @@ import { phone } from '../../platform/phone';
 import { ConferenceDrawer } from '../conference/ConferenceDrawer';
 import { BarButton } from '../home/BarButton';
 import { BAR_HEIGHT } from './CallOverlay';
+import type { HangupReason } from '../../calls/hangupReasons';
 
 interface Device {
   deviceId: string;
@@ -21,7 +22,7 @@ export interface PreviewProps {
   setDevice(device: Device): void;
   /** By id, as the user's settings have them. */
   selectedDevices: { camera: string | null; mic: string | null };
-  hangupCall(callUUID: string | null, reason: string): void;
+  hangupCall(callUUID: string | null, reason: HangupReason): void;
 }
 
 /** The user's own camera and microphone, without anybody else. */

@@ -5,6 +5,7 @@ import type { RoomVisit } from '../../conference/visit/RoomVisit';
 import type { Contact } from '../../contacts/contact';
 import type { Account, ConferenceCall, Connection, RegistrationState } from '../../nuvrartc/types';
 import type { Insets } from '../../platform/app';
+import type { HangupReason } from '../../calls/hangupReasons';
 
 /** What a running conference's screen needs of the app. */
 export interface RoomSurroundings {
@@ -60,7 +61,7 @@ export interface ConferenceProps extends RoomSurroundings {
   isFolded: boolean;
   startRingback(): void;
   stopRingback(): void;
-  hangupCall(callUUID: string | null, reason: string): void;
+  hangupCall(callUUID: string | null, reason: HangupReason): void;
   /** While it is true, the home screen stays in view, and offers to cancel. */
   setAudioConferenceConnecting(connecting: boolean, cancel?: () => void): void;
   applyVideoEncoderParamsToPc(connection: RTCPeerConnection, label: string): void;

@@ -1,6 +1,7 @@
 import type { TwoPersonCall } from '../../../calls/ofTwo/TwoPersonCall';
 import type { PhoneBookEntry } from '../../../contacts/state';
 import type { CallSurroundings } from '../CallScreenProps';
+import type { HangupReason } from '../../../calls/hangupReasons';
 
 export interface CallProps extends CallSurroundings {
   /** Null as long as an accepted call is only announced. */
@@ -13,5 +14,5 @@ export interface CallProps extends CallSurroundings {
   /** A lost call is placed again. */
   reconnectingCall: boolean;
   terminatedReason: string | null;
-  hangupCall(reason: string): void;
+  hangupCall(reason: HangupReason): void;
 }
