@@ -153,11 +153,11 @@ test.each(['in front', 'closed'])(
 );
 
 /** Real microphones take a moment. */
-function openSlowly({ platform }: Handset): void {
+function openSlowly({ platform }: Handset, opened = () => new Promise((ready) => setTimeout(ready, 100))): void {
   const engine = platform.webrtc!;
   const open = engine.getUserMedia.bind(engine);
   engine.getUserMedia = async (constraints) => {
-    await new Promise((ready) => setTimeout(ready, 100));
+    await opened();
     return open(constraints);
   };
 }
@@ -172,6 +172,25 @@ test('a call that is answered while the screen still shows why another one ended
   openSlowly(bob);
   await answer(bob);
   await talk(alice, bob);
+});
+
+test('somebody else who calls while the microphone opens takes nothing from the answer, and can be answered next', async () => {
+  const { town, alice, bob } = await aliceAndBob();
+  const carol = await town.signIn('carol');
+  let open!: () => void;
+  const opened = new Promise<void>((ready) => (open = ready));
+  openSlowly(bob, () => opened);
+  dial(alice, bob.address);
+  await answer(bob);
+  await expect.poll(() => bob.nuvra.callOnScreen?.kind).toBe('answering');
+  dial(carol, bob.address);
+  const { uuid } = await ringsAt(bob, 'carol');
+  open();
+  await talk(alice, bob);
+  expect(bob.nuvra.state.incomingCall?.id).toBe(uuid);
+  await answer(bob, 'carol');
+  await talk(carol, bob);
+  await isAtRest(alice);
 });
 
 test('whoever reads a chat while a call ends stays there', async () => {
@@ -237,3 +256,18 @@ test.each([
     expect([bob, carol].map(({ nuvra }) => nuvra.state.missedCalls)).toEqual([[], []]);
   },
 );
+
+test('a call that is lost after its user has accepted it is answered when it comes again', async () => {
+  const { alice, bob } = await aliceAndBob();
+  let open!: () => void;
+  const opened = new Promise<void>((ready) => (open = ready));
+  openSlowly(bob, () => opened);
+  dial(alice, bob.address);
+  await answer(bob);
+  await expect.poll(() => bob.nuvra.callOnScreen?.kind).toBe('answering');
+  bob.loseNetwork();
+  await expect.poll(() => bob.nuvra.callKeeper!.countCalls).toBe(0);
+  open();
+  bob.regainNetwork();
+  await talk(alice, bob);
+});

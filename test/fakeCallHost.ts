@@ -16,6 +16,7 @@ export function fakeCallHost(state: Partial<CallHost['state']> = {}): CallHost {
       ...state,
     },
     deviceId: 'device',
+    currentRoute: '/call',
     _idOnScreen: () => 'one',
     getEffectivePstnRules: () => ({ replacePlus: '00' }),
     hangupCall: vi.fn(),

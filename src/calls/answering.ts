@@ -49,7 +49,7 @@ export const answering = operations({
       this.setState({ loading: null });
       this._leaveToOthers(callUUID);
       if (this._pushAcceptGate?.callUUID === callUUID) this._closePushAcceptGate('mic_permission_denied');
-      if (!this.callOnScreen) this.changeRoute('/ready', 'mic_permission_denied');
+      if (this._mayGoHome()) this.changeRoute('/ready', 'mic_permission_denied');
       return;
     }
     if (media.video) {
@@ -61,13 +61,15 @@ export const answering = operations({
     this.callKeeper?.acceptCall(callUUID, media);
   },
 
-  /** The user has answered, and the call is here. The call screen sends the answer once the media are open. */
+  /** The user has answered, and the call is here. The answer leaves once the media are open. */
   async acceptCall(callUUID: string, { video: wantsVideo = true }: AnswerOptions = {}): Promise<void> {
     logStep(callUUID, '01 accept_pressed — User accepted', { video: wantsVideo });
     this._giveUpStart('another call was accepted');
     const call = this._findIncomingCall(callUUID);
     if (!call) return logStep(callUUID, 'the call is gone');
     if (!this._isParked(call)) this._cancelParkedCall('another call was accepted');
+    const shown = this.callOnScreen;
+    if (shown?.kind === 'answering' && shown.call.id !== callUUID) this.hangupCall(shown.call.id, 'accept_new_call');
     const { currentCall } = this.state;
     const video = Boolean(call.mediaTypes?.video && wantsVideo);
     if (!currentCall) {
@@ -103,7 +105,8 @@ export const answering = operations({
   _endRinging(callUUID: string, why: string): void {
     if (this._prewarmedMicCallUUID === callUUID) this._closePrewarmedMicStream(why);
     this._closePrewarmedCall(callUUID, why);
-    if (this.state.incomingCall?.id === callUUID) this.setState({ incomingCall: null, incomingCallUUID: null });
+    if (this.state.incomingCall?.id === callUUID)
+      this.setState({ incomingCall: this._ringsElse(callUUID), incomingCallUUID: null });
   },
 
   callKeepRejectCall(callUUID: string): void {
@@ -131,11 +134,15 @@ export const answering = operations({
     return this._userRejectedCalls.has(id);
   },
 
-  /** Somebody else calls too, and may disturb. */
-  _ringsElse(callUUID: string): boolean {
-    const isHeard = ({ id, state }: AnyCall): boolean =>
-      state === 'incoming' && !this._silencedCalls.has(id) && !this.callKeeper!.isDecided(id);
-    return [...(this.callKeeper?._calls.values() ?? [])].some((call) => call.id !== callUUID && isHeard(call));
+  /** The call of somebody else who may disturb. */
+  _ringsElse(callUUID: string): Call | null {
+    const isHeard = (call: AnyCall): call is Call =>
+      isTwoPersonCall(call) &&
+      call.state === 'incoming' &&
+      call.id !== callUUID &&
+      !this._silencedCalls.has(call.id) &&
+      !this.callKeeper!.isDecided(call.id);
+    return [...(this.callKeeper?._calls.values() ?? [])].find(isHeard) ?? null;
   },
 
   /** Somebody waits for an answer, whether or not the phone rings: in silence, or for longer than it does. */

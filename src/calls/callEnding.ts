@@ -62,8 +62,9 @@ function dropCall(root: Nuvra, call: AnyCall): void {
   }
   if (call.direction === 'outgoing') root.setNativeActiveCall(null);
   root._terminatedCalls.set(call.id, true);
+  const ringsElse = root._ringsElse(call.id);
   root.setState(({ callsState, currentCall, incomingCall }) => ({
-    ...callsAfter({ currentCall, incomingCall }, call, 'terminated'),
+    ...callsAfter({ currentCall, incomingCall }, call, 'terminated', ringsElse),
     callsState: Object.fromEntries(Object.entries(callsState).filter(([id]) => id !== call.id)),
     searchContacts: false,
   }));

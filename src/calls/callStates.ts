@@ -68,7 +68,7 @@ export const callStates = operations({
     const isAnswered = state === 'accepted' || state === 'established';
     if (call === incomingCall && isAnswered) this.hideInternalAlertPanel('answered');
     work.get(state)?.(this, call, data);
-    this.setState(callsAfter({ currentCall, incomingCall }, call, state));
+    this.setState(callsAfter({ currentCall, incomingCall }, call, state, this._ringsElse(call.id)));
     if (currentCall && isAnswered) this.setState({ searchContacts: false });
     if (call === currentCall) this.setState({ reconnectingCall: false });
   },

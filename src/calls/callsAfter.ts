@@ -5,9 +5,17 @@ interface Calls {
   incomingCall: Call | null;
 }
 
-/** Which call is the current one, and which one rings, after a call has changed its state: answered or over, it rings no longer. */
-export function callsAfter({ currentCall, incomingCall }: Calls, call: AnyCall, state: string): Calls {
-  const ringing = incomingCall === call ? null : incomingCall;
+/**
+ * Which call is the current one, and which one rings, after a call has changed its state. Answered or over, it rings no
+ * longer, but somebody else may.
+ */
+export function callsAfter(
+  { currentCall, incomingCall }: Calls,
+  call: AnyCall,
+  state: string,
+  ringsElse: Call | null,
+): Calls {
+  const ringing = incomingCall === call ? ringsElse : incomingCall;
   if (state === 'terminated') return { currentCall: currentCall === call ? null : currentCall, incomingCall: ringing };
   // One behind the present calls is nobody's current call.
   const isElsewhere = (currentCall || incomingCall) && call !== currentCall && call !== incomingCall;

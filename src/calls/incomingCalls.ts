@@ -49,7 +49,9 @@ export const incomingCalls = operations({
     this._followCall(call);
     if (!silence) {
       announceCaller(this, call);
-      this.setState({ incomingCall: call, showCallMeMaybeModal: false });
+      this.setState({ showCallMeMaybeModal: false });
+      // One that the user has accepted keeps its place until the answer has left.
+      if (this.callOnScreen?.kind !== 'answering') this.setState({ incomingCall: call });
       // Whom the user is about to call must stay the same.
       if (!this.callOnScreen) this.setState({ targetUri: caller });
       prewarmCall(this, call);

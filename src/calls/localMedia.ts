@@ -41,7 +41,8 @@ export const localMedia = operations({
       this.updateLoading(null, 'get_media');
       const shown = this.callOnScreen;
       if (shown?.kind === 'answering') this._leaveToOthers(shown.call.id);
-      return this.changeRoute('/ready', 'local media failure');
+      if (this.currentRoute !== '/ready') this.changeRoute('/ready', 'local media failure');
+      return;
     }
     timestampedLog(`[call] [ui] call_id=${id}`, '07 getUserMedia_ok', isOpenAlready ? '(prewarm reused)' : '');
     if (callUUID !== null && callUUID === this.outgoingMedia?.callUUID) switchOff(stream, this.outgoingMedia);

@@ -98,7 +98,7 @@ export const startingCalls = operations({
     else this.startCall(targetUri, options);
   },
 
-  /** The call screen places the call once the media are open. */
+  /** It is placed once the media are open. */
   startCall(targetUri: string, { callUUID, video }: OutgoingCallOptions): void {
     this._session.after(START_SOUND_AFTER_MS, () => {
       if (this.callOnScreen) this.audioManagerStart();

@@ -19,6 +19,7 @@ export interface CallHost {
     iceServers: RTCIceServer[];
   };
   readonly deviceId: string;
+  readonly currentRoute: string | null;
   /** Of the call that the user wants, also before it is placed. */
   _idOnScreen(): string | null;
   getEffectivePstnRules(): PstnRules;

@@ -9,7 +9,7 @@ import { noteCodecs } from './peerNotes';
 import { answersWithVideo, hasVideo, offersVideo } from './pictures';
 import type { TwoPersonCall } from './TwoPersonCall';
 
-/** Does the user want to be seen? They decide before they see the other side, or while they do. */
+/** Whether the user wants to be seen: asked before they see the other side, or over that picture. */
 export type CameraQuestion = 'beforePicture' | 'overPicture';
 
 /** The user's own picture, before the other side sees it. */
@@ -33,7 +33,7 @@ export class CallPictures {
   private stopWaiting: (() => void) | null = null;
 
   constructor(
-    private readonly of: TwoPersonCall,
+    private readonly callOfTwo: TwoPersonCall,
     public hasVideo: boolean,
   ) {}
 
@@ -44,14 +44,14 @@ export class CallPictures {
   /** From the picture to the sound alone, and back. */
   switchView(): void {
     this.isPutAway = this.hasVideo && !this.isPutAway;
-    this.of.tellChanged();
+    this.callOfTwo.tellChanged();
   }
 
   /** Whatever was asked: the user shows the phone's screen now, and that begins with the picture. */
   lookAtPicture(): void {
     this.question = null;
     this.isPutAway = false;
-    this.of.tellChanged();
+    this.callOfTwo.tellChanged();
   }
 
   /** With these, the call is placed or answered. Nobody is seen who has not said so. */
@@ -92,7 +92,7 @@ export class CallPictures {
 
   /** The user wants to be seen. */
   async showMyself(): Promise<void> {
-    const { call, host } = this.of;
+    const { call, host } = this.callOfTwo;
     openToOthers(host.state.localMedia, true);
     openToOthers(call?.getLocalStreams()[0], true);
     this.lookAtPicture();
@@ -106,12 +106,12 @@ export class CallPictures {
   stayUnseen(): void {
     this.question = null;
     this.isPutAway = this.hasVideo;
-    this.of.tellChanged();
+    this.callOfTwo.tellChanged();
   }
 
   /** The user wants to add a picture to the call, and sees it first. */
   async openPreview(): Promise<void> {
-    if (this.of.call?.state !== 'established' || this.preview) return;
+    if (this.callOfTwo.call?.state !== 'established' || this.preview) return;
     const stream = await this.openCamera();
     if (stream) this.setPreview({ stream, facing: 'front' });
   }
@@ -125,11 +125,11 @@ export class CallPictures {
   }
 
   sendPreview(): void {
-    const { of, preview } = this;
+    const { callOfTwo, preview } = this;
     this.stopWaiting?.();
     this.preview = null;
     this.lookAtPicture();
-    if (of.call && preview && addVideo(of.call, preview.stream))
+    if (callOfTwo.call && preview && addVideo(callOfTwo.call, preview.stream))
       this.stopWaiting = this.owned.after(ANSWERED_WITHIN_MS, () => this.closePreview());
   }
 
@@ -147,12 +147,12 @@ export class CallPictures {
 
   private setPreview(preview: CameraPreview | null): void {
     this.preview = preview;
-    this.of.tellChanged();
+    this.callOfTwo.tellChanged();
   }
 
-  private setVideo(hasIt: boolean): void {
-    this.hasVideo = hasIt;
-    if (hasIt) return;
+  private setVideo(isThere: boolean): void {
+    this.hasVideo = isThere;
+    if (isThere) return;
     this.question = null;
     this.isPutAway = false;
   }
@@ -161,12 +161,12 @@ export class CallPictures {
   private async answerOffer(call: Call, offer: CallEvents['updateRequest'][0]): Promise<void> {
     const isSeen = this.preview !== null || cameraIn(call.getLocalStreams()[0]) !== null;
     const isNews = offersVideo(offer) && !this.hasVideo && !isSeen && !call._zrtpStrictNoVideo;
-    const stream = isNews && this.of.isWatched ? await this.openCamera() : null;
+    const stream = isNews && this.callOfTwo.isInSight ? await this.openCamera() : null;
     if (stream) {
       openToOthers(stream, false);
       this.question = 'overPicture';
-    } else if (isNews && !this.of.isWatched) this.question = 'beforePicture';
-    this.of.tellChanged();
+    } else if (isNews && !this.callOfTwo.isInSight) this.question = 'beforePicture';
+    this.callOfTwo.tellChanged();
     try {
       call.answerUpdate(stream ? { localStream: stream } : {});
     } catch (error) {
@@ -180,8 +180,8 @@ export class CallPictures {
     noteCodecs(call);
     this.stopWaiting?.();
     this.setVideo(hasLocalVideo || hasRemoteVideo);
-    if (this.hasVideo) this.of.host.reapplyVideoEncoderParams(call);
-    this.of.tellChanged();
+    if (this.hasVideo) this.callOfTwo.host.reapplyVideoEncoderParams(call);
+    this.callOfTwo.tellChanged();
   }
 
   /** Null when none opens, or nobody wants it by then. */
@@ -189,7 +189,7 @@ export class CallPictures {
     this.cameraAttempts += 1;
     const attempt = this.cameraAttempts;
     try {
-      const stream = await phone.webrtc!.getUserMedia(cameraOf(this.of.host.getVideoEncoderTarget()));
+      const stream = await phone.webrtc!.getUserMedia(cameraOf(this.callOfTwo.host.getVideoEncoderTarget()));
       if (attempt === this.cameraAttempts) return stream;
       stopStream(stream);
     } catch (error) {

@@ -81,7 +81,8 @@ test('who calls with video is not seen by somebody who answers with sound alone,
 test("the other side's picture opens no camera behind a chat, and the question waits for the user", async () => {
   const established = fakeCall({ answerUpdate: vi.fn() });
   const openCamera = vi.spyOn(phone.webrtc!, 'getUserMedia');
-  const { pictures } = TwoPersonCall.accepted(fakeCallHost(), established, { video: false, asksForCamera: false });
+  const host = { ...fakeCallHost(), currentRoute: '/ready' };
+  const { pictures } = TwoPersonCall.accepted(host, established, { video: false, asksForCamera: false });
   established.emit('updateRequest', { remoteMediaDirections: { video: ['sendrecv'] } });
   await expect.poll(() => vi.mocked(established.answerUpdate).mock.calls).toEqual([[{}]]);
   established.emit('mediaUpdated', { hasLocalVideo: false, hasRemoteVideo: true });
@@ -97,4 +98,14 @@ test('who insists on keys is led back to the call when there are none, and decid
   expect([call.lacksKeys, vi.mocked(host.goBackToCall).mock.calls.length]).toEqual([true, 1]);
   call.goOnWithoutKeys();
   expect(call.lacksKeys).toBe(false);
+});
+
+test('an answer that the phone could not give does not leave with the microphone of something else', async () => {
+  const host = fakeCallHost();
+  const left = ringing();
+  const call = TwoPersonCall.accepted(host, left, { video: false, asksForCamera: false });
+  vi.spyOn(host, '_idOnScreen').mockReturnValue('a room');
+  Object.assign(host.state, { localMedia: await openMedia() });
+  call.proceed();
+  expect(left.answer).not.toHaveBeenCalled();
 });

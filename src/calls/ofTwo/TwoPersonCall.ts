@@ -65,9 +65,9 @@ export class TwoPersonCall {
     return !this.isStarted && this.isWanted;
   }
 
-  /** Somebody looks at it. */
-  get isWatched(): boolean {
-    return this.listeners.size > 0;
+  /** The user looks at it. */
+  get isInSight(): boolean {
+    return this.host.currentRoute === '/call';
   }
 
   /** Answers a way to stop. */
@@ -75,7 +75,7 @@ export class TwoPersonCall {
     this.listeners.add(changed);
     return () => {
       this.listeners.delete(changed);
-      if (!this.isWatched) this.pictures.lookAway();
+      if (this.listeners.size === 0) this.pictures.lookAway();
     };
   }
 
@@ -92,11 +92,11 @@ export class TwoPersonCall {
   /** Places or answers it, once, as soon as all is there. Whatever it may wait for asks again when it comes. */
   proceed(): void {
     const { account, connection, localMedia, registrationState } = this.host.state;
-    if (this.isSent || !localMedia) return;
+    if (!localMedia || !this.isWanted) return;
     this.pictures.startWith(localMedia);
     const isOnline = connection?.state === 'ready' && registrationState === 'registered';
     if (this.call) this.answer(this.call, localMedia);
-    else if (account && isOnline && this.isStarted && this.isWanted) this.place(account, localMedia);
+    else if (account && isOnline && this.isStarted) this.place(account, localMedia);
   }
 
   /** The one that was placed, or accepted; or one that the server offers once more: it is answered anew. */
@@ -117,9 +117,9 @@ export class TwoPersonCall {
     this.tellChanged();
   }
 
-  /** Whoever goes back before it is placed calls nobody. */
+  /** Whoever goes back before it is placed calls nobody, and an answer that the phone could not give is left to others. */
   private get isWanted(): boolean {
-    return !this.isSent && !this.call && this.host._idOnScreen() === this.id;
+    return !this.isSent && this.host._idOnScreen() === this.id;
   }
 
   private place(account: Account, localStream: MediaStream): void {
@@ -138,7 +138,7 @@ export class TwoPersonCall {
   }
 
   private answer(call: Call, localStream: MediaStream): void {
-    if (call.state !== 'incoming') return;
+    if (call.state !== 'incoming') return; // the caller has given up
     this.isSent = true;
     const { host, id } = this;
     const note = (...step: unknown[]): void => timestampedLog(`[call] [ui] call_id=${id}`, ...step);
