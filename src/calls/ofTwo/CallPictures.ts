@@ -73,7 +73,7 @@ export class CallPictures {
     call.on('zrtpStrictH264VideoDrop', dropped);
     owned.add(
       phone.events.on<{ callId: string; isNewCamera: boolean }>('nuvraCallMediaChanged', ({ callId, isNewCamera }) => {
-        if (callId === call.id && isNewCamera) this.of.host.reapplyVideoEncoderParams(call);
+        if (callId === call.id && isNewCamera) this.callOfTwo.host.reapplyVideoEncoderParams(call);
       }),
     );
     owned.add(() => {
