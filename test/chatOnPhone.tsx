@@ -50,6 +50,7 @@ const quiet = {
   dark: false,
   appState: 'active',
   fullScreen: false,
+  signInAnew: null,
   setFullScreen: nothing,
 
   selectedContact: person('bob'),

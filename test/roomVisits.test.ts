@@ -120,3 +120,14 @@ test('only the pictures that somebody looks at are sent', async () => {
   visitOf(alice).lookAt('audio');
   await expect.poll(isPaused).toBe(true);
 });
+
+test('what happens outside is read in the bar of the room, and lies over none of its buttons', async () => {
+  const alice = await (await openTown()).signIn('alice');
+  await enter(alice);
+  alice.nuvra.postSystemNotification('Not enough free space');
+  await alice.shows('Not enough free space');
+  const texts = [...document.querySelectorAll('*')].filter(
+    ({ textContent }) => textContent === 'Not enough free space',
+  );
+  expect(texts.every((text) => text.closest('[role=banner], header'))).toBe(true);
+});

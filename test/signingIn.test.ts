@@ -92,6 +92,8 @@ test('who has changed the password on another phone is told at home why nothing 
   await alice.open();
   await alice.shows('Your password was changed');
   expect(alice.nuvra.currentRoute).toBe('/ready');
+  alice.nuvra.selectChatContact('echo@alpha.test');
+  await alice.shows(/No messages yet.*Your password was changed/);
 });
 
 test('a look at another server does not stand in the way of signing in at the own one', async () => {

@@ -12,7 +12,6 @@ export const afterRegistration = operations({
     this._resetRegistrationRetry('registered');
     this._stopRegistrationWatch();
     this._endSwitch();
-    this._notificationCenter?.removeStandingNotice();
     this._abMaybeRun('registered');
     this._avatarRegistered();
     this._keyRegisteredAt ??= Date.now();
@@ -31,6 +30,7 @@ export const afterRegistration = operations({
       registrationKeepalive: true,
       registrationState: 'registered',
       registerErrorCode: null,
+      passwordChanged: false,
     });
     void this.saveSqlAccount(accountId, 1, password);
     this.updateLoading(null, 'registered');

@@ -13,7 +13,7 @@ export const registrationFailures = operations({
     const { code, isFinal, isWrongPassword, text } = readRefusal(reason);
     this.showRegisterFailure(text);
     this._stopRegistrationWatch();
-    if (isWrongPassword && this.state.accountVerified) askForNewPassword(this);
+    if (isWrongPassword && this.state.accountVerified) this.setState({ passwordChanged: true });
     if (!isFinal) return this._scheduleRegistrationRetry(code);
     timestampedLog(`[account] [register] not retrying, terminal failure: ${reason}`);
     this._resetRegistrationRetry('terminal failure');
@@ -104,13 +104,6 @@ export const registrationFailures = operations({
     this.registrationFailureTimer = null;
   },
 });
-
-/** It was changed on another device. */
-function askForNewPassword(root: Nuvra): void {
-  const { _notificationCenter: center } = root;
-  root._session.add(() => center?.removeStandingNotice());
-  center?.postStandingNotice('Your password was changed', 'Sign in again', () => root._signInAnew());
-}
 
 function retryRegistration(root: Nuvra): void {
   if (!root.state.account) timestampedLog('[account] [register] retry skipped, no account');

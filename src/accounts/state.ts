@@ -22,6 +22,8 @@ interface AccountsStateOfAccount {
   registrationState: RegistrationState | null;
   registrationKeepalive: boolean;
   registerErrorCode: string | null;
+  /** On another device: the server refuses the one that this phone knows. */
+  passwordChanged: boolean;
   enrollment: boolean;
   showSetCallerIdModal: boolean;
   /** A server is looked for. */
@@ -87,6 +89,7 @@ export const accountsStateOfAccount = (): AccountsStateOfAccount => ({
   registrationState: null,
   registrationKeepalive: false,
   registerErrorCode: null,
+  passwordChanged: false,
   enrollment: false,
   showSetCallerIdModal: false,
   NuvraServerDiscovery: false,

@@ -21,7 +21,7 @@ const liveShares = lastAnswer((own: Record<string, unknown>, mirrored: Record<st
   ...mirrored,
 }));
 
-export const screenProps = ({ isLandscape, setFullScreen, state }: Nuvra): ScreenProps => ({
+export const screenProps = ({ _signInAnew, isLandscape, setFullScreen, state }: Nuvra): ScreenProps => ({
   orientation: state.orientation,
   isLandscape,
   isTablet: state.isTablet,
@@ -32,6 +32,7 @@ export const screenProps = ({ isLandscape, setFullScreen, state }: Nuvra): Scree
   appState: state.appState,
   fullScreen: state.fullScreen,
   setFullScreen,
+  signInAnew: state.passwordChanged ? _signInAnew : null,
 });
 
 export function conversationProps({ _drafts, state }: Nuvra): ConversationProps {

@@ -39,6 +39,7 @@ export const conferenceRoute = operations({
           callState={(call && state.callsState[call.id]) ?? null}
           enableFullScreen={this.enableFullScreen}
           disableFullScreen={this.disableFullScreen}
+          systemMessage={state.navbarSystemMessage}
           muted={state.muted}
           toggleMute={this.toggleMute}
           lookupContact={this.lookupContact}

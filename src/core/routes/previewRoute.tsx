@@ -14,6 +14,7 @@ export const previewRoute = operations({
       <Preview
         localMedia={this.state.localMedia}
         isLandscape={this.isLandscape}
+        systemMessage={this.state.navbarSystemMessage}
         hangupCall={this.hangupCall}
         setDevice={(device) => void this.setDevice(device)}
         selectedDevices={{ camera: idOf(cameraDevice), mic: idOf(micDevice) }}

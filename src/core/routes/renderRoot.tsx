@@ -25,6 +25,7 @@ import { ThemedAlertHost } from '../ui/ThemedAlertHost';
 import { type WindowEdges, WindowEdgesContext } from '../ui/windowEdges';
 import { type FrameMargins, frameMargins } from './frameMargins';
 import { loadingText } from './loadingText';
+import type { Route } from './routes';
 import { SignOut } from './SignOut';
 import { SyncOverlay } from './SyncOverlay';
 
@@ -63,7 +64,7 @@ export const rootDrawing = operations({
         <NotificationCenter
           ref={this.notificationCenterRef}
           inChatView={atHome && selectedContact !== null}
-          useNavbar={(atHome || this.currentRoute === '/call') && !fullScreen}
+          useNavbar={routesWithBar.has(this.currentRoute) && !fullScreen}
           onSystemMessageChanged={this._showInNavigationBar}
         />
         {this._drawDialogs()}
@@ -198,6 +199,9 @@ export const rootDrawing = operations({
     if (text !== this.state.navbarSystemMessage) this.setState({ navbarSystemMessage: text });
   },
 });
+
+/** With a line that tells what happens. */
+const routesWithBar: ReadonlySet<Route | null> = new Set(['/ready', '/call', '/conference', '/preview']);
 
 const styles = StyleSheet.create({
   whole: { flex: 1, width: '100%', height: '100%' },

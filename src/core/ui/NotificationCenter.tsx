@@ -30,8 +30,6 @@ export class NotificationCenter extends Component<NotificationCenterProps, { not
   override state = { notice: null as Notice | null };
   private readonly owned = new Belongings();
   private keepUp: (() => void) | null = null;
-  /** Comes back after each of the others, until somebody ends it. */
-  private standing: Notice | null = null;
   private handedOver: string | null | undefined;
 
   override componentDidUpdate(_: NotificationCenterProps, before: { notice: Notice | null }): void {
@@ -81,18 +79,7 @@ export class NotificationCenter extends Component<NotificationCenterProps, { not
     });
   };
 
-  postStandingNotice = (title: string, label: string, onPress: () => void): void => {
-    this.standing = { title, action: { label, onPress } };
-    this.show(this.standing);
-  };
-
-  removeStandingNotice = (): void => {
-    const { standing } = this;
-    this.standing = null;
-    if (standing && this.state.notice === standing) this.removeNotification();
-  };
-
-  removeNotification = (): void => this.setState({ notice: this.standing });
+  removeNotification = (): void => this.setState({ notice: null });
 
   removeFileUploadNotification = (): void => {
     this.owned.after(3000, this.removeNotification);
@@ -104,7 +91,6 @@ export class NotificationCenter extends Component<NotificationCenterProps, { not
 
   private dismissLater({ autoDismiss }: Notice): void {
     this.keepUp?.();
-    if (this.state.notice === this.standing) return;
     this.keepUp = this.owned.after(1000 * (autoDismiss || 4), this.removeNotification);
   }
 

@@ -19,7 +19,10 @@ import type { HangupReason } from '../../calls/hangupReasons';
 const SECONDS_TO_THINK = 6;
 
 export interface LocalMediaProps
-  extends Pick<OverlayFacts, 'call' | 'reconnectingCall' | 'terminatedReason' | 'selectedAudioDevice'> {
+  extends Pick<
+    OverlayFacts,
+    'call' | 'reconnectingCall' | 'systemMessage' | 'terminatedReason' | 'selectedAudioDevice'
+  > {
   localMedia: MediaStream;
   media: 'audio' | 'video';
   remoteUri: string;
@@ -116,6 +119,7 @@ const overlayFacts = (props: LocalMediaProps): OverlayFacts => ({
   localMedia: props.localMedia,
   media: props.media,
   reconnectingCall: props.reconnectingCall ?? false,
+  systemMessage: props.systemMessage ?? null,
   terminatedReason: props.terminatedReason ?? null,
   availableAudioDevices: props.availableAudioDevices,
   selectedAudioDevice: props.selectedAudioDevice ?? null,

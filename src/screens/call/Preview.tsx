@@ -7,6 +7,7 @@ import { EdgeToEdge, useWindowEdges } from '../../core/ui/windowEdges';
 import { phone } from '../../platform/phone';
 import { ConferenceDrawer } from '../conference/ConferenceDrawer';
 import { BarButton } from '../home/BarButton';
+import { NuvraAppbarContent } from '../home/NuvraAppbarContent';
 import { BAR_HEIGHT } from './CallOverlay';
 import type { HangupReason } from '../../calls/hangupReasons';
 
@@ -19,6 +20,8 @@ interface Device {
 export interface PreviewProps {
   localMedia: MediaStream | null;
   isLandscape: boolean;
+  /** The root's present message to the user. */
+  systemMessage: string | null;
   setDevice(device: Device): void;
   /** By id, as the user's settings have them. */
   selectedDevices: { camera: string | null; mic: string | null };
@@ -38,7 +41,11 @@ export function Preview(props: PreviewProps): ReactElement {
     <View style={styles.whole}>
       <EdgeToEdge aria-label="Preview" style={styles.screen}>
         <StreamView mirror stream={localMedia} />
-        <Header close={() => hangupCall(null, 'stop_preview')} openMenu={() => setOpen(true)} />
+        <Header
+          message={props.systemMessage}
+          close={() => hangupCall(null, 'stop_preview')}
+          openMenu={() => setOpen(true)}
+        />
         <ConferenceDrawer show={isOpen} close={() => setOpen(false)} isLandscape={isLandscape}>
           <ScrollView>
             {lists.map(({ chosen, kind, title }) => (
@@ -63,7 +70,13 @@ export function Preview(props: PreviewProps): ReactElement {
   );
 }
 
-function Header({ close, openMenu }: { close(): void; openMenu(): void }): ReactElement {
+interface HeaderProps {
+  message: string | null;
+  close(): void;
+  openMenu(): void;
+}
+
+function Header({ close, message, openMenu }: HeaderProps): ReactElement {
   const { left, right, top } = useWindowEdges().covered;
   return (
     <View
@@ -71,9 +84,7 @@ function Header({ close, openMenu }: { close(): void; openMenu(): void }): React
       style={[styles.bar, { height: BAR_HEIGHT + top, paddingTop: top, paddingLeft: left, paddingRight: right }]}
     >
       <BarButton icon="close" label="Close" size={26} onPress={close} />
-      <Text role="heading" style={styles.title}>
-        Preview
-      </Text>
+      <NuvraAppbarContent title="Preview" subtitle={message ?? ''} />
       <BarButton icon="menu" label="Menu" size={26} onPress={openMenu} />
     </View>
   );
@@ -121,7 +132,6 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     backgroundColor: 'rgba(67, 98, 148, 0.88)',
   },
-  title: { flex: 1, color: 'white', fontSize: 18, lineHeight: 24 },
   heading: { color: '#555555', fontSize: 14, lineHeight: 20, marginTop: 16, marginHorizontal: 12 },
   device: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: 48, paddingHorizontal: 12 },
   label: { flex: 1, color: 'black', fontSize: 16, lineHeight: 22 },

@@ -45,6 +45,8 @@ export interface ScreenProps {
   /** A viewer fills the screen. */
   fullScreen: boolean;
   setFullScreen(fullScreen: boolean): void;
+  /** Given when the password was changed elsewhere. */
+  signInAnew: (() => void) | null;
 }
 
 export interface ConversationProps {

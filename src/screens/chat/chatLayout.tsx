@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { PasswordChanged } from '../../accounts/PasswordChanged';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { PicturesWait } from './bubbles/HtmlPicture';
 import { lacksPrivateKey } from './chatModes';
@@ -45,6 +46,7 @@ export const chatLayout = chatOperations({
             ? this.renderScrollingControls()
             : null}
         </View>
+        {this.props.signInAnew ? <PasswordChanged signInAnew={this.props.signInAnew} /> : null}
         {this._drawToolbar()}
         {this.renderEmojiPicker()}
       </>

@@ -48,7 +48,8 @@ export function ConferenceHeader({ children, screen }: HeaderProps): ReactElemen
 
 function Title({ screen, title }: { screen: RoomScreen; title: string }): ReactElement {
   const now = useNow();
-  return <NuvraAppbarContent title={title} subtitle={statusOf(screen, now)} subtitleStyle={styles.status} />;
+  const subtitle = screen.systemMessage || statusOf(screen, now);
+  return <NuvraAppbarContent title={title} subtitle={subtitle} subtitleStyle={styles.status} />;
 }
 
 function statusOf({ call, callState, reconnectingCall, visit }: RoomScreen, now: number): string {

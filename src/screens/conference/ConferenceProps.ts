@@ -9,6 +9,8 @@ import type { HangupReason } from '../../calls/hangupReasons';
 
 /** What a running conference's screen needs of the app. */
 export interface RoomSurroundings {
+  /** The root's present message to the user. */
+  systemMessage: string | null;
   muted: boolean;
   lookupContact(address: string): Contact | null;
   toggleMute(callUUID: string, muted: boolean): void;

@@ -9,16 +9,24 @@ interface FullScreenOptions {
   isPossible: boolean;
   /** When the latest one came: they are shown with the bars. */
   newestAt: number;
+  /** News is read in the bar. */
+  systemMessage: string | null;
   enableFullScreen(): void;
   disableFullScreen(): void;
 }
 
 /** Bars and buttons leave the picture alone after a while, and come back with a tap. */
 export function useFullScreen(options: FullScreenOptions): { isFullScreen: boolean; toggleFullScreen(): void } {
-  const { disableFullScreen, enableFullScreen, isPossible, newestAt } = options;
+  const { disableFullScreen, enableFullScreen, isPossible, newestAt, systemMessage } = options;
   const [isHidden, setHidden] = useState(false);
   const [rounds, setRounds] = useState(0);
-  if (isHidden && !isPossible) setHidden(false);
+  const [lastMessage, setLastMessage] = useState(systemMessage);
+  const isNews = Boolean(systemMessage) && systemMessage !== lastMessage;
+  if (systemMessage !== lastMessage) setLastMessage(systemMessage);
+  if (isHidden && (!isPossible || isNews)) {
+    setHidden(false);
+    setRounds(rounds + 1);
+  }
 
   useEffect(() => {
     if (!isPossible) return;

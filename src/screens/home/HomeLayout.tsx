@@ -1,6 +1,7 @@
 import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Button } from 'react-native-paper';
+import { PasswordChanged } from '../../accounts/PasswordChanged';
 import { ConfirmActionModal } from '../../core/ui/ConfirmActionModal';
 import { darkMode } from '../../core/ui/darkMode';
 import { PlatformToggle } from '../../core/ui/PlatformToggle';
@@ -68,6 +69,7 @@ export function HomeLayout({ home }: { home: ReadyBox }): ReactElement {
           <ContactsListBanners contactsSyncing={props.contactsSyncing} storageUpToDate={props.storageUpToDate} />
         ) : null}
       </View>
+      {props.signInAnew && !props.selectedContact ? <PasswordChanged signInAnew={props.signInAnew} /> : null}
       {rules.showNavigationBar(view) ? <Tabs home={home} /> : null}
       {props.conferenceConnecting && props.cancelConnectingConference ? (
         <View pointerEvents="box-none" style={[styles.floating, { bottom: phone.device.os === 'ios' ? 10 : 50 }]}>
