@@ -26,12 +26,19 @@ export interface LogTextProps {
   empty: string;
 }
 
+interface BlockProps {
+  text: string;
+  size: number;
+  isNumbered: boolean;
+  /** Given, for night may fall while the log is open. */
+  color: string;
+}
+
 /** Can be selected and copied line by line; one text of 5000 lines would be slow to draw. */
-const Block = memo(({ text, size, isNumbered }: { text: string; size: number; isNumbered: boolean }): ReactElement => {
-  const { textPrimary } = useModalColors();
+const Block = memo(({ color, isNumbered, size, text }: BlockProps): ReactElement => {
   const font = isNumbered ? fixedWidthFont() : undefined;
   return (
-    <Text selectable style={[{ fontSize: size, lineHeight: lineHeightOf(size), color: textPrimary }, font]}>
+    <Text selectable style={[{ fontSize: size, lineHeight: lineHeightOf(size), color }, font]}>
       {text}
     </Text>
   );
@@ -62,7 +69,7 @@ export function LogText(props: LogTextProps): ReactElement {
     () => inBlocks(lines, indices, hasNumbers, fontScale),
     [lines, indices, hasNumbers, fontScale],
   );
-  const { textSecondary } = useModalColors();
+  const { textPrimary, textSecondary } = useModalColors();
   const view = useRef<ScrollView>(null);
   const owned = useBelongings();
   const [isAtTop, setIsAtTop] = useState(true);
@@ -97,7 +104,7 @@ export function LogText(props: LogTextProps): ReactElement {
       >
         {blocks.length ? (
           blocks.map((text, index) => (
-            <Block key={index} text={text} size={FONT_SIZE * fontScale} isNumbered={hasNumbers} />
+            <Block key={index} text={text} size={FONT_SIZE * fontScale} isNumbered={hasNumbers} color={textPrimary} />
           ))
         ) : (
           <Text style={[styles.empty, { color: textSecondary }]}>{empty}</Text>

@@ -49,3 +49,28 @@ test('a video shows a still of itself before it is played', async () => {
   });
   expect(seen).toEqual({ still: { width: 160, height: 90 }, broken: expect.stringContaining('No such file') });
 });
+
+test('a film that was stopped at once is not handed on, and the camera stays open', async () => {
+  const alice = await openPhone('alice');
+  const filmed = alice.inApp(({ pickers }) =>
+    pickers.camera({ mediaType: 'video' }).then(({ assets }) => assets?.length),
+  );
+  const press = (name: string): Promise<void> => alice.page.getByRole('button', { name, exact: true }).click();
+  await press('Film');
+  await press('Stop filming');
+  await press('Film');
+  await alice.page.waitForTimeout(1000);
+  await press('Stop filming');
+  expect(await filmed).toBe(1);
+});
+
+test('whoever lets the phone read a file that is no picture is told that there is no code in it', async () => {
+  const { inApp, page } = await openPhone('alice');
+  const scanned = inApp(({ qr }) => qr.scan(new AbortController().signal));
+  const sheet = page.getByRole('dialog', { name: 'Scan a QR code' });
+  const file = { name: 'broken.png', mimeType: 'image/png', buffer: Buffer.from('no picture') };
+  await sheet.locator('input[type=file]').setInputFiles(file);
+  await sheet.getByText('No code in that picture.').waitFor();
+  await sheet.getByRole('button', { name: 'Cancel' }).click();
+  expect(await scanned).toBeNull();
+});

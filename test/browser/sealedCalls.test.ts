@@ -1,33 +1,9 @@
-import type { Locator } from 'playwright';
 import { expect, test } from 'vitest';
-import { addressOf, type Name } from '../kit/people';
-import { choose, isAtHome } from './atThePhone';
-import { answer, button, dial, gets, iPhone, press } from './calling';
+import { addressOf } from '../kit/people';
+import { answer, dial, gets, iPhone, press } from './calling';
 import type { PhoneInBrowser } from './openPhone';
 import { openTown } from './openTown';
-
-/** Both have each other's key from then on. */
-async function writeTo(phone: PhoneInBrowser, own: Name, other: Name): Promise<void> {
-  const { app, controls, page } = phone;
-  await page.bringToFront();
-  await app.getByRole('searchbox').fill(addressOf(other));
-  await press(phone, 'Chat');
-  const field = app.getByRole('textbox', { name: 'Message' });
-  await field.fill(`${own} says hello`);
-  await field.press('Enter');
-  await app.getByText(`${own} says hello`).first().waitFor();
-  await controls.pressBack();
-  await isAtHome(app, own);
-}
-
-async function wantSealedCalls({ app }: PhoneInBrowser): Promise<void> {
-  await choose(app, 'Settings...', 'Preferences...');
-  await app.getByRole('button', { name: 'Expand advanced settings' }).click();
-  await app.getByLabel('Used for both audio and video calls.').getByRole('radio', { name: 'Enabled' }).click();
-  await app.getByRole('button', { name: 'Close', exact: true }).click();
-}
-
-const lock = (phone: PhoneInBrowser): Locator => button(phone, '🔒 zRTP encrypted');
+import { agreeToSeal, lock } from './sealing';
 
 /** What the dialog shows to read aloud. */
 async function signs(phone: PhoneInBrowser): Promise<string> {
@@ -42,9 +18,7 @@ test('two people hear and see each other sealed, and read the same signs', { tim
   const town = await openTown();
   const alice = await iPhone(town, 'alice');
   const bob = await iPhone(town, 'bob');
-  await writeTo(alice, 'alice', 'bob');
-  await writeTo(bob, 'bob', 'alice');
-  for (const phone of [alice, bob]) await wantSealedCalls(phone);
+  await agreeToSeal(alice, bob);
   await dial(alice, addressOf('bob'));
   await answer(bob);
   await gets('sound', alice, bob);

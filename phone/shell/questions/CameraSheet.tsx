@@ -1,6 +1,6 @@
 import { type ReactElement, useEffect, useRef, useState } from 'react';
 import { drawTestPicture } from './drawTestPicture';
-import { film } from './film';
+import { type EndFilm, film } from './film';
 import type { QuestionProps } from './QuestionProps';
 
 const pad = (part: number): string => String(part).padStart(2, '0');
@@ -8,7 +8,7 @@ const stamp = (taken: Date): string => [taken.getHours(), taken.getMinutes(), ta
 
 export function CameraSheet({ answer, asked }: QuestionProps<'camera'>): ReactElement {
   const canvas = useRef<HTMLCanvasElement>(null);
-  const filming = useRef<Promise<() => Promise<Blob>> | null>(null);
+  const filming = useRef<Promise<EndFilm> | null>(null);
   const [isFilming, setFilming] = useState(false);
   useEffect(() => {
     const draw = (): void => drawTestPicture(canvas.current!, new Date());
@@ -32,8 +32,9 @@ export function CameraSheet({ answer, asked }: QuestionProps<'camera'>): ReactEl
       return setFilming(true);
     }
     filming.current = null;
+    setFilming(false);
     const content = await (await running)();
-    answer({ name: `VID_${stamp(new Date())}.mp4`, type: 'video/mp4', content });
+    if (content) answer({ name: `VID_${stamp(new Date())}.mp4`, type: 'video/mp4', content });
   };
   return (
     <div className="camera" role="dialog" aria-modal="true" aria-label="Camera">

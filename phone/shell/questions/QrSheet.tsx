@@ -19,7 +19,9 @@ export function QrSheet({ answer }: QuestionProps<'qr'>): ReactElement {
   }, []);
 
   const readPicture = async (picture: Blob): Promise<void> => {
-    const text = await readQr(await createImageBitmap(picture)).catch(() => null);
+    const text = await createImageBitmap(picture)
+      .then(readQr)
+      .catch(() => null);
     if (text) answer(text);
     else setNote('No code in that picture.');
   };

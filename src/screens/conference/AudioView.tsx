@@ -81,5 +81,13 @@ const styles = StyleSheet.create({
   half: { flex: 1, justifyContent: 'center', gap: 8 },
   list: { flex: 1 },
   top: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 12, marginTop: 10 },
-  actions: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 18, paddingVertical: 10 },
+  actions: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'center',
+    columnGap: 18,
+    rowGap: 8,
+    paddingVertical: 10,
+  },
 });

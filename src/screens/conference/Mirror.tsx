@@ -1,5 +1,5 @@
 import { type ReactElement, useEffect, useState } from 'react';
-import { Pressable, StyleSheet } from 'react-native';
+import { Pressable, StyleSheet, View } from 'react-native';
 import { Icon } from '../../core/ui/Icon';
 import { StreamView } from '../../core/ui/StreamView';
 import type { IconName } from '../../core/ui/icons';
@@ -24,12 +24,14 @@ export function Mirror({ screen: { call, visit } }: { screen: RoomScreen }): Rea
     return () => phone.timers.cancel(timer);
   }, [isTouched]);
   return (
-    <Pressable role="button" aria-label="Mirror" style={styles.mirror} onPress={() => setTouched(!isTouched)}>
-      {wantsCamera ? (
-        <StreamView stream={call.getLocalStreams()[0] ?? null} mirror={facingOf(camera) === 'front'} />
-      ) : (
-        <Icon name="video-off" size={32} color="#888888" />
-      )}
+    <View style={styles.mirror}>
+      <Pressable role="button" aria-label="Mirror" style={styles.picture} onPress={() => setTouched(!isTouched)}>
+        {wantsCamera ? (
+          <StreamView stream={call.getLocalStreams()[0] ?? null} mirror={facingOf(camera) === 'front'} />
+        ) : (
+          <Icon name="video-off" size={32} color="#888888" />
+        )}
+      </Pressable>
       {isTouched ? (
         <>
           <Corner
@@ -52,7 +54,7 @@ export function Mirror({ screen: { call, visit } }: { screen: RoomScreen }): Rea
           />
         </>
       ) : null}
-    </Pressable>
+    </View>
   );
 }
 
@@ -72,12 +74,11 @@ const Corner = ({ icon, label, onPress, place }: CornerProps): ReactElement => (
 const styles = StyleSheet.create({
   mirror: {
     ...MIRROR_SIZE,
-    alignItems: 'center',
-    justifyContent: 'center',
     overflow: 'hidden',
     borderRadius: 10,
     backgroundColor: '#1A1A1A',
   },
+  picture: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
   corner: {
     position: 'absolute',
     width: 28,
