@@ -9,13 +9,16 @@ const WAIT = { interval: 5 };
 const TEA = 'tea@conference.alpha.test';
 
 /** Bob has locked his phone, an Android, and alice calls him. */
-async function answeredOnTheLockScreen(): Promise<{ town: Town; alice: Handset; bob: Handset }> {
+async function answeredOnTheLockScreen(
+  before = (_bob: Handset): void => undefined,
+): Promise<{ town: Town; alice: Handset; bob: Handset }> {
   const town = await openTown();
   const bob = await town.signIn('bob', { permissions: 'granted' });
   const alice = await town.signIn('alice', { permissions: 'granted' });
   await befriend(alice, 'bob');
   await befriend(bob, 'alice');
   await canBeWoken(bob);
+  before(bob);
   bob.phone.lock();
   dial(alice, bob.address);
   await answer(bob);
@@ -57,6 +60,14 @@ test('above the lock a message leaves the call where it is, and its end gives th
   alice.nuvra.hangupCall(alice.nuvra.state.currentCall!.id, 'user_hangup_call');
   await isAtRest(alice, bob);
   expect(showsLock(bob)).toBe(true);
+});
+
+test('a dialog that was open when the phone was locked waits until it is unlocked', async () => {
+  const isOpen = (): boolean => document.body.textContent.includes('Set your mobile number');
+  const { bob } = await answeredOnTheLockScreen(({ nuvra }) => nuvra._openCallerIdForm());
+  expect(isOpen()).toBe(false);
+  bob.phone.unlock();
+  await expect.poll(isOpen, WAIT).toBe(true);
 });
 
 /** As the "+" on the call's screen does. */

@@ -51,11 +51,11 @@ export const callEvents = operations({
     if (!accepting.has(action)) return;
     // The screen first: it is there when the app comes to the front.
     const route = event === 'incoming_conference_request' ? '/conference' : '/call';
+    this.phoneWasLocked = phoneLocked;
     this._openPushAcceptGate(callUUID, route);
     this.changeRoute(route, 'push_launch_accept');
     showCaller(this, pressed);
     this.scheduleBackToForeground('callEventHandler:accept');
-    this.phoneWasLocked = phoneLocked;
     if (autoAnswered) this._noteAutoAnswered(callUUID);
     const video = action === 'ACTION_ACCEPT_VIDEO';
     void this.callKeepAcceptCall(callUUID, { audio: true, video, event, toUri, fromUri });

@@ -56,6 +56,7 @@ export const listening = operations({
     this._hear('onScreenOn', () => timestampedLog('[app] screen on', ...where()));
     this._hear('onScreenUnlock', () => {
       this.phoneWasLocked = false;
+      this.forceUpdate();
       timestampedLog('[app] screen unlocked', ...where());
     });
   },

@@ -58,6 +58,7 @@ export class CallPictures {
   startWith(localMedia: MediaStream): void {
     this.setVideo(hasVideo(localMedia));
     if (this.question) openToOthers(localMedia, false);
+    this.callOfTwo.tellChanged();
   }
 
   /** Until the call ends, or comes anew. */

@@ -34,6 +34,15 @@ test('a call is placed once: when the user wants it, there is a microphone and t
   );
 });
 
+test('a video call of somebody who refuses the camera shows so before it is placed', async () => {
+  const host = fakeCallHost({ localMedia: await openMedia() });
+  const call = TwoPersonCall.dialled(host, { id: 'one', target: 'bob@alpha.test', video: true, atOnce: false });
+  const changed = vi.fn(() => call.pictures.showsVideo);
+  call.watch(changed);
+  call.proceed();
+  expect(changed).toHaveLastReturnedWith(false);
+});
+
 test('an accepted call is answered once, as soon as there is a microphone; offered anew, it is answered anew', async () => {
   const host = fakeCallHost();
   const [first, again] = [ringing(), ringing()];

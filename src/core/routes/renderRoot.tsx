@@ -72,8 +72,9 @@ export const rootDrawing = operations({
     );
   },
 
-  /** Those that any screen may open. */
+  /** Those that any screen may open. Above the phone's lock, what was open before waits. */
   _drawDialogs(): ReactNode {
+    if (this.phoneWasLocked) return <ThemedAlertHost />;
     const { accountInfo, infoModalMessage, infoModalTitle, infoModalVisible } = this.state;
     const { locationDisclosurePending, showSetCallerIdModal } = this.state;
     return (

@@ -1,4 +1,4 @@
-import { type ReactElement, useEffect, useReducer } from 'react';
+import { type ReactElement, useLayoutEffect, useReducer } from 'react';
 import { View } from 'react-native';
 import { hasVideo } from '../../../calls/ofTwo/pictures';
 import type { TwoPersonCall } from '../../../calls/ofTwo/TwoPersonCall';
@@ -17,7 +17,8 @@ import { UpgradePrompt } from './UpgradePrompt';
 export function Call(props: CallProps): ReactElement {
   const { callOfTwo } = props;
   const [, redraw] = useReducer((news: number) => news + 1, 0);
-  useEffect(() => callOfTwo?.watch(redraw), [callOfTwo]);
+  // From this drawing on: what follows from it may already change the call.
+  useLayoutEffect(() => callOfTwo?.watch(redraw), [callOfTwo]);
   const peer = peerOf(props);
   return (
     <View style={{ flex: 1 }}>
