@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { RawClient } from '../server/testing/RawClient';
 import { rowsOf } from '../src/foundation/database';
-import { befriend, type Handset, openTown, PASSWORD, type Town } from './kit';
+import { befriend, type Handset, openTown, PASSWORD, type Town, written } from './kit';
 import { answer, canBeWoken, dial, isAtRest, ringsAt, talk } from './kit/calling';
 
 const WAIT = { interval: 5 };
@@ -54,6 +54,42 @@ test('a text that names a file takes nothing along when it is forwarded or delet
   await expect.poll(() => rowOf(carol, message_id), WAIT).toBeUndefined();
   await mallory.ask('connection-ping', {});
   expect(await files.readText(photo)).toBe('the only copy');
+});
+
+test('what an older version has kept of a record from a room gives away nothing, and takes nothing along', async () => {
+  const { nuvra, platform } = await (await openTown()).signIn('carol');
+  const { accountId: account } = nuvra.state;
+  const { files } = platform;
+  const [friend, backups] = ['bob@alpha.test/t1', 'messages/history'].map(
+    (path) => `${files.documents}/${account}/${path}`,
+  );
+  for (const folder of [friend!, backups!]) {
+    await files.makeFolder(folder);
+    await files.writeText(`${folder}/all`, 'the only copy');
+  }
+  const room = 'lunch@conference.alpha.test';
+  const records = {
+    history: { sender: { uri: 'messages' }, local_url: `${backups}/all` },
+    [account]: { sender: { uri: 'eve@beta.test' }, local_url: friend!.replace('/t1', '') },
+    messages: { sender: { uri: 'eve@beta.test' }, local_url: backups! },
+  };
+  for (const [id, record] of Object.entries(records)) {
+    const metadata = { ...record, filename: 'Menu.pdf', transfer_id: id, receiver: { uri: room } };
+    await nuvra.saveConferenceMessage(room, {
+      ...written('Menu.pdf', id),
+      contentType: 'application/nuvra-file-transfer',
+      direction: 'incoming',
+      metadata,
+      user: { _id: record.sender.uri },
+    });
+  }
+  const shown = await nuvra.getMessages(room);
+  expect(shown.map(({ metadata }) => metadata.local_url)).toEqual([null, null, null]);
+  nuvra.forwardMessages(shown, room);
+  expect(await nuvra._pack()).toEqual([]);
+  for (const id of Object.keys(records)) await nuvra.deleteMessage(id, room);
+  await nuvra.state.connection!.ping(20_000);
+  for (const folder of [friend, backups]) expect(await files.readText(`${folder}/all`)).toBe('the only copy');
 });
 
 test("who has somebody's number for a name elsewhere writes for themselves, and their call only rings", async () => {

@@ -11,6 +11,9 @@ export function ownFile(url: unknown): string | null {
   return path?.startsWith(`${phone.files.documents.replace(/\/$/, '')}/`) ? path : null;
 }
 
+/** Whether it lies where the app keeps what others share in rooms. */
+export const isFromRoom = (path: string): boolean => /\/conference\/[^/]+\/files\/./.test(path);
+
 /** How this system's views want a local file named. */
 export function fileViewUrl(path: string): string {
   return phone.device.os === 'android' ? `file://${path}` : path;

@@ -107,7 +107,7 @@ export class RoomFiles {
     this.deleted.add(id);
     this.downloads.get(id)?.stop();
     this.downloads.delete(id);
-    const path = namedCopy({ ...metadata, transfer_id: id });
+    const path = namedCopy(this.facts().account, { ...metadata, transfer_id: id });
     if (path)
       await phone.files
         .remove(path)
