@@ -1,7 +1,7 @@
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
-import { turning } from '../foundation/givenName';
+import { inOneLine } from '../foundation/givenName';
 import { fileViewUrl } from '../foundation/ownFiles';
 import { pathSegment } from '../foundation/pathSegment';
 import { phone } from '../platform/phone';
@@ -11,7 +11,7 @@ const LONGEST_NAME = 120;
 
 /** One level of a path, also when a name brings its folders along. */
 export function safeFileName(name: string, transferId: string): string {
-  const plain = name.split(/[/\\]/).at(-1)!.replace(turning, '').replace(/^\.+/, '') || `file-${transferId}`;
+  const plain = inOneLine(name.split(/[/\\]/).at(-1)!).replace(/^\.+/, '') || `file-${transferId}`;
   if (plain.length <= LONGEST_NAME) return plain;
   const ending = /(?:\.\w{1,8}){1,2}$/.exec(plain.slice(-20))?.[0] ?? '';
   return plain.slice(0, LONGEST_NAME - ending.length) + ending;
