@@ -235,7 +235,7 @@ function labelForUri(address: string, contacts: Contact[]): string {
 
 const styles = StyleSheet.create({
   head: { flexDirection: 'row', alignItems: 'center', gap: 8 },
-  heading: { flex: 1, fontSize: 15, lineHeight: 20 },
+  heading: { flexGrow: 1, flexShrink: 1, fontSize: 15, lineHeight: 20 },
   hint: { fontSize: 13, lineHeight: 18, letterSpacing: 0 },
   add: { margin: 0 },
   pills: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },

@@ -1,20 +1,17 @@
 import { type ReactElement, useState } from 'react';
-import { FlatList, Pressable, StyleSheet, View } from 'react-native';
+import { Pressable, StyleSheet, View } from 'react-native';
 import { Divider, Text } from 'react-native-paper';
 import { DialogButton } from '../../core/ui/DialogButton';
+import { DialogCard } from '../../core/ui/DialogCard';
+import { SIDE } from '../../core/ui/DialogContent';
 import { DialogWindow } from '../../core/ui/DialogWindow';
 import { useFileUrl } from '../../core/ui/fileUrl';
 import { Icon } from '../../core/ui/Icon';
-import { modalStyles } from '../../core/ui/modalStyles';
 import { useModalColors } from '../../core/ui/paperTheme';
 import { Picture } from '../../core/ui/Picture';
-import { useWindowSize } from '../../core/ui/screen';
-import { ThemedModalSurface } from '../../core/ui/ThemedModalSurface';
 import type { AvatarChoice, AvatarConflictItem, Side } from './types';
 
 const PICTURE = 64;
-const LEAST_LIST_HEIGHT = 96;
-const AROUND_LIST = 140;
 
 export interface AvatarConflictModalProps {
   show: boolean;
@@ -38,36 +35,25 @@ function ConflictCard({ items, onConfirm }: Omit<AvatarConflictModalProps, 'show
   if (chosen.items !== items) setChosen({ items, choice: choiceOf(items) });
   const { choice } = chosen;
   const choose = (change: AvatarChoice): void => setChosen({ items, choice: { ...choice, ...change } });
-  const [headHeight, setHeadHeight] = useState(0);
-  const [footHeight, setFootHeight] = useState(0);
-  const { height, width } = useWindowSize();
-  const listHeight = Math.max(LEAST_LIST_HEIGHT, height - AROUND_LIST - headHeight - footHeight);
   return (
-    <ThemedModalSurface
-      elevation={3}
-      style={[modalStyles.modalSurface, styles.card, { width: Math.min(520, width - 32) }]}
-    >
-      <View onLayout={({ nativeEvent }) => setHeadHeight(nativeEvent.layout.height)}>
-        <Head count={items.length} chooseAll={(side) => choose(choiceOf(items, side))} />
-      </View>
-      <FlatList
-        data={items}
-        extraData={choice}
-        keyExtractor={({ contactId }) => contactId}
-        initialNumToRender={8}
-        style={[styles.list, { maxHeight: listHeight }]}
-        renderItem={({ item }) => (
+    <DialogCard
+      title="Contact pictures"
+      buttons={<Foot choice={choice} confirm={() => onConfirm({ ...choice })} />}
+      list={{
+        data: items,
+        extraData: choice,
+        keyExtractor: ({ contactId }) => contactId,
+        renderItem: ({ item }) => (
           <Row
             item={item}
             chosen={choice[item.contactId] ?? item.default}
             choose={(side) => choose({ [item.contactId]: side })}
           />
-        )}
-      />
-      <View onLayout={({ nativeEvent }) => setFootHeight(nativeEvent.layout.height)}>
-        <Foot choice={choice} confirm={() => onConfirm({ ...choice })} />
-      </View>
-    </ThemedModalSurface>
+        ),
+      }}
+    >
+      <Head count={items.length} chooseAll={(side) => choose(choiceOf(items, side))} />
+    </DialogCard>
   );
 }
 
@@ -75,14 +61,11 @@ function Head({ chooseAll, count }: { count: number; chooseAll(side: Side): void
   const { textPrimary } = useModalColors();
   return (
     <>
-      <Text role="heading" style={[modalStyles.title, styles.title]}>
-        Contact pictures
-      </Text>
       <Text style={[styles.introduction, { color: textPrimary }]}>
         {count === 1 ? 'This contact has' : `${count} contacts have`} a picture on the server and on this device. Choose
         which to keep; a picture kept from this device replaces the server one on all your devices.
       </Text>
-      <View style={styles.row}>
+      <View style={[styles.row, styles.overRows]}>
         <View style={styles.name} />
         {(['server', 'local'] as const).map((side) => (
           <View key={side} style={styles.column}>
@@ -197,21 +180,19 @@ function Foot({ choice, confirm }: { choice: AvatarChoice; confirm(): void }): R
   const sides = Object.values(choice);
   const fromServer = sides.filter((side) => side === 'server').length;
   return (
-    <View style={styles.foot}>
+    <>
       <Text style={[styles.counts, { color: textSecondary }]}>
         {fromServer} from the server, {sides.length - fromServer} from this device
       </Text>
       <DialogButton label="Confirm" onPress={confirm} />
-    </View>
+    </>
   );
 }
 
 const styles = StyleSheet.create({
-  card: { alignSelf: 'center', paddingTop: 14, overflow: 'hidden' },
-  title: { paddingHorizontal: 16 },
-  introduction: { fontSize: 14, lineHeight: 20, letterSpacing: 0, paddingHorizontal: 16, paddingVertical: 6 },
-  list: { flexGrow: 0 },
+  introduction: { fontSize: 14, lineHeight: 20, letterSpacing: 0 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 4, paddingHorizontal: 8, paddingVertical: 4 },
+  overRows: { marginHorizontal: -SIDE },
   name: { width: 92, paddingLeft: 8 },
   nameText: { fontSize: 14, lineHeight: 19, fontWeight: '600', letterSpacing: 0 },
   small: { fontSize: 12, lineHeight: 16, letterSpacing: 0 },
@@ -225,14 +206,5 @@ const styles = StyleSheet.create({
   keep: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   /** Date and time fit on a small phone too. */
   source: { fontSize: 11, textAlign: 'center' },
-  foot: {
-    flexDirection: 'row',
-    flexWrap: 'wrap',
-    alignItems: 'center',
-    justifyContent: 'flex-end',
-    gap: 8,
-    paddingHorizontal: 16,
-    paddingVertical: 10,
-  },
-  counts: { flexGrow: 1, flexShrink: 1, fontSize: 13, lineHeight: 18, letterSpacing: 0 },
+  counts: { flexShrink: 1, marginRight: 'auto', fontSize: 13, lineHeight: 18, letterSpacing: 0 },
 });

@@ -2,7 +2,7 @@ import type { ReactElement, ReactNode } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Text } from 'react-native-paper';
 import type { WindowSize } from '../../platform/app';
-import { DialogContent, SIDE } from './DialogContent';
+import { DialogContent, type DialogList, SIDE } from './DialogContent';
 import { modalStyles } from './modalStyles';
 import { useWindowSize } from './screen';
 import { ThemedModalSurface } from './ThemedModalSurface';
@@ -10,7 +10,7 @@ import { ThemedModalSurface } from './ThemedModalSurface';
 /** At night the card has a line around it. */
 const EDGE = 1;
 
-export interface DialogCardProps {
+export interface DialogCardProps<Item = never> {
   /** Above the title: the way back to an earlier step. */
   header?: ReactNode;
   title?: string;
@@ -21,6 +21,7 @@ export interface DialogCardProps {
   /** Stay in view below the content, however long that is. */
   buttons?: ReactNode;
   children?: ReactNode;
+  list?: DialogList<Item>;
 }
 
 /** A phone on its side; not an upright one whose window the keyboard makes smaller. */
@@ -56,7 +57,7 @@ function highestContent(size: WindowSize): number | undefined {
  * The look of every dialog: a title, content that scrolls when it must, and buttons at the lower right. In a low window the
  * title scrolls too, and the buttons stand beside the content.
  */
-export function DialogCard({ buttons, children, style, ...head }: DialogCardProps): ReactElement {
+export function DialogCard<Item>({ buttons, children, list, style, ...head }: DialogCardProps<Item>): ReactElement {
   const size = useWindowSize();
   const width = widestCard(size);
   const isSideBySide = isLow(size);
@@ -74,7 +75,7 @@ export function DialogCard({ buttons, children, style, ...head }: DialogCardProp
       {isSideBySide ? null : <Head {...head} />}
       {/* The same one in both shapes: whoever turns the phone goes on writing. */}
       {children || isSideBySide ? (
-        <DialogContent maxHeight={highestContent(size)}>
+        <DialogContent maxHeight={highestContent(size)} list={list}>
           {isSideBySide ? <Head {...head} isInside /> : null}
           {children}
         </DialogContent>

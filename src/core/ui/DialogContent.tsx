@@ -1,19 +1,33 @@
 import { type ReactElement, type ReactNode, useRef, useState } from 'react';
-import { ScrollView, StyleSheet, TextInput, View } from 'react-native';
+import {
+  FlatList,
+  type FlatListProps,
+  ScrollView,
+  type ScrollViewProps,
+  StyleSheet,
+  TextInput,
+  View,
+} from 'react-native';
 import { useModalColors } from './paperTheme';
-
-export interface DialogContentProps {
-  maxHeight: number | undefined;
-  children: ReactNode;
-}
 
 /** Beside the content, in points. */
 export const SIDE = 20;
 /** Half a line out of sight is nothing to scroll for. */
 const SLACK = 8;
 
+/** So many entries that only those in sight are drawn. */
+export type DialogList<Item> = Pick<FlatListProps<Item>, 'data' | 'extraData' | 'keyExtractor' | 'renderItem'>;
+
+export interface DialogContentProps<Item> {
+  /** In points; without it, as high as the card lets it be. */
+  maxHeight: number | undefined;
+  /** Below the children. */
+  list: DialogList<Item> | undefined;
+  children: ReactNode;
+}
+
 /** What a dialog is about. It scrolls when it must, and a shadow at its lower edge says that it goes on below. */
-export function DialogContent({ children, maxHeight }: DialogContentProps): ReactElement {
+export function DialogContent<Item>({ children, list, maxHeight }: DialogContentProps<Item>): ReactElement {
   const { isDark } = useModalColors();
   const measures = useRef({ view: 0, content: 0, scrolled: 0 });
   const [goesOn, setGoesOn] = useState(false);
@@ -21,22 +35,26 @@ export function DialogContent({ children, maxHeight }: DialogContentProps): Reac
     const { content, scrolled, view } = Object.assign(measures.current, change);
     setGoesOn(content - view - scrolled > SLACK);
   };
+  const scrolling: ScrollViewProps = {
+    style: [styles.scroll, { maxHeight }],
+    keyboardShouldPersistTaps: 'handled',
+    scrollEventThrottle: 100,
+    onLayout: ({ nativeEvent }) => {
+      measured({ view: nativeEvent.layout.height });
+      keepFieldInSight();
+    },
+    onContentSizeChange: (_width, content) => measured({ content }),
+    onScroll: ({ nativeEvent }) => measured({ scrolled: nativeEvent.contentOffset.y }),
+  };
   return (
     <View style={styles.place}>
-      <ScrollView
-        style={[styles.scroll, { maxHeight }]}
-        contentContainerStyle={styles.content}
-        keyboardShouldPersistTaps="handled"
-        scrollEventThrottle={100}
-        onLayout={({ nativeEvent }) => {
-          measured({ view: nativeEvent.layout.height });
-          keepFieldInSight();
-        }}
-        onContentSizeChange={(_width, content) => measured({ content })}
-        onScroll={({ nativeEvent }) => measured({ scrolled: nativeEvent.contentOffset.y })}
-      >
-        {children}
-      </ScrollView>
+      {list ? (
+        <FlatList {...scrolling} {...list} ListHeaderComponent={<View style={styles.content}>{children}</View>} />
+      ) : (
+        <ScrollView {...scrolling} contentContainerStyle={styles.content}>
+          {children}
+        </ScrollView>
+      )}
       {goesOn ? <View style={[styles.edge, isDark ? styles.nightShadow : styles.shadow]} /> : null}
     </View>
   );
