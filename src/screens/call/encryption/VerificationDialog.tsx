@@ -115,7 +115,8 @@ const small = StyleSheet.create({
 });
 const styles = StyleSheet.create({
   card: { maxWidth: 440 },
-  close: { position: 'absolute', zIndex: 1, top: 4, right: 4 },
+  /** As far out as it can be: on a small phone the title comes near. */
+  close: { position: 'absolute', zIndex: 1, top: 0, right: -6 },
   text: { fontSize: 15, lineHeight: 21, textAlign: 'center' },
   signs: { alignItems: 'center', paddingVertical: 4 },
   // The space after the last sign would move them out of the middle.
