@@ -45,9 +45,9 @@ export const layouts: Record<Form, Layout> = {
         pieces={[
           { name: 'peer', drawn: <Peer view={view} /> },
           { name: 'status', drawn: <Status view={view} />, worth: 1 },
-          { name: 'statistics', drawn: <StatisticsPlace {...view} />, worth: 2 },
+          { name: 'statistics', drawn: <StatisticsPlace {...view} />, worth: 2, isLoose: true },
           ...(view.charts.hasTraffic ? [] : [{ name: 'levels', drawn: <RemoteMeterPlace {...view} />, worth: 3 }]),
-          { name: 'lock', drawn: <EncryptionPlace {...view} /> },
+          { name: 'lock', drawn: <EncryptionPlace {...view} />, isLoose: true },
         ]}
       />
       <View style={styles.aboveButtons}>
