@@ -36,16 +36,17 @@ test.each([
   alice.phone.pressHeadset(); // as for music
   await alice.opens();
   await alice.shows('Sign in to continue');
-  await signInAs('carol', alice);
+  await signInAs('alice', alice);
   await wouldHaveCalled();
   expect(alice.nuvra._idOnScreen()).toBeNull();
+
+  alice.phone.pressHeadset();
+  await refuse(bob, 'Alice');
+  await isAtRest(bob);
+  alice.nuvra.logout();
+  await signInAs('carol', alice);
   alice.phone.pressHeadset(); // she has called nobody yet
   await alice.shows('No recent call to redial');
-
-  alice.nuvra.logout();
-  await signInAs('alice', alice);
-  alice.phone.pressHeadset();
-  await ringsAt(bob, 'Alice');
 });
 
 test.each([

@@ -4,7 +4,6 @@ import type { AnyCall, Call } from '../nuvrartc/types';
 import { callEndReasons } from '../platform/callScreen';
 import type { AnswerOptions } from './CallManager';
 import { isTwoPersonCall } from './callKinds';
-import type { OutgoingCallOptions } from './outgoingMedia';
 
 /** Android may report one press twice. */
 const SAME_PRESS_WITHIN_MS = 2000;
@@ -143,32 +142,6 @@ export const answering = operations({
       !this._silencedCalls.has(call.id) &&
       !this.callKeeper!.isDecided(call.id);
     return [...(this.callKeeper?._calls.values() ?? [])].find(isHeard) ?? null;
-  },
-
-  /** Somebody waits for an answer, whether or not the phone rings: in silence, or for longer than it does. */
-  _callFrom(address: string): Call | null {
-    const { _calls, _cancelledCalls, _rejectedCalls } = this.callKeeper!;
-    const isTheirs = (call: AnyCall): call is Call =>
-      isTwoPersonCall(call) &&
-      call.state === 'incoming' &&
-      call.remoteIdentity.uri.toLowerCase() === address.toLowerCase() &&
-      !_cancelledCalls.has(call.id) &&
-      !_rejectedCalls.has(call.id);
-    return [..._calls.values()].find(isTheirs) ?? null;
-  },
-
-  /** Whoever calls somebody who calls them would only hear it ring: one of the two calls is enough. */
-  async _answerInstead({ id }: Call, media: OutgoingCallOptions): Promise<void> {
-    timestampedLog('[call]', id, 'is answered: its caller was to be called');
-    const { callUUID, muted = false, video } = media;
-    if (callUUID) this.callKeeper!.endCall(callUUID, callEndReasons.failed); // the phone's dialler may show it already
-    const recording = this._recordingAnswers.get(callUUID ?? '');
-    if (recording) this._recordingAnswers.set(id, recording);
-    this.callKeeper!.reopenCall(id);
-    this.outgoingMedia = { ...media, callUUID: id };
-    this.setState({ muted });
-    this._lastAcceptPress = null; // this is another one
-    await this.callKeepAcceptCall(id, { audio: true, video });
   },
 
   _findIncomingCall(callUUID: string): Call | null {

@@ -5,6 +5,7 @@ import { timestampedLog } from '../foundation/log';
 import type { Call } from '../nuvrartc/types';
 import { callEndReasons } from '../platform/callScreen';
 import { phone } from '../platform/phone';
+import { answerInstead, findCallFrom } from './callingBack';
 import { TwoPersonCall } from './ofTwo/TwoPersonCall';
 import type { OutgoingConferenceOptions, OutgoingCallOptions } from './outgoingMedia';
 
@@ -30,8 +31,8 @@ export const startingCalls = operations({
       this.callKeeper?.endCall(callUUID, callEndReasons.failed);
       return this.goBackToCall();
     }
-    const theirs = this._callFrom(targetUri);
-    if (theirs) return this._answerInstead(theirs, media);
+    const theirs = findCallFrom(this, targetUri);
+    if (theirs) return answerInstead(this, theirs, media);
     if (this._pstnGateBlocks(targetUri)) {
       this.callKeeper?.endCall(callUUID, callEndReasons.failed);
       return;
