@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { RoomVisit } from '../src/conference/visit/RoomVisit';
 import { rowsOf } from '../src/foundation/database';
 import type { ConferenceCall } from '../src/nuvrartc/types';
@@ -54,6 +54,18 @@ test('whoever mistypes a room reads so at once, and keeps the chat that was open
   await expect.poll(() => notices.mock.calls).toEqual([['No such room', { body: room }]]);
   expect(alice.nuvra.currentRoute).toBe('/ready');
   expect(alice.nuvra.state.selectedContact?.uri).toBe(carol.uri);
+});
+
+test('whoever waits in vain for a room, because there is no connection, reads so', async () => {
+  const alice = await (await openTown()).signIn('alice');
+  const notices = vi.spyOn(alice.nuvra, 'postSystemNotification');
+  alice.loseNetwork();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  void alice.nuvra.callKeepStartConference(TEA, { audio: true, video: false });
+  await vi.advanceTimersByTimeAsync(95_000);
+  expect(notices.mock.calls).toEqual([['Call timeout', { body: TEA }]]);
+  expect(alice.nuvra.currentRoute).toBe('/ready');
 });
 
 test('a room bears its own name, or that of the one person whom it was opened for in their chat', async () => {

@@ -28,7 +28,7 @@ const followUps: Record<HangupReason, HangUp> = {
   outgoing_connection_failed: redial,
   stop_preview: goHomeAtOnce,
   swap_park_failed: goHomeSoon,
-  timeout: goHomeAtOnce,
+  timeout: giveUp,
   user_cancel_call: goHomeAtOnce,
   user_cancelled: goHomeSoon,
   user_cancelled_conference: leaveConference,
@@ -107,6 +107,13 @@ function goHomeAtOnce(root: Nuvra, callUUID: string | null, reason: HangupReason
 
 function goHomeSoon(root: Nuvra, _callUUID: string | null, reason: HangupReason): void {
   root._goHomeLater(GO_HOME_AFTER_MS, reason);
+}
+
+/** A call tells of its end by itself; a room that could not be joined in all that time has none. */
+function giveUp(root: Nuvra, callUUID: string | null, reason: HangupReason): void {
+  const { currentCall, outgoingCallUUID, targetUri } = root.state;
+  goHomeAtOnce(root, callUUID, reason);
+  if (!currentCall && callUUID === outgoingCallUUID) root.postSystemNotification('Call timeout', { body: targetUri });
 }
 
 /** The screen, the root and the other side may all notice that nothing is heard any more. One redial is enough. */
