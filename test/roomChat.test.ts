@@ -17,6 +17,7 @@ async function comeBack(...people: Handset[]): Promise<void> {
 }
 const filesOf = (handset: Handset): ChatMessage[] =>
   visitOf(handset).chat.messages.filter(({ metadata }) => metadata.filename);
+const namesOf = (handset: Handset): unknown[] => filesOf(handset).map(({ metadata }) => metadata.filename);
 async function share(by: Handset, name: string, text: string): Promise<void> {
   const path = `${by.platform.files.caches}/${name}`;
   await by.platform.files.writeText(path, text);
@@ -93,6 +94,34 @@ test('two files of one name reach everybody, and one that is deleted stays with 
   expect(await alice.platform.files.readText(filesOf(alice)[0]!.metadata.local_url!)).toBe('another');
   await visitOf(alice).files.remove(filesOf(alice)[0]!);
   expect([filesOf(alice).length, filesOf(bob).length]).toEqual([1, 2]);
+});
+
+test('two people share a file of one name at the same moment, and each gets the other one', async () => {
+  const [alice, bob] = (await inRoom('alice', 'bob')) as [Handset, Handset];
+  await Promise.all([alice, bob].map((one) => share(one, 'photo.txt', one.owner)));
+  const textFor = async (reader: Handset): Promise<string> => {
+    const theirs = (): ChatMessage | undefined => filesOf(reader).find(({ direction }) => direction === 'incoming');
+    await expect.poll(theirs).toBeDefined();
+    visitOf(reader).files.toggle(theirs()!);
+    await expect.poll(() => theirs()!.received).toBe(true);
+    return reader.platform.files.readText(theirs()!.metadata.local_url!);
+  };
+  expect([await textFor(alice), await textFor(bob)]).toEqual(['bob', 'alice']);
+  for (const one of [alice, bob]) expect(new Set(namesOf(one))).toEqual(new Set(['photo.txt', 'photo (2).txt']));
+});
+
+test('a file keeps its place in the chat, also for whoever comes back when much was said since', async () => {
+  const [alice, bob] = (await inRoom('alice', 'bob')) as [Handset, Handset];
+  await share(bob, 'old.txt', 'old');
+  await expect.poll(() => namesOf(alice)).toEqual(['old.txt']);
+  alice.nuvra.setState({ messageLimit: 3 });
+  for (const word of ['so', 'much', 'was', 'said']) visitOf(bob).chat.say(word);
+  await expect.poll(() => said(alice)).toContain('said');
+  await leave(alice);
+  await comeBack(alice);
+  await share(bob, 'new.txt', 'new');
+  await expect.poll(() => namesOf(alice)).toContain('new.txt');
+  expect(namesOf(alice)).toEqual(['new.txt']);
 });
 
 test('a file is what the room says it is: no record that somebody sends, and no name that is turned round', async () => {

@@ -17,7 +17,8 @@ interface SharedBytes {
  * The conference id is the right to do so, and tells who it is. Files last as long as their room.
  */
 export class RoomFiles {
-  private readonly byRoom = new WeakMap<VideoRoom, Map<string, SharedBytes>>();
+  /** By name; null while the file is on its way here. */
+  private readonly byRoom = new WeakMap<VideoRoom, Map<string, SharedBytes | null>>();
 
   constructor(
     private readonly rooms: VideoRooms,
@@ -43,28 +44,30 @@ export class RoomFiles {
     if (method !== 'POST') throw new HttpError(405, 'Only GET and POST');
     if (Number(request.headers['content-length']) > MAX_FILE_BYTES) throw new HttpError(413, 'File too large');
 
+    // Two people may share a "photo.jpg" at the same moment: neither gets the other's place.
+    if (files.has(filename)) throw new HttpError(409, 'There is such a file');
+    files.set(filename, null);
     const path = join(this.folder, randomUUID());
     try {
       const { size } = await writeBytes(request, path);
       if (!this.rooms.seatIn(place.room.address, session)) throw new HttpError(403, 'Not in this conference');
-      const earlier = files.get(filename);
       files.set(filename, { path, size });
-      if (earlier) rmSync(earlier.path, { force: true });
       place.room.share({ filename, filesize: size }, place.seat);
     } catch (error) {
+      files.delete(filename);
       rmSync(path, { force: true });
       throw error;
     }
     return json({});
   };
 
-  private filesOf(room: VideoRoom): Map<string, SharedBytes> {
+  private filesOf(room: VideoRoom): Map<string, SharedBytes | null> {
     const known = this.byRoom.get(room);
     if (known) return known;
-    const files = new Map<string, SharedBytes>();
+    const files = new Map<string, SharedBytes | null>();
     this.byRoom.set(room, files);
     room.whenOver(() => {
-      for (const { path } of files.values()) rmSync(path, { force: true });
+      for (const file of files.values()) if (file) rmSync(file.path, { force: true });
     });
     return files;
   }

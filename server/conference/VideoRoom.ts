@@ -150,11 +150,8 @@ export class VideoRoom {
     for (const seat of this.audience) seat.tell('mute-audio', { originator: idFor(seat, by.id) });
   }
 
-  /** A file of the same name takes the earlier one's place. */
   share(file: Pick<RoomFile, 'filename' | 'filesize'>, by: ClientSeat): void {
     const shared = { ...file, uploader: by.person, session: by.session, sharer: by.id };
-    const earlier = this.files.findIndex(({ filename }) => filename === file.filename);
-    if (earlier >= 0) this.files.splice(earlier, 1);
     this.files.push(shared);
     for (const seat of this.audience) this.tellFiles(seat, [shared]);
   }

@@ -5,6 +5,7 @@ import type { ChatMessage } from '../foundation/chatMessage';
 import { FILE } from '../foundation/contentTypes';
 import { dateOrNow, rowTimes } from '../messaging/messageRows';
 import { canonicalPeerUri } from '../messaging/peerAddresses';
+import type { Outcome } from '../messaging/storeIncoming';
 
 /** The chat of a room. It travels with the conference alone, so no row here ever waits to be sent. Others choose the ids. */
 export const roomRows = operations({
@@ -23,7 +24,7 @@ export const roomRows = operations({
     });
   },
 
-  async saveConferenceMessage(room: string, chatMessage: ChatMessage): Promise<void> {
+  async saveConferenceMessage(room: string, chatMessage: ChatMessage): Promise<Outcome> {
     const { accountId } = this.state;
     const { _id, createdAt, image, metadata, sent, system, text = null, user } = chatMessage;
     chatMessage.direction ??= chatMessage.received ? 'incoming' : 'outgoing';
@@ -52,6 +53,7 @@ export const roomRows = operations({
       has_link: this._hasLinkInText(contentType, text),
     });
     if (outcome === 'stored') this._appendContactMessage(room, chatMessage);
+    return outcome;
   },
 
   async updateConferenceMessage(room: string, chatMessage: ChatMessage): Promise<void> {

@@ -22,6 +22,8 @@ export interface PickedFile {
   type?: string | null;
 }
 
+const NAME_TAKEN = 409;
+
 const lastSegment = (path: string): string => path.split(/[/\\]/).at(-1) ?? '';
 const percent = (done: number, total: number): number => Math.min(100, Math.max(0, Math.ceil((done / total) * 100)));
 
@@ -55,11 +57,13 @@ export class RoomFiles {
     this.list(conference.sharedFiles);
   }
 
-  async share({ fileName, type, uri }: PickedFile): Promise<void> {
+  /** `refused`: names that somebody else was quicker with. */
+  async share(picked: PickedFile, refused: readonly string[] = []): Promise<void> {
+    const { fileName, type, uri } = picked;
     const { account, call, chat, room } = this.facts();
     const source = uri.replace(/^file:\/\//, '');
     const taken = call.sharedFiles.map(({ filename }) => filename);
-    const filename = freeName(fileName || lastSegment(source), [...taken, ...this.namesOnTheirWay()]);
+    const filename = freeName(fileName || lastSegment(source), [...taken, ...refused, ...this.namesOnTheirWay()]);
     const stat = await phone.files.stat(source).catch(() => null);
     if (!stat) return timestampedLog('[conference upload] cannot be read:', filename);
     const id = this.idOf(call.id, filename);
@@ -82,6 +86,10 @@ export class RoomFiles {
       const headers = { 'Content-Type': type || 'application/octet-stream' };
       const progress = (sent: number, total: number): void => this.change(message, { progress: percent(sent, total) });
       const { status } = await phone.transfers.upload(this.addressOf(filename), path, headers, progress).done;
+      if (status === NAME_TAKEN) {
+        await this.remove(message);
+        return await this.share(picked, [...refused, filename]);
+      }
       if (status < 200 || status > 299) throw new Error(`The server answers ${status}`);
       timestampedLog('[conference upload] complete', filename, status);
       this.change(message, { progress: null }, { sent: true, received: true, pending: false, failed: false });
@@ -135,19 +143,19 @@ export class RoomFiles {
       });
       // From another phone of the user: it has left long ago, and nothing has failed because it isn't here.
       if (uploader === account) Object.assign(message, { sent: true, received: undefined });
-      chat.put([message]);
       void this.settle(message, shown, room);
     }
   }
 
-  /** What came in an earlier conference is here; of the rest, pictures come by themselves. */
+  /** What was listed in an earlier stay has its place in the chat; of the rest, pictures come by themselves. */
   private async settle(message: ChatMessage, filename: string, room: string): Promise<void> {
     const path = this.pathOf(message._id, filename);
     if (await phone.files.exists(path)) {
       this.showAs(message, path);
-      this.change(message, {}, { received: true });
+      message.received = true;
     }
-    await this.visit.host.saveConferenceMessage(room, message);
+    if ((await this.visit.host.saveConferenceMessage(room, message)) === 'known') return;
+    this.visit.chat.put([message]);
     if (!message.metadata.local_url && fileKind(filename) === 'image') await this.fetch(message);
   }
 

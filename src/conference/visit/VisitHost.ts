@@ -1,6 +1,7 @@
 import type { Contact } from '../../contacts/contact';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { PstnRules } from '../../foundation/phoneNumbers';
+import type { Outcome } from '../../messaging/storeIncoming';
 
 /** What a visit has the app do. */
 export interface VisitHost {
@@ -22,7 +23,8 @@ export interface VisitHost {
   updateContactOnConferenceInvite(address: string): Promise<void>;
   /** The newest pages, of `messageLimit` messages each. */
   getMessages(room: string, newest: { pages: number }): Promise<ChatMessage[]>;
-  saveConferenceMessage(room: string, message: ChatMessage): Promise<void>;
+  /** "known": it is there already, and stays as it is. */
+  saveConferenceMessage(room: string, message: ChatMessage): Promise<Outcome>;
   updateConferenceMessage(room: string, message: ChatMessage): Promise<void>;
   deleteConferenceMessage(room: string, message: ChatMessage): Promise<void>;
   sendConferenceMessage(message: ChatMessage, stateChanged: () => void): void;
