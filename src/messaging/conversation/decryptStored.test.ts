@@ -57,6 +57,17 @@ test('a long text that was stored in pieces becomes one message, and only then i
   await expect.poll(() => nuvra.lookupContact(BOB)).toMatchObject({ lastMessageId: 'first', lastMessage: 'Hello Ann' });
 });
 
+test('a chat that ends with a call and a file has a preview as soon as its texts can be read', async () => {
+  const { message, nuvra } = await sealedChat({ m1: 'Lunch?' });
+  const note = { direction: 'incoming', system: 1, call_id: 'c1', content: '10:00 - Missed call' };
+  await message('call', BOB, { ...note, unix_timestamp: 300 });
+  const bob = nuvra.lookupContact(BOB)!;
+  await nuvra.saveNuvraContact(BOB, Object.assign(bob, { lastMessageId: 'a file' }), 'lookup');
+  await changeState(nuvra, { keys: { private: 'own key', public: 'public' } });
+  await nuvra._openNewestTexts();
+  expect(nuvra.lookupContact(BOB)?.lastMessage).toBe('10:00 - Missed call');
+});
+
 test('their senders hear that they were read once all are open, unless the user has left the chat by then', async () => {
   const chat = await sealedChat({ m1: 'hello' });
   const { nuvra, phone, receipts } = chat;

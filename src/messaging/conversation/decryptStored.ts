@@ -24,6 +24,7 @@ const SEALED = 1;
 export const OPENED = 2;
 export const FAILED = 3;
 
+const SEALED_TEXTS = { ...TEXTS, text: `${TEXTS.text} and encrypted = ${SEALED}` };
 export const IS_SEALED = `account = ? and msg_id = ? and encrypted = ${SEALED}`;
 const KEEP_OPENED = `update messages
   set content_encrypted = content, content = ?, has_link = ?, encrypted = ${OPENED} where ${IS_SEALED}`;
@@ -51,10 +52,10 @@ export const storedTexts = operations({
     }
   },
 
-  /** The list shows it for a chat that ends with a file. */
+  /** The list shows it for a chat that ends with a file or a call. */
   async _openTextBeforeFiles({ id, uri, uris }: Contact, reader: Reader): Promise<void> {
     const conversation = { account: reader.account, addresses: this.getAllContactUris({ uri, uris }) };
-    const { text, values } = newestBetween(conversation, BUBBLE_COLUMNS, TEXTS, 1);
+    const { text, values } = newestBetween(conversation, BUBBLE_COLUMNS, SEALED_TEXTS, 1);
     const sealed = (rowsOf(await this.ExecuteQuery(text, values)) as unknown as MessageRow[]).filter(isSealed);
     if (sealed.length === 0 || !this._isSignedIn(reader.account)) return;
     await this._openTexts(uri, sealed, reader);
