@@ -182,3 +182,17 @@ test('two accounts sign in side by side on one connection', async () => {
     .poll(() => accounts.map(({ registrationState }) => registrationState))
     .toEqual(['registered', 'registered']);
 });
+
+test('others see a new name at once, and the account stays registered', async () => {
+  const [alice, bob] = [await signIn(ALICE), await signIn(BOB)];
+  const names: string[] = [];
+  bob.account.on('incomingMessage', ({ sender }) => names.push(sender.displayName));
+  alice.account.rename('Alice Liddell');
+  await expect
+    .poll(async () => {
+      await send(alice, BOB, 'hello', crypto.randomUUID());
+      return names.at(-1);
+    })
+    .toBe('Alice Liddell');
+  expect(alice.heard.filter((line) => line.startsWith('regist'))).toEqual(['registering', 'registered']);
+});

@@ -45,6 +45,7 @@ const reactions: readonly (readonly [When, Reaction])[] = [
   [changed('isFolded'), (root, before) => root._foldChanged(before)],
   [changed('audioOutputs', 'userChangedAudioDevice', 'isFolded'), (root) => root._outputsChanged()],
   [set('isFolded'), (root) => root._foldedDuringCall()],
+  [changed('account', 'displayName'), tellOwnName],
   [set('wsUrl'), (root) => root._serverAddressChanged()],
 ];
 
@@ -98,6 +99,11 @@ export const stateReactions = operations({
     if (accountVerified && accountId) this.handleRegistration(accountId, password, 'wsUrl');
   },
 });
+
+/** At a first sign-in it is only known once the address book is here. */
+function tellOwnName({ state: { account, displayName } }: Nuvra): void {
+  if (displayName) account?.rename(displayName);
+}
 
 function nobodyAnsweredAutomatically(root: Nuvra): void {
   if (root.state.accountSetting['account']?.['autoAnswerMode']) root.toggleAutoAnswerMode();

@@ -41,7 +41,7 @@ type StorageDone = (error: Error | null, result?: StorageAnswer) => void;
 
 export class Account extends Emitter<AccountEvents> implements AccountType {
   readonly id: string;
-  readonly displayName: string;
+  displayName: string;
   readonly #server: Server;
   readonly #line: AccountLine;
   readonly #registration: Registration;
@@ -62,7 +62,7 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
       {
         account: id,
         password: options.password,
-        displayName: this.displayName,
+        displayName: () => this.displayName,
         deviceId: options.deviceId ?? '',
         deviceName: options.deviceName,
         userAgent: options.userAgent,
@@ -85,6 +85,11 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
 
   get _confCalls(): Map<string, ConferenceCall> {
     return this.#line.conferences;
+  }
+
+  rename(displayName: string): void {
+    this.displayName = displayName;
+    this.#registration.renew();
   }
 
   register(): void {

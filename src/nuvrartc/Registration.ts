@@ -9,7 +9,8 @@ const REGISTER_WITHIN_MS = 15_000;
 export interface Credentials {
   account: string;
   password: string;
-  displayName: string;
+  /** What others see by now. */
+  displayName(): string;
   deviceId: string;
   deviceName: string;
   userAgent: string | undefined;
@@ -35,6 +36,8 @@ export class Registration {
   readonly #credentials: Credentials;
   readonly #changed: Changed;
   #attempt: Attempt | null = null;
+  /** The name that the server was told last. */
+  #toldName = '';
 
   constructor(server: Server, credentials: Credentials, changed: Changed) {
     this.#server = server;
@@ -50,6 +53,21 @@ export class Registration {
       begun: false,
     };
     this.connected();
+  }
+
+  /** Others see the account's new name. It stays registered meanwhile, and its calls go on. */
+  renew(): void {
+    if (this.state !== 'registered' || this.#toldName === this.#credentials.displayName()) return;
+    const ignore = (): void => undefined; // the next registration tells it
+    this.#server._ask(
+      'account-register',
+      this.#given(),
+      ({ nonce = '' }) => {
+        if (this.state === 'registered')
+          this.#server._ask('account-register', this.#given(this.#prove(nonce)), ignore, ignore);
+      },
+      ignore,
+    );
   }
 
   connected(): void {
@@ -83,18 +101,9 @@ export class Registration {
     login: Arguments['account-register']['login'],
     answered: (results: Results['account-register']) => void,
   ): void {
-    const { account, displayName, deviceId, deviceName, userAgent, calls } = this.#credentials;
     this.#server._ask(
       'account-register',
-      {
-        account,
-        display_name: displayName,
-        device_id: deviceId,
-        device_name: deviceName,
-        user_agent: userAgent,
-        calls: login && calls(),
-        login,
-      },
+      this.#given(login),
       (results) => {
         if (this.#attempt === attempt) answered(results);
       },
@@ -103,6 +112,21 @@ export class Registration {
         if (this.#attempt === attempt && !(error instanceof NoAnswer)) this.#finish('failed', error.message);
       },
     );
+  }
+
+  #given(login?: Arguments['account-register']['login']): Arguments['account-register'] {
+    const { account, deviceId, deviceName, userAgent, calls } = this.#credentials;
+    const displayName = this.#credentials.displayName();
+    if (login) this.#toldName = displayName;
+    return {
+      account,
+      display_name: displayName,
+      device_id: deviceId,
+      device_name: deviceName,
+      user_agent: userAgent,
+      calls: login && calls(),
+      login,
+    };
   }
 
   #prove(nonce: string): Arguments['account-register']['login'] {
@@ -118,6 +142,7 @@ export class Registration {
     if (this.#attempt) phone.timers.cancel(this.#attempt.limit);
     this.#attempt = null;
     this.#become(state, reason);
+    this.renew(); // it may have changed meanwhile
   }
 
   #become(state: RegistrationState, reason?: string): void {

@@ -282,6 +282,8 @@ export interface Account extends Emitter<AccountEvents> {
   readonly transferToken: string | null;
   /** By conference id; shared by the successive account objects of one address. */
   readonly _confCalls: Map<string, ConferenceCall>;
+  /** What others see from now on. Calls and rooms go on. */
+  rename(displayName: string): void;
   register(): void;
   unregister(): void;
   sendMessage(address: string, body: string, contentType: string, options?: SendOptions, done?: Done): Message;
@@ -408,7 +410,10 @@ export interface AddressBook extends Emitter<AddressBookEvents> {
   addGroup(group: WrittenGroup, done: Done): void;
   updateGroup(group: WrittenGroup, done: Done): void;
   deleteGroup(id: string, done: Done): void;
+  /** As it will be once the own writes have arrived. */
   getContact(id: string): ServerContact | undefined;
+  /** As the server has it now, as far as this phone knows. */
+  getContactOnServer(id: string): ServerContact | undefined;
   getGroup(id: string): ServerGroup | undefined;
   /** Quickly, however large the group is. */
   isMember(group: string, contact: string): boolean;
