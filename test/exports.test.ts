@@ -105,6 +105,11 @@ test('a backup brings back whoever was deleted since, and nobody who was deleted
   const [carol, dora] = [addressOf('carol'), addressOf('dora')];
   await edit(alice, carol, { displayName: 'Carol King', organization: 'Choir', tags: ['altos'] });
   await edit(alice, dora, { displayName: 'Dora' });
+  const sharing = [carol, (await edit(alice, 'erin@alpha.test', { displayName: 'Erin Brown' })).uri];
+  for (const address of sharing) {
+    const { id } = alice.nuvra.lookupContact(address)!;
+    await alice.nuvra.changeContact(id, () => ({ uris: ['+31201234567'] }), 'editContact');
+  }
   await settled(alice);
   await alice.nuvra.hardDeleteContacts([dora]);
   const { path } = await alice.nuvra.backupContacts();

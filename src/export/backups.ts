@@ -169,9 +169,12 @@ export const backups = operations({
     this.setState({ showImportContactsModal: false, showRestoreMessagesModal: false });
   },
 
-  _contactExistsLocally({ uri, uris }: { uri?: string; uris?: unknown }): boolean {
-    const addresses = [uri, ...(Array.isArray(uris) ? (uris as unknown[]) : [])];
-    return addresses.some((one) => typeof one === 'string' && one !== '' && this.lookupContacts(one).length > 0);
+  /** A further address alone may be shared, as a family's number is. */
+  _contactExistsLocally({ uri = '', uris }: { uri?: string; uris?: unknown }): boolean {
+    const { normServerUri } = this._abRules;
+    const isMain = (address: string): boolean =>
+      this._holdersOf(address).some((contact) => normServerUri(contact.uri) === normServerUri(address));
+    return this._holdersOf(uri).length > 0 || texts(uris).some(isMain);
   },
 
   /** Through the server's address book, so that all devices get them. */
