@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { Contact } from './contact';
@@ -12,30 +13,25 @@ export interface DeletionOptions {
 
 /** Deleting for good: only a tombstone stays, in the graveyard. */
 export const contactDeletion = operations({
+  /** A block needs a contact that all devices know: whoever is blocked loses the conversation alone. */
   async hardDeleteContacts(addresses: string[]): Promise<void> {
     if (addresses.length === 0) return;
-    const { accountId } = this.state;
     const session = this._session;
+    const stillBlocked: string[] = [];
     for (const address of addresses) {
       if (!session.lasts) return; // whoever signs in next may know the same people
       const contact = this.lookupContact(address);
-      if (!contact || isSameAddress(contact.uri, accountId)) continue;
+      if (!contact || isSameAddress(contact.uri, this.state.accountId)) continue;
+      const isBlocked = hasTag(contact, 'blocked');
+      if (isBlocked) stillBlocked.push(contact.name || contact.uri);
       try {
-        if (hasTag(contact, 'blocked')) {
-          await this.blockDeletedContact(contact);
-          continue;
-        }
-        const isOwnConversation = this._addressesOfNobodyElse(contact).includes(contact.uri);
-        if (accountId && isOwnConversation) this.addJournal(address, 'removeConversation');
-        await this._purgeContactStorage(contact);
-        if (!session.lasts) return;
-        await this.deleteNuvraContact(contact, { reason: 'hard-delete', force: true });
-        this._leaveContactList(contact.id);
+        await (isBlocked ? this.blockDeletedContact(contact) : deleteForGood(this, contact));
       } catch (error) {
         timestampedLog('[trash]', address, 'not deleted for good:', error);
       }
     }
     this.exitContactSelectMode();
+    if (stillBlocked.length > 0) this.postSystemNotification(`Still blocked: ${stillBlocked.join(', ')}`);
   },
 
   /** One contact at a time is deleted once, however many ask for it. Its messages are left to the caller. */
@@ -96,3 +92,13 @@ export const contactDeletion = operations({
       );
   },
 });
+
+async function deleteForGood(root: Nuvra, contact: Contact): Promise<void> {
+  const { _session: session, state } = root;
+  const isOwnConversation = root._addressesOfNobodyElse(contact).includes(contact.uri);
+  if (state.accountId && isOwnConversation) root.addJournal(contact.uri, 'removeConversation');
+  await root._purgeContactStorage(contact);
+  if (!session.lasts) return;
+  await root.deleteNuvraContact(contact, { reason: 'hard-delete', force: true });
+  root._leaveContactList(contact.id);
+}

@@ -77,11 +77,21 @@ test('who writes after the deletion comes back, and who wrote before it does not
   expect(nuvra.lookupContact(BOB)?.deletedTimestamp).toBeNull();
 });
 
-test('a blocked contact that was deleted for good comes back by no message', async () => {
-  const { nuvra } = await withBob({ tags: 'blocked' });
+test('a blocked contact that is deleted for good stays blocked, without its conversation and marks', async () => {
+  const { nuvra, values } = await withBob({ tags: 'blocked,missed', unread_messages: '1' });
+  const tell = vi.spyOn(nuvra, 'postSystemNotification');
   await nuvra.hardDeleteContacts([BOB]);
-  await nuvra._reviveDeletedContactForActivity(BOB, Date.now() + 60_000, 'message');
-  expect(nuvra.lookupContact(BOB)).toBeNull();
+  expect(tell).toHaveBeenCalledExactlyOnceWith('Still blocked: Bob the builder');
+  expect(nuvra.isBlockedUri(BOB)).toBe(true);
+  expect(nuvra.lookupContact(BOB)).toMatchObject({ deletedTimestamp: null, unread: [], tags: ['blocked'] });
+  expect(await values('select msg_id from messages')).toEqual(['3']);
+});
+
+test('whoever lies in the graveyard with a block from before is blocked again with the next message', async () => {
+  const { nuvra } = await withBob({ tags: 'blocked', deleted: 1 });
+  expect(nuvra.isBlockedUri(BOB)).toBe(false);
+  await nuvra._reviveDeletedContactForActivity(BOB, Date.now(), 'message');
+  expect(nuvra.isBlockedUri(BOB)).toBe(true);
 });
 
 test('a contact deleted for good leaves nothing but its tombstone', async () => {
@@ -112,7 +122,7 @@ test.each<[string, '_deleteServerCopy' | '_setMessagesDeletedForUri', (nuvra: Nu
   [
     'gives the addresses to one',
     '_deleteServerCopy',
-    (nuvra, uris) => nuvra._abConsolidateExistingUris({ ...nuvra.lookupContact(BOB)!, uris }, Promise.resolve(true)),
+    (nuvra, uris) => nuvra._abConsolidateExistingUris(nuvra.lookupContact(BOB)!, uris, Promise.resolve(true)),
   ],
 ])('who %s and signs out leaves the same people to the next account', async (_, step, work) => {
   const { insert, message, nuvra, values } = await withBob();

@@ -4,7 +4,7 @@ import type { AppState } from '../core/state';
 import { timestampedLog } from '../foundation/log';
 import type { Contact } from './contact';
 import { withChange, withoutIds } from './contactLists';
-import { withTag } from './contactTags';
+import { without, withTag } from './contactTags';
 import { isSameAddress } from './conversationRows';
 import { isDeletedContact } from './deletionMarks';
 
@@ -68,15 +68,16 @@ export const deletedFolder = operations({
   /** Out of the Deleted folder or the graveyard, with the whole conversation. */
   async _reviveContact(contact: Contact): Promise<void> {
     const revived = await this._reviveHere(contact);
-    await this._takeAddressesBack(revived);
+    await this._takeAddressBack(revived);
     await this._tellServerOfRevival(revived);
   },
 
-  /** Else a conversation would stand in two places: somebody may have got the addresses meanwhile, as by a merge. */
-  async _takeAddressesBack(contact: Contact): Promise<void> {
-    const heir = this._withCardsOfSameAddresses(contact);
+  /** The main one: somebody may have got it meanwhile, as by a merge, and a conversation would stand in two places. */
+  async _takeAddressBack(contact: Contact): Promise<void> {
+    const taken = [contact.uri];
+    const heir = this._withCardsOfSameAddresses(contact, taken);
     const isStored = heir === contact || this.saveNuvraContact(heir.uri, heir, 'editContact');
-    await this._abConsolidateExistingUris(heir, Promise.resolve(isStored));
+    await this._abConsolidateExistingUris(heir, taken, Promise.resolve(isStored));
   },
 
   /** Answers the contact as it is now shown. */
@@ -109,8 +110,8 @@ export const deletedFolder = operations({
   },
 
   async _tellServerOfRevival(contact: Contact): Promise<void> {
-    await this.replicateContact(contact);
     await this._abLeaveDeleted([contact], 'restore');
+    await this._abReplicateToServer(contact); // which may have lost them
   },
 
   /** The contact comes back, blocked and without its conversation. */
@@ -121,7 +122,8 @@ export const deletedFolder = operations({
       const isOwnConversation = this._addressesOfNobodyElse(contact).includes(uri);
       await this._purgeContactStorage(contact);
       if (accountId && isOwnConversation) this.addJournal(uri, 'removeConversation');
-      const blocked = { ...alive, tags: withTag(contact.tags ?? [], 'blocked') };
+      const tags = withTag(without(contact.tags, 'missed'), 'blocked');
+      const blocked = { ...alive, tags, unread: [], lastMessage: null, lastMessageId: null };
       Object.assign(contact, blocked, { timestamp: new Date() });
       await this.ExecuteQuery(`update contacts set ${ALIVE} where account = ? and contact_id = ?`, [
         accountId,
@@ -134,6 +136,7 @@ export const deletedFolder = operations({
         selectedContact: null,
       }));
       await this._abLeaveDeleted([contact], 'block');
+      await this._abReplicateToServer(contact);
     } catch (error) {
       timestampedLog('[trash]', uri, 'not blocked:', error);
     }
@@ -147,8 +150,7 @@ export const deletedFolder = operations({
 /** What the server does not take now stays marked, and goes there with the next synchronisation. */
 async function deleteOnServer(root: Nuvra, contacts: Contact[]): Promise<void> {
   try {
-    for (const contact of contacts)
-      await root._abSetLocalFlag(contact, 'serverDeletePending', true).catch(() => undefined);
+    for (const contact of contacts) await root._abSetLocalFlag(contact, 'serverDeletePending', true);
     await root._abPushDeletes(contacts, 'delete');
   } catch (error) {
     timestampedLog('[trash] Deleted on the server not written:', error);

@@ -23,8 +23,9 @@ export const revivalByActivity = operations({
       // Two messages at once: the second finds the contact that the first has brought back.
       await this._revivalTurns.take(caller, async () => {
         const deleted = await this._findDeleted(caller, skipTombstone);
-        // What a blocked person writes is refused, and brings nobody back.
-        if (!deleted || time <= deleted.since || hasTag(deleted.contact, 'blocked')) return;
+        if (!deleted || time <= deleted.since) return;
+        // What a blocked person writes is refused. From the graveyard they return, or nobody would know of the block.
+        if (hasTag(deleted.contact, 'blocked') && !deleted.contact.deleted) return;
         timestampedLog('[trash]', caller, 'comes back by a', activity);
         const contact = await this._reviveHere(deleted.contact);
         void this._tellServerOfRevival(contact); // a call doesn't ring later because the server is slow
