@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { type Handset, openTown } from './kit';
-import { edit, follow, people, settled, tagsOf, toggleStar, twoDevices } from './kit/addressBook';
+import { edit, follow, people, returns, settled, tagsOf, toggleStar, twoDevices } from './kit/addressBook';
 
 const DAVE = 'dave@alpha.test';
 const BOB = 'bob@alpha.test';
@@ -122,9 +122,7 @@ test('when a group goes, who joins it elsewhere just then stays in it, and whoev
   await edit(phone, CAROL, { tags: ['work'] });
   await edit(tablet, DAVE, { tags: [] }); // nobody is left there
   await settled(tablet);
-  phone.regainNetwork();
-  await phone.registered();
-  await follow(phone);
+  await returns(phone);
   await follow(tablet);
   await tablet.nuvra.restoreContacts([BOB]); // it has never seen him in the group
   await follow(phone);

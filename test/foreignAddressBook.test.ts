@@ -74,15 +74,15 @@ test('a new phone begins with everybody from the server, in their groups', async
 
 test('people that are twice on the server become one, who keeps all addresses, the name and the groups', async () => {
   const town = await openTown({ addressBook: true });
-  const twins = [person('1', BOB, BOB), person('2', 'Bob Marley', BOB, NUMBER), person('3', '', NUMBER)];
+  const twins = [person('1', BOB, BOB), person('2', 'Bob Marley', BOB, NUMBER), person('3', '', NUMBER, 'b@beta.test')];
   await seedBook(town, 'alice', twins, { Band: ['2'], Blocked: ['3'] });
   await town.server.controls.disturbBook({ request: 'addressbook-update-group', what: '503 Busy', times: 1 });
   const phone = await town.signIn('alice');
   await settled(phone);
   // Until the groups have been written, nobody goes.
   await follow(phone);
-  expect(people(phone)).toEqual([`Bob Marley: ${BOB} ${NUMBER}`]);
-  expect(await onServer(town)).toEqual({ 1: [BOB, NUMBER] });
+  expect(people(phone)).toEqual([`Bob Marley: ${BOB} ${NUMBER} b@beta.test`]);
+  expect(await onServer(town)).toEqual({ 1: [BOB, NUMBER, 'b@beta.test'] });
   expect(await groupsOnServer(town)).toMatchObject({ Band: ['1'] });
   expect(phone.nuvra.isBlockedUri(BOB)).toBe(false);
 });

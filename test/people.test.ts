@@ -84,5 +84,8 @@ test('who is kept after a merge has the unread messages and the latest text, and
   await nuvra.loadGraveyardContacts();
   await nuvra.restoreGraveyardContacts([BOB]);
   await expect.poll(() => nuvra.lookupContact(ANN)?.uris).not.toContain(BOB);
-  expect((await known(phone)).map(({ uri }) => uri)).toEqual([ANN, BOB]);
+  expect(await known(phone)).toMatchObject([
+    { uri: ANN, unread: ['a1'] },
+    { uri: BOB, unread: ['b1'] },
+  ]);
 });

@@ -13,6 +13,7 @@ export const afterRegistration = operations({
     this._stopRegistrationWatch();
     this._endSwitch();
     this._abMaybeRun('registered');
+    this._abRetrySoon();
     this._avatarRegistered();
     this._keyRegisteredAt ??= Date.now();
     void this._lookAfterKeys(accountId);

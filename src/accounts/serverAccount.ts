@@ -2,7 +2,7 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { getAccountInfo } from './accountApi';
 import { AccountApiError, type ServerLogin } from './digestRequest';
-import { pendingKeys, withServerAccount } from './pendingSettings';
+import { findPendingValue, pendingKeys, withServerAccount } from './pendingSettings';
 import type { ServerAccountInfo } from './serverConfiguration';
 
 const RETRY_MS = 60_000;
@@ -66,8 +66,10 @@ export const serverAccount = operations({
     const { allow_delete, email: known, groups, owner, pstn } = info;
     const summary = { account, email: known, owner, allow_delete, groups, pstn };
     console.log('[account] [server] snapshot received', JSON.stringify(summary));
-    const { accountInfoError, pstnRules, registrationState } = this.state;
-    const email = info.email?.trim() || account;
+    const { accountInfoError, accountSetting, pstnRules, registrationState } = this.state;
+    // What the user has changed here may still be on its way, and not every server knows an address.
+    const onServer = (findPendingValue(accountSetting, 'email') ?? info.email)?.trim();
+    const email = onServer || this.lookupContact(account)?.email || account;
     this.setState({ accountInfo: info, accountInfoError: null, email });
     if (accountInfoError && registrationState === 'registered') this.setState({ registerErrorCode: null });
 
@@ -86,6 +88,5 @@ export const serverAccount = operations({
 async function keepOwnEmail(root: Nuvra, account: string, email: string): Promise<void> {
   const contact = root.lookupContact(account);
   if (!contact || contact.email === email) return;
-  contact.email = email;
-  await root.saveNuvraContact(account, contact, 'server-sync');
+  await root.changeContact(contact.id, () => ({ email }), 'editContact'); // the address book says the same
 }

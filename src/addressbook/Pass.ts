@@ -3,7 +3,7 @@ import type { Nuvra } from '../core/Nuvra';
 import { isIpDomain, type UriRules } from '../foundation/uriRules';
 import type { AddressBook, ServerContact } from '../nuvrartc/types';
 import type { BookIndex } from './BookIndex';
-import { isSamePerson } from './contactIdentity';
+import { findMatches } from './contactIdentity';
 
 /** The page gets its turn after so long. */
 const HOLD_MS = 5;
@@ -100,21 +100,27 @@ export class Pass {
 
   isOnServer(card: Pick<Contact, 'remote_id' | 'uri' | 'uris'>): boolean {
     if (card.remote_id && this.book.getContact(card.remote_id)) return true;
-    const found = [card.uri, ...card.uris].flatMap((address) => this.index.find(this.rules.normServerUri(address)));
-    return found.some((contact) => this.isSame(card, contact));
+    return findMatches(this.rules, this.index, card).length > 0;
   }
 
-  isSame(card: Pick<Contact, 'uri' | 'uris'>, contact: ServerContact): boolean {
-    return isSamePerson(this.rules, card, this.index.addressesOf(contact));
-  }
-
-  /** Cards here that stand for this contact: those linked to it, else those at its addresses that are linked to nobody. */
+  /**
+   * Cards here that stand for this contact: those linked to it, else those that are linked to nobody and fit nobody better. Of
+   * several who only list its address, the first one does.
+   */
   cardsFor(contact: ServerContact, linked: ReadonlyMap<string, readonly Contact[]>): readonly Contact[] {
     const own = linked.get(contact.id);
     if (own) return own;
-    const found = this.index.addressesOf(contact).flatMap((address) => this.root._holdersOf(address));
     const isFree = ({ remote_id }: Contact): boolean => !remote_id || !this.book.getContact(remote_id);
-    return [...new Set(found)].filter((card) => isFree(card) && this.isSame(card, contact));
+    const isFitting = (card: Contact): boolean =>
+      findMatches(this.rules, this.index, card).find(({ id }) => !linked.has(id))?.id === contact.id;
+    const holders = this.index.addressesOf(contact).flatMap((address) => this.root._holdersOf(address));
+    const fitting = [...new Set(holders)].filter((card) => isFree(card) && isFitting(card));
+    const same = fitting.filter((card) => this.hasSameMain(card, contact));
+    return same.length > 0 ? same : fitting.slice(0, 1);
+  }
+
+  hasSameMain({ uri }: Pick<Contact, 'uri'>, contact: ServerContact): boolean {
+    return this.rules.normServerUri(uri) === this.index.addressesOf(contact)[0];
   }
 }
 

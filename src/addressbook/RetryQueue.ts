@@ -1,4 +1,5 @@
 import { jsonStore } from '../foundation/jsonStore';
+import { keepStored } from '../foundation/keepStored';
 
 const keyOf = (account: string): string => `ab_ops_queue.${account}`;
 const olderKeyOf = (account: string): string => `ab_pending_push.${account}`;
@@ -9,12 +10,12 @@ const olderKeyOf = (account: string): string => `ab_pending_push.${account}`;
  */
 export class RetryQueue {
   private addresses = new Set<string>();
-  /** Those that were written, or could not be, since they were changed last. */
-  private readonly tried = new Set<string>();
   private opened: Promise<void> | null = null;
-  private turn: Promise<void> = Promise.resolve();
+  private readonly store: () => Promise<void>;
 
-  constructor(readonly account: string) {}
+  constructor(readonly account: string) {
+    this.store = keepStored(keyOf(account), () => this.all());
+  }
 
   open(): Promise<void> {
     this.opened ??= this.read().then((stored) => {
@@ -31,47 +32,22 @@ export class RetryQueue {
     return this.addresses.has(address);
   }
 
-  isTried(address: string): boolean {
-    return this.tried.has(address);
-  }
-
-  tryAgain(): void {
-    this.tried.clear();
-  }
-
-  /** In the order in which they were changed. */
-  next(): string | undefined {
-    return this.all().find((address) => !this.tried.has(address));
-  }
-
-  try(address: string): void {
-    this.tried.add(address);
-  }
-
+  /** In the order in which they were changed first. */
   all(): string[] {
     return [...this.addresses];
   }
 
   /** Completes when they are stored. */
   async add(...addresses: string[]): Promise<void> {
-    const before = this.addresses.size;
-    for (const address of addresses) this.tried.delete(address);
     for (const address of addresses) this.addresses.add(address); // at once: a run may be looking
     await this.open();
-    return this.addresses.size === before ? this.turn : this.store();
+    return this.store();
   }
 
   async remove(...addresses: string[]): Promise<void> {
     await this.open();
     const removed = addresses.filter((address) => this.addresses.delete(address));
-    for (const address of removed) this.tried.delete(address);
     if (removed.length > 0) await this.store();
-  }
-
-  private store(): Promise<void> {
-    const addresses = this.all();
-    this.turn = this.turn.then(() => jsonStore.set(keyOf(this.account), addresses)).catch(() => undefined);
-    return this.turn;
   }
 
   private async read(): Promise<string[]> {

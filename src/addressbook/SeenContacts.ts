@@ -1,9 +1,13 @@
-import { rowsOf } from '../foundation/database';
 import type { Nuvra } from '../core/Nuvra';
+import { rowsOf } from '../foundation/database';
 import type { SharedFacts } from './sharedFacts';
 
-/** What the server had of each card when both were last brought together. In the card's row, beside what it says now. */
+/**
+ * What the server said of each card when both were brought together last. What differs from it was changed since: here, if
+ * the card differs, and by another device, if the server does. It is kept in the card's row.
+ */
 export class SeenContacts {
+  /** By card: JSON of the server contact's id and what it said. */
   private readonly known = new Map<string, string>();
   private readonly news = new Set<string>();
   private opened: Promise<void> | null = null;
@@ -18,13 +22,15 @@ export class SeenContacts {
     return this.opened;
   }
 
-  /** Null when the card has never met this contact of the server. */
+  /** Null when the card was never together with this contact of the server. */
   of(card: string, serverId: string): SharedFacts | null {
     const text = this.known.get(card);
-    const [id, facts] = text ? (JSON.parse(text) as [string, SharedFacts]) : [];
-    return id === serverId ? (facts ?? null) : null;
+    if (!text) return null;
+    const [id, facts] = JSON.parse(text) as [string, SharedFacts];
+    return id === serverId ? facts : null;
   }
 
+  /** To be stored by the caller. */
   note(card: string, serverId: string, facts: SharedFacts): void {
     const text = JSON.stringify([serverId, facts]);
     if (this.known.get(card) === text) return;
@@ -32,6 +38,7 @@ export class SeenContacts {
     this.news.add(card);
   }
 
+  /** In one statement, however many they are. */
   async store(): Promise<void> {
     if (this.news.size === 0) return;
     const rows = [...this.news].map((card) => [card, this.known.get(card)]);

@@ -101,7 +101,7 @@ export class SendThrottle {
 
   constructor(private readonly now: () => number = Date.now) {}
 
-  /** Until as many times `resume`, changes are not announced. */
+  /** Until as many times `resume`, only what the user has changed is announced. */
   suppress(): void {
     this.suppressed += 1;
   }

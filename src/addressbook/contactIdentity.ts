@@ -3,6 +3,7 @@ import type { Nuvra } from '../core/Nuvra';
 import { userPart } from '../foundation/addressParts';
 import { generateServerId, isLanAddress, localContactUris, type UriRules } from '../foundation/uriRules';
 import type { ServerContact, ServerPolicy, ServerUri } from '../nuvrartc/types';
+import type { BookIndex } from './BookIndex';
 
 /** The rules, and the phone book, which may know a number's name. */
 export type Namer = Pick<Nuvra, '_abRules' | 'lookupABContacts'>;
@@ -22,16 +23,17 @@ export function isRoomOnly({ isConferenceUri }: UriRules, contact: ServerContact
 }
 
 /**
- * Whether a card and a contact of the server are one person: the main address of one is among the other's. A further address,
- * as a family's number, may be shared.
+ * Who on the server may be this card's person, the best first. The main address of one must be among the other's: a further
+ * one, as a family's number, may be shared.
  */
-export function isSamePerson(
-  rules: UriRules,
-  card: Pick<Contact, 'uri' | 'uris'>,
-  addresses: readonly string[],
-): boolean {
+export function findMatches(rules: UriRules, index: BookIndex, card: Pick<Contact, 'uri' | 'uris'>): ServerContact[] {
   const own = localContactUris(card).map(rules.normServerUri);
-  return addresses.includes(own[0]!) || own.includes(addresses[0]!);
+  const found = new Set(own.flatMap((address) => index.find(address)));
+  const mainOf = (contact: ServerContact): string => index.addressesOf(contact)[0]!;
+  const rankOf = (contact: ServerContact): number => (mainOf(contact) === own[0] ? 0 : 1);
+  return [...found]
+    .filter((contact) => index.addressesOf(contact).includes(own[0]!) || own.includes(mainOf(contact)))
+    .sort((one, other) => rankOf(one) - rankOf(other) || (one.id < other.id ? -1 : 1));
 }
 
 /** The contact in the shape in which this app writes it. */

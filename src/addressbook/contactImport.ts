@@ -6,13 +6,11 @@ import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import { isIpDomain, isLocalDomain } from '../foundation/uriRules';
 import type { ServerContact } from '../nuvrartc/types';
+import { meet, noteTaken } from './bringTogether';
 import { serverDisplayName } from './contactIdentity';
-import { withServerAttributes } from './contactPayload';
 import { workingGroups } from './groupHygiene';
 import { tagOfGroup } from './groupMembership';
 import { isRoom } from './groupTags';
-import { isSameAddress } from '../contacts/conversationRows';
-import { factsOfCard, factsOnServer } from './sharedFacts';
 import type { Pass } from './Pass';
 import { putContacts } from './replication';
 
@@ -23,15 +21,17 @@ interface Prepared {
 
 /** Whom only the server knows. */
 export async function findServerOnly(pass: Pass): Promise<ServerContact[]> {
-  const { book, index, rules } = pass;
+  const { book, index, root, rules } = pass;
   const linked = pass.cardsByServerId();
   const isUsable = (address: string): boolean =>
     !isLocalDomain(address) && !isIpDomain(address) && !rules.isConferenceAnomaly(address);
   const found: ServerContact[] = [];
   for (const contact of book.contacts) {
     await pass.next();
-    if (linked.has(contact.id) || !index.addressesOf(contact).every(isUsable)) continue;
-    if (pass.cardsFor(contact, linked).length === 0) found.push(contact);
+    const [main = '', ...others] = index.addressesOf(contact);
+    if (linked.has(contact.id) || ![main, ...others].every(isUsable)) continue;
+    const isKnown = root._holdersOf(main).some((card) => pass.hasSameMain(card, contact));
+    if (!isKnown && pass.cardsFor(contact, linked).length === 0) found.push(contact);
   }
   return found;
 }
@@ -51,15 +51,10 @@ export async function importContacts(pass: Pass, contacts: readonly ServerContac
   await noteImported(pass, prepared);
 }
 
-async function noteImported({ account, book, root }: Pass, prepared: readonly Prepared[]): Promise<void> {
-  const seen = root._abSeenContacts;
-  await seen.open();
-  for (const { contact } of prepared) {
-    const copy = book.getContact(contact.remote_id!);
-    const isOwn = isSameAddress(contact.uri, account);
-    if (copy) seen.note(contact.id, copy.id, factsOnServer(root, copy, factsOfCard(root, contact), isOwn));
-  }
-  await seen.store();
+/** At once: their first edit may come before the next run. */
+async function noteImported({ root }: Pass, prepared: readonly Prepared[]): Promise<void> {
+  for (const { contact } of prepared) noteTaken(root, contact);
+  await root._abSeenContacts.store();
 }
 
 /** In one transaction, and all of them are shown at once. */
@@ -118,7 +113,7 @@ export function cardFor(
     .filter((address) => address !== card.uri);
   Object.assign(card, { remote_id: contact.id, uris });
   card.tags = [...new Set([...card.tags, ...groupTags])];
-  Object.assign(card, withServerAttributes(card, contact, uri === root.state.accountId));
+  Object.assign(card, meet(root, card, contact).change);
   card.name = rules.conferenceName(card.name, uri);
   if (rules.isConferenceUri(uri) && !hasTag(card, 'conference')) card.tags = withTag(card.tags, 'conference');
   if (rules.isPhoneNumber(uri) && !hasTag(card, 'tel')) card.tags = withTag(card.tags, 'tel');

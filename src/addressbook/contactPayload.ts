@@ -1,5 +1,5 @@
 import type { Contact } from '../contacts/contact';
-import { canTake, hasTag, without, withTag } from '../contacts/contactTags';
+import { hasTag } from '../contacts/contactTags';
 import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
 import type { Nuvra } from '../core/Nuvra';
@@ -7,27 +7,20 @@ import { userPart } from '../foundation/addressParts';
 import { rowsOf } from '../foundation/database';
 import { generateServerId, isLanAddress } from '../foundation/uriRules';
 import type { ServerContact, ServerPolicy, ServerUri } from '../nuvrartc/types';
-import { attributeText, defaultEntry, finalDisplayName, isSamePerson } from './contactIdentity';
+import { attributeText, defaultEntry, finalDisplayName, findMatches } from './contactIdentity';
 import { ownServerContact } from './ownContact';
+import { attributesOf, flagsHere } from './privacyFlags';
 
 export const contactPayload = operations({
-  /**
-   * The server's contact that stands for this one: it is linked to it, or has one of the addresses and no other card here is
-   * linked to it.
-   */
+  /** The server's contact that stands for this one: it is linked to it, or fits and no other card here is linked to it. */
   _abFindServerContactByUri(contact: Contact | null): ServerContact | null {
     const book = this._serverBook();
     if (!book || !contact) return null;
     const linked = contact.remote_id ? book.getContact(contact.remote_id) : null;
     if (linked) return linked;
-    const index = this._abIndexOfServer();
-    const addresses = new Set([contact.uri, ...contact.uris].map(this._abRules.normServerUri).filter(Boolean));
-    const found = new Set([...addresses].flatMap((address) => index.find(address)));
     const isFree = ({ id }: ServerContact): boolean =>
       !this.state.allContacts.some((card) => card.remote_id === id && card.id !== contact.id);
-    const isSame = (one: ServerContact): boolean => isSamePerson(this._abRules, contact, index.addressesOf(one));
-    const free = [...found].filter((one) => isFree(one) && isSame(one));
-    return free.length > 1 ? book.contacts.find((one) => free.includes(one))! : (free[0] ?? null);
+    return findMatches(this._abRules, this._abIndexOfServer(), contact).find(isFree) ?? null;
   },
 
   /** The contact as the server gets it. Addresses that are there already keep their entries. */
@@ -92,20 +85,17 @@ const policyOf = (known: ServerPolicy | undefined): ServerPolicy =>
     ? { policy: known.policy, subscribe: Boolean(known.subscribe) }
     : { policy: 'default', subscribe: false };
 
-/** What differs from a new account's settings. */
 function privacyOf(root: Nuvra): Record<string, unknown> {
   const { accountId, accountSetting } = root.state;
   const privacy = accountSetting['privacy'] ?? {};
   const onServer = ownServerContact(root);
   // While the app itself holds calls back, what the user had chosen is on the server.
-  const dnd = privacy['dndSetupOwned'] ? onServer?.attributes['dnd'] === true : Boolean(privacy['dnd']);
+  const isDndKept = Boolean(privacy['dndSetupOwned']) && onServer?.attributes['dnd'] === true;
   const { acc, v } = root._abMigratedMark ?? {};
   const version = (acc === accountId && v) || (onServer && attributeText(onServer, 'MigratedVersion'));
   return {
-    ...(dnd && { dnd }),
-    ...(privacy['rejectAnonymous'] ? { reject_anonymous: true } : {}),
-    ...(privacy['rejectNonContacts'] ? { reject_non_contacts: true } : {}),
-    ...(privacy['readReceipts'] === false && { read_receipts: false }),
+    ...(isDndKept && { dnd: true }),
+    ...attributesOf(flagsHere(privacy)),
     ...(version ? { MigratedVersion: version } : {}),
   };
 }
@@ -116,39 +106,3 @@ const flagsOf = (contact: Contact): Record<string, boolean> => ({
   read_receipts: !hasTag(contact, 'noread'),
   caregiver: Boolean(contact.localProperties?.caregiver),
 });
-
-type Adopted = Pick<Contact, 'organization' | 'email' | 'tags' | 'localProperties'>;
-
-/** The fields as the server's attributes have them. Those of the own contact are settings of the account. */
-export function withServerAttributes(contact: Adopted, { attributes }: ServerContact, isOwn: boolean): Adopted {
-  const textOr = (value: unknown, present: string): string =>
-    typeof value === 'string' && value.trim() ? value : present;
-  const described = {
-    organization: textOr(attributes['organization'], contact.organization),
-    email: textOr(attributes['email'], contact.email),
-    tags: contact.tags,
-    localProperties: contact.localProperties,
-  };
-  if (isOwn) return described;
-  const flag = (name: string): boolean | null => {
-    const value = attributes[name];
-    if (value === true || value === 'true') return true;
-    return value === false || value === 'false' ? false : null;
-  };
-  let { tags } = contact;
-  const tag = (name: string, on: boolean | null): void => {
-    if (on === null || on === hasTag({ tags }, name) || (on && !canTake(tags, name))) return;
-    tags = on ? withTag(tags, name) : without(tags, name);
-  };
-  tag('bypassdnd', flag('bypassdnd'));
-  tag('muted', flag('muted'));
-  const reads = flag('read_receipts');
-  tag('noread', reads === null ? null : !reads);
-  const caregiver = flag('caregiver');
-  const isOther = caregiver !== null && caregiver !== Boolean(contact.localProperties?.caregiver);
-  return {
-    ...described,
-    tags,
-    localProperties: isOther ? { ...contact.localProperties, caregiver } : contact.localProperties,
-  };
-}

@@ -1,15 +1,15 @@
 import type { Contact } from '../contacts/contact';
-import type { ContactChange } from '../contacts/changeContact';
 import { isSameAddress } from '../contacts/conversationRows';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import { isLanAddress, isLocalDomain, localContactUris } from '../foundation/uriRules';
-import type { ServerContact } from '../nuvrartc/types';
 import type { Nuvra } from '../core/Nuvra';
-import { switchOwn } from './ownContact';
-import { type Meeting, meet, type SharedFacts } from './sharedFacts';
+import type { ServerContact } from '../nuvrartc/types';
+import type { Row } from '../platform/database';
+import { bringTogether, meet } from './bringTogether';
+import { findMatches } from './contactIdentity';
 import { isRoom } from './groupTags';
-import type { Pass } from './Pass';
+import { AccountChanged, type Pass } from './Pass';
 
 /** Whose server contact is gone goes on with the one that has the address now. */
 export async function relinkOrphans(pass: Pass): Promise<void> {
@@ -18,9 +18,10 @@ export async function relinkOrphans(pass: Pass): Promise<void> {
   for (const card of pass.cards) {
     await pass.next();
     if (!card.remote_id || book.getContact(card.remote_id)) continue;
-    const heir = localContactUris(card)
-      .map((address) => smallestId(index.find(rules.normServerUri(address)).filter((one) => pass.isSame(card, one))))
-      .find(Boolean);
+    // Who has a card of their own only becomes one with this one if they have taken over its main address.
+    const isHeir = (contact: ServerContact): boolean =>
+      !linked.has(contact.id) || index.addressesOf(contact).includes(rules.normServerUri(card.uri));
+    const heir = findMatches(rules, index, card).find(isHeir);
     if (!heir) continue;
     const address = rules.normalizeUri(card.uri);
     timestampedLog(`[ab] [get] orphan-relink: ${address} remote_id ${card.remote_id} (gone from server) → ${heir.id}`);
@@ -29,32 +30,28 @@ export async function relinkOrphans(pass: Pass): Promise<void> {
   }
 }
 
-/** The same one on every device. */
-const smallestId = (contacts: readonly ServerContact[]): ServerContact | undefined =>
-  contacts.toSorted((one, other) => (one.id < other.id ? -1 : 1))[0];
-
 /** What other devices have changed is changed here; a name that the server lacks goes there. */
 export async function adoptContacts(pass: Pass): Promise<void> {
-  const { root } = pass;
+  const { book, index, root } = pass;
   const linked = pass.cardsByServerId();
   const adopted = new Set<string>();
   const found: [Contact, ServerContact][] = [];
-  const seen = root._abSeenContacts;
-  await seen.open();
-  for (const contact of pass.book.contacts) {
+  for (const { id } of book.contacts) {
     await pass.next();
-    if (pass.index.addressesOf(contact).length === 0) continue;
+    const contact = book.getContactOnServer(id);
+    if (!contact || index.addressesOf(contact).length === 0) continue;
     for (const card of pass.cardsFor(contact, linked)) {
       if (adopted.has(card.id)) continue;
       adopted.add(card.id);
       pass.noteUnderway(card);
-      const { change, ownFlags, theirs } = adoption(root, card, contact);
-      if (Object.keys(change).length === 0 && !ownFlags) seen.note(card.id, contact.id, theirs);
-      if (Object.keys(change).length > 0 || ownFlags || lacksName(pass, card, contact)) found.push([card, contact]);
+      const { change, switches, theirs } = meet(root, card, contact);
+      const isNews = Object.keys(change).length > 0 || switches.length > 0;
+      if (!isNews) root._abSeenContacts.note(card.id, id, theirs);
+      if (isNews || lacksName(pass, card, contact)) found.push([card, contact]);
     }
   }
+  await root._abSeenContacts.store();
   await pass.together(found, ([card, contact]) => adoptContact(pass, card, contact));
-  await seen.store();
 }
 
 /** This phone knows a name, and the server only an address. */
@@ -64,17 +61,18 @@ function lacksName(pass: Pass, card: Contact, contact: ServerContact): boolean {
 }
 
 async function adoptContact(pass: Pass, card: Contact, contact: ServerContact): Promise<void> {
-  const { root, rules } = pass;
-  await bringTogether(root, card, contact);
+  const { book, root, rules } = pass;
+  await bringTogether(root, card, contact.id);
   const present = root.contactIndex.get(card.id) ?? card;
   if (!lacksName(pass, present, contact)) return;
+  await pass.next();
   timestampedLog(
     `[ab] [get] name-sync → server for ${rules.normalizeUri(present.uri)}: "${present.name}" (server had "${contact.name}")`,
   );
   await root._abExecWhy(
     'name-sync',
     `updateContact ${rules.localToServerUri(present.uri)} (name-sync)`,
-    (done) => pass.book.updateContact(root._abServerContactPayload(present, contact.id), done),
+    (done) => book.updateContact(root._abServerContactPayload(present, contact.id), done),
     { kind: 'contact', id: contact.id },
   );
 }
@@ -82,74 +80,24 @@ async function adoptContact(pass: Pass, card: Contact, contact: ServerContact): 
 const isGenuineName = ({ index, rules }: Pass, contact: ServerContact): boolean =>
   !rules.isUriEcho(contact.name, index.addressesOf(contact));
 
-/** The card takes over what others have changed on the server, and keeps what the user has changed here. */
-export async function bringTogether(root: Nuvra, card: Contact, contact: ServerContact): Promise<void> {
-  const rules = root._abRules;
-  const seen = root._abSeenContacts;
-  await seen.open();
-  const onServer = (): ServerContact => root._serverBook()?.getContact(contact.id) ?? contact;
-  let theirs: SharedFacts | null = null;
-  let flags: readonly string[] | null = null;
-  const take = (present: Contact): ContactChange => {
-    const { change, ownFlags, theirs: now } = adoption(root, present, onServer());
-    theirs = now;
-    flags = ownFlags;
-    if (Object.keys(change).length > 0)
-      logAdoption(rules.normalizeUri(card.uri), present, { ...present, ...change } as Contact);
-    return change;
-  };
-  if (await root.changeContact(card.id, take, 'addressbook-attr-adopt')) {
-    if (flags) await switchOwn(root, flags);
-    if (theirs) seen.note(card.id, contact.id, theirs);
-  }
-}
-
-function adoption(root: Nuvra, card: Contact, contact: ServerContact): Meeting {
-  const met = meet(root, card, contact);
-  const rules = root._abRules;
-  const { name, uri } = card;
-  // A number is called by its number, in the one form that everybody understands.
-  if (met.change.name === undefined && name.trim() && rules.isPhoneNumber(uri) && rules.nameIsEcho(name, uri)) {
-    const canonical = rules.canonicalPstn(uri);
-    if (canonical && canonical !== name) met.change.name = canonical;
-  }
-  return met;
-}
-
-function logAdoption(address: string, before: Contact, after: Contact): void {
-  const fields = [
-    ['name', before.name, after.name],
-    ['org', before.organization, after.organization],
-    ['email', before.email, after.email],
-  ] as const;
-  const lines = fields.flatMap(([field, old, now]) => (old === now ? [] : `${field} "${old}"→"${now}"`));
-  const added = after.tags.filter((tag) => !before.tags.includes(tag));
-  const removed = before.tags.filter((tag) => !after.tags.includes(tag));
-  if (added.length > 0) lines.push(`+tags ${JSON.stringify(added)}`);
-  if (removed.length > 0) lines.push(`-tags ${JSON.stringify(removed)}`);
-  const caregiver = [before, after].map(({ localProperties }) => Boolean(localProperties?.caregiver));
-  if (caregiver[0] !== caregiver[1]) lines.push(`caregiver ${caregiver.join('→')}`);
-  if (before.uris !== after.uris) lines.push(`uris →[${after.uris.join(', ')}]`);
-  if (lines.length === 0)
-    return timestampedLog(`[ab] [get] attr-adopt ← server for ${address} | localProperties normalized`);
-  timestampedLog(`[ab] [get] attr-adopt ← server for ${address}:`);
-  for (const line of lines) timestampedLog(`[ab] [get]     ${line}`);
-}
-
-/** Whoever was removed for good here while the server kept them is back. */
+/** Whoever was removed for good here while the server kept them is back, but for those who were merged into somebody. */
 export async function reviveTombstones(pass: Pass): Promise<void> {
-  const { account, root, rules } = pass;
+  const { account, book, index, root, rules } = pass;
   try {
     const query = 'select contact_id, uri, remote_id from contacts where account = ? and deleted = 1';
     const rows = rowsOf(await root.ExecuteQuery(query, [account]));
     const linked = pass.cardsByServerId();
-    // Whoever was merged into another contact is on the server only as a further address of that one.
-    const isThere = (contact: ServerContact | undefined): boolean => Boolean(contact && !linked.has(contact.id));
-    const present = rows.filter(
-      ({ remote_id, uri }) =>
-        isThere(pass.book.getContact(String(remote_id))) ||
-        pass.index.find(rules.normServerUri(String(uri))).some(isThere),
-    );
+    const isFree = (contact: ServerContact | undefined): contact is ServerContact =>
+      Boolean(contact && !linked.has(contact.id));
+    const present: Row[] = [];
+    for (const row of rows) {
+      await pass.next();
+      const own = book.getContact(String(row['remote_id']));
+      const address = rules.normServerUri(String(row['uri']));
+      const isAtAddress = index.find(address).some((one) => isFree(one) && index.addressesOf(one)[0] === address);
+      if (isFree(own) && isMerged(pass, own)) await deleteMerged(root, String(row['contact_id']));
+      else if (isFree(own) || isAtAddress) present.push(row);
+    }
     if (present.length === 0) return;
     for (const { uri } of present)
       timestampedLog(
@@ -163,11 +111,34 @@ export async function reviveTombstones(pass: Pass): Promise<void> {
     );
     // Before anybody looks for them: else they would be imported as somebody new.
     await root.loadNuvraContacts('tombstones-revived', true);
+    for (const row of present) void writeLastEdits(root, String(row['contact_id']));
     root._abMaybeRun('tombstones revived'); // what has changed on the server meanwhile
     void root.refreshGraveyardCount();
   } catch (error) {
+    if (error instanceof AccountChanged) throw error;
     console.log('[ab] tombstone server-wins error', (error as Error).message);
   }
+}
+
+/** What was changed before the deletion has never gone there. */
+async function writeLastEdits(root: Nuvra, id: string): Promise<void> {
+  const card = root.contactIndex.get(id);
+  if (card && root._abSeenContacts.of(id, card.remote_id ?? '')) await root._abReplicateToServer(card);
+}
+
+/** One card has all their addresses: they became one here, while the server could not be told. */
+function isMerged({ index, root, rules }: Pass, contact: ServerContact): boolean {
+  const [main = '', ...others] = index.addressesOf(contact);
+  const hasOthers = (card: Contact): boolean => {
+    const addresses = localContactUris(card).map(rules.normServerUri);
+    return others.every((address) => addresses.includes(address));
+  };
+  return root._holdersOf(main).some(hasOthers);
+}
+
+async function deleteMerged(root: Nuvra, id: string): Promise<void> {
+  const [contact] = await root._tombstones('and contact_id = ?', [id]);
+  if (contact) await root._deleteServerCopy(contact);
 }
 
 /**

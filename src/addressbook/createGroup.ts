@@ -8,7 +8,7 @@ import {
   groupKind,
   RESERVED_ID_FOR_KIND,
 } from '../foundation/uriRules';
-import { noteMembers } from './memberNotes';
+import { noteOwnWrite } from './memberNotes';
 import type { WriteOutcome } from './serverWrites';
 
 export const kindForName = (name: string): GroupKind | null =>
@@ -37,12 +37,13 @@ export async function createGroup(
     }
   }
   const group = { id, name, attributes: kind ? { kind } : {}, contacts: members };
+  const isUsers = purpose === 'replicate';
   const outcome = await root._abWrite(
-    purpose === 'replicate' ? null : 'create-group',
+    isUsers ? null : 'create-group',
     `addGroup ${name} (${purpose})`,
     (done) => book.addGroup(group, done),
-    null,
+    isUsers ? { kind: 'group', id } : null,
   );
-  if (outcome === 'done') await noteMembers(root, [group]);
+  if (outcome === 'done') await noteOwnWrite(root, group, { joining: members });
   return outcome;
 }

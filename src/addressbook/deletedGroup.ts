@@ -16,6 +16,7 @@ import {
   localContactUris,
 } from '../foundation/uriRules';
 import type { AddressBookEvents, ServerGroup } from '../nuvrartc/types';
+import { leaveGroupsHere } from './groupMembership';
 import { writeGroup } from './groupReplication';
 import { deletedPeople, wantedGroups, withoutGroup } from './groupTags';
 
@@ -25,17 +26,14 @@ const DELETED_ID = '_deleted';
 
 /** The Deleted folder's other half, on the server: a group that all devices of the account follow. */
 export const deletedGroup = operations({
-  /** What is still to be told to the server. Rejects when it can't be stored. */
+  /** What is still to be told to the server. The given record may not be the one in the list any more: it gets it too. */
   async _abSetLocalFlag(contact: Contact, flag: Flag, on: boolean): Promise<void> {
-    const { [flag]: _, ...others } = contact.localProperties ?? {};
-    const localProperties: LocalProperties = on ? { ...others, [flag]: true } : others;
-    const listed = this.state.allContacts.find(({ id }) => id === contact.id);
-    for (const record of [contact, listed]) if (record) record.localProperties = localProperties;
-    await this.ExecuteQuery('update contacts set local_properties = ? where account = ? and contact_id = ?', [
-      JSON.stringify(localProperties),
-      this.state.accountId,
-      contact.id,
-    ]);
+    const flagged = ({ localProperties }: Contact): { localProperties: LocalProperties } => {
+      const { [flag]: _, ...others } = localProperties ?? {};
+      return { localProperties: on ? { ...others, [flag]: true } : others };
+    };
+    Object.assign(contact, flagged(contact));
+    await this.changeContact(contact.id, flagged, 'deletedGroup');
   },
 
   /** Moves those marked as deleted into the group. False when something is left to be done. */
@@ -46,8 +44,8 @@ export const deletedGroup = operations({
 
   async _abLeaveDeleted(contacts: Contact[], reason: string): Promise<boolean> {
     for (const contact of contacts.filter(({ id }) => id)) {
-      await this._abSetLocalFlag(contact, 'serverDeletePending', false).catch(() => undefined);
-      await this._abSetLocalFlag(contact, 'serverRestorePending', true).catch(() => undefined);
+      await this._abSetLocalFlag(contact, 'serverDeletePending', false);
+      await this._abSetLocalFlag(contact, 'serverRestorePending', true);
     }
     try {
       return await this._abPushRestores(contacts, reason);
@@ -132,7 +130,9 @@ async function leaveOtherGroups(root: Nuvra, moved: ReadonlyMap<string, Contact>
   const left: string[] = [];
   for (const group of root._serverBook()!.groups) {
     const leaving = group.contacts.filter(({ id }) => moved.has(id));
-    if (leaving.length === 0 || !group.id || isDeletedGroup(group) || isPurgeGroup(group.name)) continue;
+    // A block holds also where nobody has known them before.
+    const isKept = isDeletedGroup(group) || isPurgeGroup(group.name) || groupKey(group) === 'blocked';
+    if (leaving.length === 0 || !group.id || isKept) continue;
     await writeGroup(root, group, { leaving, note: `-${leaving.length}, deleted`, reason: 'delete' });
     left.push(capitalizeGroup(group.name));
   }
@@ -172,7 +172,7 @@ async function pushRestores(root: Nuvra, contacts: readonly Contact[], reason: s
   return true;
 }
 
-/** Does here what other devices have done to the group. While something of this phone is on the way there, only that is sent. */
+/** Sends what the user has done here, and does here with everybody else what other devices have done. */
 export async function applyDeletedGroup(root: Nuvra): Promise<void> {
   const { accountId, allContacts } = root.state;
   const book = root._serverBook();
@@ -180,10 +180,8 @@ export async function applyDeletedGroup(root: Nuvra): Promise<void> {
   const candidates = allContacts.filter(
     ({ deleted, id, uri }) => id && uri && !deleted && !isSameAddress(uri, accountId),
   );
-  const isPending = (flag: Flag): boolean => candidates.some(({ localProperties }) => localProperties?.[flag]);
-  const [deletes, restores] = [isPending('serverDeletePending'), isPending('serverRestorePending')];
-  if (deletes) await root._abPushDeletes(candidates, 'pending');
-  if (restores) await root._abPushRestores(candidates, 'pending');
+  await root._abPushDeletes(candidates, 'pending');
+  await root._abPushRestores(candidates, 'pending');
 
   const members = deletedPeople(book.groups);
   const entering: Contact[] = [];
@@ -340,8 +338,7 @@ async function followDeletedGroup(root: Nuvra, { id, name }: { id: string; name:
   for (const card of root.state.allContacts) {
     if (withoutGroup(card.tags, key).length === card.tags.length || deleted.has(card.remote_id ?? '')) continue;
     if (queue.has(root._abRules.normalizeUri(card.uri))) continue; // the user may just have put them there
-    const change = ({ tags }: Contact): Pick<Contact, 'tags'> => ({ tags: withoutGroup(tags, key) });
-    await root.changeContact(card.id, change, 'addressbook-group-adopt');
+    await leaveGroupsHere(root, card, [key]);
     timestampedLog(
       `[ab] [get] group "${groupName}" deleted on server — removed tag from ${root._abRules.normalizeUri(card.uri)}`,
     );

@@ -2,52 +2,48 @@ import { timestampedLog } from '../foundation/log';
 import { capitalizeGroup, groupKey, isPurgeGroup } from '../foundation/uriRules';
 import type { ServerContact, ServerGroup, ServerUri } from '../nuvrartc/types';
 import { attributeText, canonicalServerContact } from './contactIdentity';
+import { areOne, groupedByPerson, haveSameMain, type Listed } from './duplicates';
 import { writeGroup } from './groupReplication';
 import type { Pass } from './Pass';
 
 const DELETED_ID = '_deleted';
 const MESSAGES_ID = '_messages';
 
-/** Contacts on the server that share an address are one person: one of them takes over what the others have. */
+/** Several contacts on the server may be one person: one of them takes over what the others have. */
 export async function foldDuplicates(pass: Pass): Promise<void> {
-  for (const cluster of await findClusters(pass)) {
+  const underway = new Set(pass.cards.flatMap((card) => (pass.isUnderway(card) && card.remote_id) || []));
+  for (const person of groupedByPerson(await findSuspects(pass))) {
     await pass.next();
-    await foldCluster(pass, cluster);
+    const contacts = person.map(({ contact }) => contact);
+    // Perhaps the address is just moving from one to the other.
+    if (contacts.length > 1 && !contacts.some(({ id }) => underway.has(id))) await foldCluster(pass, contacts);
   }
 }
 
-async function findClusters(pass: Pass): Promise<ServerContact[][]> {
+/** Those whose main address somebody else lists too. */
+async function findSuspects(pass: Pass): Promise<Listed[]> {
   const { index } = pass;
-  const underway = new Set(pass.cards.flatMap((card) => (pass.isUnderway(card) && card.remote_id) || []));
-  const clusters = new Map<string, ServerContact[]>();
+  const suspects = new Map<string, Listed>();
   for (const contact of pass.book.contacts) {
     await pass.next();
-    const [main, ...others] = index.addressesOf(contact);
-    if (!main) continue;
-    const holders = index.find(main);
-    if (holders.length < 2) continue;
-    // Who has no name, and no address that the other lacks, is the other.
-    const heir = isNamed(pass, contact)
-      ? undefined
-      : holders.find(
-          (one) =>
-            one !== contact &&
-            mainOf(index, one) !== main &&
-            others.every((address) => index.addressesOf(one).includes(address)),
-        );
-    const key =
-      heir && !holders.some((one) => one !== contact && mainOf(index, one) === main) ? mainOf(index, heir) : main;
-    clusters.set(key, [...(clusters.get(key) ?? []), contact]);
-    if (heir && key !== main && !clusters.get(key)!.includes(heir)) clusters.get(key)!.push(heir);
+    if (index.addressesOf(contact).every((address) => index.find(address).length < 2)) continue;
+    const one = listed(pass, contact);
+    const others = one.mains.flatMap((main) => index.find(main)).filter(({ id }) => id !== contact.id);
+    for (const other of others.map((holder) => listed(pass, holder)))
+      if (haveSameMain([one], [other]) || areOne([one], [other]))
+        for (const suspect of [one, other]) suspects.set(suspect.contact.id, suspect);
   }
-  const found = [...clusters.values()].map((cluster) =>
-    [...new Set(cluster)].sort((one, other) => (one.id < other.id ? -1 : 1)),
-  );
-  // Perhaps the address is just moving from one to the other.
-  return found.filter((cluster) => cluster.length > 1 && !cluster.some(({ id }) => underway.has(id)));
+  return [...suspects.values()];
 }
 
-const mainOf = (index: Pass['index'], contact: ServerContact): string => index.addressesOf(contact)[0] ?? '';
+function listed({ index, rules }: Pass, contact: ServerContact): Listed {
+  const addresses = index.addressesOf(contact);
+  const isChosen = contact.default_uri || contact.uris.some((entry) => entry.default);
+  const mains = isChosen
+    ? addresses.slice(0, 1)
+    : [...addresses.slice(0, 1), rules.normServerUri(contact.uris[0]?.uri ?? '')];
+  return { contact, addresses, mains, name: rules.isUriEcho(contact.name, addresses) ? '' : contact.name.trim() };
+}
 
 function isNamed({ rules }: Pass, contact: ServerContact): boolean {
   const name = contact.name.trim().toLowerCase();

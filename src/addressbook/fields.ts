@@ -1,6 +1,7 @@
 import type { AddressBook } from '../nuvrartc/types';
 import type { BookIndex } from './BookIndex';
 import { FetchScheduler, SendThrottle } from './changeNotice';
+import type { ContactWriter } from './ContactWriter';
 import type { RetryQueue } from './RetryQueue';
 import type { SeenContacts } from './SeenContacts';
 import type { SeenMembers } from './SeenMembers';
@@ -54,18 +55,15 @@ export const addressBookOfAccount = () => ({
   /** Runs in a row that wrote the same. */
   _abWriteRepeat: 0,
   _abWritesReadyLast: null as boolean | null,
-  /** The queue's. */
-  _abWriting: Promise.resolve(),
-  /** While addresses move to an edited contact. */
+  /** While addresses move to an edited contact, on this phone. */
   _abAddressMoves: Promise.resolve(),
   _abWrites: { underway: 0, failed: 0, ofRun: null } as WriteTally,
   _abMadeQueue: null as RetryQueue | null,
+  _abMadeWriter: null as ContactWriter | null,
   _abMadeSeenContacts: null as SeenContacts | null,
   _abMadeSeenMembers: null as SeenMembers | null,
   /** Addresses whose contacts a run has left alone, since their changes were on the way. */
   _abLeftAlone: new Set<string>(),
-  /** While the queue is being written: whether a run has left some of it alone. */
-  _abFlush: null as { isPassedOver: boolean } | null,
   _abMigratedMark: null as { acc: string; v: string } | null,
   /** Something was not written, since another device was faster. */
   _abHasConflict: false,

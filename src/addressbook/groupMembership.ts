@@ -1,5 +1,6 @@
 import type { Contact } from '../contacts/contact';
 import { canTake } from '../contacts/contactTags';
+import type { Nuvra } from '../core/Nuvra';
 import { jsonStore } from '../foundation/jsonStore';
 import { timestampedLog } from '../foundation/log';
 import {
@@ -21,10 +22,10 @@ import type { ServerGroup } from '../nuvrartc/types';
 import { createGroup } from './createGroup';
 import { workingGroups } from './groupHygiene';
 import { writeGroup } from './groupReplication';
-import { canBeTag, deletedPeople, followsRemovals, groupTags, hasTagOf, isRoom, withoutGroup } from './groupTags';
+import { canBeTag, deletedPeople, groupTags, hasTagOf, isRoom, withoutGroup } from './groupTags';
 import type { Pass } from './Pass';
 
-/** Contacts by group, as this phone has them. Only those that are on the server can be members there. */
+/** Contacts by group, as this phone has them: those that are on the server, and perhaps not in the group there. */
 export interface LocalGroups {
   members: Map<string, Contact[]>;
   serverOnly: string[];
@@ -50,26 +51,41 @@ export async function followDepartures(pass: Pass): Promise<void> {
     await pass.next();
     const id = card.remote_id;
     if (!id || deleted.has(id) || pass.isUnderway(card)) continue;
-    const lost = seen.groupsOf(id).filter((key) => followsRemovals(key) && !members.get(key)?.has(id));
-    const isLeft = lost.some((key) => withoutGroup(card.tags, key).length < card.tags.length);
-    if (!isLeft) continue;
+    const lost = seen.groupsOf(id).filter((key) => !members.get(key)?.has(id));
+    if (lost.length === 0) continue;
     timestampedLog('[ab] [get]', pass.rules.normalizeUri(card.uri), 'left on another device:', lost.join(', '));
-    const change = ({ tags }: Contact): Pick<Contact, 'tags'> => ({ tags: lost.reduce(withoutGroup, tags) });
-    await root.changeContact(card.id, change, 'addressbook-group-adopt');
+    await leaveGroupsHere(root, card, lost);
   }
+}
+
+/** The user may put them there again at once. */
+export async function leaveGroupsHere(root: Nuvra, card: Contact, keys: readonly string[]): Promise<void> {
+  const change = ({ tags }: Contact): Pick<Contact, 'tags'> => {
+    for (const key of keys) root._abSeen.change(key, [], new Set([card.remote_id ?? '']));
+    void root._abSeen.store();
+    return { tags: keys.reduce<readonly string[]>(withoutGroup, tags) };
+  };
+  await root.changeContact(card.id, change, 'addressbook-group-adopt');
+  const present = root.contactIndex.get(card.id);
+  // Another maker's client takes away a star, and leaves what goes with it.
+  const isNoCaregiver = card.localProperties?.caregiver && !present?.localProperties?.caregiver;
+  if (isNoCaregiver && present) void root._abReplicateToServer(present);
 }
 
 export async function localGroups(pass: Pass, groups: readonly ServerGroup[]): Promise<LocalGroups> {
   const members = new Map<string, Contact[]>();
   // Another device has just deleted them; they are followed at the end of the run.
   const deleted = deletedPeople(groups);
+  // Whoever was there is there still, or was taken out by another device.
+  const isNew = (key: string, card: Contact): boolean => !pass.root._abSeen.has(key, card.remote_id ?? '');
   for (const card of await pass.usableCards()) {
     await pass.next();
     const keys = new Set(groupTags(pass.rules, card).map((tag) => tagToGroupName(tag).toLowerCase()));
     if (isRoom(pass.rules, card)) keys.add('conference');
     for (const key of keys) {
       const others = members.get(key) ?? [];
-      if (card.remote_id && !card.deletedTimestamp && !deleted.has(card.remote_id)) others.push(card);
+      const isMember = card.remote_id && !card.deletedTimestamp && !deleted.has(card.remote_id);
+      if (isMember && isNew(key, card)) others.push(card);
       members.set(key, others);
     }
   }
@@ -213,8 +229,7 @@ export async function stripDeletedGroups(
       timestampedLog(
         `[ab] [get] group "${capitalizeGroup(key)}" gone from server (deleted while offline) — removed tag from ${pass.rules.normalizeUri(card.uri)}`,
       );
-      const change = ({ tags }: Contact): Pick<Contact, 'tags'> => ({ tags: withoutGroup(tags, key) });
-      await root.changeContact(card.id, change, 'addressbook-group-adopt');
+      await leaveGroupsHere(root, card, [key]);
     }
   }
   const now = [...new Set([...groups, ...book.groups.map(groupKey)])];

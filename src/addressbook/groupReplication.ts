@@ -12,11 +12,10 @@ import {
 import type { ServerGroup } from '../nuvrartc/types';
 import { createGroup } from './createGroup';
 import { followsRemovals, wantedGroups } from './groupTags';
+import { noteOwnWrite, type OwnWrite } from './memberNotes';
 import type { WriteOutcome } from './serverWrites';
 
-interface Change {
-  joining?: readonly { readonly id: string }[];
-  leaving?: readonly { readonly id: string }[];
+interface Change extends OwnWrite {
   /** "+1", for the log. */
   note: string;
   reason?: string | null;
@@ -41,14 +40,7 @@ export async function writeGroup(root: Nuvra, group: ServerGroup, change: Change
     (done) => book.updateGroup({ id, name, attributes, contacts }, done),
     { kind: 'group', id },
   );
-  if (outcome === 'done' && followsRemovals(groupKey(group)) && !isForeignGroup(group)) {
-    await root._abSeen.open();
-    await root._abSeen.change(
-      groupKey(group),
-      (change.joining ?? []).map((one) => one.id),
-      gone,
-    );
-  }
+  if (outcome === 'done') await noteOwnWrite(root, group, change);
   return outcome;
 }
 
@@ -88,9 +80,20 @@ export async function replicateMemberships(
   const limits = only && new Set(only.map((key) => key.toLowerCase()));
   const isMeant = (key: string): boolean => !limits || limits.has(key);
   const wanted = wantedGroups(root._abRules, contact);
-  const joined = await joinGroups(root, id, [...wanted].filter(isMeant));
+  // Another device has taken them out; the next run takes the tag away.
+  const hasLeft = (key: string): boolean => root._abSeen.has(key, id) && !isOnServer(root, key, id);
+  const joined = await joinGroups(
+    root,
+    id,
+    [...wanted].filter((key) => isMeant(key) && !hasLeft(key)),
+  );
   return joined === 'done' ? leaveGroups(root, id, (key) => isMeant(key) && !wanted.has(key)) : joined;
 }
+
+const isOnServer = (root: Nuvra, key: string, id: string): boolean => {
+  const book = root._serverBook()!;
+  return book.groups.some((group) => groupKey(group) === key && book.isMember(group.id, id));
+};
 
 /** The first outcome that isn't "done" ends the work: it is done again later. */
 async function joinGroups(root: Nuvra, id: string, keys: readonly string[]): Promise<WriteOutcome> {

@@ -1,9 +1,16 @@
 import { operations } from '../core/operations';
 import type { Nuvra } from '../core/Nuvra';
-import { groupKey, isForeignGroup } from '../foundation/uriRules';
+import { capitalizeGroup, groupKey, isForeignGroup } from '../foundation/uriRules';
 import { deletedPeople, followsRemovals, hasTagOf, type Membership } from './groupTags';
 import { SeenContacts } from './SeenContacts';
 import { SeenMembers } from './SeenMembers';
+
+type Members = readonly { readonly id: string }[];
+
+export interface OwnWrite {
+  joining?: Members;
+  leaving?: Members;
+}
 
 export const memberNotes = operations({
   /** The signed-in account's. */
@@ -22,23 +29,42 @@ export const memberNotes = operations({
   },
 });
 
-/** Remembers who is in these groups on the server and has their tags here. */
-export async function noteMembers(root: Nuvra, groups: readonly Membership[], areAll = false): Promise<void> {
+/**
+ * Remembers who is in which group on the server and has its tag here. Whoever has left there is forgotten once the tag has gone
+ * here as well, but for the Deleted folder, where people keep their tags.
+ */
+export async function noteMembers(root: Nuvra, groups: readonly Membership[]): Promise<void> {
   if (!root.state.accountId) return;
   const seen = root._abSeen;
   await seen.open();
-  const followed = groups.filter((group) => followsRemovals(groupKey(group)) && !isForeignGroup(group));
   const deleted = deletedPeople(groups);
   const cards = new Map(root.state.allContacts.map((contact) => [contact.remote_id, contact]));
-  let isNews = areAll && seen.keepOnly(new Set(followed.map(groupKey)));
-  for (const group of followed) {
+  const followed = new Map(groups.flatMap((group) => (isFollowed(group) ? [[groupKey(group), group]] : [])));
+  let isNews = false;
+  for (const key of new Set([...followed.keys(), ...seen.keys()])) {
+    const group = followed.get(key) ?? { id: '', name: capitalizeGroup(key), attributes: {}, contacts: [] };
     const isIn = hasTagOf(group);
-    const isTagged = (id: string): boolean => {
-      const card = cards.get(id);
-      return Boolean(card && isIn(card));
-    };
-    const members = group.contacts.flatMap(({ id }) => (deleted.has(id) ? [] : id));
-    isNews = seen.note(groupKey(group), members, isTagged) || isNews;
+    const isTagged = (id: string): boolean => isIn(cards.get(id) ?? { tags: [] });
+    const before = seen.membersOf(key);
+    const members = new Set(group.contacts.map(({ id }) => id));
+    const stillSeen = [...members].filter((id) => before.has(id) || isTagged(id));
+    const leaving = [...before].filter((id) => !members.has(id) && !deleted.has(id) && isTagged(id));
+    isNews = seen.note(key, new Set([...stillSeen, ...leaving])) || isNews;
   }
   if (isNews) await seen.store();
 }
+
+/** After an own write. Whoever else has come or gone meanwhile is found by the next run. */
+export async function noteOwnWrite(root: Nuvra, group: Membership, change: OwnWrite): Promise<void> {
+  if (!isFollowed(group) || !root.state.accountId) return;
+  const seen = root._abSeen;
+  await seen.open();
+  const { joining = [], leaving = [] } = change;
+  const isIn = hasTagOf(group);
+  const tagged = root.state.allContacts.filter(isIn).map(({ remote_id }) => remote_id);
+  const joined = joining.map(({ id }) => id).filter((id) => tagged.includes(id));
+  seen.change(groupKey(group), joined, new Set(leaving.map(({ id }) => id)));
+  await seen.store();
+}
+
+const isFollowed = (group: Membership): boolean => followsRemovals(groupKey(group)) && !isForeignGroup(group);

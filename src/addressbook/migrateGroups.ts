@@ -39,7 +39,12 @@ async function tidyServerGroups(pass: Pass): Promise<void> {
     if (isForeignGroup(group)) continue;
     if (isPurgeGroup(group.name) && !groupIsShared(group)) {
       const change = { kind: 'group', id };
-      await root._abExec(`deleteGroup ${id} (${group.name})`, (done) => book.deleteGroup(id, done), change);
+      await root._abExecWhy(
+        'migrate',
+        `deleteGroup ${id} (${group.name})`,
+        (done) => book.deleteGroup(id, done),
+        change,
+      );
     } else if (name !== group.name) await writeGroup(root, group, { note: `rename ${id}`, reason: 'migrate-groups' });
   }
 }
@@ -110,6 +115,11 @@ async function deleteEmptyGroups(pass: Pass, before: ReadonlySet<string>): Promi
       continue;
     }
     const change = { kind: 'group', id: group.id };
-    await root._abExec(`deleteGroup ${group.name} (empty)`, (done) => book.deleteGroup(group.id, done), change);
+    await root._abExecWhy(
+      'migrate',
+      `deleteGroup ${group.name} (empty)`,
+      (done) => book.deleteGroup(group.id, done),
+      change,
+    );
   }
 }

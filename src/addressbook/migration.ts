@@ -7,8 +7,8 @@ import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import { isIpDomain, isLanAddress, localContactUris } from '../foundation/uriRules';
 import type { ServerContact } from '../nuvrartc/types';
+import { meet, noteTaken } from './bringTogether';
 import { cardFor, latestMessageTimes } from './contactImport';
-import { withServerAttributes } from './contactPayload';
 import { attributeText, finalDisplayName } from './contactIdentity';
 import { foldDuplicates } from './duplicateFold';
 import { deletedPeople } from './groupTags';
@@ -158,13 +158,18 @@ async function purge(pass: Pass): Promise<void> {
     if (!addresses.some(isBad)) continue;
     const change = { kind: 'contact', id };
     if (addresses.every(isBad)) {
-      await root._abExec(`deleteContact ${id} (purge)`, (done) => book.deleteContact(id, done), change);
+      await root._abExecWhy('migrate', `deleteContact ${id} (purge)`, (done) => book.deleteContact(id, done), change);
       continue;
     }
     const uris = contact.uris.filter(({ uri }) => !isBad(rules.normServerUri(uri)));
     const isMain = contact.default_uri && isBad(rules.normServerUri(contact.default_uri.uri));
     const cleaned = { ...contact, uris, default_uri: isMain ? null : contact.default_uri };
-    await root._abExec(`updateContact ${id} (purge)`, (done) => book.updateContact(cleaned, done), change);
+    await root._abExecWhy(
+      'migrate',
+      `updateContact ${id} (purge)`,
+      (done) => book.updateContact(cleaned, done),
+      change,
+    );
   }
 }
 
@@ -189,6 +194,7 @@ async function linkOrImport(pass: Pass): Promise<Set<string>> {
     else if (!card && !deleted.has(contact.id)) await importCard(pass, { contact, address, latest });
   };
   await pass.together(contacts.entries(), reconcile, ABORTED);
+  await root._abSeenContacts.store();
   return matched;
 }
 
@@ -204,6 +210,7 @@ async function importCard({ root }: Pass, { address, contact, latest }: Found): 
   const seconds = latest.get(address);
   card.timestamp = seconds ? new Date(seconds * 1000) : IMPORT_TIMESTAMP;
   await root.saveNuvraContact(card.uri, card, 'addressbook-import'); // there may be one at the address by now
+  noteTaken(root, card);
 }
 
 async function linkCard(pass: Pass, card: Contact, { address, contact, latest }: Found): Promise<void> {
@@ -215,6 +222,7 @@ async function linkCard(pass: Pass, card: Contact, { address, contact, latest }:
     const others = [...new Set(addresses)].filter((one) => one !== uri);
     const hasMessages = addresses.some((one) => latest.has(one));
     return {
+      ...meet(root, present, contact).change,
       remote_id: contact.id,
       name:
         rules.winningDisplayName(present.name, contact.name, addresses) ||
@@ -222,7 +230,6 @@ async function linkCard(pass: Pass, card: Contact, { address, contact, latest }:
         present.name,
       uri,
       uris: others,
-      ...withServerAttributes(present, contact, isSameAddress(present.uri, account)),
       timestamp: hasMessages ? present.timestamp : IMPORT_TIMESTAMP,
     };
   };
@@ -233,6 +240,7 @@ async function linkCard(pass: Pass, card: Contact, { address, contact, latest }:
   };
   if (signature(card) !== signature(linkedTo(card))) await root.changeContact(card.id, linkedTo, 'addressbook-migrate');
   const present = root.contactIndex.get(card.id) ?? card;
+  noteTaken(root, present);
   const isNamed = !rules.isUriEcho(present.name, localContactUris(present));
   if (!isNamed || !rules.isUriEcho(contact.name, index.addressesOf(contact)) || isLanAddress(present.uri)) return;
   await root._abExecWhy(

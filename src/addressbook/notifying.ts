@@ -9,9 +9,9 @@ const FUSE_MS = 30_000;
 
 /** Keeps the user's devices in step: they tell each other what they have written, and fetch what others have. */
 export const changeNotices = operations({
-  /** Only what is written outside a run is told: all devices make the same repairs. */
-  _abNoteChange(change: ChangeNote, isUsers = false): void {
-    if (!this.state.addressBookServer || !this._abNotifyThrottle.note(change.kind, change.id, isUsers)) return;
+  /** What a run writes is told only where the user has changed it: all devices make the same repairs. */
+  _abNoteChange({ id, kind }: ChangeNote, isUsers: boolean): void {
+    if (!this.state.addressBookServer || !this._abNotifyThrottle.note(kind, id, isUsers)) return;
     this._abArmNotify(0);
   },
 

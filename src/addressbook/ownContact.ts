@@ -5,20 +5,8 @@ import type { Nuvra } from '../core/Nuvra';
 import { timestampedLog } from '../foundation/log';
 import { generateServerId } from '../foundation/uriRules';
 import type { ServerContact } from '../nuvrartc/types';
+import { bringTogether } from './bringTogether';
 import { MIGRATION_VERSION } from './migrationVersion';
-import { meet, OWN_FLAGS } from './sharedFacts';
-
-/** As the server has them: only those that differ from a new account's are named. */
-export async function switchOwn(root: Nuvra, flags: readonly string[]): Promise<void> {
-  const privacy = root.state.accountSetting['privacy'] ?? {};
-  for (const [flag, [path, isUsual]] of Object.entries(OWN_FLAGS)) {
-    if (flag === 'dnd' && privacy['dndSetupOwned']) continue;
-    const present = privacy[path.slice('privacy.'.length)];
-    const isOn = isUsual ? present !== false : Boolean(present);
-    const value = flags.includes(flag) ? !isUsual : isUsual;
-    if (value !== isOn) await root.setAccountSetting(path, value);
-  }
-}
 
 /** The account itself, among the contacts on the server. */
 export function ownServerContact(root: Nuvra): ServerContact | null {
@@ -47,19 +35,11 @@ export async function writeSelfMigrationMarker(root: Nuvra, account: string): Pr
 /** What another device has switched is switched here too. */
 export async function applySelfContactFromServer(root: Nuvra): Promise<void> {
   const { accountId } = root.state;
-  const session = root._session;
   if (!root._serverBook() || !accountId) return;
   try {
     await healOwnContact(root, accountId);
-    const server = ownServerContact(root);
-    const card = ownLocalContact(root);
-    if (!server || !card) return;
-    await root._abSeenContacts.open();
-    const { ownFlags, theirs } = meet(root, card, server);
-    if (!session.lasts) return;
-    if (ownFlags) await switchOwn(root, ownFlags);
-    root._abSeenContacts.note(card.id, server.id, theirs);
-    await root._abSeenContacts.store();
+    const [card, server] = [ownLocalContact(root), ownServerContact(root)];
+    if (card && server) await bringTogether(root, card, server.id);
   } catch (error) {
     console.log('[ab] [self] applySelfContactFromServer error', (error as Error).message);
   }

@@ -39,7 +39,7 @@ export async function reconcilePass(root: Nuvra, isStale: () => boolean): Promis
   const pass = new Pass(root, book, account, root._abFetchedAccount === account, isStale);
   try {
     if (!acceptSnapshot(pass)) return;
-    await root._abQueue.open();
+    await Promise.all([root._abQueue, root._abSeen, root._abSeenContacts].map((kept) => kept.open()));
     await root._abAddressIndex().prepare(book.contacts, () => pass.next());
     await runSteps(pass);
     await finish(pass);
@@ -120,7 +120,7 @@ async function finish(pass: Pass): Promise<void> {
   if (pass.reload) await root.loadNuvraContacts('post-ab-import', true);
   await pass.next();
   if (!isFetched) return;
-  if (book.groups.length > 0) await noteMembers(root, workingGroups(pass), true);
+  if (book.groups.length > 0) await noteMembers(root, workingGroups(pass));
   root._abMarkImportFinished(account);
 }
 

@@ -1,46 +1,46 @@
 import type { Contact } from '../contacts/contact';
+import { isDeletedContact } from '../contacts/deletionMarks';
 import { operations } from '../core/operations';
 import type { Nuvra } from '../core/Nuvra';
-import type { Belongings } from '../foundation/belongings';
 import { timestampedLog } from '../foundation/log';
-import { generateServerId, isIpDomain, isLanAddress, localContactUris } from '../foundation/uriRules';
+import { isLanAddress, localContactUris } from '../foundation/uriRules';
+import { ContactWriter } from './ContactWriter';
 import { joinTogether, replicateMemberships } from './groupReplication';
-import { isSameAddress } from '../contacts/conversationRows';
-import type { ServerContact } from '../nuvrartc/types';
-import { bringTogether } from './contactReconcile';
 import type { Pass } from './Pass';
-import { factsOfCard, factsOnServer } from './sharedFacts';
 import type { WriteOutcome } from './serverWrites';
+import { addContact, isServerAddress, latest, writeContact, writeDeletedContact } from './writeContact';
 
-/** What the user changes on this phone goes to the server, one contact at a time. */
+/** What the user changes on this phone goes to the server. */
 export const replication = operations({
+  /** The signed-in account's. */
+  get _abWriter(): ContactWriter {
+    if (this._abMadeWriter?.session !== this._session)
+      this._abMadeWriter = new ContactWriter(this._abQueue, this._session, {
+        write: (address) => writeQueued(this, address),
+        giversTo: (address) => giversTo(this, address),
+        settled: () => this._abAddressMoves,
+        roundOver: () => roundOver(this),
+      });
+    return this._abMadeWriter!;
+  },
+
   /** Until all of it has arrived, the contact's address stands in the queue. Never fails. */
-  async _abReplicateToServer(contact: Contact): Promise<void> {
+  async _abReplicateToServer({ uri }: Contact): Promise<void> {
     const { accountId, addressBookServer } = this.state;
-    if (!addressBookServer || !accountId || !isServerAddress(contact.uri)) return;
-    await this._abQueue.add(this._abRules.normalizeUri(contact.uri));
-    await this._abWriteQueue();
-  },
-
-  /** One contact after the other: nobody who is written waits for somebody else to be. */
-  _abWriteQueue(): Promise<void> {
-    const session = this._session;
+    if (!addressBookServer || !accountId || !isServerAddress(uri)) return;
     const queue = this._abQueue;
-    this._abWriting = this._abWriting.then(async () => {
-      for (;;) {
-        await this._abAddressMoves;
-        const address = session.lasts ? queue.next() : undefined;
-        if (address === undefined) return;
-        await writeQueued(this, address, session);
-      }
-    });
-    return this._abWriting;
+    const address = this._abRules.normalizeUri(uri);
+    await this._abWriter.changed(address);
+    if (queue.has(address)) this._abScheduleFlushPendingPut();
   },
 
-  /** Writes the contact alone, without its groups. */
-  async replicateContact(contact: Contact): Promise<void> {
-    if (!this.state.addressBookServer || (await this._abIsDeletedContact(contact))) return;
-    await writeContact(this, latest(this, contact));
+  /** Somebody has got addresses by becoming one with another card, and the server may never have seen them. */
+  _abReplicateGained(contact: Contact): void {
+    const { id, remote_id = '' } = contact;
+    const seen = this._abSeenContacts.of(id, remote_id);
+    const addresses = localContactUris(contact).map(this._abRules.normServerUri);
+    if (seen && !addresses.every((address) => seen.addresses.includes(address)))
+      void this._abReplicateToServer(contact);
   },
 
   /** Brings the contact's groups on the server in line with its tags. */
@@ -50,14 +50,8 @@ export const replication = operations({
 
   /** A contact that isn't stored yet is stored then. */
   async _abPutLocalContactToServer(contact: Contact): Promise<boolean> {
-    const book = this._serverBook();
-    if (!book || isLanAddress(contact.uri)) return false;
-    const id = generateServerId();
-    const payload = this._abServerContactPayload(contact, id);
-    const label = `addContact ${this._abRules.localToServerUri(contact.uri)}`;
-    const isDone = await this._abExec(label, (done) => book.addContact(payload, done), { kind: 'contact', id });
-    if (isDone) await linkTo(this, contact, id, 'addressbook-migrate');
-    return isDone;
+    if (!this._serverBook() || isLanAddress(contact.uri)) return false;
+    return (await addContact(this, contact, 'addressbook-migrate')) === 'done';
   },
 
   /** For contacts that have just come to the server. What fails is repeated when the app starts anew. */
@@ -68,27 +62,26 @@ export const replication = operations({
       contacts.map((contact) => latest(this, contact)),
     );
   },
-
-  /** An address belongs to one contact: those of an edited one leave the others, once they are safely stored with it. */
-  _abConsolidateExistingUris(contact: Contact, saved: Promise<boolean>, had: readonly string[] = []): Promise<void> {
-    const session = this._session;
-    const moved = saved
-      .then((isSaved) => (isSaved ? moveAddresses(this, contact, had, session) : undefined))
-      .catch((error: Error) => console.log('[ab] [uri-steal] error', error.message));
-    this._abAddressMoves = Promise.all([this._abAddressMoves, moved]).then(() => undefined);
-    return moved;
-  },
 });
 
-const isServerAddress = (address: string): boolean =>
-  Boolean(address) && !isIpDomain(address) && !isLanAddress(address);
+/** The server has it, or will never take it. */
+const isOver = (outcome: WriteOutcome): boolean => outcome === 'done' || outcome === 'refused';
 
-const latest = (root: Nuvra, contact: Contact): Contact => root.contactIndex.get(contact.id) ?? contact;
+const cardAt = (root: Nuvra, address: string): Contact | undefined =>
+  root._holdersOf(address).find(({ uri }) => root._abRules.normalizeUri(uri) === address);
+
+async function writeQueued(root: Nuvra, address: string): Promise<boolean> {
+  const card = cardAt(root, address);
+  if (!card) return true; // it has gone, or stands in the queue under another address
+  const outcome = root._abWritesReady() ? await replicate(root, card) : 'held back';
+  if (!isOver(outcome))
+    timestampedLog('[ab] [put] replicate could not reach server — queued for retry:', address, `(${outcome})`);
+  return isOver(outcome);
+}
 
 async function replicate(root: Nuvra, contact: Contact): Promise<WriteOutcome> {
   try {
-    // Whoever is in the Deleted folder is edited there.
-    if (contact.deletedTimestamp && !contact.deleted) return await updateDeletedContact(root, contact);
+    if (isDeletedContact(contact) && !contact.deleted) return await writeDeletedContact(root, contact);
     if (await root._abIsDeletedContact(contact)) return 'done';
     const written = await writeContact(root, contact);
     return written === 'done' ? await replicateMemberships(root, latest(root, contact), null) : written;
@@ -98,193 +91,59 @@ async function replicate(root: Nuvra, contact: Contact): Promise<WriteOutcome> {
   }
 }
 
-/** The server has it, or will never take it. */
-const isOver = (outcome: WriteOutcome): boolean => outcome === 'done' || outcome === 'refused';
-
-/** Links a card to the server's contact; one that isn't stored yet is stored. */
-export async function linkTo(
-  root: Nuvra,
-  contact: Contact,
-  id: string,
-  reason: 'addressbook-migrate' | 'addressbook-replicate-id',
-): Promise<void> {
-  if (root.contactIndex.get(contact.id)) await root.changeContact(contact.id, () => ({ remote_id: id }), reason);
-  else await root.saveNuvraContact(contact.uri, Object.assign(contact, { remote_id: id }), reason);
-}
-
-async function writeContact(root: Nuvra, contact: Contact): Promise<WriteOutcome> {
-  const book = root._serverBook();
-  if (!book || !isServerAddress(contact.uri)) return 'done';
-  const { normalizeUri, localToServerUri } = root._abRules;
-  const facts = [root._abContactAttributes(contact), contact.tags, Object.keys(contact.localProperties ?? {})];
-  const [attributes, tags, properties] = facts.map((fact) => JSON.stringify(fact));
-  timestampedLog(
-    `[ab] [put] replicate ${normalizeUri(contact.uri)} attrs=${attributes} tags=${tags} lp_keys=${properties}`,
-  );
-  const address = localToServerUri(contact.uri);
-  const update = async (id: string, note = ''): Promise<WriteOutcome> => {
-    const card = latest(root, contact);
-    const payload = root._abServerContactPayload(card, id);
-    const outcome = await root._abWrite(
-      null,
-      `updateContact ${address}${note}`,
-      (done) => book.updateContact(payload, done),
-      { kind: 'contact', id },
-    );
-    if (outcome === 'done') await noteWritten(root, card, payload);
-    return outcome;
-  };
-  const held = contact.remote_id ? book.getContact(contact.remote_id) : null;
-  if (contact.remote_id) {
-    if (held) await bringTogether(root, contact, held);
-    return update(contact.remote_id);
-  }
-  const existing = root._abFindServerContactByUri(contact);
-  if (existing) {
-    await bringTogether(root, contact, existing);
-    const outcome = await update(existing.id, ' (link-existing)');
-    await linkTo(root, contact, existing.id, 'addressbook-replicate-id');
-    return outcome;
-  }
-  const id = generateServerId();
-  const payload = root._abServerContactPayload(contact, id);
-  const outcome = await root._abWrite(null, `addContact ${address}`, (done) => book.addContact(payload, done), {
-    kind: 'contact',
-    id,
-  });
-  if (outcome === 'done') {
-    await linkTo(root, contact, id, 'addressbook-replicate-id');
-    await noteWritten(root, contact, payload);
-  }
-  return outcome;
-}
-
-/** From now on, what differs from this was changed by somebody. */
-async function noteWritten(root: Nuvra, card: Contact, payload: ServerContact): Promise<void> {
-  const isOwn = isSameAddress(card.uri, root.state.accountId);
-  const seen = root._abSeenContacts;
-  await seen.open();
-  seen.note(card.id, payload.id, factsOnServer(root, payload, factsOfCard(root, card), isOwn));
-  await seen.store();
-}
-
-async function updateDeletedContact(root: Nuvra, contact: Contact): Promise<WriteOutcome> {
-  const book = root._serverBook();
-  const copy = root._abFindServerContactByUri(contact);
-  if (!book || !copy) {
-    const address = root._abRules.normalizeUri(contact.uri);
-    timestampedLog(`[ab] [put] ${address} is deleted and not on the server: edited here only`);
-    return 'done';
-  }
-  await bringTogether(root, contact, copy);
-  contact = latest(root, contact);
-  return root._abWrite(
-    null,
-    `updateContact ${root._abRules.localToServerUri(contact.uri)} (in Deleted)`,
-    (done) => book.updateContact(root._abServerContactPayload(contact, copy.id), done),
-    { kind: 'contact', id: copy.id },
-  );
-}
-
-async function writeQueued(root: Nuvra, address: string, session: Belongings, underway: string[] = []): Promise<void> {
-  const queue = root._abQueue;
-  const card = cardAt(root, address);
-  queue.try(address);
-  if (!card) return queue.remove(address);
-  // Whoever gives up an address comes first: two contacts with the same one would be taken for duplicates.
-  for (const giver of giversTo(root, card)) {
-    if (underway.includes(giver) || giver === address) continue;
-    if (!queue.isTried(giver)) await writeQueued(root, giver, session, [...underway, address]);
-    if (!session.lasts || queue.has(giver)) return;
-  }
-  const outcome = await replicate(root, card);
-  if (!session.lasts) return;
-  if (!isOver(outcome))
-    return timestampedLog('[ab] [put] replicate could not reach server — queued for retry:', address);
-  if (!queue.isTried(address)) return; // it has changed again
-  await queue.remove(address);
-  // A run that came meanwhile has passed over the contact.
-  if (!root._abLeftAlone.delete(address)) return;
-  if (root._abFlush) root._abFlush.isPassedOver = true;
-  else root._abMaybeRun('change written');
-}
-
-const cardAt = (root: Nuvra, address: string): Contact | undefined =>
-  root._holdersOf(address).find(({ uri }) => root._abRules.normalizeUri(uri) === address);
-
-/** Who had an address of this contact on the server, and hasn't here any more. */
-function giversTo(root: Nuvra, card: Contact): string[] {
+function giversTo(root: Nuvra, address: string): string[] {
   const { normalizeUri, normServerUri } = root._abRules;
+  const { allContacts } = root.state;
   const index = root._abIndexOfServer();
-  const formsOf = (one: Contact): string[] => localContactUris(one).map(normServerUri);
-  return formsOf(card).flatMap((address) =>
-    index
-      .find(address)
-      .filter(({ id }) => id !== card.remote_id)
-      .flatMap(({ id }) => root.state.allContacts.find(({ remote_id }) => remote_id === id) ?? [])
-      .filter((other) => other.id !== card.id && !formsOf(other).includes(address))
+  const formsOf = (contact: Contact): string[] => localContactUris(contact).map(normServerUri);
+  const card = cardAt(root, address);
+  if (!card) return [];
+  return formsOf(card).flatMap((form) => {
+    const holders = index.find(form).filter(({ id }) => id !== card.remote_id);
+    const givers = holders.flatMap(({ id }) => allContacts.find(({ remote_id }) => remote_id === id) ?? []);
+    return givers
+      .filter((giver) => giver !== card && !formsOf(giver).includes(form))
       .map(({ uri }) => normalizeUri(uri))
-      .filter((other) => root._abQueue.has(other)),
-  );
+      .filter((giver) => root._abQueue.has(giver));
+  });
 }
 
-/** On this phone: what it changes reaches the server as all changes do. */
-async function moveAddresses(
-  root: Nuvra,
-  contact: Contact,
-  had: readonly string[],
-  session: Belongings,
-): Promise<void> {
-  const taken = new Set(localContactUris(contact).filter((address) => !had.includes(address)));
-  if (taken.size === 0) return;
-  const others = root.state.allContacts.filter(
-    (other) => other.id !== contact.id && localContactUris(other).some((address) => taken.has(address)),
-  );
-  for (const other of others) {
-    if (!session.lasts) return; // whoever signs in next may know the same people
-    await giveUpAddresses(root, other, (address) => taken.has(address));
-  }
+/** Runs that came meanwhile have left these contacts alone. However many they are, the book is read once after them. */
+function roundOver(root: Nuvra): void {
+  const queue = root._abQueue;
+  const arrived = [...root._abLeftAlone].filter((address) => !queue.has(address));
+  for (const address of arrived) root._abLeftAlone.delete(address);
+  if (arrived.length > 0) root._abMaybeRun('changes written');
 }
 
 /** Puts contacts to the server that it has never seen. Many at once: each group is written once. */
-export function putContacts(pass: Pass, contacts: readonly Contact[]): Promise<void> {
-  const turn = pass.root._abWriting.then(() => putAll(pass, contacts));
-  pass.root._abWriting = turn.catch(() => undefined);
-  return turn;
-}
-
-async function putAll(pass: Pass, contacts: readonly Contact[]): Promise<void> {
+export async function putContacts(pass: Pass, contacts: readonly Contact[]): Promise<void> {
   const { root } = pass;
-  const queue = root._abQueue;
   const addressOf = ({ uri }: Contact): string => root._abRules.normalizeUri(uri);
   const puttable = contacts.filter(({ uri }) => isServerAddress(uri));
   if (puttable.length === 0) return;
-  await queue.add(...puttable.map(addressOf));
-  const written: Contact[] = [];
-  const put = async (contact: Contact): Promise<void> => {
-    timestampedLog('[ab] [get] put local-not-put → server', addressOf(contact));
-    const present = latest(root, contact);
-    const isDeleted = await root._abIsDeletedContact(present);
-    const outcome = isDeleted ? 'done' : await writeContact(root, present);
-    if (isOver(outcome)) written.push(contact);
-    else timestampedLog('[ab] [put] replicate could not reach server — queued for retry:', addressOf(contact));
-  };
-  await pass.together(puttable, put, 'live put aborted');
-  const outcome = await joinTogether(
-    root,
-    written.map((contact) => latest(root, contact)),
-  );
-  if (isOver(outcome)) await queue.remove(...written.map(addressOf));
+  await root._abWriter.together(puttable.map(addressOf), async () => {
+    const written = await putAll(pass, puttable);
+    const outcome = await joinTogether(
+      root,
+      written.map((contact) => latest(root, contact)),
+    );
+    return isOver(outcome) ? written.map(addressOf) : [];
+  });
 }
 
-/** Without an address left, the contact goes. */
-async function giveUpAddresses(root: Nuvra, contact: Contact, isLost: (address: string) => boolean): Promise<void> {
-  const left = localContactUris(contact).filter((address) => !isLost(address));
-  const [uri] = left;
-  if (!uri) {
-    timestampedLog(`[ab] [uri-steal] ${contact.uri || contact.id} left with no URI after move → delete`);
-    return root.deleteNuvraContact(contact, { force: true, reason: 'uri-steal' });
-  }
-  await root.changeContact(contact.id, () => ({ uri, uris: left }), 'editContact');
-  timestampedLog(`[ab] [uri-steal] removed shared URI(s) from contact; re-homed to ${uri} (${left.length} left)`);
+/** Answers those that the server has now. */
+async function putAll(pass: Pass, contacts: readonly Contact[]): Promise<Contact[]> {
+  const { root } = pass;
+  const written: Contact[] = [];
+  const put = async (contact: Contact): Promise<void> => {
+    const address = root._abRules.normalizeUri(contact.uri);
+    timestampedLog('[ab] [get] put local-not-put → server', address);
+    const present = latest(root, contact);
+    const outcome = (await root._abIsDeletedContact(present)) ? 'done' : await writeContact(root, present);
+    if (isOver(outcome)) written.push(contact);
+    else timestampedLog('[ab] [put] replicate could not reach server — queued for retry:', address);
+  };
+  await pass.together(contacts, put, 'live put aborted');
+  return written;
 }

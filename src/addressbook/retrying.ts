@@ -38,34 +38,29 @@ export const retrying = operations({
     });
   },
 
+  /** The connection is back: what was changed without it need not wait as long as the last tries have. */
+  _abRetrySoon(): void {
+    this._abFlushBackoff = 0;
+    this._stopFlushTimer?.();
+    this._stopFlushTimer = null;
+    if (this.state.addressBookServer) this._abScheduleFlushPendingPut();
+  },
+
   async _abFlushPendingPutBackoff(): Promise<void> {
-    if (this._abReconcileRunning || this._abFlush) return this._abScheduleFlushPendingPut();
+    if (this._abReconcileRunning || this._abWriter.isBusy) return this._abScheduleFlushPendingPut();
     const session = this._session;
     const queue = this._abQueue;
     await queue.open();
-    const before = queue.size;
-    if (before > 0) await this._abFlushPendingPut();
+    if (queue.size > 0) await this._abFlushPendingPut();
     if (!session.lasts) return;
     this._abFlushBackoff = queue.size > 0 ? Math.min(this._abFlushBackoff + 1, MOST_STEPS) : 0;
     if (queue.size > 0) this._abScheduleFlushPendingPut();
   },
 
-  /** With thousands in the queue, one run after them all is enough: each reads the whole book. */
   async _abFlushPendingPut(): Promise<void> {
-    const session = this._session;
-    const flush = { isPassedOver: false };
-    this._abFlush = flush;
-    await this._abWriteQueued();
-    if (!session.lasts) return;
-    this._abFlush = null;
-    if (flush.isPassedOver) this._abMaybeRun('changes written');
-  },
-
-  async _abWriteQueued(): Promise<void> {
-    const session = this._session;
     const queue = this._abQueue;
+    await queue.open();
     timestampedLog(`[ab] [put] flushing ${queue.size} queued contact put(s)`);
-    queue.tryAgain();
-    if (session.lasts) await this._abWriteQueue();
+    await this._abWriter.tryAgain();
   },
 });

@@ -19,6 +19,9 @@ export interface WriteTally {
   ofRun: string[] | null;
 }
 
+/** Whatever else is written in a run is a repair, which all devices make. */
+const isUsers = (reason: string | null): boolean => reason === null || ['delete', 'restore'].includes(reason);
+
 const methodTag = (label: string): string => {
   const [, method = ''] = /^(add|update|delete)/i.exec(label) ?? [];
   return { add: '[post] ', update: '[put] ', delete: '[delete] ' }[method.toLowerCase()] ?? '';
@@ -74,8 +77,7 @@ export const serverWrites = operations({
     const outcome = await this._abAwaitWrite(prefix, reason, operation);
     tally.underway -= 1;
     if (outcome !== 'done') tally.failed += 1;
-    else if (change && tally === this._abWrites)
-      this._abNoteChange(change, reason === null || reason === 'delete' || reason === 'restore');
+    else if (change && tally === this._abWrites) this._abNoteChange(change, isUsers(reason));
     return outcome;
   },
 

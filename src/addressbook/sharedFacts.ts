@@ -1,157 +1,139 @@
-import type { Contact } from '../contacts/contact';
 import type { ContactChange } from '../contacts/changeContact';
+import type { Contact } from '../contacts/contact';
 import { canTake, hasTag, without, withTag } from '../contacts/contactTags';
-import { isSameAddress } from '../contacts/conversationRows';
 import { merged } from '../contacts/recordVersions';
-import type { Nuvra } from '../core/Nuvra';
-import { isLanAddress, localContactUris } from '../foundation/uriRules';
+import { isLanAddress, localContactUris, type UriRules } from '../foundation/uriRules';
 import type { ServerContact } from '../nuvrartc/types';
 import { attributeText } from './contactIdentity';
 
-/** All that the user's devices share of a contact, but for its groups. */
+/** All that the user's devices share of a contact, but for its groups and its picture. */
 export interface SharedFacts {
+  /** Empty when it only repeats an address. */
   name: string;
   organization: string;
   email: string;
-  /** In server form. */
+  /** In server form, like `addresses`. */
   main: string;
   addresses: readonly string[];
-  /** Those that are on. */
+  /** Those that are on. Of the own contact: the privacy switches that differ from a new account's. */
   flags: readonly string[];
 }
 
-const NOTHING: SharedFacts = { name: '', organization: '', email: '', main: '', addresses: [], flags: [] };
-const CARD_FLAGS = ['bypassdnd', 'muted', 'noread', 'caregiver'] as const;
+export const NO_FACTS: SharedFacts = { name: '', organization: '', email: '', main: '', addresses: [], flags: [] };
 
-/** The account's own switches: attribute, setting, and whether it counts as on when nobody has said anything. */
-export const OWN_FLAGS = {
-  dnd: ['privacy.dnd', false],
-  reject_anonymous: ['privacy.rejectAnonymous', false],
-  reject_non_contacts: ['privacy.rejectNonContacts', false],
-  read_receipts: ['privacy.readReceipts', true],
-} as const;
+const FLAGS = ['bypassdnd', 'muted', 'noread', 'caregiver'] as const;
 
-const isOwnCard = (root: Nuvra, { uri }: Pick<Contact, 'uri'>): boolean => isSameAddress(uri, root.state.accountId);
-
-export function factsOfCard(root: Nuvra, card: Contact): SharedFacts {
-  const rules = root._abRules;
-  const addresses = localContactUris(card).filter((one) => !isLanAddress(one));
+/** `flags` are given for the own contact, whose flags are settings of the account. */
+export function factsOfCard(rules: UriRules, card: Contact, flags = flagsOf(card)): SharedFacts {
+  const addresses = localContactUris(card);
   return {
-    name: rules.isUriEcho(card.name, localContactUris(card)) ? '' : card.name,
+    name: rules.isUriEcho(card.name, addresses) ? '' : card.name,
     organization: card.organization?.trim() ?? '',
     email: card.email?.trim() ?? '',
     main: rules.normServerUri(card.uri),
-    addresses: [...new Set(addresses.map(rules.normServerUri))],
-    flags: isOwnCard(root, card) ? ownFlagsHere(root) : CARD_FLAGS.filter((flag) => hasFlag(card, flag)),
+    addresses: serverForms(rules, addresses),
+    flags,
   };
 }
 
-const hasFlag = (card: Contact, flag: (typeof CARD_FLAGS)[number]): boolean =>
-  flag === 'caregiver' ? Boolean(card.localProperties?.caregiver) : hasTag(card, flag);
+export const flagsOf = (card: Contact): string[] =>
+  FLAGS.filter((flag) => hasTag(card, flag) || (flag === 'caregiver' && card.localProperties?.caregiver));
 
-/** Those that differ from a new account's. */
-function ownFlagsHere({ state }: Nuvra): string[] {
-  const privacy = state.accountSetting['privacy'] ?? {};
-  return Object.entries(OWN_FLAGS).flatMap(([flag, [path, isUsual]]) => {
-    if (flag === 'dnd' && privacy['dndSetupOwned']) return [];
-    const value = privacy[path.slice('privacy.'.length)];
-    return (isUsual ? value !== false : Boolean(value)) === isUsual ? [] : [flag];
-  });
-}
+const serverForms = ({ normServerUri }: UriRules, addresses: readonly string[]): string[] => [
+  ...new Set(addresses.filter((address) => !isLanAddress(address)).map(normServerUri)),
+];
 
-/** What the server's copy leaves open stays as it was. */
-export function factsOnServer(root: Nuvra, contact: ServerContact, before: SharedFacts, isOwn: boolean): SharedFacts {
-  const rules = root._abRules;
-  const { attributes } = contact;
-  const addresses = rules.serverUris(contact);
-  const isOurs = isOwn || 'muted' in attributes;
+/** What the server's contact leaves open is as in `before`. Its addresses are given in server form, the main one first. */
+export function factsOnServer(
+  rules: UriRules,
+  contact: ServerContact,
+  given: readonly string[],
+  before: SharedFacts,
+  flags?: readonly string[],
+): SharedFacts {
+  const addresses = given.filter((address) => !isLanAddress(address));
+  // Other makers' clients don't know that they may say something here.
+  const isOurs = flags !== undefined || 'muted' in contact.attributes;
   const text = (field: 'organization' | 'email'): string =>
     attributeText(contact, field).trim() || (isOurs ? '' : before[field]);
   return {
-    name: rules.isUriEcho(contact.name, addresses) ? before.name : contact.name,
+    name: rules.isUriEcho(contact.name, addresses) ? '' : contact.name,
     organization: text('organization'),
     email: text('email'),
-    main: rules.normServerUri(rules.chosenDefaultUri(contact) ?? '') || (addresses[0] ?? ''),
+    main: addresses[0] ?? '',
     addresses,
-    flags: isOwn ? ownFlagsThere(root, attributes) : flagsThere(attributes, before.flags),
+    flags: flags ?? flagsThere(contact.attributes, before.flags),
   };
 }
 
-function ownFlagsThere({ state }: Nuvra, attributes: Record<string, unknown>): string[] {
-  return Object.entries(OWN_FLAGS).flatMap(([flag, [, isUsual]]) => {
-    if (flag === 'dnd' && state.accountSetting['privacy']?.['dndSetupOwned']) return [];
-    return attributes[flag] === !isUsual ? [flag] : [];
+function flagsThere(attributes: Readonly<Record<string, unknown>>, before: readonly string[]): string[] {
+  return FLAGS.filter((flag) => {
+    const value = String(attributes[flag === 'noread' ? 'read_receipts' : flag]);
+    if (value !== 'true' && value !== 'false') return before.includes(flag);
+    return (value === 'true') !== (flag === 'noread');
   });
 }
 
-function flagsThere(attributes: Record<string, unknown>, before: readonly string[]): string[] {
-  return CARD_FLAGS.filter((flag) => {
-    const value = attributes[flag === 'noread' ? 'read_receipts' : flag];
-    const isTrue = value === true || value === 'true';
-    if (!isTrue && value !== false && value !== 'false') return before.includes(flag);
-    return flag === 'noread' ? !isTrue : isTrue;
-  });
+/** What the card shall say when the user has changed it: their changes on top of the server's. */
+export const withOwnChanges = (seen: SharedFacts | null, card: SharedFacts, server: SharedFacts): SharedFacts =>
+  merged(seen ?? NO_FACTS, card, server) as SharedFacts;
+
+/** What the card shall say otherwise. What only this phone knows stays; what was on the server and is gone there goes. */
+export function asOnServer(seen: SharedFacts | null, card: SharedFacts, server: SharedFacts): SharedFacts {
+  const known = seen ?? NO_FACTS;
+  const text = (field: 'organization' | 'email'): string =>
+    server[field] || (card[field] === known[field] ? '' : card[field]);
+  const kept = card.addresses.filter((address) => !known.addresses.includes(address));
+  return {
+    name: server.name,
+    organization: text('organization'),
+    email: text('email'),
+    main: known.main === server.main ? card.main : server.main,
+    addresses: [...new Set([...kept, ...server.addresses])],
+    flags: server.flags,
+  };
 }
 
-export interface Meeting {
-  change: ContactChange;
-  ownFlags: readonly string[] | null;
-  /** What the server had then. */
-  theirs: SharedFacts;
+/** What is different about the card once it says this. A name that was emptied elsewhere stays. */
+export function changeTo(rules: UriRules, card: Contact, facts: SharedFacts, isOwn: boolean): ContactChange {
+  const { email, name, organization } = facts;
+  const described = { name: name || presentName(rules, card), organization, email };
+  const flags = isOwn ? {} : flagsTo(card, facts);
+  const change: ContactChange = { ...described, ...addressesTo(rules, card, facts, isOwn), ...flags };
+  const isNew = ([field, value]: [string, unknown]): boolean => value !== (card[field as keyof Contact] ?? '');
+  return Object.fromEntries(Object.entries(change).filter(isNew));
 }
 
-/** The card with what others have changed since it was last seen on the server, and what the user has changed here. */
-export function meet(root: Nuvra, card: Contact, contact: ServerContact): Meeting {
-  const isOwn = isOwnCard(root, card);
-  const mine = factsOfCard(root, card);
-  const isQueued = root._abQueue.has(root._abRules.normalizeUri(card.uri));
-  const known = root._abSeenContacts.of(card.id, contact.id);
-  const theirs = factsOnServer(root, contact, known ?? mine, isOwn);
-  const seen = isQueued ? (known ?? NOTHING) : { ...(known ?? NOTHING), name: mine.name, flags: mine.flags };
-  // The server's word counts; only what was there and is gone has to be known from before.
-  if (!isQueued) for (const field of ['organization', 'email'] as const) if (theirs[field]) seen[field] = mine[field];
-  const now = merged(seen, mine, theirs) as SharedFacts;
-  const change: ContactChange = {};
-  if (now.name && now.name !== mine.name) change.name = now.name;
-  for (const field of ['organization', 'email'] as const) if (now[field] !== mine[field]) change[field] = now[field];
-  Object.assign(change, changedAddresses(root, card, mine, now, isOwn));
-  if (!isOwn) Object.assign(change, changedFlags(card, mine, now));
-  const ownFlags = isOwn && now.flags.join() !== mine.flags.join() ? now.flags : null;
-  return { change, ownFlags, theirs };
+/** A number is called by its number, in the one form that everybody understands. */
+function presentName(rules: UriRules, { name, uri }: Contact): string {
+  const isNumber = name.trim() && rules.isPhoneNumber(uri) && rules.nameIsEcho(name, uri);
+  return (isNumber && rules.canonicalPstn(uri)) || name;
 }
 
-function changedAddresses(
-  root: Nuvra,
+function addressesTo(
+  { normServerUri }: UriRules,
   card: Contact,
-  mine: SharedFacts,
-  now: SharedFacts,
+  { addresses, main }: SharedFacts,
   isOwn: boolean,
 ): Pick<ContactChange, 'uri' | 'uris'> {
-  const formOf = root._abRules.normServerUri;
-  const gone = new Set(mine.addresses.filter((one) => !now.addresses.includes(one)));
-  const added = now.addresses.filter((one) => !mine.addresses.includes(one));
-  const all = [...localContactUris(card).filter((one) => !gone.has(formOf(one))), ...added];
-  const main = isOwn ? card.uri : (all.find((one) => formOf(one) === now.main) ?? all[0]);
-  if (!main || (gone.size === 0 && added.length === 0 && isSameAddress(main, card.uri))) return {};
-  return { uri: main, uris: all.filter((one) => one !== main) };
+  const known = localContactUris(card);
+  const forms = new Set(known.map(normServerUri));
+  const kept = known.filter((one) => isLanAddress(one) || addresses.includes(normServerUri(one)));
+  const all = [...kept, ...addresses.filter((one) => !forms.has(one))];
+  const uri = isOwn ? card.uri : (all.find((one) => normServerUri(one) === main) ?? all[0] ?? card.uri);
+  const isSame = uri === card.uri && all.length === known.length && kept.length === known.length;
+  return isSame ? {} : { uri, uris: all.filter((one) => one !== uri) };
 }
 
-function changedFlags(
-  card: Contact,
-  mine: SharedFacts,
-  now: SharedFacts,
-): Pick<ContactChange, 'tags' | 'localProperties'> {
+/** A caregiver has a tag and a property: calls look at one of them, the editor at the other. */
+function flagsTo(card: Contact, { flags }: SharedFacts): Pick<ContactChange, 'tags' | 'localProperties'> {
   let { tags } = card;
-  for (const flag of CARD_FLAGS) {
-    const on = now.flags.includes(flag);
-    if (on === mine.flags.includes(flag) || (on && !canTake(tags, flag))) continue;
-    tags = on ? withTag(tags, flag) : without(tags, flag);
+  for (const flag of FLAGS) {
+    const isOn = flags.includes(flag);
+    if (isOn === hasTag({ tags }, flag) || (isOn && !canTake(tags, flag))) continue;
+    tags = isOn ? withTag(tags, flag) : without(tags, flag);
   }
-  const caregiver = now.flags.includes('caregiver');
-  return {
-    ...(tags !== card.tags && { tags }),
-    ...(caregiver !== mine.flags.includes('caregiver') && {
-      localProperties: { ...card.localProperties, caregiver },
-    }),
-  };
+  const caregiver = flags.includes('caregiver');
+  const isOther = caregiver !== Boolean(card.localProperties?.caregiver);
+  return { tags, ...(isOther && { localProperties: { ...card.localProperties, caregiver } }) };
 }

@@ -3,7 +3,7 @@ import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { Contact } from './contact';
 import { changeStatement, type StoredField } from './contactRow';
-import { storedTags } from './contactTags';
+import { storedTags, withoutStar } from './contactTags';
 import { isSameAddress } from './conversationRows';
 import { noteChanged } from './recordVersions';
 import { isReplicated, type SaveReason } from './saveReasons';
@@ -75,10 +75,12 @@ function settleChange(root: Nuvra, contact: Contact, change: ContactChange, reas
   const settled = root.sanitizeContact(change.uri ?? contact.uri, { ...contact, ...change });
   if (!settled) return null;
   settled.tags = storedTags(settled.tags);
+  const unstarred = withoutStar(contact.tags, settled);
+  Object.assign(settled, unstarred);
   const hasMoved = !isSameAddress(settled.uri, contact.uri);
   if (hasMoved && change.publicKey === undefined) root._forgetKeyOfFormerAddress(settled);
   const clearsKey = 'publicKey' in change && !change.publicKey?.trim() && contact.publicKey?.trim();
-  const fields = (Object.keys(change) as StoredField[]).filter(
+  const fields = (Object.keys({ ...change, ...unstarred }) as StoredField[]).filter(
     (field) => field !== 'publicKey' || !clearsKey || reason === 'deletePublicKey',
   );
   if (hasMoved && !fields.includes('publicKey')) fields.push('publicKey');

@@ -3,22 +3,18 @@ import { operations } from '../core/operations';
 import { METADATA } from '../foundation/contentTypes';
 import { phone } from '../platform/phone';
 import type { Contact } from './contact';
-import { hasTag, without, withTag } from './contactTags';
+import { hasTag, without, withoutStar, withTag } from './contactTags';
 import type { SaveReason } from './saveReasons';
 
 type LocalFlag = 'autoanswer' | 'caregiver';
 
 /** What the user turns on or off for a contact with one tap. */
 export const contactFlags = operations({
-  /** Only a favourite can be a caregiver, or be answered by itself: nobody else has a switch to turn that off. */
   toggleFavorite(contact: Contact): void {
+    const before = contact.tags;
     const favorite = !hasTag(contact, 'favorite');
-    contact.tags = favorite
-      ? withTag(contact.tags, 'favorite')
-      : without(contact.tags, 'favorite', 'caregiver', 'autoanswer');
-    const { autoanswer, caregiver } = contact.localProperties ?? {};
-    if (!favorite && (autoanswer || caregiver))
-      contact.localProperties = { ...contact.localProperties, autoanswer: false, caregiver: false };
+    contact.tags = favorite ? withTag(before, 'favorite') : without(before, 'favorite');
+    Object.assign(contact, withoutStar(before, contact)); // the last star may not be stored yet
     contact.timestamp = new Date();
     void this.saveNuvraContact(contact.uri, contact, 'toggleFavorite');
     this.updateFavorite(contact.uri, favorite);

@@ -23,6 +23,7 @@ import { repeatedContacts } from './repeatedContacts';
 import { revivalByActivity } from './revivalByActivity';
 import { savingContacts } from './saveContacts';
 import { serverCopies } from './serverCopy';
+import { takingAddresses } from './takingAddresses';
 import { userEdits } from './userEdits';
 
 export const contactOperations = [
@@ -51,5 +52,6 @@ export const contactOperations = [
   revivalByActivity,
   savingContacts,
   serverCopies,
+  takingAddresses,
   userEdits,
 ] as const;

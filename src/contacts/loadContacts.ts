@@ -99,10 +99,12 @@ export const loadingContacts = operations({
     const once = collapseByAddress(loaded);
     const rules = this._abRules;
     const server = new Map(this.state.connection?.addressbook.contacts.map((contact) => [contact.id, contact]));
-    const linked = collapseByServerId(once.contacts, (serverId) => {
+    const defaultAddress = (serverId: string): string | null => {
       const address = server.has(serverId) ? rules.chosenDefaultUri(server.get(serverId)!) : null;
       return address && rules.normServerUri(address);
-    });
+    };
+    const wasThisOne = ({ id, remote_id }: Contact): boolean => this._abSeenContacts.of(id, remote_id ?? '') !== null;
+    const linked = collapseByServerId(once.contacts, defaultAddress, wasThisOne);
     this.deleteDuplicateContacts(once.repeated);
     void storeLinked(this, linked);
     return linked.contacts;
@@ -156,6 +158,7 @@ async function storeLinked(root: Nuvra, { keepers, repeated }: Linked): Promise<
   const saves = keepers.map((keeper) => root.saveNuvraContact(keeper.uri, keeper, 'dedup-remote-id'));
   if ((await Promise.all(saves)).includes(false)) return; // the next load tries again
   root.deleteDuplicateContacts(repeated);
+  for (const keeper of keepers) root._abReplicateGained(keeper);
 }
 
 /** What the user has said about themselves, and their key, which the row may not have yet. */

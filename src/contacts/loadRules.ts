@@ -56,12 +56,13 @@ export function collapseByAddress(contacts: readonly Contact[]): Collapsed {
 }
 
 /**
- * Contacts that the server knows as one become one, under all their addresses. The server's default address decides who
- * stays, else the smaller id: so all devices decide alike.
+ * Contacts that the server knows as one become one, under all their addresses. Who was this one before stays, for the user may
+ * just have changed them; else the server's default address decides, or the smaller id.
  */
 export function collapseByServerId(
   contacts: readonly Contact[],
   defaultAddress: (serverId: string) => string | null,
+  wasThisOne: (contact: Contact) => boolean,
 ): Linked {
   const linked = grouped(contacts, ({ remote_id }) => remote_id || '');
   linked.delete('');
@@ -71,7 +72,7 @@ export function collapseByServerId(
     if (group.length < 2) continue;
     const address = defaultAddress(serverId);
     group.sort((one, other) => (one.id < other.id ? -1 : 1));
-    const keeper = group.find(({ uri }) => uri === address) ?? group[0]!;
+    const keeper = group.find(wasThisOne) ?? group.find(({ uri }) => uri === address) ?? group[0]!;
     const others = group.filter((contact) => contact !== keeper);
     const addresses = new Set([...keeper.uris, ...others.flatMap(({ uri, uris }) => [uri, ...uris])]);
     keeper.uris = [...addresses].filter((one) => one && one.trim().toLowerCase() !== keeper.uri);

@@ -6,7 +6,7 @@ import type { Row, Transaction, Value } from '../platform/database';
 import { phone } from '../platform/phone';
 import type { Contact } from './contact';
 import { contactValues, INSERT_CONTACT, isTombstone, storedFields, UPDATE_CONTACT } from './contactRow';
-import { storedTags } from './contactTags';
+import { storedTags, withoutStar } from './contactTags';
 import { latestRecord, noteStored } from './recordVersions';
 import { isSameAddress } from './conversationRows';
 import { isReplicated, isSynchronisation, type SaveReason } from './saveReasons';
@@ -52,6 +52,7 @@ export const savingContacts = operations({
     const row = await this._matchStoredContact(contact, account, origin);
     if (row && isTombstone(row)) return notSaved('removed for good:', contact.uri, origin);
     contact.tags = storedTags(contact.tags);
+    if (row) Object.assign(contact, withoutStar(storedFields(row).tags ?? [], contact));
     this.updateBypassDndInNativeMap(contact.uri, contact.tags);
     this.setState(({ selectedContact }) => (selectedContact?.id === contact.id ? { selectedContact: contact } : null));
     this._tellNativeUnread(contact, origin);

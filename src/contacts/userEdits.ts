@@ -5,7 +5,6 @@ import { localContactUris } from '../foundation/uriRules';
 import type { Contact, LocalProperties } from './contact';
 import { type AvatarChange, type ContactForm, completeAddress, filledIn } from './contactForm';
 import { isDeletedContact } from './deletionMarks';
-import { withInheritance } from './saveRules';
 
 type VideoCallPreferences = NonNullable<LocalProperties['videoCallPrefs']>;
 
@@ -19,11 +18,12 @@ export const userEdits = operations({
     const isOwn = address.toLowerCase() === accountId.toLowerCase();
     const known = edited ?? (isOwn ? this.lookupContact(address) : null);
     const existing = known && (this.contactIndex.get(known.id) ?? known); // the form may hold an older record
-    const had = existing ? localContactUris(existing) : []; // the save changes the record
+    const had = existing ? localContactUris(existing) : []; // a list: the save changes the record
     const draft = existing ?? this.newContact(address);
     const filled = draft && filledIn(draft, form, { address, defaultDomain, isOwn, isNew: !existing });
     const settled = filled && this.sanitizeContact(address, filled);
-    const contact = settled && (isOwn ? settled : this._withCardsOfSameAddresses(settled, had));
+    const taken = isOwn || !settled ? [] : localContactUris(settled).filter((one) => !had.includes(one));
+    const contact = settled && this._withCardsOfSameAddresses(settled, taken);
     if (!contact) return this.postSystemNotification(`Invalid contact ${address}`);
     if (!this._abPhotoUsable(contact.photo)) contact.photo = this._abPhotoForContact(contact.uri, contact.name);
     if (contact.localProperties?.autoanswer && !existing?.localProperties?.autoanswer)
@@ -32,20 +32,10 @@ export const userEdits = operations({
       return changePicture(this, contact, form.avatarChange);
     if (!existing) await this._reviveAddress(contact.uri);
     const saved = this.saveNuvraContact(contact.uri, contact, existing ? 'editContact' : 'addContact');
-    if (!isOwn) void this._abConsolidateExistingUris(contact, saved, had);
+    if (taken.length > 0) void this._abConsolidateExistingUris(contact, taken, saved);
     await saved;
     if (isOwn) return followOwnName(this, form, ownName, contact);
     if (form.avatarChange) await changePicture(this, contact, form.avatarChange);
-  },
-
-  /** An address belongs to one contact: cards that are left without any go, once this one has what they had. */
-  _withCardsOfSameAddresses(contact: Contact, had: readonly string[] = []): Contact {
-    const taken = new Set([contact.uri, ...contact.uris].map((address) => address.toLowerCase()));
-    if ([...taken].every((address) => had.includes(address))) return contact;
-    const isLeftWithout = ({ id, uri, uris }: Contact): boolean =>
-      id !== contact.id && [uri, ...uris].every((address) => taken.has(address.toLowerCase()));
-    const others = [...taken].flatMap((address) => this._holdersOf(address)).filter(isLeftWithout);
-    return [...new Set(others)].reduce(withInheritance, contact);
   },
 
   /** Whoever is added after being deleted comes back with the history; else the new contact would stay hidden. */

@@ -65,6 +65,9 @@ export class AddressBook extends Emitter<AddressBookEvents> implements AddressBo
   getContact(id: string): ServerContact | undefined {
     return this.#shelf?.copy.findContact(id);
   }
+  getContactOnServer(id: string): ServerContact | undefined {
+    return this.#shelf?.copy.findOnServer(id);
+  }
   getGroup(id: string): ServerGroup | undefined {
     return this.groups.find((group) => group.id === id);
   }

@@ -42,6 +42,11 @@ export class BookCopy {
     return this.#shown.contact.get(id);
   }
 
+  /** Without own writes that are still on their way. */
+  findOnServer(id: string): ServerContact | undefined {
+    return this.#server.contact.get(id);
+  }
+
   /**
    * Takes over what was fetched. Answers whether anything is different, and what was here and is gone. Whoever is only
    * missing where everything was asked for is not reported: the server may have lost its book.

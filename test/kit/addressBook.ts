@@ -26,6 +26,14 @@ export async function follow(handset: Handset): Promise<void> {
   await settled(handset);
 }
 
+/** The network is there again, and what was changed without it goes at once: else it would wait for its next try. */
+export async function returns(handset: Handset): Promise<void> {
+  handset.regainNetwork();
+  await expect.poll(() => handset.nuvra._abWritesReady(), WAIT).toBe(true);
+  await handset.nuvra._abFlushPendingPut();
+  await follow(handset);
+}
+
 /** A phone and a tablet of the same person, in step. */
 export async function twoDevices(town: Town): Promise<[phone: Handset, tablet: Handset]> {
   const phone = await town.signIn('alice');

@@ -1,0 +1,200 @@
+import { expect, test } from 'vitest';
+import { type Handset, openTown } from './kit';
+import { edit, follow, people, returns, settled, tagsOf, toggleStar, twoDevices } from './kit/addressBook';
+import { canBeWoken, dial, isAtRest } from './kit/calling';
+import { person, seedBook } from './kit/seededBook';
+import { say } from './kit/talking';
+
+const [BOB, CAROL, DAVE, MALLORY] = ['bob', 'carol', 'dave', 'mallory'].map((name) => `${name}@alpha.test`);
+const [FATHER, MOTHER, UNCLE] = ['father', 'mother', 'uncle'].map((name) => `${name}@alpha.test`);
+const LANDLINE = '+31201234567';
+
+/** Nobody helps: the devices tell each other. */
+const WITHIN_A_MINUTE = { timeout: 60_000 };
+
+test('a family shares its landline on all devices, until somebody gets it alone', async () => {
+  const town = await openTown({ addressBook: true });
+  await seedBook(town, 'alice', [
+    person('1', 'Father', FATHER!, LANDLINE),
+    person('2', 'Mother', MOTHER!, LANDLINE),
+    person('3', 'Uncle', UNCLE!, LANDLINE),
+  ]);
+  const [phone, tablet] = await twoDevices(town);
+  const family = [`Father: ${FATHER} ${LANDLINE}`, `Mother: ${MOTHER} ${LANDLINE}`, `Uncle: ${UNCLE} ${LANDLINE}`];
+  expect([people(phone), people(tablet)]).toEqual([family, family]);
+
+  await edit(phone, MOTHER!, { displayName: 'Mum' });
+  await tablet.nuvra.softDeleteContacts([FATHER!]);
+  await tablet.nuvra.hardDeleteContacts([FATHER!]);
+  for (const device of [phone, tablet]) {
+    await device.reopen();
+    await device.registered();
+    await follow(device);
+  }
+  const left = [`Mum: ${MOTHER} ${LANDLINE}`, `Uncle: ${UNCLE} ${LANDLINE}`];
+  expect([people(phone), people(tablet)]).toEqual([left, left]);
+
+  await edit(phone, 'home@alpha.test', { displayName: 'Home', uris: ['home@alpha.test', LANDLINE] });
+  await settled(phone);
+  await follow(tablet);
+  const alone = [`Home: home@alpha.test ${LANDLINE}`, `Mum: ${MOTHER}`, `Uncle: ${UNCLE}`];
+  expect([people(phone), people(tablet)]).toEqual([alone, alone]);
+});
+
+test('what two devices change about one person holds on both, also where one of them was away', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  await edit(phone, CAROL!, { displayName: 'Carol King', organization: 'Bakery' });
+  await settled(phone);
+  await follow(tablet);
+  tablet.loseNetwork();
+  await edit(phone, CAROL!, { organization: '', uris: [CAROL!, 'carol@beta.test'] });
+  await settled(phone);
+  await edit(tablet, CAROL!, { tags: ['muted', 'work'] });
+  await returns(tablet);
+  await follow(phone);
+  const another = await town.signIn('alice', { phone: 'new phone', isNew: true });
+  await settled(another);
+  for (const device of [phone, tablet, another]) {
+    expect(people(device)).toEqual([`Carol King: ${CAROL} carol@beta.test`]);
+    expect(tagsOf(device, CAROL!)).toEqual(['muted', 'work']);
+    expect(device.nuvra.lookupContact(CAROL!)?.organization).toBe('');
+  }
+});
+
+test('each privacy switch counts for itself, and so does what the user says about themselves', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  const own = ({ nuvra }: Handset): unknown => {
+    const { readReceipts, rejectNonContacts } = nuvra.state.accountSetting['privacy'] ?? {};
+    const { email, name } = nuvra.lookupContact(phone.address)!;
+    return { email, name, readReceipts, rejectNonContacts };
+  };
+  tablet.loseNetwork();
+  await tablet.nuvra.toggleRejectNonContacts();
+  await edit(tablet, tablet.address, { email: 'alice@work.test' });
+  tablet.nuvra.setServerEmail('alice@work.test').catch(() => undefined); // as the form does
+  await phone.nuvra.toggleReadReceipts();
+  await edit(phone, phone.address, { displayName: 'Alice Liddell' });
+  await settled(phone);
+  await returns(tablet);
+  await follow(phone);
+  const all = { email: 'alice@work.test', name: 'Alice Liddell', readReceipts: false, rejectNonContacts: true };
+  expect([own(phone), own(tablet)]).toEqual([all, all]);
+  for (const device of [phone, tablet]) {
+    await device.reopen();
+    await device.registered();
+    await follow(device);
+  }
+  expect([own(phone), own(tablet)]).toEqual([all, all]);
+});
+
+test('what one device corrects or takes away has changed on the other, whatever is changed there meanwhile', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  await edit(phone, 'dav@alpha.test', { displayName: 'Dave Jones' });
+  const marks = { autoanswer: true, caregiver: true };
+  const bob = { displayName: 'Bob Marley', tags: ['favorite', ...Object.keys(marks)], localProperties: marks };
+  await edit(phone, BOB!, bob);
+  await settled(phone);
+  await follow(tablet);
+  expect(tagsOf(tablet, BOB!)).toEqual(['caregiver', 'favorite']);
+  expect(tablet.nuvra.lookupContact(BOB!)?.localProperties?.caregiver).toBe(true);
+
+  await edit(phone, 'dav@alpha.test', { uri: DAVE!, uris: [DAVE!] }); // as the form does
+  await settled(phone);
+  for (const address of ['dav@alpha.test', BOB!]) await toggleStar(tablet, address);
+  await settled(tablet);
+  await follow(phone);
+  for (const device of [phone, tablet]) {
+    expect(people(device)).toEqual([`Bob Marley: ${BOB}`, `Dave Jones: ${DAVE}`]);
+    expect([BOB!, DAVE!].map((address) => tagsOf(device, address))).toEqual([[], ['favorite']]);
+    const { autoanswer, caregiver } = device.nuvra.lookupContact(BOB!)!.localProperties!;
+    expect([autoanswer, caregiver].some(Boolean)).toBe(false); // there would be no switch to end it
+  }
+});
+
+test('whoever another device has taken out of a group stays out, whatever happens to the group just then', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  for (const address of [BOB!, CAROL!]) await edit(phone, address, { tags: ['work'] });
+  await settled(phone);
+  await follow(tablet);
+  await edit(tablet, CAROL!, { tags: [] });
+  await settled(tablet);
+  await new Promise((fetched) => phone.nuvra._serverBook()!.refresh(fetched));
+  // Before the phone has taken it over.
+  await Promise.all([edit(phone, DAVE!, { tags: ['work'] }), edit(phone, CAROL!, { organization: 'Bakery' })]);
+  await follow(phone);
+  await follow(tablet);
+  for (const device of [phone, tablet])
+    expect([BOB!, CAROL!, DAVE!].map((address) => tagsOf(device, address))).toEqual([['work'], [], ['work']]);
+});
+
+test('whoever is deleted or restored on one device is so on the other, which has deleted somebody too', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  for (const [address, displayName] of [
+    [BOB!, 'Bob Marley'],
+    [CAROL!, 'Carol King'],
+    [DAVE!, 'Dave Jones'],
+  ] as const)
+    await edit(phone, address, { displayName });
+  await settled(phone);
+  await phone.nuvra.softDeleteContacts([BOB!]);
+  await follow(tablet);
+  tablet.loseNetwork();
+  await tablet.nuvra.softDeleteContacts([DAVE!]);
+  await phone.nuvra.softDeleteContacts([CAROL!]);
+  await phone.nuvra.restoreContacts([BOB!]);
+  tablet.regainNetwork();
+  await expect
+    .poll(() => [people(phone), people(tablet)], WITHIN_A_MINUTE)
+    .toEqual([[`Bob Marley: ${BOB}`], [`Bob Marley: ${BOB}`]]);
+});
+
+test('whoever is blocked stays so after "Send to graveyard", also while the app is closed and on a new phone', async () => {
+  const town = await openTown({ addressBook: true });
+  const allowed = { permissions: 'granted' } as const;
+  const [alice, bob] = [await town.signIn('alice', allowed), await town.signIn('bob')];
+  const mallory = await town.signIn('mallory', allowed);
+  await settled(alice);
+  for (const [name, address] of [
+    ['Bob Marley', BOB],
+    ['Mallory Grey', MALLORY],
+  ])
+    await edit(alice, address!, { displayName: name! });
+  await say(mallory, alice.address, 'Hello?', 'm1');
+  await expect.poll(() => alice.phone.view().badge).toBe(1);
+  alice.nuvra.toggleBlocked(alice.nuvra.lookupContact(MALLORY!)!);
+  await alice.nuvra.softDeleteContacts([MALLORY!]);
+  await alice.nuvra.hardDeleteContacts([MALLORY!]);
+  await settled(alice);
+  expect(alice.phone.view().badge).toBe(0);
+  await canBeWoken(alice);
+
+  const seenOfMallory = (): unknown[] => {
+    const { calls, notifications } = alice.phone.view();
+    return [...calls, ...notifications].filter((one) => JSON.stringify(one).includes(MALLORY!));
+  };
+  const former = seenOfMallory(); // from before she was blocked
+  for (const isOpen of [true, false]) {
+    if (!isOpen) alice.close();
+    const before = alice.phone.view().badge;
+    await say(mallory, alice.address, 'Why?', `m2 ${isOpen}`);
+    dial(mallory, alice.address);
+    const { nuvra } = mallory;
+    // The app refuses her, and a closed phone lets her wait.
+    await expect.poll(() => nuvra.state.terminatedReason ?? nuvra.state.currentCall?.state).toMatch(/Busy|proceeding/);
+    await say(bob, alice.address, 'Lunch?', `b1 ${isOpen}`); // whoever hears of this has heard of all that came before
+    await expect.poll(() => alice.phone.view().badge).toBe(before + 1);
+    expect(seenOfMallory()).toEqual(former);
+    expect(alice.phone.view().callTone).toBeNull();
+    if (nuvra.state.currentCall) nuvra.hangupCall(nuvra.state.currentCall.id, 'user_hangup_call');
+    await isAtRest(mallory);
+  }
+  const another = await town.signIn('alice', { phone: 'new phone', isNew: true });
+  await settled(another);
+  expect(people(another)).toEqual([`Bob Marley: ${BOB}`, `Mallory Grey: ${MALLORY}`]);
+  expect(tagsOf(another, MALLORY!)).toEqual(['blocked']);
+});
