@@ -47,7 +47,7 @@ export function filledIn(contact: Contact, form: ContactForm, context: FormConte
   const { address, isNew, isOwn } = context;
   const cardId = isNew ? (form.recordID ?? form.ab_id) : undefined;
   let tags = isOwn ? contact.tags : editedTags(contact.tags, form);
-  if (isNew && address.startsWith('+')) tags = withTag(tags, 'tel');
+  if (isNew && address.startsWith('+') && isPhoneNumber(address)) tags = withTag(tags, 'tel');
   if (cardId) tags = withTag(tags, 'ab');
   return {
     ...contact,
