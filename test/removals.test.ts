@@ -159,7 +159,8 @@ test('a part of the history goes by direction and time; files on the phone stay'
   await insert('messages', { ...received, msg_id: 'new', ...written('2026-03-01') });
   await insert('messages', { ...sent, msg_id: 'sent', ...written('2026-01-02') });
   const metadata = JSON.stringify({ filename: 'a.pdf', local_url: '/documents/a.pdf' });
-  await insert('messages', { ...received, msg_id: 'file', metadata, ...written('2026-01-03') });
+  const file = { ...received, content_type: 'application/nuvra-file-transfer', msg_id: 'file', metadata };
+  await insert('messages', { ...file, ...written('2026-01-03') });
   await nuvra.deleteMessages(BOB, false, { incoming: true, period: new Date('2026-02-01'), periodType: 'before' });
   expect(await texts({ nuvra })).toEqual(['sent', 'file', 'new']);
   await nuvra.deleteMessages(BOB, false, { incoming: true, outgoing: true });

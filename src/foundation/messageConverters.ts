@@ -6,7 +6,7 @@ import { beautyFileNameForBubble } from './fileCaptions';
 import { type FileKind, fileKind, isWholeCopy } from './fileKinds';
 import { cleanHtml, html2text } from './html';
 import { timestampedLog } from './log';
-import { fileViewUrl, isFromRoom, ownFile } from './ownFiles';
+import { fileOfMessage, fileViewUrl, ownFile } from './ownFiles';
 
 type Media = Pick<ChatMessage, 'image' | 'video' | 'audio'>;
 type Direction = ChatMessage['direction'];
@@ -164,9 +164,9 @@ function rowMetadata(row: MessageRow, text: string | null | undefined): ChatMeta
   }
   const metadata = parseChatMetadata(row.metadata || text);
   if (!metadata) console.log('Error decoding file transfer JSON:', row.msg_id);
-  // Only rows from rooms have a sender. There, older versions let others say where a file lies.
-  else if (row.sender && row.direction === 'incoming' && !isFromRoom(ownFile(metadata.local_url) ?? ''))
-    delete metadata.local_url;
+  // Only rows from rooms have a sender.
+  else if (row.sender && row.direction === 'incoming')
+    metadata.local_url = fileOfMessage(row.msg_id, metadata.local_url);
   return metadata;
 }
 

@@ -5,9 +5,10 @@ import { rowsOf } from '../foundation/database';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { getFolderSize } from '../foundation/folderSizes';
 import { timestampedLog } from '../foundation/log';
+import { fileOfMessage } from '../foundation/ownFiles';
 import type { Row, Value } from '../platform/database';
 import { phone } from '../platform/phone';
-import { namedCopy, peerOf, transferFolder } from './transferPaths';
+import { accountFolder, peerOf, transferFolder } from './transferPaths';
 
 export interface TransferRow {
   transfer: FileTransferMetadata;
@@ -36,8 +37,8 @@ export const storedTransfers = operations({
   /** Its folder, and a copy that lies elsewhere among the account's files: recordings do. Answers the bytes. */
   async _removeTransferFiles(account: string, transfer: FileTransferMetadata): Promise<number> {
     const folder = transferFolder(account, transfer);
-    const copy = namedCopy(account, transfer);
-    const isApart = copy !== null && !(folder && copy.startsWith(`${folder}/`));
+    const copy = fileOfMessage(transfer.transfer_id, transfer.local_url);
+    const isApart = copy?.startsWith(`${accountFolder(account)}/`) && !(folder && copy.startsWith(`${folder}/`));
     let bytes = 0;
     for (const path of [folder, isApart ? copy : null]) {
       if (!path || !(await phone.files.exists(path))) continue;

@@ -1,9 +1,8 @@
 import { isSameAddress } from '../contacts/conversationRows';
 import { isWholeCopy, withoutAsc } from '../foundation/fileKinds';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
-import { isFromRoom, ownFile } from '../foundation/ownFiles';
+import { isPeersFolder, ownFile } from '../foundation/ownFiles';
 import { isPathSegment, pathSegment } from '../foundation/pathSegment';
-import { isTelephoneUser } from '../foundation/phoneNumbers';
 import { phone } from '../platform/phone';
 
 type Parties = Pick<FileTransferMetadata, 'sender' | 'receiver'>;
@@ -14,26 +13,10 @@ export const peerOf = (account: string, { receiver, sender }: Parties): string =
 
 export const accountFolder = (account: string): string => `${phone.files.documents}/${pathSegment(account)}`;
 
-/** Beside the folders of people and rooms lie those of backups, journals and the like. */
-const isPeer = (name: string): boolean => name.includes('@') || isTelephoneUser(name);
-
 /** Where a transfer's files lie, and nothing else. Null when its names can't be folders: peers choose them. */
 export function transferFolder(account: string, transfer: Parties & { transfer_id: string }): string | null {
   const way = [peerOf(account, transfer), transfer.transfer_id];
-  return way.every(isPathSegment) && isPeer(way[0]!) ? [accountFolder(account), ...way].join('/') : null;
-}
-
-/**
- * The file that a record names, if it lies where the app puts files away: older versions kept records from rooms in which
- * others could name any.
- */
-export function namedCopy(account: string, file: Partial<FileTransferMetadata>): string | null {
-  const path = ownFile(file.local_url);
-  const home = `${accountFolder(account)}/`;
-  if (!path?.startsWith(home)) return null;
-  const [peer = '', id, ...names] = path.slice(home.length).split('/');
-  const isTransfers = isPeer(peer) && id === file.transfer_id && names.length === 1;
-  return isTransfers || isFromRoom(path) ? path : null;
+  return way.every(isPathSegment) && isPeersFolder(way[0]!) ? [accountFolder(account), ...way].join('/') : null;
 }
 
 /** Its file is sealed: on its way, on the server, or here. */

@@ -4,11 +4,10 @@ import { FILE } from '../../foundation/contentTypes';
 import { beautyFileNameForBubble } from '../../foundation/fileCaptions';
 import { fileKind } from '../../foundation/fileKinds';
 import { timestampedLog } from '../../foundation/log';
-import { fileViewUrl } from '../../foundation/ownFiles';
+import { fileOfMessage, fileViewUrl } from '../../foundation/ownFiles';
 import { textOf } from '../../foundation/outsideInput';
 import { pathSegment } from '../../foundation/pathSegment';
 import { safeFileName } from '../../messaging/stagedFiles';
-import { namedCopy } from '../../transfer/transferPaths';
 import type { ConferenceCall, SharedFile } from '../../nuvrartc/types';
 import type { DownloadTask } from '../../platform/http';
 import { phone } from '../../platform/phone';
@@ -115,7 +114,7 @@ export class RoomFiles {
     this.deleted.add(id);
     this.downloads.get(id)?.stop();
     this.downloads.delete(id);
-    const path = namedCopy(this.facts().account, { ...metadata, transfer_id: id });
+    const path = fileOfMessage(id, metadata.local_url);
     if (path)
       await phone.files
         .remove(path)
