@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Contact } from '../src/contacts/contact';
+import { FILE } from '../src/foundation/contentTypes';
 import { rowsOf } from '../src/foundation/database';
 import { addressOf, befriend, type Handset, openTown, say, written } from './kit';
 import { OWN, offlineAccount } from './offlineAccount';
@@ -11,7 +12,7 @@ const BOB = addressOf('bob');
 /** The ids of the texts that a person can read with this phone. */
 async function texts({ nuvra }: Pick<Handset, 'nuvra'>): Promise<string[]> {
   const result = await nuvra.ExecuteQuery(
-    `select msg_id from messages where system is null and ifnull(deleted, 0) = 0 and content_type = 'text/plain' and from_uri <> to_uri
+    `select msg_id from messages where system is null and ifnull(deleted, 0) = 0 and content_type in ('text/plain', '${FILE}') and from_uri <> to_uri
      order by unix_timestamp, msg_id`,
   );
   return rowsOf(result).map(({ msg_id }) => String(msg_id));
@@ -159,7 +160,7 @@ test('a part of the history goes by direction and time; files on the phone stay'
   await insert('messages', { ...received, msg_id: 'new', ...written('2026-03-01') });
   await insert('messages', { ...sent, msg_id: 'sent', ...written('2026-01-02') });
   const metadata = JSON.stringify({ filename: 'a.pdf', local_url: '/documents/a.pdf' });
-  const file = { ...received, content_type: 'application/nuvra-file-transfer', msg_id: 'file', metadata };
+  const file = { ...received, content_type: FILE, msg_id: 'file', metadata };
   await insert('messages', { ...file, ...written('2026-01-03') });
   await nuvra.deleteMessages(BOB, false, { incoming: true, period: new Date('2026-02-01'), periodType: 'before' });
   expect(await texts({ nuvra })).toEqual(['sent', 'file', 'new']);

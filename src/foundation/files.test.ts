@@ -9,6 +9,7 @@ import { fileKind, isVideo } from './fileKinds';
 import { beautySize, formatBytes, isFileEncryptable } from './fileSizes';
 import type { FileTransferMetadata } from './fileTransferMetadata';
 import { getRemotePartySizes } from './folderSizes';
+import { fileOfMessage } from './ownFiles';
 
 beforeAll(() => usePhone(startRun(memoryPhone('alice')).phone));
 
@@ -41,6 +42,19 @@ test.each<[string, Partial<FileTransferMetadata>]>([
 ])('the bubble says "%s" for %j', (caption, file) =>
   expect(beautyFileNameForBubble(file as { filename: string })).toBe(caption),
 );
+
+test.each([
+  [true, 'bob@beta.test/m1/menu.pdf'],
+  [true, '+31612345678/m1/menu.pdf'],
+  [true, 'conference/lunch@conference.alpha.test/files/m1/menu.pdf'],
+  [true, 'conference/lunch@conference.alpha.test/files/menu.pdf'], // as older versions kept them
+  [false, 'bob@beta.test/another/menu.pdf'],
+  [false, 'messages/m1/backup.json'],
+  [false, 'm1/menu.pdf'],
+])('it is %s that the message m1 may name %s', (mayName, way) => {
+  const path = `${phone.files.documents}/alice@alpha.test/${way}`;
+  expect(fileOfMessage('m1', `file://${path}`)).toBe(mayName ? path : null);
+});
 
 test.each([
   ['timeout', 'timeout'],
