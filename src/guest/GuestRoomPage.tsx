@@ -2,6 +2,7 @@ import { type ReactElement, useRef, useState } from 'react';
 import { StreamView } from '../core/ui/StreamView';
 import { userPart } from '../foundation/addressParts';
 import { phone } from '../platform/phone';
+import { tileName } from '../screens/conference/personNames';
 import { GuestStay, type Stay } from './GuestStay';
 import { LivePicture } from './LivePicture';
 import { NameField } from './NameField';
@@ -59,7 +60,7 @@ const Inside = ({ isHeard, isSeen, leave, others, own, title, turn }: InsideProp
       {others.map(({ id, identity, streams }) => (
         <figure key={id}>
           <LivePicture stream={streams[0] ?? null} />
-          <figcaption>{identity.displayName || userPart(identity.uri)}</figcaption>
+          <figcaption>{tileName(identity)}</figcaption>
         </figure>
       ))}
     </div>

@@ -1,3 +1,4 @@
+import { anonymousLabel } from '../../calls/callTexts';
 import { isGuest, plainAddress } from '../../conference/visit/roomPeople';
 import type { Contact } from '../../contacts/contact';
 import { nameFromAddress } from '../../contacts/contactAddress';
@@ -6,7 +7,8 @@ import { userPart } from '../../foundation/addressParts';
 import type { IdentityLike } from '../../nuvrartc/types';
 
 /** On a picture: as they call themselves, short. */
-export const tileName = ({ displayName, uri }: IdentityLike): string => userPart(displayName || uri);
+export const tileName = (identity: IdentityLike): string =>
+  anonymousLabel(identity) ?? userPart(identity.displayName || identity.uri);
 
 /** As the user knows them, else as they call themselves. */
 export function knownName(

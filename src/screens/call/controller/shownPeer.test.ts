@@ -16,6 +16,7 @@ test.each<[string, Partial<PeerFacts>, string, string | null]>([
     'anonymous@anonymous.invalid',
     'Eve',
   ],
+  ['x1@guest.alpha.test', { identity: caller('x1@guest.alpha.test', '') }, 'x1@guest.alpha.test', 'Anonymous caller'],
 ])('%s, of whom %j is known, is shown as %s under the name %s', (address, facts, uri, name) => {
   expect(shownPeer({ address, identity: null, contactName: null, phoneBook, ...facts })).toMatchObject({ uri, name });
 });

@@ -25,7 +25,7 @@ export function shownPeer({ address, contactName, identity, phoneBook }: PeerFac
   const named = (name: string | null): ShownPeer => ({ uri: address, name, photo: null });
 
   // Every anonymous caller has the same address, so a contact says less of them than they do themselves.
-  if (isAnonymous(address)) return named([called, contactName].find(isName) ?? (called || contactName || address));
+  if (isAnonymous(address)) return named([called, contactName].find(isName) ?? 'Anonymous caller');
   if (isName(contactName)) return named(contactName);
   const number = /^[+0]\d+$/.exec(userPart(address))?.[0];
   const entry = phoneBook.find(({ uri }) => uri === (number ?? address));
