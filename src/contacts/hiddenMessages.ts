@@ -17,10 +17,10 @@ export const hiddenMessages = operations({
           where ${exchanged.text} and ifnull(deleted, 0) = ? and ifnull(unix_timestamp, 0) <= ?`,
         [flag, ...exchanged.values, 1 - flag, Math.floor(until / 1000)],
       );
-      if (flag === 1 && session.lasts) this._locationEngine.stopSharesWith([address]);
     } catch (error) {
       timestampedLog('[trash] messages of', address, flag ? 'not hidden:' : 'not shown:', error);
     }
+    if (flag === 1 && session.lasts) this._locationEngine.stopSharesWith([address]);
   },
 
   /** In milliseconds since 1970; 0 when no message is visible. What follows the beginning of a share is none. */

@@ -54,11 +54,8 @@ export const meetingRules = sharing({
   /** What the user has asked the contact, who has not answered yet. */
   _openRequestsTo(uri: string): string[] {
     const { handledAcceptanceIds } = this.handshakes;
-    return this.shares
-      .with(uri)
-      .flatMap(({ isAgreed, kind, meetingSessionId: id }) =>
-        isAgreed && kind === 'meetingRequest' && id && !handledAcceptanceIds.has(id) ? id : [],
-      );
+    const requests = this.shares.with(uri).filter(({ isAgreed, kind }) => isAgreed && kind === 'meetingRequest');
+    return requests.flatMap(({ meetingSessionId: id }) => (id && !handledAcceptanceIds.has(id) ? id : []));
   },
 
   /** What the user is asked by the contact, or will be as soon as the chat opens. */

@@ -121,14 +121,9 @@ export class OwnShares {
     return this.all().filter((entry) => entry.uri === uri);
   }
 
-  find(uri: string, meet: boolean): ShareEntry | null {
-    return this.with(uri).find((entry) => isMeet(entry) === meet) ?? null;
-  }
-
-  /** By the first position or the meeting; without an id, whatever there is. */
-  findByOrigin(uri: string, id: string | null | undefined): ShareEntry | null {
-    const known = (entry: ShareEntry): boolean => !id || [entry.originLocationId, entry.meetingSessionId].includes(id);
-    return this.with(uri).find(known) ?? null;
+  /** By the first position or the meeting. */
+  findByOrigin(uri: string, id: string): ShareEntry | null {
+    return this.with(uri).find((entry) => [entry.originLocationId, entry.meetingSessionId].includes(id)) ?? null;
   }
 
   has(entry: ShareEntry): boolean {

@@ -25,7 +25,7 @@ export const savedShares = sharing({
   async _loadShares(account: string): Promise<void> {
     const { shares = {} } = await this.host._readAppStateNamespace(account, 'location');
     for (const share of Object.values(shares as Record<string, PersistedShare>)) {
-      const isKnown = this.shares.find(share.uri, isMeet(share));
+      const isKnown = this.shares.with(share.uri).some((entry) => isMeet(entry) === isMeet(share));
       if (!share.uri || !(share.expiresAt > Date.now()) || isKnown || (await this._hasEnded(share))) continue;
       const entry = newEntry(
         { ...share, originPoint: share.originPoint ?? null },

@@ -46,11 +46,7 @@ export const startingShares = sharing({
     const { kind = 'fixed', meetingSessionId = null, resumeOriginLocationId = null } = options;
     const isOver = meetingSessionId !== null && this.handshakes.endedMeetingSessionIds.has(meetingSessionId);
     if (!uri || isOver || !this._makeWay(uri, options)) {
-      timestampedLog(
-        '[location] nothing begins with',
-        uri,
-        isOver ? 'as the meeting is over' : 'as it is shared already',
-      );
+      timestampedLog('[location] nothing begins with', uri, isOver ? '(the meeting is over)' : '(shared already)');
       return null;
     }
     const meet = isMeetKind(kind);
@@ -91,10 +87,7 @@ export const startingShares = sharing({
     return goOn(true);
   },
 
-  /**
-   * What still waits for a permission gives way to the same thing, started anew. What others know of ends only with a new
-   * meeting, once that is agreed.
-   */
+  /** What waits for a permission gives way to the same thing, started anew. A meeting that runs ends when the next one opens. */
   _makeWay(uri: string, { kind = 'fixed', opened }: ShareStartOptions): boolean {
     const same = this.shares.with(uri).filter((entry) => isMeet(entry) === isMeetKind(kind));
     if (same.some(({ isAgreed, stage }) => (isAgreed ? !opened : stage === 'asked'))) return false;
