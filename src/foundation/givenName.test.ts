@@ -13,5 +13,5 @@ test.each([
   ['an address and more', 'Bob (bob＠alpha.test) .', ''],
   ['an address with the thinnest of spaces', 'bob\u200A@\u200Aalpha.test', ''],
   ["somebody's number", '+41 (79) 123-45-67', ''],
-  ['a number and more', 'Bob +41\uFE0F79 123 45 67', ''],
+  ['a number and more', 'Bob1+41\uFE0F79 123 45 67', ''],
 ])('%s', (_, given, shown) => expect(givenName(given)).toBe(shown));

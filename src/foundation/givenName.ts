@@ -24,5 +24,5 @@ export function givenName(text: string): string {
 function namesAnother(read: string): boolean {
   const digits = read.match(/\p{Nd}/gu)?.length ?? 0;
   const isNumber = digits > 2 && !/\p{L}/u.test(read);
-  return isNumber || /\S@\S|(?<!\d)[+0][\d\s()./_-]{7,}/.test(read);
+  return isNumber || /\S@\S|(?:\+|(?<!\d)0)[\d\s()./_-]{7,}/.test(read);
 }
