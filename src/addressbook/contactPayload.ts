@@ -3,8 +3,8 @@ import { hasTag } from '../contacts/contactTags';
 import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
 import type { Nuvra } from '../core/Nuvra';
-import { userPart } from '../foundation/addressParts';
 import { rowsOf } from '../foundation/database';
+import { shortAddress } from '../foundation/phoneNumbers';
 import { generateServerId, isLanAddress } from '../foundation/uriRules';
 import type { ServerContact, ServerPolicy, ServerUri } from '../nuvrartc/types';
 import { attributeText, defaultEntry, finalDisplayName, findMatches } from './contactIdentity';
@@ -43,7 +43,7 @@ export const contactPayload = operations({
     const chosen = uris.find((entry) => entry.default) ?? uris[0];
     return {
       id,
-      name: finalDisplayName(this, contact) || userPart(main) || main || 'Unknown',
+      name: finalDisplayName(this, contact) || shortAddress(main) || main || 'Unknown',
       default_uri: chosen ? defaultEntry(chosen) : null,
       uris,
       dialog: policyOf(copy?.dialog),

@@ -1,5 +1,6 @@
 import { atDomain, domainOf, userPart } from '../foundation/addressParts';
 import { isPhoneNumber } from '../foundation/addresses';
+import { shortAddress } from '../foundation/phoneNumbers';
 import type { Row } from '../platform/database';
 
 /** The way an address is written, as a rule that leads from any form to the wanted one. */
@@ -32,6 +33,7 @@ export function completedRow(row: Row, form: AddressForm, domain: string): { uri
   const stored = form(old);
   const uri = atDomain(stored) || isPhoneNumber(stored) ? stored : `${stored}@${domain}`;
   const echoes = [old, userPart(old), uri, userPart(uri)].map((one) => one.toLowerCase());
-  const isEcho = echoes.includes(name.trim().toLowerCase()) && name.trim() !== userPart(uri);
-  return uri === old && !isEcho ? null : { uri, name: isEcho ? userPart(uri) : name };
+  const short = shortAddress(uri);
+  const isEcho = echoes.includes(name.trim().toLowerCase()) && name.trim() !== short;
+  return uri === old && !isEcho ? null : { uri, name: isEcho ? short : name };
 }

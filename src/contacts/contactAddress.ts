@@ -1,6 +1,6 @@
 import { userPart } from '../foundation/addressParts';
 import { isPhoneNumber, isUsableContactAddress, stripTelScheme } from '../foundation/addresses';
-import { isTelephoneUser } from '../foundation/phoneNumbers';
+import { isTelephoneUser, shortAddress } from '../foundation/phoneNumbers';
 import { parseNuvraCallUrl } from '../foundation/links';
 import { titleCase } from '../foundation/texts';
 
@@ -16,7 +16,7 @@ export function contactAddress(typed: string, defaultDomain: string): string | n
 /** "mary-ann.o_neil@..." is Mary Ann O Neil until somebody tells her name. */
 export function nameFromAddress(address: string): string {
   const user = userPart(address);
-  if (isTelephoneUser(user)) return isPhoneNumber(address) ? user : address;
+  if (isTelephoneUser(user)) return shortAddress(address);
   return titleCase(user.replace(/[._-]+/g, ' ').trim()) || user;
 }
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { OWN, offlineAccount } from '../../test/offlineAccount';
+import { setNumberDomain } from '../foundation/phoneNumbers';
 import { completedRow, movedRow, roomForm } from './addressForms';
 import { misplacedFile } from './filePathRepair';
 import { repeatedRows } from './repeatedContacts';
@@ -162,9 +163,11 @@ test.each([
   ['nick', 'Nicholas', { uri: 'nick@a.test', name: 'Nicholas' }],
   ['+3120', '+3120', null],
   ['0x@a.test', 'X', null],
-])('the contact "%s", called "%s", is completed to %j', (uri, name, completed) =>
-  expect(completedRow({ uri, name }, lower, 'a.test')).toEqual(completed),
-);
+  ['0031201234567@b.test', '0031201234567', { uri: '0031201234567@b.test', name: '0031201234567@b.test' }],
+])('the contact "%s", called "%s", is completed to %j', (uri, name, completed) => {
+  setNumberDomain('alice@a.test');
+  expect(completedRow({ uri, name }, lower, 'a.test')).toEqual(completed);
+});
 
 test.each([
   ['Team@VideoConference.a.test', 'team@conference.a.test'],

@@ -1,8 +1,9 @@
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
-import { domainOf, userPart } from '../foundation/addressParts';
+import { domainOf } from '../foundation/addressParts';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
+import { shortAddress } from '../foundation/phoneNumbers';
 import { titleCase } from '../foundation/texts';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
@@ -78,7 +79,7 @@ export const contactHealing = operations({
     const { normalizeUri } = this._abRules;
     await changeRows(this, rowsOf(await this.ExecuteQuery(query, [this.state.accountId])), (row) => {
       const [uri, name] = [String(row['uri']), String(row['name'])];
-      const repaired = titleCase(userPart(uri));
+      const repaired = titleCase(shortAddress(uri));
       const repeatsAddress = normalizeUri(name) === normalizeUri(uri);
       return repeatsAddress && repaired && repaired !== name ? { uri, name: repaired } : null;
     });

@@ -36,6 +36,12 @@ export function isTelephoneUser(user: string): boolean {
   return telephoneNumber.test(user);
 }
 
+/** Without its domain, unless that is what tells somebody from whoever has the number. */
+export function shortAddress(address: string): string {
+  const user = userPart(address);
+  return isTelephoneUser(user) && !isPhoneNumber(address) ? address : user;
+}
+
 export function stripTelScheme<Value>(address: Value): Value | string {
   if (typeof address !== 'string' || !/^\s*tel:/i.test(address)) return address;
   const [number = ''] = address
