@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { setNumberDomain } from '../../foundation/phoneNumbers';
 import type { Contact } from '../../contacts/contact';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { Call } from '../../nuvrartc/types';
@@ -80,6 +81,7 @@ test.each([
   ['+41446681800', false, true, false, false],
   ['020 765 43 21', false, false, false, false],
   ['+31207654321@rooms.home.test', false, true, true, false],
+  ['+31207654321@other.test', false, true, false, false],
   ['3333@home.test', false, true, true, true],
   ['4444@home.test', true, true, false, true],
   ['guest7@guest.home.test', false, false, false, true],
@@ -88,6 +90,7 @@ test.each([
   ['https://home.test/call/bob', true, true, true, false],
   ['https://home.test/conference/garden', true, true, true, true],
 ])('"%s": chat %s, audio %s, video %s, conference %s', (targetUri, ...possible) => {
+  setNumberDomain('ana@home.test');
   const typed = view({ targetUri });
   const disabled = [
     rules.chatButtonDisabled(typed),

@@ -1,3 +1,4 @@
+import { callingNumber } from '../../calls/callerRules';
 import type { Contact } from '../../contacts/contact';
 import { isConferenceUri as isOwnConferenceUri, isPhoneNumber } from '../../foundation/addresses';
 import { userPart } from '../../foundation/addressParts';
@@ -182,7 +183,9 @@ export const callButtonDisabled: Rule = (view) => {
 export const videoButtonDisabled: Rule = (view) => {
   const text = view.targetUri.trim();
   return (
-    text.includes(TAKES_NO_PICTURE) || isPhoneNumber(text, view.defaultConferenceDomain) || callButtonDisabled(view)
+    text.includes(TAKES_NO_PICTURE) ||
+    callingNumber(text, view.defaultConferenceDomain) !== null ||
+    callButtonDisabled(view)
   );
 };
 
