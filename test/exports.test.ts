@@ -1,6 +1,7 @@
 import { request as httpRequest } from 'node:http';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ExportServer } from '../src/export/exportServer';
+import { rowsOf } from '../src/foundation/database';
 import { addressOf, befriend, type Handset, openTown, say } from './kit';
 import { edit, settled } from './kit/addressBook';
 
@@ -68,13 +69,34 @@ test('a room is exported in the order of its chat, and each line says who wrote 
   await expect.poll(said).toHaveLength(6);
 
   const { ExportDataProvider } = await import('../src/export/exportDataProvider');
-  const { renderChatTxt } = await import('../src/export/transcripts');
+  const { renderChatHtml, renderChatTxt } = await import('../src/export/transcripts');
   const { address } = phones[0]!;
   const items = await new ExportDataProvider(address, 'A phone', await nuvra._exportSource()).getMessages();
-  const lines = new TextDecoder().decode(renderChatTxt(address, room, '', items)).split('\n');
-  expect(lines.filter((line) => line.includes('says')).map((line) => line.replace(/^\[.*?\] /, ''))).toEqual(
-    (await said()).map((text) => `${text.split('says ')[1]}: ${text}`),
-  );
+  for (const [render, line] of [
+    [renderChatTxt, /\] (.*): (.*says.*)/g],
+    [renderChatHtml, /<small>(.*?),.*?<\/small>(.*says.*?)</g],
+  ] as const) {
+    const transcript = new TextDecoder().decode(render(address, room, '', items));
+    expect([...transcript.matchAll(line)].map(([, writer, text]) => [writer, text])).toEqual(
+      (await said()).map((text) => [text.split('says ')[1], text]),
+    );
+  }
+});
+
+test('what somebody has sent sealed is exported as it can be read here, without a try to open it', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  await befriend(alice, 'bob');
+  await say(alice, 'bob@alpha.test', 'Lunch?', 'm1');
+  const marks = async (): Promise<unknown> =>
+    rowsOf(await alice.nuvra.ExecuteQuery(`select encrypted from messages where msg_id = 'm1'`));
+  await expect.poll(marks).toEqual([{ encrypted: 1 }]);
+  const { ExportDataProvider } = await import('../src/export/exportDataProvider');
+  const source = await alice.nuvra._exportSource();
+  const open = vi.spyOn(source, 'open');
+  const items = await new ExportDataProvider(alice.address, 'A phone', source).getMessages();
+  expect(items.map(({ content }) => content)).toContain('Lunch?');
+  expect(open).not.toHaveBeenCalled();
 });
 
 test('a backup brings back what was deleted, and sends nothing to anybody', async () => {
