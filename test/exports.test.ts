@@ -105,9 +105,14 @@ test('a backup brings back what was deleted, and sends nothing to anybody', asyn
   await befriend(alice, 'bob');
   alice.loseNetwork();
   await say(alice, bob.address, 'late', 'm1');
+  // How much of a voice message was heard: the app itself replaces such notes.
+  await alice.nuvra.ExecuteQuery(
+    `insert into messages (account, msg_id, related_action, from_uri, to_uri) values (?1, 'heard', 'consumed', ?1, ?2)`,
+    [alice.address, bob.address],
+  );
   const { path } = await alice.nuvra.backupMessages();
   expect(alice.nuvra.state.infoModalMessage).toMatch(/^\d messages? backed up on this device\.$/);
-  await alice.nuvra.ExecuteQuery(`delete from messages where msg_id = 'm1'`);
+  await alice.nuvra.ExecuteQuery(`delete from messages where msg_id in ('m1', 'heard')`);
   alice.regainNetwork();
   await alice.registered();
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Contact } from '../src/contacts/contact';
 import type { Nuvra } from '../src/core/Nuvra';
-import { befriend, openTown, say } from './kit';
+import { addressOf, befriend, openTown, PASSWORD, say } from './kit';
 
 const named = (name: string): HTMLElement | undefined =>
   [...document.querySelectorAll<HTMLElement>('button, [role="menuitem"], [role="tab"]')].findLast(
@@ -105,9 +105,10 @@ test('when the search in a chat is closed, nothing of the chat stays hidden', as
   }
 });
 
-test('what was begun waits in its own chat, also through a room', async () => {
+test('what was begun waits in its own chat, also through a room, and for nobody else', async () => {
   const town = await openTown();
-  const [{ nuvra }, carol] = [await town.signIn('alice'), await town.signIn('carol')];
+  const [alice, carol] = [await town.signIn('alice'), await town.signIn('carol')];
+  const { nuvra } = alice;
   const holds = (text: string, placeholder = 'Type a message...'): Promise<void> =>
     expect.poll(() => document.querySelector('textarea')).toMatchObject({ value: text, placeholder });
 
@@ -128,9 +129,14 @@ test('what was begun waits in its own chat, also through a room', async () => {
   await holds('Yes, but', 'Reply with...');
   await press('Send');
   await reads('Yes, but');
+  await open(nuvra, 'carol');
+  await holds('');
   await open(nuvra, 'bob');
   await holds('Hi');
-  await open(nuvra, 'carol');
+
+  await nuvra.switchAccount(addressOf('mallory'), PASSWORD);
+  await alice.registered();
+  await open(nuvra, 'bob');
   await holds('');
 });
 

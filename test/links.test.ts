@@ -14,6 +14,13 @@ test('a telephone link from another app fills the dial field and calls nobody', 
   expect(call).not.toHaveBeenCalled();
 });
 
+test('the link to a room that the app makes leads there, also where the server does without a certificate', async () => {
+  const { nuvra, phone } = await (await openTown()).signIn('alice');
+  expect(nuvra.state.publicUrl).toMatch(/^http:/);
+  phone.openLink(`${nuvra.state.publicUrl}/conference/tea`);
+  await expect.poll(() => nuvra.state.remoteConferenceRoom).toBe('tea@conference.alpha.test');
+});
+
 test('a telephone link that opens the app is not lost on the way', async () => {
   const alice = memoryPhone('alice');
   alice.controls.openLink('tel:112');

@@ -89,8 +89,8 @@ async function catchUp(stored: number, contents: string[]): Promise<{ perSecond:
   await nuvra._syncConversations(sync);
   const ms = performance.now() - start;
   clearInterval(probe);
-  const [count] = Object.values((await nuvra.ExecuteQuery('select count(*) from messages')).rows.item(0));
-  if (count !== stored + contents.length) throw new Error('Messages are missing');
+  const readable = await nuvra.ExecuteQuery('select count(*) as count from messages where content = ?', [TEXT]);
+  if (readable.rows.item(0)['count'] !== contents.length) throw new Error('Messages are missing, or stay closed');
   return { perSecond: (contents.length * 1000) / ms, longest };
 }
 

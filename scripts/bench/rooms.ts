@@ -50,7 +50,7 @@ class Gathering {
     while (this.seated < people) await this.enter();
   }
 
-  /** Resolves with the time until the last of so many people heard and saw the others. */
+  /** Resolves with the time from the last one's "Start now" until they hear and see the others. */
   async welcome(people: number): Promise<number> {
     await this.become(people - 1);
     return this.enter();

@@ -9,9 +9,12 @@ const pages: Record<string, [title: string, text: string]> = {
   ],
   'sip_login_reminder.phtml': [
     'Forgotten password',
-    'The passwords of the accounts that it began with stand where it was started. It sends no mail: who has forgotten the one of an account made with "Sign Up" needs a new account.',
+    'The passwords of this server’s first accounts stand where it was started. Whoever has made one with "Sign Up" and forgotten its password needs a new one: this server sends no mail.',
   ],
-  'delete-account': ['Delete your account', 'In the app, open "My account" and choose "Delete account...".'],
+  'delete-account': [
+    'Delete your account',
+    'In the app, open "My account" and choose "Delete account...". That removes it from the phone. Here it stays: its end would have to be confirmed by mail, and this server sends none.',
+  ],
   rates: ['Telephone rates', 'Calls to telephones are played by this server, and cost nothing.'],
   project: ['Run a server of your own', 'You are looking at one: "npm start" has started it.'],
   store: ['Update', 'This app is updated with its source code.'],

@@ -35,11 +35,10 @@ const SHARED_CONTENT = 'com.dorvane.nuvra:';
 
 /** Null for a web link that names nobody. */
 export function readLink(link: string, domains: LinkDomains): LinkEvent | null {
-  const { publicUrl } = domains;
+  const ownPages = `${domains.publicUrl.replace(/\/+$/, '')}/`;
   if (link.startsWith(SHARED_CONTENT)) return { kind: 'nothing to do' };
   if (link.startsWith(APP_SCHEME)) return readAppLink(link, domains);
-  if (link.startsWith('https://') || (publicUrl && link.startsWith(`${publicUrl.replace(/\/+$/, '')}/`)))
-    return readWebLink(link, domains);
+  if (link.startsWith('https://') || link.startsWith(ownPages)) return readWebLink(link, domains);
   return { kind: 'unknown', name: '' };
 }
 

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { changeState } from '../../test/changeState';
 import { OWN } from '../../test/offlineAccount';
 import { openReceiver } from '../../test/receiver';
@@ -27,9 +27,9 @@ test('the list says what the files of somebody take, and nothing where there are
   nuvra.updateStorageForContact(CAROL, 0, 0); // her file was never loaded
   nuvra.updateStorageForContact(BOB, 4096, 0);
   expect(await shown()).toEqual(['0 B', '']);
-  for (const path of [`${folder}/${BOB}/t1`, `${folder}/bob@work.test/t2`]) await phone.files.remove(path);
-  await nuvra.getStorageUsage();
-  expect(await shown()).toEqual(['', '']);
+  vi.spyOn(nuvra.owned, 'after').mockImplementation((_ms, run) => (run(), () => undefined));
+  for (const address of [BOB, 'bob@work.test']) await nuvra._removeContactFiles(OWN, address);
+  await expect.poll(shown).toEqual(['', '']);
 });
 
 test('a message says so when neither the server nor this phone has its file, unless it was freed on purpose', async () => {
