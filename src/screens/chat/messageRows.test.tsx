@@ -62,6 +62,18 @@ test('an answer to what a search hides stands alone', async () => {
   expect(chat.text()).not.toContain('Text 1');
 });
 
+test('in the chat of a room, each writer is named once above what they say', async () => {
+  const user = { _id: 'carol@alpha.test', name: 'carol@alpha.test' };
+  const contactMessages = [text(5), text(3), text(1)].map((message) => ({ ...message, user }));
+  const selectedContact = person('tea', { uri: 'tea@conference.alpha.test' });
+  chat = await drawChat({
+    selectedContact,
+    contactMessages,
+    lookupContact: () => person('carol', { name: 'Carol King' }),
+  });
+  expect(chat.text().match(/Carol King|Text \d/g)).toEqual(['Carol King', 'Text 1', 'Text 3', 'Text 5']);
+});
+
 test('what a search has found leads to the rest of its day', async () => {
   const [clearMessageSearch, getMessages] = [vi.fn(), vi.fn(async () => [])];
   const props = { contactMessages: texts(2, 1), searchMessages: true, clearMessageSearch, getMessages };

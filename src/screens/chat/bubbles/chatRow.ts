@@ -38,7 +38,7 @@ export interface RowSettings {
   today: string;
   /** Who has heard how much of a voice message. */
   peer: AvatarIdentity | null;
-  /** In a room, nothing is sealed. */
+  /** There, nothing is sealed, and messages name their writers. */
   isRoom: boolean;
   /** A swipe answers a message. */
   canReply: boolean;
