@@ -3,6 +3,7 @@ import type { RoomVisit } from '../src/conference/visit/RoomVisit';
 import type { ChatMessage } from '../src/foundation/chatMessage';
 import { rowsOf } from '../src/foundation/database';
 import { openTown, say, type Handset } from './kit';
+import { isAtRest } from './kit/calling';
 
 const TEA = 'tea@conference.alpha.test';
 const enter = ({ nuvra }: Handset): void => void nuvra.callKeepStartConference(TEA, { audio: true, video: false });
@@ -229,6 +230,20 @@ test('whoever is removed reads why the room has closed', async () => {
   visitOf(alice).conference.removeParticipants([bob.address]);
   await expect.poll(() => notice.mock.calls).toEqual([['Disconnected', { body: 'by somebody in the room tea' }]]);
   expect(bob.nuvra.currentRoute).toBe('/ready');
+});
+
+test('whoever is removed while the line is lost does not come back by themselves', async () => {
+  const [alice, bob] = (await inRoom('alice', 'bob')) as [Handset, Handset];
+  const notice = vi.spyOn(bob.nuvra, 'postSystemNotification');
+  const media = visitOf(bob).conference._pc!;
+  bob.loseNetwork();
+  visitOf(alice).conference.removeParticipants([bob.address]);
+  await expect.poll(() => visitOf(alice).conference.participants).toEqual([]);
+  Object.assign(media, { connectionState: 'failed' }).dispatchEvent(new Event('connectionstatechange'));
+  await expect.poll(() => bob.nuvra.state.reconnectingCall).toBe(true);
+  bob.regainNetwork();
+  await expect.poll(() => notice.mock.lastCall).toEqual(['Disconnected', { body: 'by somebody in the room tea' }]);
+  await isAtRest(bob);
 });
 
 test('whoever writes sees that it has arrived, and who is there already is not awaited', async () => {

@@ -57,6 +57,7 @@ export const registration = operations({
     account.on('conferenceCall', this.outgoingConference);
     account.on('missedCall', (event) => void this.missedCall(event));
     account.on('conferenceInvite', this.conferenceInviteFromWebSocket);
+    account.on('removedFromConference', this._removedFromLostRoom);
     account.on('incomingMessage', (message) => void this.incomingMessageFromWebSocket(message));
     account.on('outgoingMessage', (message) => void this.outgoingMessage(message));
     account.on('messageStateChanged', this.messageStateChanged);

@@ -1,7 +1,6 @@
 import { qosStats } from '../quality/qosStats';
 import type { Nuvra } from '../core/Nuvra';
 import { isCallRoute } from '../core/routes/routes';
-import { userPart } from '../foundation/addressParts';
 import { timestampedLog } from '../foundation/log';
 import type { AnyCall, CallStateData } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
@@ -109,7 +108,7 @@ function tellUser(root: Nuvra, call: AnyCall, record: CallRecord, before: string
   const { reason, uri, wasRemoved } = record;
   if (record.needsPayment) explainPayment(root, uri);
   // The room closes at once, and nobody could read it there.
-  if (wasRemoved) root.postSystemNotification(reason, { body: `by somebody in the room ${userPart(uri)}` });
+  if (wasRemoved) root._tellRemoval(uri);
   if (isCallRoute(root.currentRoute)) {
     // What the screen shows by now is not about this call.
     const isOver = !root.callOnScreen && !root._pendingSwapAccept && !root.state.reconnectingCall;

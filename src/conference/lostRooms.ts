@@ -1,5 +1,7 @@
 import { isConferenceCall } from '../calls/callKinds';
 import { operations } from '../core/operations';
+import { isCallRoute } from '../core/routes/routes';
+import { userPart } from '../foundation/addressParts';
 import { timestampedLog } from '../foundation/log';
 
 export const lostRooms = operations({
@@ -20,5 +22,19 @@ export const lostRooms = operations({
     };
     media.addEventListener('connectionstatechange', changed);
     this._session.add(() => media.removeEventListener('connectionstatechange', changed));
+  },
+
+  /** That holds, though the phone was about to go back in. */
+  _removedFromLostRoom({ id }: { id: string }): void {
+    const lost = this._lostVisit;
+    if (!this.state.reconnectingCall || lost?.conference.id !== id) return;
+    this._lostVisit = null;
+    this._giveUpStart('others have removed the user from the room');
+    if (isCallRoute(this.currentRoute)) this.changeRoute('/ready', 'remote_hangup_call');
+    this._tellRemoval(lost.room);
+  },
+
+  _tellRemoval(room: string): void {
+    this.postSystemNotification('Disconnected', { body: `by somebody in the room ${userPart(room)}` });
   },
 });

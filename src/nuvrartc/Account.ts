@@ -306,6 +306,8 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
   #hearRoom(event: RoomEvent): void {
     const { session, count } = event.data;
     const conference = this._confCalls.get(session);
+    if (!conference && event.event === 'session-state' && event.data.reason === 'kicked')
+      this.emit('removedFromConference', { id: session });
     if (!conference || count <= conference._heard) return;
     conference._heard = count;
     conference._handleEvent(event);

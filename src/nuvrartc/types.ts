@@ -259,6 +259,8 @@ export type AccountEvents = {
   conferenceCall: [conference: ConferenceCall];
   missedCall: [data: { originator: { uri: string; displayName: string } }];
   conferenceInvite: [data: { id: string; originator: IdentityLike; room: string }];
+  /** Others have removed the user from one that was given up here, while the line was lost. */
+  removedFromConference: [data: { id: string }];
 };
 
 export type CallLinksOperation = 'list' | 'create' | 'update' | 'remove';
