@@ -112,30 +112,27 @@ test('a photo arrives small, or as it was taken when its sender wants that', asy
 test('pictures sent together stay in their order, whatever becomes of the network, and wait for no video', async () => {
   const { town, alice, bob } = await twoInTouch();
   const tablet = await town.signIn('alice', { phone: 'tablet' });
-  const { calmDown, disturbHttp } = town.server.controls;
-  const send = async (name: string, size: number): Promise<string> => {
-    const { _id } = await sendFile(alice, name, new Uint8Array(size), { fullSize: true });
-    return _id;
-  };
-  const leaves = (id: string): Promise<void> =>
-    expect.poll(() => alice.nuvra.state.transferProgress[id]?.stage).toBe('upload');
-
-  const slow = { method: 'POST', what: { delayMs: 60_000 } };
-  await disturbHttp({ ...slow, path: '/filetransfer', times: 1 });
-  const video = await send('trip.mp4', 1000);
-  await leaves(video);
-  const parties = [alice.address, bob.address].map(encodeURIComponent).join('/');
-  await disturbHttp({ ...slow, path: `/filetransfer/${parties}/${video}` });
-  await disturbHttp({ ...slow, path: '/filetransfer', times: 1 });
-  const [first] = [await send('1.jpg', 3_000_000), await send('2.jpg', 300_000), await send('3.jpg', 1000)];
-  await leaves(first);
-  alice.loseNetwork();
-  await expect.poll(() => alice.nuvra.canSend()).toBe(false);
+  const { transfers: line } = alice.platform;
+  const { upload } = line;
+  let finishVideo = (): void => undefined;
+  const videoIsThrough = new Promise<void>((through) => (finishVideo = through));
+  let isFirst = true;
+  vi.spyOn(line, 'upload').mockImplementation((url, ...given) => {
+    if (url.includes('trip.mp4'))
+      return { done: videoIsThrough.then(() => upload(url, ...given).done), cancel: () => undefined };
+    if (isFirst) alice.loseNetwork();
+    isFirst = false;
+    return upload(url, ...given);
+  });
   // The server has started anew as well, and doesn't know the phone at first.
-  await disturbHttp({ path: '/filetransfer', method: 'POST', what: { status: 401 }, times: 1 });
+  await town.server.controls.disturbHttp({ path: '/filetransfer', method: 'POST', what: { status: 401 }, times: 1 });
+
+  for (const [name, size] of Object.entries({ 'trip.mp4': 1000, '1.jpg': 3_000_000, '2.jpg': 300_000, '3.jpg': 1000 }))
+    await sendFile(alice, name, new Uint8Array(size), { fullSize: true });
+  await expect.poll(() => alice.nuvra.canSend()).toBe(false);
   alice.regainNetwork();
   await arrived(bob, 3);
-  await calmDown();
+  finishVideo();
   await arrived(bob, 4);
   for (const [{ nuvra }, peer] of [
     [bob, alice.address],
