@@ -166,7 +166,7 @@ test('a call that is answered while the screen still shows why another one ended
   const { town, alice, bob } = await aliceAndBob();
   await town.server.controls.setCallee('carol@alpha.test', 'busy');
   dial(alice, bob.address);
-  await ringsAt(bob);
+  await expect.poll(() => bob.nuvra.state.incomingCall).not.toBeNull(); // the push may be faster
   dial(bob, 'carol@alpha.test');
   await expect.poll(() => bob.nuvra.state.terminatedReason).toBe('Busy');
   openSlowly(bob);
@@ -254,6 +254,21 @@ test.each([
     bob.nuvra.hangupCall(callOf(bob), 'user_hangup_call');
     await isAtRest(bob, carol);
     expect([bob, carol].map(({ nuvra }) => nuvra.state.missedCalls)).toEqual([[], []]);
+  },
+);
+
+test.each(['alice', 'bob'] as const)(
+  '%s, who is about to call and is called by the same person, talks at once, and stays muted',
+  async (who) => {
+    const { alice, bob } = await aliceAndBob();
+    const [hesitant, other] = who === 'alice' ? [alice, bob] : [bob, alice];
+    void hesitant.nuvra.callKeepStartCall(other.address, { audio: true, video: true, muted: true }); // the countdown runs
+    await expect.poll(() => hesitant.nuvra.state.localMedia).not.toBeNull();
+    dial(other, hesitant.address);
+    await talk(alice, bob);
+    const [microphone] = hesitant.nuvra.state.currentCall!.getLocalStreams()[0]!.getAudioTracks();
+    expect([microphone!.enabled, hesitant.nuvra.state.muted]).toEqual([false, true]);
+    await hesitant.shows('Enable your camera?'); // it was to be a video call
   },
 );
 

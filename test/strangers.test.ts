@@ -119,6 +119,26 @@ test("who has somebody's number for a name elsewhere writes for themselves, and 
   await expect.poll(() => carol.phone.view().calls, WAIT).toMatchObject([{ name: 'Bob', state: 'active' }]);
 });
 
+test.each(['android', 'ios'] as const)(
+  'on %s a telephone rings under its name in the phone book, and is answered by dialling it',
+  async (os) => {
+    const town = await openTown();
+    const names = { givenName: 'Mum', familyName: '', company: '' };
+    const phoneNumbers = [{ label: 'home', number: '+31 6 1234-5678' }];
+    const noPhoto = { hasThumbnail: false, thumbnailPath: '' };
+    const mum = { recordID: 'mum', ...names, ...noPhoto, phoneNumbers, emailAddresses: [] };
+    const carol = await town.signIn('carol', { ...allowed, os, phoneBook: [mum] });
+    await canBeWoken(carol);
+    await carol.nuvra.loadPhoneAddressBook();
+    await ring(await stranger(town, '0031612345678@alpha.test'), carol);
+    const { name, uuid } = await ringsAt(carol);
+    expect(name).toBe('Mum');
+    await expect.poll(() => carol.nuvra.state.incomingCall, WAIT).not.toBeNull();
+    dial(carol, NUMBER);
+    await expect.poll(() => carol.nuvra.state.currentCall?.id, WAIT).toBe(uuid);
+  },
+);
+
 test('a link during a call ends nothing, and waits at home', async () => {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice', allowed), await town.signIn('bob', allowed)];

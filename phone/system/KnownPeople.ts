@@ -97,8 +97,8 @@ export class KnownPeople {
 
   /** As the user calls them in the app, or in the phone book, and then as they call themselves. */
   private nameFor({ address, contacts }: KnownCaller, ownName: string): string {
-    const known = [...contacts.map(({ name }) => name), ...this.cards.find(address).map(nameOnCard)];
-    return ringingName(address, known, ownName);
+    const cards = callerForms(address).flatMap((form) => this.cards.find(form));
+    return ringingName(address, [...contacts.map(({ name }) => name), ...cards.map(nameOnCard)], ownName);
   }
 
   /** `forms`: as whom they are looked up, the address itself first. */

@@ -46,11 +46,13 @@ export class PhoneBookCards {
     this.ready = this.restore();
   }
 
-  /** Cards that list the address as an e-mail. */
+  /** Cards that list the address as an e-mail, or the number. */
   find(address: string): OwnCard[] {
-    const searched = address.trim().toLowerCase();
-    return this.screen.view.phoneBook.filter(({ emailAddresses }) =>
-      emailAddresses.some(({ email }) => email.trim().toLowerCase() === searched),
+    const searched = plain(address);
+    return this.screen.view.phoneBook.filter(({ emailAddresses, phoneNumbers }) =>
+      [...emailAddresses.map(({ email }) => email), ...phoneNumbers.map(({ number }) => number)]
+        .map(plain)
+        .includes(searched),
     );
   }
 
@@ -204,6 +206,12 @@ export const nameOnCard = ({
   givenName,
 }: Partial<Pick<PhoneBookCard, 'company' | 'familyName' | 'givenName'>>): string =>
   [givenName, familyName].filter(Boolean).join(' ') || company;
+
+/** However a number is written. */
+const plain = (address: string): string =>
+  /^[+0][\d\s()-]+$/.test(address.trim())
+    ? address.replace(/[\s()-]/g, '').replace(/^00/, '+')
+    : address.trim().toLowerCase();
 
 /** As apps are told of it. */
 export const asSystemContact = (card: OwnCard): SystemContact => ({

@@ -20,7 +20,8 @@ export const callers = operations({
 
   /** What the card of a call says, by the same rule as on a phone whose app is closed. */
   _ringingName(address: string, ownName: string): string {
-    const forms = callerForms(address, this.state.defaultConferenceDomain);
+    const uris = callerForms(address, this.state.defaultConferenceDomain);
+    const forms = this.getAllContactUris({ uri: address, uris });
     const cards = this.state.contacts.filter(({ uri }) => forms.includes(uri));
     return ringingName(
       address,

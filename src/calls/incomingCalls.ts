@@ -5,6 +5,7 @@ import { timestampedLog } from '../foundation/log';
 import type { Call, CallEvents } from '../nuvrartc/types';
 import { callEndReasons } from '../platform/callScreen';
 import { phone } from '../platform/phone';
+import { answerInstead, isSameAddress, offerPicture } from './callingBack';
 import { prewarmCall } from './prewarming';
 
 /** A call can't wait any longer: then it rings, whoever it is. */
@@ -44,7 +45,8 @@ export const incomingCalls = operations({
     const silence = isWanted || callsSomebody(this, caller) ? null : this._silenceFor(caller, isPhoneSilent);
     if (silence && phone.device.os === 'android') return this._handleDndDrop(call, silence);
     if (silence) this._silencedCalls.add(call.id);
-    const isAnswered = autoAcceptIncomingCall(this, caller) || answer !== null;
+    const isCalledBack = !isWanted && callsSomebody(this, caller) === 'starting';
+    const isAnswered = !isCalledBack && (autoAcceptIncomingCall(this, call) || answer !== null);
     if (answer === 'accept_audio') media.video = false;
     this._followCall(call);
     if (!silence) {
@@ -56,6 +58,7 @@ export const incomingCalls = operations({
       if (!this.callOnScreen) this.setState({ targetUri: caller });
       prewarmCall(this, call);
     }
+    if (isCalledBack) return answerInstead(this, call, { ...this.outgoingMedia!, muted: this.state.muted });
     if (isAnswered) this.changeRoute('/call', 'accept_call');
     keeper.incomingCallFromWebSocket(call, isAnswered, silence !== null);
   },
@@ -188,10 +191,10 @@ function announceCaller(root: Nuvra, { id: callUUID, remoteIdentity: { displayNa
 }
 
 /** The user calls them, or is about to, and so wants to talk to them whatever the settings say. Null when not. */
-export function callsSomebody(root: Nuvra, address: string): 'unanswered' | 'answered' | null {
+export function callsSomebody(root: Nuvra, address: string): 'starting' | 'unanswered' | 'answered' | null {
   const shown = root.callOnScreen;
-  const isThem = (uri: string): boolean => uri.toLowerCase() === address.toLowerCase();
-  if (shown?.kind === 'starting') return isThem(root.state.targetUri) ? 'unanswered' : null;
+  const isThem = (uri: string): boolean => isSameAddress(root, uri, address);
+  if (shown?.kind === 'starting') return isThem(root.state.targetUri) ? 'starting' : null;
   if (shown?.kind !== 'current' || shown.call.direction !== 'outgoing' || !isThem(shown.call.remoteIdentity.uri))
     return null;
   return shown.call.state === 'accepted' || shown.call.state === 'established' ? 'answered' : 'unanswered';
@@ -210,10 +213,13 @@ function leaveToOwnCall(root: Nuvra, call: Call): boolean {
   return true;
 }
 
-/** True when the user's own call has made way. */
-function autoAcceptIncomingCall(root: Nuvra, caller: string): boolean {
-  if (!callsSomebody(root, caller)) return false;
+/** True when the user's own call has made way. The talk is the same: whoever was not to be heard still isn't. */
+function autoAcceptIncomingCall(root: Nuvra, call: Call): boolean {
+  const calling = callsSomebody(root, call.remoteIdentity.uri);
+  if (!calling) return false;
+  if (calling === 'unanswered') offerPicture(root, call, root.outgoingMedia!);
+  const { muted } = root.state;
   root.hangupCall(root._idOnScreen(), 'accept_new_call');
-  root.setState({ currentCall: null });
+  root.setState({ currentCall: null, muted });
   return true;
 }

@@ -32,11 +32,12 @@ export const startingCalls = operations({
       return this.goBackToCall();
     }
     const theirs = findCallFrom(this, targetUri);
-    if (theirs) return answerInstead(this, theirs, media);
-    if (this._pstnGateBlocks(targetUri)) {
+    if (!theirs && this._pstnGateBlocks(targetUri)) {
       this.callKeeper?.endCall(callUUID, callEndReasons.failed);
       return;
     }
+    this._rememberDialled(targetUri, media.video);
+    if (theirs) return answerInstead(this, theirs, media);
     if (this.callOnScreen?.kind === 'starting') this._giveUpStart('another call was started');
     this.closeLocalMedia(); // of an ended call whose screen is still there
     this.outgoingMedia = media;
@@ -52,7 +53,6 @@ export const startingCalls = operations({
     const atOnce = Boolean(media.skipCountdown || media.reconnect);
     this._beginCallOfTwo(TwoPersonCall.dialled(this, { id: callUUID, target: targetUri, video: media.video, atOnce }));
     void this.addHistoryEntry(targetUri, callUUID, 'outgoing');
-    this._rememberDialled(targetUri, media.video);
     this.changeRoute('/call', 'callKeepStartCall');
 
     if (!(await this._mayStart(targetUri, media))) return;
