@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { GuestCall, Progress } from '../src/guest/GuestCall';
 import { type Handset, openTown, type Town } from './kit';
-import { answer, isAtRest, notesOf } from './kit/calling';
+import { answer, isAtRest, notesOf, ringsAt } from './kit/calling';
 
 interface GuestOnTheLine {
   town: Town;
@@ -31,6 +31,19 @@ test('a call from a browser without an account leaves a note with the name that 
   call.hangUp();
   await isAtRest(alice);
   await expect.poll(() => notesOf(alice)).toEqual([expect.stringMatching(/^Call from "Dave" for \d\d:\d\d$/)]);
+});
+
+test('the card of a caller without a name stays as it has rung', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice', { os: 'ios' });
+  await town.signIn('bob'); // his phone plays the browser
+  const { GuestCall } = await import('../src/guest/GuestCall');
+  await new GuestCall(alice.address, () => undefined).start('');
+  const { handle, name } = await ringsAt(alice);
+  await answer(alice);
+  await expect.poll(() => alice.nuvra.state.currentCall?.state).toBe('established');
+  expect(name).not.toContain('@');
+  expect(alice.phone.view().calls).toMatchObject([{ state: 'active', handle, name }]);
 });
 
 test('who calls from a browser and loses the line hears of the end when it is back', async () => {

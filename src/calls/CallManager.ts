@@ -1,6 +1,6 @@
 import type { PstnRules } from '../accounts/serverConfiguration';
 import { Belongings } from '../foundation/belongings';
-import { cleanDialHandle } from '../foundation/addresses';
+import { cleanDialHandle, isAnonymous } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
 import type { AnyCall, Call } from '../nuvrartc/types';
 import { type CallEndReason, callEndReasons, type CallScreenEvents } from '../platform/callScreen';
@@ -164,8 +164,10 @@ export class CallManager {
   /** iOS shows whether a call has a picture. */
   reportHasVideo(callUUID: string, hasVideo: boolean, displayName: string, address: string): void {
     if (phone.device.os !== 'ios') return;
-    const { handle } = this.handleOf(address);
-    this.screen.updateDisplay(callUUID, displayName || handle, handle, hasVideo);
+    const { handle, name } = isAnonymous(address)
+      ? callerOnCard(address, displayName)
+      : { ...this.handleOf(address), name: displayName };
+    this.screen.updateDisplay(callUUID, name || handle, handle, hasVideo);
   }
 
   setCurrentCallActive(callUUID: string): void {
