@@ -1,4 +1,4 @@
-import { memo, type ReactElement, useEffect, useMemo, useRef, useState } from 'react';
+import { memo, type ReactElement, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { type NativeScrollEvent, type NativeSyntheticEvent, ScrollView, StyleSheet, View } from 'react-native';
 import { IconButton, Text } from 'react-native-paper';
 import { fixedWidthFont } from '../core/ui/fixedWidthFont';
@@ -20,6 +20,8 @@ export interface LogTextProps {
   hasNumbers: boolean;
   fontScale: number;
   setFontScale(scale: number): void;
+  /** At the upper left, with the text beside it. */
+  corner: ReactNode;
   hasScrolledUp: boolean;
   setHasScrolledUp(has: boolean): void;
   /** In the place of no lines. */
@@ -64,7 +66,7 @@ function inBlocks(
 }
 
 export function LogText(props: LogTextProps): ReactElement {
-  const { lines, indices, hasNumbers, fontScale, setFontScale, hasScrolledUp, setHasScrolledUp, empty } = props;
+  const { corner, lines, indices, hasNumbers, fontScale, setFontScale, hasScrolledUp, setHasScrolledUp, empty } = props;
   const blocks = useMemo(
     () => inBlocks(lines, indices, hasNumbers, fontScale),
     [lines, indices, hasNumbers, fontScale],
@@ -100,7 +102,7 @@ export function LogText(props: LogTextProps): ReactElement {
         onLayout={({ nativeEvent }) => {
           viewHeight.current = nativeEvent.layout.height;
         }}
-        contentContainerStyle={styles.content}
+        contentContainerStyle={[styles.content, corner ? styles.besideCorner : null]}
       >
         {blocks.length ? (
           blocks.map((text, index) => (
@@ -110,6 +112,7 @@ export function LogText(props: LogTextProps): ReactElement {
           <Text style={[styles.empty, { color: textSecondary }]}>{empty}</Text>
         )}
       </ScrollView>
+      {corner ? <View style={styles.corner}>{corner}</View> : null}
       <View style={styles.side}>
         <Round
           icon="arrow-up"
@@ -167,6 +170,8 @@ const Round = ({ icon, label, isThere = true, disabled = false, onPress }: Round
 const styles = StyleSheet.create({
   area: { flex: 1 },
   content: { paddingHorizontal: 12, paddingVertical: 8, paddingRight: 44 },
+  besideCorner: { paddingLeft: 48 },
+  corner: { position: 'absolute', top: 0, left: 0 },
   empty: { padding: 24, fontSize: 14, lineHeight: 20, textAlign: 'center' },
   side: {
     position: 'absolute',

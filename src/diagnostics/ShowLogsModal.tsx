@@ -80,6 +80,9 @@ export function ShowLogsModal(props: ShowLogsModalProps): ReactElement {
         />
       )}
       <LogText
+        corner={
+          isLandscape ? <IconButton icon="close" mode="contained" accessibilityLabel="Close" onPress={close} /> : null
+        }
         lines={log.lines}
         indices={indices}
         hasNumbers={hasNumbers}
@@ -89,9 +92,6 @@ export function ShowLogsModal(props: ShowLogsModalProps): ReactElement {
         setHasScrolledUp={setHasScrolledUp}
         empty={selected.size ? 'No lines match the selected filters.' : 'No log content yet.'}
       />
-      {isLandscape ? (
-        <IconButton icon="close" mode="contained" accessibilityLabel="Close" onPress={close} style={styles.floating} />
-      ) : null}
       <LogFilter
         log={log}
         size={text.length}
@@ -155,5 +155,4 @@ const styles = StyleSheet.create({
   title: { fontSize: 18, lineHeight: 26, fontWeight: '600' },
   subtitle: { flex: 1, minWidth: 0 },
   small: { fontSize: 12, lineHeight: 18, color: '#888' },
-  floating: { position: 'absolute', top: 4, left: 4 },
 });
