@@ -1,11 +1,17 @@
-import { memo, type ReactElement, type ReactNode, useEffect, useState } from 'react';
-import { Modal, Pressable, StyleSheet, View } from 'react-native';
+import { memo, type ReactElement, type ReactNode, useContext, useState } from 'react';
+import { Modal, Pressable, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Portal } from 'react-native-paper';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import type { Insets } from '../../platform/app';
 import { modalStyles } from './modalStyles';
-import { dialogOpened } from './openDialogs';
+import { useOpenDialog } from './openDialogs';
 import { useBackButton, useCoveredByKeyboard } from './screen';
 
 export const everyOrientation = ['portrait', 'landscape', 'landscape-left', 'landscape-right'] as const;
+
+/** Between a dialog and the window's edges, at least. */
+const EDGE = 16;
+const noInsets: Insets = { top: 0, right: 0, bottom: 0, left: 0 };
 
 export interface DialogWindowProps {
   visible: boolean;
@@ -31,7 +37,7 @@ export function DialogWindow({
 }: DialogWindowProps): ReactElement {
   const opening = useOpenings(visible);
   useBackButton(visible, onBack);
-  useEffect(() => (visible ? dialogOpened() : undefined), [visible]);
+  useOpenDialog(visible);
   return (
     // Another one for each opening: what opens last lies above the windows that are open already.
     <Modal
@@ -60,15 +66,26 @@ function Backdrop({
   onPress: (() => void) | undefined;
   children: ReactNode;
 }): ReactElement {
-  const covered = useCoveredByKeyboard();
+  const keyboard = useCoveredByKeyboard();
   return (
-    <View style={[modalStyles.overlay, { paddingBottom: 16 + covered }]}>
+    <View style={[modalStyles.overlay, useRoomAround(keyboard)]}>
       {onPress ? (
         <Pressable role="button" aria-label={label} tabIndex={-1} style={StyleSheet.absoluteFill} onPress={onPress} />
       ) : null}
       {children}
     </View>
   );
+}
+
+/** Clear of the system's bars, of the camera, and of the keyboard, which leaves a phone on its side little to give away. */
+function useRoomAround(keyboard: number): ViewStyle {
+  const { bottom, left, right, top } = useContext(SafeAreaInsetsContext) ?? noInsets;
+  return {
+    paddingTop: Math.max(EDGE, top),
+    paddingRight: Math.max(EDGE, right),
+    paddingBottom: keyboard ? keyboard + EDGE / 2 : Math.max(EDGE, bottom),
+    paddingLeft: Math.max(EDGE, left),
+  };
 }
 
 /** A closed dialog fades out as it was, though its owner has emptied it already. */

@@ -4,10 +4,12 @@ import { Text } from 'react-native-paper';
 import { Icon } from './Icon';
 import { MenuCloser } from './MenuCloser';
 import { modalStyles } from './modalStyles';
+import { useOpenDialog } from './openDialogs';
 import { useModalColors } from './paperTheme';
 import { useBackButton, useWindowSize } from './screen';
 import { Separator } from './Separator';
 import type { IconName } from './icons';
+import { useLowerEdge } from './useLowerEdge';
 
 const GAP = 4;
 const EDGE = 8;
@@ -28,7 +30,9 @@ export function PopupMenu({ visible, anchor, label, onDismiss, children }: Popup
   const { isDark, surface } = useModalColors();
   const { height, width } = useWindowSize();
   const [corner, setCorner] = useState({ top: 0, right: 0 });
+  const edge = useLowerEdge();
   useBackButton(visible, onDismiss);
+  useOpenDialog(visible);
   useLayoutEffect(() => {
     if (visible)
       anchor.current?.measureInWindow((x, y, wide, high) =>
@@ -46,7 +50,10 @@ export function PopupMenu({ visible, anchor, label, onDismiss, children }: Popup
           isDark && modalStyles.nightSurface,
         ]}
       >
-        <ScrollView contentContainerStyle={styles.items}>{children}</ScrollView>
+        <ScrollView {...edge.follow} contentContainerStyle={styles.items}>
+          {children}
+        </ScrollView>
+        {edge.shadow}
       </View>
       <MenuCloser close={onDismiss} />
     </Modal>

@@ -1,6 +1,7 @@
 import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { IconName } from '../../core/ui/icons';
+import { useOpenDialog } from '../../core/ui/openDialogs';
 import { useBackButton } from '../../core/ui/screen';
 import { availableAudioDeviceNames, availableAudioDevicesIconsMap } from '../../foundation/audioDeviceNames';
 import { CallButton } from './CallButton';
@@ -39,6 +40,7 @@ export function AudioRoutePicker({
   const direct = switchesAtOnce ? only : undefined;
   const showsOthers = isOpen && !direct && routes.length > 1;
   useBackButton(showsOthers, () => setOpen(false));
+  useOpenDialog(showsOthers);
   if (routes.length < 2) return null;
   return (
     <View>

@@ -3,6 +3,7 @@ import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../core/ui/Icon';
 import type { IconName } from '../../core/ui/icons';
+import { useOpenDialog } from '../../core/ui/openDialogs';
 import { useBackButton, useWindowSize } from '../../core/ui/screen';
 import { CallButton } from './CallButton';
 
@@ -37,6 +38,7 @@ export function PickerMenu(props: PickerMenuProps): ReactElement {
   const place = useRef<View>(null);
   const room = useRoom(place, isOpen, opens);
   useBackButton(isOpen, () => setOpen(false));
+  useOpenDialog(isOpen);
   return (
     <View ref={place}>
       <CallButton icon={icon} label={label} size={size} onPress={() => setOpen(!isOpen)} />

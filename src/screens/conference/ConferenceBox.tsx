@@ -40,7 +40,7 @@ export function ConferenceBox(props: ConferenceBoxProps): ReactElement {
   const hasMenu = opened === 'camera' || opened === 'routes';
   const fullScreen = useFullScreen({
     ...props,
-    isPossible: isVideo && others.length > 0 && !hasMenu, // a menu would go with its bar
+    isPossible: isVideo && others.length > 0,
     newestAt: Math.max(0, ...others.map(({ id }) => visit.joinedAt.get(id) ?? 0)),
   });
   const screen: RoomScreen = { ...props, ...fullScreen, stage, opened, open, mirrorPlace, moveMirror };

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { phone } from '../../platform/phone';
+import { hideLater } from '../call/hideLater';
 import { useImmersion } from '../call/useImmersion';
 
 const HIDE_AFTER_MS = 15_000;
@@ -28,11 +28,10 @@ export function useFullScreen(options: FullScreenOptions): { isFullScreen: boole
     setRounds(rounds + 1);
   }
 
-  useEffect(() => {
-    if (!isPossible) return;
-    const timer = phone.timers.after(HIDE_AFTER_MS, () => setHidden(true));
-    return () => phone.timers.cancel(timer);
-  }, [isPossible, newestAt, rounds]);
+  useEffect(
+    () => (isPossible ? hideLater(HIDE_AFTER_MS, () => setHidden(true)) : undefined),
+    [isPossible, newestAt, rounds],
+  );
 
   useImmersion(isHidden, enableFullScreen, disableFullScreen);
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { phone } from '../../../platform/phone';
+import { hideLater } from '../hideLater';
 import { useImmersion } from '../useImmersion';
 
 const HIDE_AFTER_MS = 4000;
@@ -32,11 +32,10 @@ export function useControls(options: ControlsOptions): { isShown: boolean; toggl
   }
 
   const willHide = isShown && isTimed && !isAsking;
-  useEffect(() => {
-    if (!willHide) return;
-    const timer = phone.timers.after(HIDE_AFTER_MS, () => setControls({ isShown: false, isTimed: false }));
-    return () => phone.timers.cancel(timer);
-  }, [willHide]);
+  useEffect(
+    () => (willHide ? hideLater(HIDE_AFTER_MS, () => setControls({ isShown: false, isTimed: false })) : undefined),
+    [willHide],
+  );
 
   useImmersion(!isShown, enableFullScreen, disableFullScreen);
 
