@@ -6,8 +6,12 @@ import { BAR_HEIGHT } from '../call/CallOverlay';
 import { buttonSize, Controls } from './controls';
 import { FloatingMirror } from './FloatingMirror';
 import { useFreeArea } from './floatingPanels';
+import { MIRROR_SIZE } from './Mirror';
 import { ChatPlace } from './places';
 import type { RoomScreen } from './RoomScreen';
+
+/** In which one writes, with the buttons beside it. The own picture keeps clear of them. */
+const FIELD_HEIGHT = 56;
 
 /** What is said in the room, with the few buttons that nobody can do without. */
 export function ChatView({ screen }: { screen: RoomScreen }): ReactElement {
@@ -15,7 +19,11 @@ export function ChatView({ screen }: { screen: RoomScreen }): ReactElement {
   const { bottom, left, right, top } = useWindowEdges().covered;
   const keyboard = useCoveredByKeyboard();
   const free = useFreeArea(false);
-  const area = isLandscape ? free : { ...free, top: free.top + buttonSize(screen) };
+  const area = {
+    ...free,
+    top: free.top + (isLandscape ? 0 : buttonSize(screen)),
+    bottom: free.bottom - Math.max(0, keyboard - bottom) - FIELD_HEIGHT,
+  };
   useEffect(() => {
     visit.pictures.choose('none');
     visit.chat.setRead(true);
@@ -33,7 +41,7 @@ export function ChatView({ screen }: { screen: RoomScreen }): ReactElement {
           <ChatPlace {...screen} />
         </View>
       </View>
-      <FloatingMirror screen={screen} area={area} />
+      {area.bottom - area.top < MIRROR_SIZE.height ? null : <FloatingMirror screen={screen} area={area} />}
     </>
   );
 }

@@ -7,6 +7,7 @@ import { DialogWindow } from '../../core/ui/DialogWindow';
 import { Icon } from '../../core/ui/Icon';
 import type { IconName } from '../../core/ui/icons';
 import { useModalColors } from '../../core/ui/paperTheme';
+import { useWindowSize } from '../../core/ui/screen';
 import type { RoomPerson } from '../../nuvrartc/types';
 import { tileName } from './personNames';
 import type { RoomScreen } from './RoomScreen';
@@ -49,6 +50,7 @@ function Speakers({ close, screen: { call, stage } }: { screen: RoomScreen; clos
   };
   const pick = (column: 0 | 1) => (person: RoomPerson) => setChoice(withPick(choice, person, column));
   const [first, second] = choice.slots;
+  const { height } = useWindowSize();
   return (
     <DialogCard
       title="Speaker selection"
@@ -69,7 +71,7 @@ function Speakers({ close, screen: { call, stage } }: { screen: RoomScreen; clos
           />
         ))}
       </View>
-      <View style={styles.body}>
+      <View style={[styles.body, { minHeight: Math.min(240, 0.3 * height) }]}>
         {choice.mode === 'grid' ? (
           <Text style={styles.text}>All participants share the screen equally — no pinned speakers.</Text>
         ) : (
@@ -160,7 +162,7 @@ const styles = StyleSheet.create({
   label: { fontSize: 13, lineHeight: 18, letterSpacing: 0 },
   chosen: { fontWeight: 'bold' },
   /** The same for all, so that the buttons stay where they are. */
-  body: { minHeight: 240, flexDirection: 'row', gap: 12 },
+  body: { flexDirection: 'row', gap: 12 },
   text: { flex: 1, fontSize: 16, lineHeight: 22 },
   column: { flex: 1, minWidth: 0, gap: 2 },
   person: {
