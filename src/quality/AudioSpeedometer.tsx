@@ -14,6 +14,8 @@ import { useFigures } from './useFigures';
 const RTT_MAX_MS = 500;
 const CENTRE = { x: 81, y: 81 };
 const LEAST_HEIGHT = 111;
+/** In letters: more would touch the ring. */
+const LONG_LABEL = 8;
 
 interface LossProfile {
   good: number;
@@ -117,7 +119,7 @@ function Gauge({ figures, mode }: { figures: Figures; mode: 'rtt' | 'speed' }): 
           fontFamily="sans-serif"
           x={81}
           y={46.35}
-          fontSize={14}
+          fontSize={label.length > LONG_LABEL ? 12 : 14}
           fontWeight="bold"
           textAnchor="middle"
           fill={colors.text}

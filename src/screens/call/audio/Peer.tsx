@@ -79,7 +79,16 @@ function DoubleTapped({ children, onDoubleTap }: { children: ReactElement; onDou
 
 const styles = StyleSheet.create({
   peer: { alignItems: 'center', maxWidth: '100%', paddingHorizontal: 16 },
-  name: { marginTop: 14, fontSize: 30, lineHeight: 37, fontWeight: '600', textAlign: 'center' },
+  name: {
+    marginTop: 14,
+    fontSize: 30,
+    lineHeight: 37,
+    fontWeight: '600',
+    textAlign: 'center',
+    // The dots of a name that is cut off stand beside its last word.
+    marginHorizontal: -16,
+    paddingHorizontal: 16,
+  },
   longName: { fontSize: 24, lineHeight: 30 },
   smallName: { marginTop: 6, fontSize: 18, lineHeight: 23, fontWeight: '600', textAlign: 'center' },
   line: { maxWidth: '100%' },

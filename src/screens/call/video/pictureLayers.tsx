@@ -6,6 +6,8 @@ import type { CallScreenProps } from '../CallScreenProps';
 
 const NAME_HEIGHT = 24;
 const GAP = 10;
+/** In a wide window, the figures lie on the left of the name, and the small picture on its right. */
+const BESIDE_NAME = 215;
 
 interface PeerCoverProps extends Pick<CallScreenProps, 'photo' | 'remoteDisplayName' | 'remoteUri'> {
   /** By controls and news. */
@@ -26,7 +28,7 @@ export function PeerCover({ covered, photo, remoteDisplayName, remoteUri }: Peer
     >
       <UserIcon size={face} identity={{ uri: remoteUri, name: remoteDisplayName ?? '', photo }} />
       {name ? (
-        <Text numberOfLines={1} style={[styles.name, width > height && styles.nameBetween]}>
+        <Text numberOfLines={1} style={[styles.name, width > height && { maxWidth: width - 2 * BESIDE_NAME }]}>
           {name}
         </Text>
       ) : null}
@@ -56,8 +58,6 @@ const styles = StyleSheet.create({
     backgroundColor: 'black',
   },
   name: { maxWidth: '80%', color: 'white', fontSize: 18, lineHeight: NAME_HEIGHT },
-  /** The figures on its left, and the small picture on its right. */
-  nameBetween: { maxWidth: '33%' },
   frame: {
     ...StyleSheet.absoluteFill,
     alignItems: 'center',
