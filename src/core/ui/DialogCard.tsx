@@ -29,7 +29,7 @@ const isLow = ({ height, width }: WindowSize): boolean => width >= 560 && height
 
 /** Of the column with the buttons, in a low window. */
 const ASIDE = 200;
-const MAP_IN_LOW_WINDOW = 130;
+const MAP_IN_LOW_WINDOW = 114;
 
 function widestCard(size: WindowSize): number {
   const { height, width } = size;

@@ -51,9 +51,9 @@ export function FullScreenMap({
       <Pressable
         role="button"
         aria-label="Close map"
-        hitSlop={20}
+        hitSlop={8}
         onPress={onClose}
-        style={[styles.close, width > height ? styles.beside : styles.below]}
+        style={[styles.close, { top: width > height ? 24 : 140 }]}
       >
         <Icon name="close" size={36} color="white" />
       </Pressable>
@@ -110,8 +110,10 @@ function countsOf(
 
 const styles = StyleSheet.create({
   page: { flexGrow: 1, alignItems: 'center', justifyContent: 'center' },
+  /** Between the map's own buttons, which stand along its left edge and in its middle. */
   close: {
     position: 'absolute',
+    left: 88,
     width: 56,
     height: 56,
     alignItems: 'center',
@@ -119,7 +121,4 @@ const styles = StyleSheet.create({
     borderRadius: 28,
     backgroundColor: 'rgba(0,0,0,0.55)',
   },
-  below: { top: 140, left: 30 },
-  /** A map that is wide and low has its buttons there. */
-  beside: { top: 24, left: 100 },
 });

@@ -44,7 +44,7 @@ export function ShareModes({ occasion, select, selection }: ShareModesProps): Re
   const modes = SHARE_MODE_STYLES.filter((style) => style.mode !== 'meet' || canMeet(occasion));
   return (
     <View style={styles.columns}>
-      <View role="radiogroup" aria-label="How long" style={styles.column}>
+      <View role="radiogroup" aria-label="How long" style={styles.modes}>
         {modes.map((style) => (
           <ModeRow
             key={style.mode}
@@ -55,7 +55,7 @@ export function ShareModes({ occasion, select, selection }: ShareModesProps): Re
           />
         ))}
       </View>
-      <View role="radiogroup" aria-label="At most" style={styles.column}>
+      <View role="radiogroup" aria-label="At most" style={styles.hours}>
         {mode === 'untilStopped' || mode === 'meet'
           ? SHARE_INTERVALS.map(({ kind, label }, index) =>
               kind === 'fixed' ? (
@@ -103,7 +103,8 @@ function ModeRow({ disabled, icon, isOn, label, onPress, ...colors }: ModeRowPro
 
 const styles = StyleSheet.create({
   columns: { flexDirection: 'row', gap: 6 },
-  column: { flex: 1 },
+  modes: { flex: 5 },
+  hours: { flex: 4 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 3, minHeight: 44 },
   pressed: { opacity: 0.6 },
   disabled: { opacity: 0.35 },

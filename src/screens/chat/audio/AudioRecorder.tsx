@@ -433,7 +433,13 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
           />
         ) : null}
         {phase.name === 'recording' ? (
-          <RecordingPanel input={phase.input} level={level} elapsedMs={elapsedMs} isLow={this.props.isLandscape} />
+          <RecordingPanel
+            input={phase.input}
+            level={level}
+            elapsedMs={elapsedMs}
+            isLow={this.props.isLandscape}
+            onStop={() => void this.recordAudio()}
+          />
         ) : null}
         {phase.name === 'waiting' ? (
           <WaitingPanel

@@ -9,6 +9,7 @@ import { fixedWidthFont } from '../../../core/ui/fixedWidthFont';
 import { Icon } from '../../../core/ui/Icon';
 import { PopupMenu, PopupMenuItem } from '../../../core/ui/PopupMenu';
 import { useModalColors } from '../../../core/ui/paperTheme';
+import { useBackButton } from '../../../core/ui/screen';
 import type { Microphone } from '../../../foundation/audioDeviceNames';
 import { darkMode } from '../../../core/ui/darkMode';
 import { Pulsing } from '../../home/Pulsing';
@@ -51,6 +52,7 @@ interface ArmedPanelProps {
 
 /** Before the microphone opens. */
 export function ArmedPanel({ isStarting, onCancel, onStart, ...choice }: ArmedPanelProps): ReactElement {
+  useBackButton(true, onCancel);
   const { textSecondary } = useModalColors();
   return (
     <Panel title="Audio recording">
@@ -122,10 +124,13 @@ interface RecordingPanelProps {
   level: number;
   elapsedMs: number;
   isLow: boolean;
+  /** What was said until then waits to be sent. */
+  onStop(): void;
 }
 
 /** The microphone is open, and nobody can miss it. */
-export function RecordingPanel({ elapsedMs, input, isLow, level }: RecordingPanelProps): ReactElement {
+export function RecordingPanel({ elapsedMs, input, isLow, level, onStop }: RecordingPanelProps): ReactElement {
+  useBackButton(true, onStop);
   const { textSecondary } = useModalColors();
   return (
     <Panel title="Recording audio" isLow={isLow}>
