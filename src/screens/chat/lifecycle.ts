@@ -29,10 +29,9 @@ export const lifecycle = chatOperations({
 
   /** True when the press was dealt with here. */
   backPressed(): boolean {
-    const { emojiPickerVisible, messageMenu } = this.state;
-    if (messageMenu) this.closeMessageMenu();
-    else if (emojiPickerVisible) this.closeEmojiPicker();
-    return messageMenu !== null || emojiPickerVisible;
+    const { emojiPickerVisible } = this.state;
+    if (emojiPickerVisible) this.closeEmojiPicker();
+    return emojiPickerVisible;
   },
 
   _keyboardDidShow({ height, top }: KeyboardFrame): void {

@@ -1,6 +1,7 @@
 import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { ProgressBar, Text } from 'react-native-paper';
+import { useBackButton } from '../../core/ui/screen';
 import { AvatarOrGravatar } from '../contacts/UserIcon';
 import { BarButton } from './BarButton';
 import { BarMenu } from './BarMenu';
@@ -116,27 +117,24 @@ const canHideSearch = ({ inviteContacts, isLandscape, isTablet }: NavigationBarP
 
 /** On the contact list there is one only where the search field comes and goes. */
 function SearchButton(props: NavigationBarProps & { size: number }): ReactElement | null {
-  const { isFolded, searchContacts, searchMessages, selectedContact, size } = props;
-  if (isFolded) return null;
-  const colors = { background: 'white', color: '#1F2A37' };
-  if (selectedContact)
-    return (
-      <BarButton
-        {...colors}
-        icon={searchMessages ? 'close' : 'text-search'}
-        label={searchMessages ? 'Close search' : 'Search messages'}
-        size={size}
-        onPress={props.toggleSearchMessages}
-      />
-    );
-  if (!canHideSearch(props)) return null;
+  const { isFolded, selectedContact, size } = props;
+  const [isOpen, toggle] = selectedContact
+    ? [props.searchMessages, props.toggleSearchMessages]
+    : [props.searchContacts, props.toggleSearchContacts];
+  const isThere = !isFolded && (selectedContact !== null || canHideSearch(props));
+  useBackButton(isThere && isOpen, toggle);
+  if (!isThere) return null;
+  const [icon, search] = selectedContact
+    ? (['text-search', 'Search messages'] as const)
+    : (['magnify', 'Search contacts'] as const);
   return (
     <BarButton
-      {...colors}
-      icon={searchContacts ? 'close' : 'magnify'}
-      label={searchContacts ? 'Close search' : 'Search contacts'}
+      icon={isOpen ? 'close' : icon}
+      label={isOpen ? 'Close search' : search}
       size={size}
-      onPress={props.toggleSearchContacts}
+      background="white"
+      color="#1F2A37"
+      onPress={toggle}
     />
   );
 }

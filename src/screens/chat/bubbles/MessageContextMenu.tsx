@@ -4,7 +4,7 @@ import { Text } from 'react-native-paper';
 import { Icon } from '../../../core/ui/Icon';
 import { MenuCloser } from '../../../core/ui/MenuCloser';
 import type { IconName } from '../../../core/ui/icons';
-import { useWindowSize } from '../../../core/ui/screen';
+import { useBackButton, useWindowSize } from '../../../core/ui/screen';
 import type { ChatMessage } from '../../../foundation/chatMessage';
 import { phone } from '../../../platform/phone';
 import { type MenuColors, menuColors } from './menuColors';
@@ -69,6 +69,7 @@ function Menu({
   ...strip
 }: MenuProps): ReactElement {
   const [isExpanded, setExpanded] = useState(false);
+  useBackButton(true, onDismiss);
   const { height } = useWindowSize();
   const colors = menuColors(isDark);
   const entries = options.map((label, index) => ({ label, index })).filter(({ label }) => label !== 'Cancel');
