@@ -120,6 +120,14 @@ test('who signs in next finds neither the open chat, nor the favourites or the n
   expect(open()).toEqual({ favoriteUris: [], myPhoneNumber: '' });
 });
 
+test('who signs in while a room is on its way can call, and nobody enters the room', async () => {
+  const phone = await (await openTown()).signIn('alice');
+  void phone.nuvra.callKeepStartConference('tea@conference.alpha.test', { audio: true, video: false });
+  await expect.poll(() => phone.nuvra.state.audioConfConnecting).toBe(true);
+  await switchTo(phone, 'carol');
+  expect(phone.nuvra).toMatchObject({ currentRoute: '/ready', state: { audioConfConnecting: false } });
+});
+
 test('a stored account is there at once without a network, with its people and chats, and stays signed in', async () => {
   const town = await openTown();
   const phone = await town.signIn('alice');

@@ -1,6 +1,6 @@
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
-import type { RouteChangeReason } from '../core/routes/routes';
+import { isCallRoute, type RouteChangeReason } from '../core/routes/routes';
 import { timestampedLog } from '../foundation/log';
 import { callEndReasons } from '../platform/callScreen';
 import { CallManager } from './CallManager';
@@ -75,6 +75,8 @@ export const hangingUp = operations({
     for (const id of this._prewarmedPcCalls.keys()) this._closePrewarmedCall(id, 'signed out');
     this.stopRingback();
     endPresentCall(this);
+    // Under a room that is on its way lies the home screen, from which the user may take another account.
+    if (isCallRoute(this.currentRoute)) this.changeRoute('/ready', 'no_more_calls');
   },
 
   /** Also a start that no call carries yet. */
