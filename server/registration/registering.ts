@@ -53,9 +53,11 @@ export const registering = (rooms: {
     const device: Device = { account: account.address, id: given.device_id, displayName, line };
     if (displayName !== account.display_name) rooms.accounts.change(account.address, 'display_name', displayName);
     if (!guest) rooms.devices.remember(device);
+    const isHere = line.devices.get(account.address)?.id === device.id; // with a new name, and has missed nothing
     rooms.switchboard.connect(device);
     const held = given.calls ?? [];
     afterwards(() => {
+      if (isHere) return;
       rooms.calls.returned(device, held);
       rooms.reports.catchUp(device);
       rooms.conferences.back(device, held);
