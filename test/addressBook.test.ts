@@ -51,8 +51,9 @@ test('a number that moves to somebody else leaves the other one on all devices',
   await follow(tablet);
   expect(people(tablet)).toEqual(both);
 
+  tablet.loseNetwork();
   await tablet.nuvra.mergeContacts([DAVE, NUMBER]);
-  await settled(tablet);
+  await returns(tablet);
   await follow(phone);
   for (const device of [phone, tablet]) {
     expect(people(device)).toHaveLength(1);

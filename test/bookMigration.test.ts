@@ -40,6 +40,29 @@ test('contacts from before the address book go there once, without those who are
   expect(contacts.some(({ attributes }) => attributes?.['MigratedVersion'] === '18')).toBe(true);
 });
 
+test('a phone that has never met the address book takes over the privacy switches, and keeps what it has switched itself', async () => {
+  const town = await openTown({ addressBook: true });
+  const attributes = { read_receipts: false, reject_anonymous: true };
+  await seedBook(town, 'alice', [{ ...person('me', 'Alice Liddell', 'alice@alpha.test'), attributes }]);
+  const phone = await town.newPhone('alice');
+  const { nuvra } = phone;
+  await nuvra.ExecuteQuery(`insert into contacts (account, contact_id, uri, name) values (?1, 'own', ?1, 'Alice')`, [
+    phone.address,
+  ]);
+  const settings = JSON.stringify({ privacy: { rejectNonContacts: true } });
+  await nuvra.ExecuteQuery(`insert into accounts (account, settings) values (?, ?)`, [phone.address, settings]);
+  await nuvra.handleSignIn(phone.address, 'Secret1x');
+  await phone.registered();
+  await settled(phone);
+  const switches = { readReceipts: false, rejectAnonymous: true, rejectNonContacts: true, dnd: false };
+  expect(nuvra.state.accountSetting['privacy']).toMatchObject(switches);
+  const { contacts } = await town.server.controls.bookOf(phone.address);
+  expect(contacts.find(({ id }) => id === 'me')).toMatchObject({
+    name: 'Alice Liddell',
+    attributes: { ...attributes, reject_non_contacts: true },
+  });
+});
+
 test('what the phone remembers of the server is shown before the server answers, and written to only afterwards', async () => {
   const town = await openTown({ addressBook: true });
   const phone = await town.signIn('alice');

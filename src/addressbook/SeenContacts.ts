@@ -44,8 +44,9 @@ export class SeenContacts {
     const rows = [...this.news].map((card) => [card, this.known.get(card)]);
     this.news.clear();
     await this.root.ExecuteQuery(
-      `update contacts set remote_properties = news.value ->> 1 from json_each(?1) as news
-        where account = ?2 and contact_id = news.value ->> 0`,
+      // Read as a table first, each finds its row; else every row would look through them all.
+      `with news (id, said) as materialized (select value ->> 0, value ->> 1 from json_each(?1))
+        update contacts set remote_properties = said from news where account = ?2 and contact_id = id`,
       [JSON.stringify(rows), this.account],
     );
   }

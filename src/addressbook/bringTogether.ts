@@ -23,6 +23,8 @@ export interface Meeting {
   switches: [setting: string, value: boolean][];
   /** What the server says. */
   theirs: SharedFacts;
+  /** Something is switched on here, and not there. */
+  isAhead: boolean;
 }
 
 /** Compares what was last seen on the server, what the card says, and what the server says now. */
@@ -35,10 +37,13 @@ export function meet(root: Nuvra, card: Contact, contact: ServerContact): Meetin
   const theirs = factsNow(root, contact, { ...(seen ?? NO_FACTS), flags: mine.flags }, isOwn);
   const isChangedHere = root._abQueue.has(rules.normalizeUri(card.uri));
   const facts = isChangedHere ? withOwnChanges(seen, mine, theirs) : asOnServer(seen, mine, theirs);
+  // What was switched on before the two have met is the user's.
+  if (card.remote_id !== contact.id) facts.flags = [...new Set([...mine.flags, ...facts.flags])];
   return {
     change: changeTo(rules, card, facts, isOwn),
     switches: isOwn ? turned(privacy, mine.flags, facts.flags) : [],
     theirs,
+    isAhead: facts.flags.some((flag) => !theirs.flags.includes(flag)),
   };
 }
 

@@ -23,6 +23,7 @@ import { deletedPeople, wantedGroups, withoutGroup } from './groupTags';
 type Flag = 'serverDeletePending' | 'serverRestorePending' | 'serverDeleted';
 
 const DELETED_ID = '_deleted';
+const TRY_AGAIN_MS = 15_000;
 
 /** The Deleted folder's other half, on the server: a group that all devices of the account follow. */
 export const deletedGroup = operations({
@@ -39,7 +40,8 @@ export const deletedGroup = operations({
   /** Moves those marked as deleted into the group. False when something is left to be done. */
   async _abPushDeletes(contacts: Contact[], reason: string): Promise<boolean> {
     const pending = contacts.filter(({ id, localProperties }) => id && localProperties?.serverDeletePending);
-    return !this._serverBook() ? false : pending.length === 0 || pushDeletes(this, pending, reason);
+    if (!this._serverBook()) return false;
+    return pending.length === 0 || (await pushDeletes(this, pending, reason)) || tryLater(this);
   },
 
   async _abLeaveDeleted(contacts: Contact[], reason: string): Promise<boolean> {
@@ -58,7 +60,8 @@ export const deletedGroup = operations({
   /** Takes those who were restored out of the group. False when something is left to be done. */
   async _abPushRestores(contacts: Contact[], reason: string): Promise<boolean> {
     const pending = contacts.filter(({ id, localProperties }) => id && localProperties?.serverRestorePending);
-    return !this._serverBook() ? false : pending.length === 0 || pushRestores(this, pending, reason);
+    if (!this._serverBook()) return false;
+    return pending.length === 0 || (await pushRestores(this, pending, reason)) || tryLater(this);
   },
 
   /** Another device has removed something for good. */
@@ -71,6 +74,12 @@ export const deletedGroup = operations({
     }
   },
 });
+
+/** The next run sends what is pending. Without a connection, none comes before that is back. */
+function tryLater(root: Nuvra): false {
+  root._session.after(TRY_AGAIN_MS, () => root._abMaybeRun('deletions pending'));
+  return false;
+}
 
 const isDeletedGroup = (group: ServerGroup): boolean => isForeignGroup(group);
 const addressesOf = (root: Nuvra, contacts: readonly Contact[]): string =>

@@ -84,7 +84,7 @@ async function foldCluster(pass: Pass, [keeper, ...losers]: ServerContact[]): Pr
   }
 }
 
-/** The one that stays, with all addresses and the best name. */
+/** The one that stays, with all addresses, the best name, and what else it lacked. */
 function mergedContact(
   pass: Pass,
   keeper: ServerContact,
@@ -106,7 +106,14 @@ function mergedContact(
   const [latest] = named.toSorted((one, other) => (stampOf(one) > stampOf(other) ? -1 : 1));
   const name = latest?.name ?? (keeper.name || canonical.name);
   if (latest) notes.push(`name "${keeper.name}" → "${name}" ${latest.id}`);
-  return { ...canonical, name, uris: [...uris.values()] };
+  const attributes = { ...canonical.attributes };
+  for (const field of ['organization', 'email']) {
+    const giver = [keeper, ...losers].find((one) => attributeText(one, field));
+    if (!giver || giver === keeper) continue;
+    attributes[field] = attributeText(giver, field);
+    notes.push(`+${field} ${giver.id}`);
+  }
+  return { ...canonical, name, uris: [...uris.values()], attributes };
 }
 
 interface GroupEdit {

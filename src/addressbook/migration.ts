@@ -238,9 +238,11 @@ async function linkCard(pass: Pass, card: Contact, { address, contact, latest }:
     const seconds = Math.floor((timestamp?.getTime() ?? 0) / 1000);
     return JSON.stringify([remote_id, name, uri, uris.toSorted(), tags.toSorted(), localProperties, seconds]);
   };
+  const { isAhead } = meet(root, card, contact);
   if (signature(card) !== signature(linkedTo(card))) await root.changeContact(card.id, linkedTo, 'addressbook-migrate');
   const present = root.contactIndex.get(card.id) ?? card;
   noteTaken(root, present);
+  if (isAhead) void root._abReplicateToServer(present);
   const isNamed = !rules.isUriEcho(present.name, localContactUris(present));
   if (!isNamed || !rules.isUriEcho(contact.name, index.addressesOf(contact)) || isLanAddress(present.uri)) return;
   await root._abExecWhy(

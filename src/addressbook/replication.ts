@@ -92,6 +92,7 @@ async function replicate(root: Nuvra, contact: Contact): Promise<WriteOutcome> {
 }
 
 function giversTo(root: Nuvra, address: string): string[] {
+  if (root._abQueue.size < 2) return [];
   const { normalizeUri, normServerUri } = root._abRules;
   const { allContacts } = root.state;
   const index = root._abIndexOfServer();
