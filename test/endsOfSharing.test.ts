@@ -19,6 +19,7 @@ import {
 /** The buttons under "Background sharing needs…". */
 const [CANCEL, START_ANYWAY, TO_SETTINGS] = [0, 1, 2];
 const HOUR_MS = 60 * 60 * 1000;
+const ALL = { incoming: true, outgoing: true };
 
 const rowsOf = ({ nuvra }: Handset): unknown => nuvra.state.shareRows;
 
@@ -215,7 +216,7 @@ test('who deletes a conversation on one device is no longer seen from the other 
   await reaches(() => rowsOf(tablet)).toHaveLength(2);
   alice.loseNetwork();
   await expect.poll(() => alice.nuvra.state.registrationState).toBe('failed');
-  await tablet.nuvra.deleteMessages(bob.address, true, { incoming: true, outgoing: true });
+  await tablet.nuvra.deleteMessages(bob.address, true, ALL);
   const deletedAt = Date.now();
   const lastAt = (): number => new Date(trackIn(alice).at(-1)!.timestamp!).getTime();
   await reaches(() => lastAt() - deletedAt).toBeGreaterThan(1000);
@@ -241,6 +242,22 @@ test('who deletes the bubble on another device, or the contact, is no longer see
   await alice.nuvra.softDeleteContacts([bob.address]);
   expect(rowsOf(alice)).toEqual([]);
   await reaches(stopsHeard).toBe(2);
+});
+
+test.each([
+  ['the conversation', ({ nuvra }: Handset, peer: string) => nuvra.deleteMessages(peer, true, ALL)],
+  ['the contact', ({ nuvra }: Handset, peer: string) => nuvra.softDeleteContacts([peer])],
+])('who stops in a tunnel and deletes %s there has stopped for the other side too', async (_, remove) => {
+  const { alice, bob } = await twoFriends();
+  await share(alice);
+  await reaches(() => placesIn(bob)).toHaveLength(1);
+  alice.loseNetwork();
+  await expect.poll(() => alice.nuvra.state.registrationState).toBe('failed');
+  alice.nuvra._locationEngine.stopLocationSharing(bob.address);
+  await reaches(() => notesIn(alice).at(-1)).toBe('📍 Stopped sharing live location');
+  await remove(alice, bob.address);
+  alice.regainNetwork();
+  await reaches(() => notesIn(bob).at(-1)).toBe('📍 alice stopped sharing live location');
 });
 
 test('only reading takes the marks of what is unread, and no end of a share moves anybody in the list', async () => {

@@ -3,6 +3,7 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
+import { IS_NO_OWED_END } from '../foundation/tables/messages';
 import { isPathSegment } from '../foundation/pathSegment';
 import { phone } from '../platform/phone';
 import { deletedConversations } from '../sync/removalNotes';
@@ -24,7 +25,9 @@ export const contactStorage = operations({
     for (const address of addresses) {
       const exchanged = exchangedWith(accountId, [address]);
       await tryToPurge(this._removeRecordingsOf(exchanged));
-      await tryToPurge(this.ExecuteQuery(`delete from messages where ${exchanged.text}`, exchanged.values));
+      await tryToPurge(
+        this.ExecuteQuery(`delete from messages where ${exchanged.text} and ${IS_NO_OWED_END}`, exchanged.values),
+      );
       await this._removeContactFiles(accountId, address);
       this._drafts.delete(address.toLowerCase());
     }

@@ -1,6 +1,7 @@
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
+import { IS_NO_OWED_END } from '../foundation/tables/messages';
 import { BUBBLES, VISIBLE } from '../messaging/conversation/conversationQuery';
 import { exchangedWith } from './conversationRows';
 
@@ -14,7 +15,7 @@ export const hiddenMessages = operations({
     try {
       await this.ExecuteQuery(
         `update messages set deleted = ?
-          where ${exchanged.text} and ifnull(deleted, 0) = ? and ifnull(unix_timestamp, 0) <= ?`,
+          where ${exchanged.text} and ifnull(deleted, 0) = ? and ifnull(unix_timestamp, 0) <= ? and ${IS_NO_OWED_END}`,
         [flag, ...exchanged.values, 1 - flag, Math.floor(until / 1000)],
       );
     } catch (error) {

@@ -5,6 +5,7 @@ import { isAnonymous } from '../foundation/addresses';
 import { FILE } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
+import { IS_NO_OWED_END } from '../foundation/tables/messages';
 import { deletedConversations } from '../sync/removalNotes';
 import { deletedWith, type HistoryFilter, isInFilter, isWholeHistory, noticeOf } from './historyRules';
 
@@ -49,7 +50,7 @@ export const deletingHistory = operations({
     );
     for (const { msg_id } of rowsOf(files)) this._stopTransfers(String(msg_id));
     await this._removeRecordingsOf(exchanged);
-    await this.ExecuteQuery(`delete from messages where ${exchanged.text}`, exchanged.values);
+    await this.ExecuteQuery(`delete from messages where ${exchanged.text} and ${IS_NO_OWED_END}`, exchanged.values);
     for (const one of everyForm) await this._removeContactFiles(account, one);
     if (!session.lasts) return;
     this._locationEngine.stopSharesWith(everyForm);

@@ -4,6 +4,9 @@ import type { Table } from './table';
 /** Lets queries for bubbles pass by the thousands of positions of a long track. */
 export const IS_NO_TRACK_STEP = `(related_action is null or related_action not in ('location_update', 'meeting_update'))`;
 
+/** The other side must still hear that a share or a meeting is over, whatever becomes of the conversation. */
+export const IS_NO_OWED_END = `(ifnull(pending, 0) = 0 or ifnull(related_action, '') not in ('location_stop', 'meeting_end'))`;
+
 export const messages: Table = {
   name: 'messages',
   version: 20,
