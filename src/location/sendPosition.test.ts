@@ -40,3 +40,23 @@ test.each<[string, (nuvra: Nuvra) => Promise<unknown>]>([
   expect(sendMessage).not.toHaveBeenCalled();
   expect(await values(`select msg_id from messages where account = '${CAROL}'`)).toEqual([]);
 });
+
+test('what has waited leaves under its own name, in its order', async () => {
+  const { insert, message, nuvra, phone } = await offlineAccount();
+  await insert('contacts', { contact_id: 'b', uri: BOB, public_key: 'key of bob' });
+  const actions = ['location_start', 'location_update', 'location_once', 'meeting_request', 'meeting_start'];
+  for (const action of actions) {
+    const metadata = action.startsWith('meeting') ? '{"role":"inviter"}' : null;
+    const waiting = { to_uri: BOB, direction: 'outgoing', pending: 1, content_type: LOCATION, metadata };
+    const content = JSON.stringify(place);
+    await message(action, OWN, { ...waiting, content, related_action: action, related_msg_id: action });
+  }
+  await nuvra.loadNuvraContacts('test');
+  vi.spyOn(phone.pgp, 'encrypt').mockResolvedValue('sealed');
+  const sendMessage = vi.fn<Account['sendMessage']>();
+  const account = { sendMessage } as Partial<Account> as Account;
+  await changeState(nuvra, { account, keys: { public: 'own', private: 'own' }, connection: idleConnection() });
+  await nuvra.sendPendingMessages();
+  const told = sendMessage.mock.calls.map(([, , , options]) => options?.metadata);
+  expect(told).toMatchObject(actions.map((action) => ({ action })));
+});

@@ -17,7 +17,6 @@ export const sendingPositions = operations({
   async _sendLocationSharing(uri: string, message: ChatMessage): Promise<void> {
     const session = this._session;
     await this._locationTurns.take(uri, async () => {
-      if (session.lasts) await this._sendPendingLocationsTo(uri);
       if (!session.lasts) return;
       const payload = message.metadata as unknown as LocationPayload;
       if (payload.action === 'location') await this._sendPosition(uri, message, payload);
@@ -27,6 +26,7 @@ export const sendingPositions = operations({
 
   /** Stored like any message: the other side must hear of it, however long that takes. */
   async _sendLocationSignal(uri: string, message: ChatMessage, payload: LocationPayload): Promise<void> {
+    const session = this._session;
     const { _id: id, createdAt: timestamp } = message;
     const body = JSON.stringify(signalOnWire(payload, this.deviceId));
     // Not under the meeting's id: the signal must outlast its messages.
@@ -35,7 +35,8 @@ export const sendingPositions = operations({
     await this.saveOutgoingMessage(uri, row, 0, LOCATION);
     if (action === 'location_stop')
       await this._endLocationTrack({ uri, session: payload.sessionId!, reason: payload.reason, isOwn: true });
-    this._sendMessage({ address: uri, body, id, contentType: LOCATION, timestamp });
+    await this._sendPendingLocationsTo(uri, id);
+    if (session.lasts) this._sendMessage({ address: uri, body, id, contentType: LOCATION, timestamp });
   },
 
   async _sendPosition(uri: string, message: ChatMessage, payload: LocationPayload): Promise<void> {
@@ -55,6 +56,7 @@ export const sendingPositions = operations({
     const stored = { ...payload, uri, deviceId: this.deviceId, timestamp: payload.timestamp ?? createdAt };
     this._followOwnPosition(uri, stored);
     await this._storeOwnPosition(uri, id, stored, position, false);
+    await this._sendPendingLocationsTo(uri, id);
     if (session.lasts) this._handOverPosition(uri, id, createdAt, stored, armour);
   },
 
@@ -66,8 +68,14 @@ export const sendingPositions = operations({
     return `${own.public}\n${peerKey}`;
   },
 
-  _handOverPosition(uri: string, id: string, timestamp: Date, payload: LocationPayload, armour: string): void {
-    const action = locationRelatedAction(payload);
+  _handOverPosition(
+    uri: string,
+    id: string,
+    timestamp: Date,
+    payload: LocationPayload,
+    armour: string,
+    action = locationRelatedAction(payload),
+  ): void {
     const isMeeting = Boolean(payload.role ?? payload.meeting_request);
     const { isUpdate = false } = payload;
     this._sendMessage({
@@ -101,7 +109,8 @@ export const sendingPositions = operations({
       const armour = sealFor && (await seal(positionText(position), sealFor));
       if (!session.lasts) return;
       if (!armour) return timestampedLog('[location]', id, 'waits for a key of', uri);
-      this._handOverPosition(uri, id, timestamp, locationOfRow(row, position, this.state.accountId), armour);
+      const payload = locationOfRow(row, position, this.state.accountId);
+      this._handOverPosition(uri, id, timestamp, payload, armour, row['related_action'] as LocationAction);
     } catch (error) {
       timestampedLog('[location]', id, 'was not sent again:', (error as Error).message);
     }

@@ -71,14 +71,15 @@ export const pendingQueue = operations({
     );
   },
 
-  /** In the contact's turn, oldest first: nothing new overtakes what has waited. */
-  async _sendPendingLocationsTo(peer: string): Promise<void> {
+  /**
+   * In the contact's turn, oldest first. Whatever is new calls it right before it leaves itself, as `next`: the line may have
+   * come back while it was sealed and stored.
+   */
+  async _sendPendingLocationsTo(peer: string, next = ''): Promise<void> {
     const session = this._session;
     if (!this.canSend() || isConferenceUri(peer, this.state.defaultConferenceDomain)) return;
-    for (const row of await this._loadPendingRows(
-      `content_type = '${LOCATION}' and msg_id <> '' and to_uri = ?`,
-      peer,
-    )) {
+    const waiting = `content_type = '${LOCATION}' and msg_id not in ('', ?) and to_uri = ?`;
+    for (const row of await this._loadPendingRows(waiting, next, peer)) {
       if (!session.lasts || !this.canSend()) return;
       await this._resendLocationRow(row, rowDate(row));
     }
