@@ -74,6 +74,21 @@ test('a call that is accepted on the lock screen opens the app above it, and bot
   expect(bob.nuvra.startedByPush).toBe(false);
 });
 
+test('whoever unlocks the phone while the app still opens for the answered call stays in the app', async () => {
+  const town = await openTown();
+  const bob = await people(town, 'bob', ['alice']);
+  const alice = await town.signIn('alice', allowed);
+  bob.close();
+  bob.phone.lock();
+  dial(alice, bob.address);
+  await answer(bob, 'alice');
+  bob.phone.unlock();
+  await bob.opens();
+  await talk(alice, bob);
+  bob.nuvra.goBackToHomeFromCall();
+  expect(bob.phone.view().appState).toBe('active');
+});
+
 test.each(['android', 'ios'] as const)(
   'without a microphone nobody is answered on %s: the phone is at rest, and the caller may reach another one',
   async (os) => {

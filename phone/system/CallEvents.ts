@@ -68,7 +68,8 @@ export class CallEvents {
       getLastCallEvent: async () => {
         const { pressed } = this;
         this.pressed = null;
-        return pressed;
+        // The phone may have been unlocked while the app started.
+        return pressed && { ...pressed, phoneLocked: this.screen.view.isLocked };
       },
     };
   }
