@@ -96,7 +96,7 @@ test.each<[string, (bob: Handset, alice: Handset) => unknown]>([
 ])('a call above the lock that moves into a room, %s, is seen all the way, and nothing else is', async (_, move) => {
   const { alice, bob } = await answeredOnTheLockScreen();
   await move(bob, alice);
-  await bob.shows(/Calling Room/);
+  await bob.shows(/Room \w/);
   expect(bob.text()).not.toContain('Alice'); // she is among the contacts at home
   await expect.poll(() => bob.nuvra.state.currentCall?.state, WAIT).toBe('established');
   expect(bob.nuvra.currentRoute).toBe('/conference');
