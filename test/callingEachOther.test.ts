@@ -174,6 +174,41 @@ test('a call that is answered while the screen still shows why another one ended
   await talk(alice, bob);
 });
 
+test.each<[string, (bob: Handset, uuid: string) => void]>([
+  ['on the card', ({ phone }, uuid) => phone.endCall(uuid)],
+  ['on the call screen', ({ nuvra }, uuid) => nuvra.hangupCall(uuid, 'user_hangup_call')],
+  ['after going back', ({ nuvra, phone }, uuid) => (nuvra.goBackToHomeFromCall(), phone.endCall(uuid))],
+])('whoever answers and hangs up at once, %s, is not heard, and has missed nobody', async (_, hangUp) => {
+  const { alice, bob } = await aliceAndBob();
+  let open!: () => void;
+  const opened = new Promise<void>((ready) => (open = ready));
+  openSlowly(bob, () => opened);
+  dial(alice, bob.address);
+  const { uuid } = await ringsAt(bob);
+  bob.phone.answerCall(uuid);
+  await expect.poll(() => bob.nuvra.callOnScreen?.kind).toBe('answering');
+  hangUp(bob, uuid);
+  open();
+  await expect.poll(() => alice.nuvra.state.terminatedReason).toBe('Busy');
+  await isAtRest(bob);
+  expect(bob.nuvra.state.missedCalls).toEqual([]);
+});
+
+test('whoever accepts a second call, and hangs up before it is answered, has missed nobody', async () => {
+  const { town, alice, bob } = await aliceAndBob();
+  const carol = await town.signIn('carol');
+  dial(alice, bob.address);
+  await answer(bob);
+  await talk(alice, bob);
+  dial(carol, bob.address);
+  await answer(bob, 'carol');
+  await expect.poll(() => bob.nuvra._pendingSwapAccept).not.toBeNull();
+  bob.nuvra.hangupCall(null, 'user_hangup_call');
+  await isAtRest(alice, bob);
+  await expect.poll(() => carol.nuvra.state.terminatedReason).toBe('Busy');
+  expect(bob.nuvra.state.missedCalls).toEqual([]);
+});
+
 test('somebody else who calls while the microphone opens takes nothing from the answer, and can be answered next', async () => {
   const { town, alice, bob } = await aliceAndBob();
   const carol = await town.signIn('carol');
@@ -284,5 +319,15 @@ test('a call that is lost after its user has accepted it is answered when it com
   await expect.poll(() => bob.nuvra.callKeeper!.countCalls).toBe(0);
   open();
   bob.regainNetwork();
+  await talk(alice, bob);
+});
+
+test('an iPhone whose app ends before the answer has left rings anew', async () => {
+  const { alice, bob } = await aliceAndBob();
+  dial(alice, bob.address);
+  await answer(bob);
+  bob.kill();
+  await bob.open();
+  await answer(bob);
   await talk(alice, bob);
 });

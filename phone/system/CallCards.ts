@@ -226,8 +226,9 @@ export class CallCards {
     this.later(run, () => this.tell('end', { callUUID: this.spelled(uuid) }));
   }
 
-  /** Calls end with the app; what rings goes on. */
+  /** Calls end with the app; what rings goes on. Whoever still waits for an answer that never left rings anew. */
   private appLeft(): void {
+    this.answered.clear();
     this.screen.change({ calls: this.screen.view.calls.filter((card) => card.state === 'ringing') });
   }
 

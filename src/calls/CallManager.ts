@@ -402,8 +402,7 @@ export class CallManager {
       if (this._acceptedCalls.has(callUUID)) this.host.hangupCall(callUUID, 'callkeep_hangup_call');
       else this.rejectCall(callUUID);
     } else if (call?.state === 'incoming') {
-      // An accepted call still says so until the other side knows.
-      if (!this._acceptedCalls.has(callUUID)) this.rejectCall(callUUID);
+      this.rejectCall(callUUID); // also when it was accepted a moment ago, and the answer has not left
     } else if (invitation) {
       this.host.addHistoryEntry(invitation.room, callUUID, 'received', [invitation.from]);
       this._incoming_conferences.delete(callUUID);

@@ -2,6 +2,7 @@ import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { AnyCall, Call } from '../nuvrartc/types';
 import { callEndReasons } from '../platform/callScreen';
+import { phone } from '../platform/phone';
 import type { AnswerOptions } from './CallManager';
 import { isTwoPersonCall } from './callKinds';
 
@@ -92,6 +93,18 @@ export const answering = operations({
     this._applyContactCodecs(call.remoteIdentity.uri);
     void this.getLocalMedia({ audio: true, video }, null, callUUID);
     logStep(callUUID, '06 getLocalMedia_started');
+  },
+
+  /** Who accepts and then hangs up is not heard, whether the call is here already or not: it is refused then. */
+  _withdrawAnswer(callUUID: string | null): void {
+    const gate = this._pushAcceptGate;
+    const id = callUUID ?? (this.callOnScreen ? null : (gate?.callUUID ?? null));
+    const call = id && this._findIncomingCall(id);
+    const isAwaited = gate !== null && id === gate.callUUID;
+    if (!id || (call ? call.state !== 'incoming' : !isAwaited)) return;
+    if (isAwaited) this._closePushAcceptGate('withdrawn');
+    void phone.keyValue.remove(`pendingAction:${id}`).catch(() => undefined);
+    this.callKeeper?.rejectCall(id);
   },
 
   /** Neither answered nor refused: the caller may still reach another phone. Here it is missed. */

@@ -88,8 +88,10 @@ function closeMedia(root: Nuvra, call: AnyCall): void {
   if (root._prewarmedMicCallUUID === call.id) root._closePrewarmedMicStream('terminated');
   root._closePrewarmedCall(call.id, 'terminated');
   const { localMedia } = root.state;
-  if (localMedia && call.getLocalStreams().includes(localMedia) && !isCallRoute(root.currentRoute))
-    root.closeLocalMedia();
+  const isTheirs = localMedia !== null && call.getLocalStreams().includes(localMedia);
+  // They may still be on their way to a call that was accepted and left.
+  const isForNobody = root._callOfTwo?.id === call.id && !root.callOnScreen;
+  if ((isTheirs || isForNobody) && !isCallRoute(root.currentRoute)) root.closeLocalMedia();
 }
 
 /** Two people hear the end of their talk, and a busy tone when there was none. */

@@ -45,7 +45,7 @@ export const hangingUp = operations({
     timestampedLog('[call]', callUUID, 'hangup with reason:', reason);
     if (reason !== 'accepted_conference_request') this._withdrawConferenceRequest(callUUID);
     if (isByUser(reason)) {
-      this._cancelParkedCall(reason);
+      if (this._pendingSwapAccept) this._withdrawAnswer(this._pendingSwapAccept.callUUID);
       this._withdrawAnswer(callUUID);
       this._cancelRoomEntry?.();
       this._autodialerStop(`manual hangup (${reason})`);

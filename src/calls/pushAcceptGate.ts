@@ -1,6 +1,5 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
-import { phone } from '../platform/phone';
 
 const OPEN_FOR_MS = 45_000;
 
@@ -43,15 +42,5 @@ export const pushAcceptGate = operations({
     if (Date.now() < this._pushAcceptGate.deadlineAt) return true;
     this._closePushAcceptGate('stale');
     return false;
-  },
-
-  /** Who accepts and then hangs up must not be heard once the call arrives: it is refused then. */
-  _withdrawAnswer(callUUID: string | null): void {
-    const gate = this._pushAcceptGate;
-    if (!gate || this.callKeeper?._calls.has(gate.callUUID)) return;
-    if (callUUID ? callUUID !== gate.callUUID : this.callOnScreen) return;
-    this._closePushAcceptGate('withdrawn');
-    void phone.keyValue.remove(`pendingAction:${gate.callUUID}`).catch(() => undefined);
-    this.callKeeper?.rejectCall(gate.callUUID);
   },
 });
