@@ -35,6 +35,8 @@ test('with the bell off nobody rings but those who may, and the chat tells of th
   await expect
     .poll(() => bob.phone.view().notifications.map(({ body }) => body), WAIT)
     .toEqual(['From Alice de Vries (Do Not Disturb)']);
+  // Without a time, the mark would go with the next reading that is replayed.
+  await expect.poll(() => bob.nuvra.lookupContact(alice.address)?.lastCallTimestamp, WAIT).toBeTruthy();
 
   await mark(bob, alice, 'bypassdnd');
   dial(alice, bob.address);

@@ -50,4 +50,5 @@ async function keepMissedCall(root: Nuvra, { _callId, id, remoteIdentity: { uri 
   await root.addHistoryEntry(uri, id, 'incoming');
   await markMissed(root, uri, _callId || id, 'missedCallDnd');
   await root._saveCallNote({ peer: uri, text, direction: 'incoming', callId: _callId, at, metadata: null });
+  await root.updateHistoryEntry(uri, id, 0, null, 'incoming'); // a mark without a time would go with the next reading
 }
