@@ -62,6 +62,13 @@ test('who hangs up in a browser that has lost the line is gone as soon as it is 
   await isAtRest(alice);
 });
 
+test('who hangs up in a browser as the line is lost is gone as soon as it is back', async () => {
+  const { alice, call, town } = await daveTalksToAlice();
+  void town.server.controls.cutSockets(alice.nuvra.state.currentCall!.remoteIdentity.uri);
+  call.hangUp(); // before the browser has noticed
+  await isAtRest(alice);
+});
+
 test('who calls from a browser and stays away for a minute reads so, and is heard by nobody', async () => {
   const { browser, seen } = await daveTalksToAlice();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });

@@ -41,10 +41,10 @@ function stayRegistered(connection: Connection, account: Account, owned: Belongi
   let stopWaiting = owned.after(ENTERS_WITHIN_MS, () => failed(SILENT));
   const close = (): void => connection.close();
   owned.add(() => {
-    // Whoever hangs up while the line is lost says so once it is back, or the others would talk to nobody.
-    const isLost = isInside && account.registrationState !== 'registered';
-    if (isLost) phone.timers.after(PLACE_KEPT_MS, close);
-    else close();
+    if (!isInside) return close();
+    // On a line that is lost, noticed or not, the end is said once it is back, or the others would talk to nobody.
+    phone.timers.after(PLACE_KEPT_MS, close);
+    connection.ping(PLACE_KEPT_MS).then(close, () => undefined);
   });
   account.on('registrationStateChanged', (_before, state, { reason = '' }) => {
     // No answer is no refusal: the next line may bring one.
