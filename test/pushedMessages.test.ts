@@ -88,8 +88,9 @@ test.each(['android', 'ios'] as const)('on %s, a message that is tapped during a
   dial(bob, alice.address);
   await answer(alice);
   await talk(alice, bob);
-  const tapMessageOf = async (writer: Handset): Promise<void> => {
+  const tapMessageOf = async (writer: Handset, once = (): boolean => true): Promise<void> => {
     await say(writer, bob.address, 'look');
+    await expect.poll(once, WAIT).toBe(true);
     await expect.poll(() => bob.phone.view().notifications, WAIT).toHaveLength(1);
     bob.phone.tapNotification(bob.phone.view().notifications[0]!.id);
     await expect.poll(() => bubbles(bob), WAIT).toEqual(['look']);
@@ -100,7 +101,9 @@ test.each(['android', 'ios'] as const)('on %s, a message that is tapped during a
   bob.nuvra.goBackToCall();
   await talk(alice, bob);
   bob.phone.home();
-  await tapMessageOf(alice);
+  // The push comes first, and then the app opens her chat, which nobody sees.
+  await town.server.controls.disturbMessages({ what: { delayMs: 100 }, times: 1 });
+  await tapMessageOf(alice, () => bob.nuvra.currentRoute === '/ready');
   await talk(alice, bob);
 });
 

@@ -39,7 +39,7 @@ export const chatOpened = operations({
 
   /** Else the phone would announce what the user is reading, or keep quiet about what nobody sees. */
   _tellOpenChat(): void {
-    const isSeen = phone.device.os === 'ios' || phone.app.state() === 'active';
+    const isSeen = phone.app.state() === 'active';
     tellActiveChat((isSeen && this.state.selectedContact?.uri) || null);
   },
 });

@@ -36,9 +36,9 @@ export const foreground = operations({
     void this.checkPendingActions();
     void this._locationEngine._takeUpWaitingShares();
     void this._drainTappedNotificationOnForeground();
-    if (isIos || !selectedContact) return;
+    if (!selectedContact) return;
     this._tellOpenChat();
-    this._nativeResetUnread(selectedContact.uri);
+    if (!isIos) this._nativeResetUnread(selectedContact.uri);
   },
 
   _leaveFront(state: AppState, wasActive: boolean): void {
