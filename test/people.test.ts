@@ -52,6 +52,13 @@ test('a card that gets the address of another one takes over what that had, befo
   expect(nuvra.isBlockedUri(BOB)).toBe(true);
 });
 
+test('what is being written to somebody stays there when their address changes', async () => {
+  const { nuvra } = await withContacts({ uri: BOB });
+  nuvra._drafts.set(BOB, { text: 'Half a', replyingTo: null });
+  await nuvra.saveContactByUser({ uri: 'bob@work.test', displayName: 'Bob' }, nuvra.lookupContact(BOB));
+  expect([...nuvra._drafts]).toEqual([['bob@work.test', { text: 'Half a', replyingTo: null }]]);
+});
+
 test('a key stays with its address', async () => {
   const phone = await withContacts({ uri: BOB, uris: 'bob@work.test', public_key: keysOf('bob').public });
   const { nuvra } = phone;

@@ -126,6 +126,10 @@ export const savingContacts = operations({
     if (former === address) return;
     this.updateFavorite(former, false);
     this.updateBlocked(former, false);
+    const draft = this._drafts.get(former.toLowerCase());
+    if (!draft) return;
+    this._drafts.delete(former.toLowerCase());
+    this._drafts.set(address.toLowerCase(), draft);
   },
 
   /** In the background the push service keeps the count. */
