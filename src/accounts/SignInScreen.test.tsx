@@ -132,3 +132,9 @@ test('the state of the server takes the place of what the discovery said', async
   await screen.settle(() => vi.advanceTimersByTime(3000));
   expect(screen.text()).toContain('Server is connecting');
 });
+
+test('whoever turns the phone goes on writing', async () => {
+  await screen.type('SIP address', 'alice');
+  await screen.draw(form({ orientation: 'landscape' }));
+  expect(valueOf('SIP address')).toBe('alice');
+});

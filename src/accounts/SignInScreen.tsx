@@ -1,8 +1,10 @@
 import type { ReactElement } from 'react';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet } from 'react-native';
 import logo from '../app/assets/images/logo.svg';
 import { RegisterForm, type RegisterFormProps } from './RegisterForm';
+import { keepFieldInSight } from '../core/ui/keepFieldInSight';
 import { Picture } from '../core/ui/Picture';
+import { useCoveredByKeyboard } from '../core/ui/screen';
 
 export interface RegisterBoxProps extends RegisterFormProps {
   showLogo: boolean;
@@ -12,39 +14,43 @@ export interface RegisterBoxProps extends RegisterFormProps {
 
 /** What a phone shows while nobody is signed in. */
 export function RegisterBox({ showLogo, orientation, isTablet, ...props }: RegisterBoxProps): ReactElement {
-  const form = <RegisterForm {...props} />;
-  if (orientation === 'landscape')
-    return (
-      <View style={styles.sideBySide}>
-        {showLogo ? <Logo style={isTablet && styles.besideOnTablet} /> : null}
-        <ScrollView style={styles.column} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.centred}>
-          {form}
-        </ScrollView>
-      </View>
-    );
+  const keyboard = useCoveredByKeyboard();
+  const isBeside = orientation === 'landscape';
   return (
+    // The same one in both shapes: whoever turns the phone goes on writing.
     <ScrollView
       keyboardShouldPersistTaps="handled"
-      contentContainerStyle={[styles.below, !isTablet && styles.belowOnPhone]}
+      style={{ marginBottom: keyboard }}
+      contentContainerStyle={isBeside ? styles.sideBySide : [styles.below, !isTablet && styles.belowOnPhone]}
+      onLayout={keepFieldInSight}
     >
-      {showLogo ? <Logo style={isTablet ? styles.aboveOnTablet : styles.aboveOnPhone} /> : null}
-      {form}
+      {showLogo ? <Logo style={logoStyles[isTablet ? 'tablet' : 'phone'][isBeside ? 'beside' : 'above']} /> : null}
+      <RegisterForm {...props} />
     </ScrollView>
   );
 }
 
-const Logo = ({ style }: { style: object | false }): ReactElement => (
+const Logo = ({ style }: { style: object }): ReactElement => (
   <Picture address={logo} alt="" style={[styles.logo, style]} />
 );
+
+const logoStyles = {
+  phone: StyleSheet.create({ above: { marginTop: 10, marginBottom: 16 }, beside: {} }),
+  tablet: StyleSheet.create({
+    above: { marginTop: 50, marginBottom: 100 },
+    beside: { alignSelf: 'flex-start', marginTop: 200 },
+  }),
+};
 
 const styles = StyleSheet.create({
   below: { alignItems: 'center', paddingBottom: 20 },
   belowOnPhone: { paddingTop: 20 },
-  sideBySide: { flex: 1, flexDirection: 'row', alignItems: 'center', justifyContent: 'space-evenly' },
-  column: { flexGrow: 0, flexShrink: 0, height: '100%' },
-  centred: { flexGrow: 1, justifyContent: 'center', padding: 20 },
+  sideBySide: {
+    flexGrow: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-evenly',
+    paddingVertical: 20,
+  },
   logo: { width: 120, height: 120 },
-  aboveOnPhone: { marginTop: 10, marginBottom: 16 },
-  aboveOnTablet: { marginTop: 50, marginBottom: 100 },
-  besideOnTablet: { alignSelf: 'flex-start', marginTop: 200 },
 });

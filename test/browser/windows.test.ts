@@ -62,6 +62,21 @@ test('whoever writes on a phone on its side sees the whole field, and the button
   }
 });
 
+test('the field in which one signs in stays above the keyboard', async () => {
+  const { app, controls } = await (await openTown()).newPhone('alice', { width: 1500, height: 1150 });
+  const field = app.getByLabel('SIP address');
+  await field.focus();
+  for (const [width, height] of [
+    [360, 640],
+    [640, 360],
+  ] as const) {
+    await controls.resize({ width, height });
+    await controls.showKeyboard();
+    const { keyboard } = await controls.view();
+    await expect.poll(() => isWhole(field, keyboard!.top), { message: `at ${width}` }).toBe(true);
+  }
+});
+
 type Box = { left: number; top: number; right: number; bottom: number };
 
 /** The names of those that lie over one another. */

@@ -1,13 +1,6 @@
 import type { ReactElement, ReactNode } from 'react';
-import {
-  FlatList,
-  type FlatListProps,
-  ScrollView,
-  type ScrollViewProps,
-  StyleSheet,
-  TextInput,
-  View,
-} from 'react-native';
+import { FlatList, type FlatListProps, ScrollView, type ScrollViewProps, StyleSheet, View } from 'react-native';
+import { keepFieldInSight } from './keepFieldInSight';
 import { useLowerEdge } from './useLowerEdge';
 
 /** Beside the content, in points. */
@@ -48,15 +41,6 @@ export function DialogContent<Item>({ children, list, maxHeight }: DialogContent
       {edge.shadow}
     </View>
   );
-}
-
-/** The keyboard, or a turn of the phone, leaves less room, and what is being written may be in the part that goes. */
-function keepFieldInSight(): void {
-  const field = TextInput.State.currentlyFocusedField() as unknown as FocusedField | null; // typed for older phones
-  field?.scrollIntoView({ block: 'center' });
-}
-interface FocusedField {
-  scrollIntoView(where: { block: 'center' }): void;
 }
 
 const styles = StyleSheet.create({

@@ -59,7 +59,7 @@ interface KeypadProps {
 const Keypad = ({ compact = false, holdZero, press }: KeypadProps): ReactElement => (
   <View role="group" aria-label="Dialpad" style={styles.pad}>
     {rows.map((keys, row) => (
-      <View key={row} style={[styles.row, { marginVertical: compact ? 5 : 8 }]}>
+      <View key={row} style={[styles.row, { marginVertical: compact ? 4 : 8 }]}>
         {keys.map(({ digit, letters, tone = digit }) => (
           <PadKey
             key={digit}
@@ -120,7 +120,7 @@ interface PadKeyProps {
 
 function PadKey({ compact, digit, letters, onHold, onPress }: PadKeyProps): ReactElement {
   const { colors, dark } = useTheme();
-  const size = compact ? 50 : 64;
+  const size = compact ? 46 : 64;
   const lettersSize = digit === '0' ? (compact ? 15 : 18) : compact ? 8 : 10;
   return (
     <Pressable
