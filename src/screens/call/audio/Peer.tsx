@@ -29,7 +29,7 @@ export function Peer({ view }: { view: AudioCallView }): ReactElement {
         numberOfLines={form === 'flat' ? 2 : isSmall ? 1 : 3}
         style={[
           isSmall ? styles.smallName : styles.name,
-          !isSmall && name.length > LONG_NAME && styles.longName,
+          !isSmall && name.length > LONG_NAME && (form === 'flat' ? styles.longNameBeside : styles.longName),
           { color: colors.onSurface },
         ]}
       >
@@ -79,17 +79,10 @@ function DoubleTapped({ children, onDoubleTap }: { children: ReactElement; onDou
 
 const styles = StyleSheet.create({
   peer: { alignItems: 'center', maxWidth: '100%', paddingHorizontal: 16 },
-  name: {
-    marginTop: 14,
-    fontSize: 30,
-    lineHeight: 37,
-    fontWeight: '600',
-    textAlign: 'center',
-    // The dots of a name that is cut off stand beside its last word.
-    marginHorizontal: -16,
-    paddingHorizontal: 16,
-  },
+  name: { marginTop: 14, fontSize: 30, lineHeight: 37, fontWeight: '600', textAlign: 'center' },
   longName: { fontSize: 24, lineHeight: 30 },
+  /** Where the name has a column: the dots of one that is cut off need room beside its last word. */
+  longNameBeside: { fontSize: 20, lineHeight: 26 },
   smallName: { marginTop: 6, fontSize: 18, lineHeight: 23, fontWeight: '600', textAlign: 'center' },
   line: { maxWidth: '100%' },
   address: { marginTop: 2, fontSize: 18, lineHeight: 24, textAlign: 'center' },
