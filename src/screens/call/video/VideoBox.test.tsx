@@ -99,6 +99,16 @@ test('the controls go by themselves, and stay when a tap has brought them back',
   expect(screen.phone.controls.view()).toMatchObject({ statusBar: { hidden: false }, isImmersive: false });
 });
 
+test('a menu stays while its user reads it, and the controls go afterwards', async () => {
+  await draw();
+  await screen.press('Menu');
+  await pass(10);
+  expect(has('Swap video')).toBe(true);
+  await screen.settle(() => screen.phone.controls.pressBack());
+  await pass(5);
+  expect([has('Menu'), has('Hangup')]).toEqual([false, false]);
+});
+
 test('the screen tells of the camera what is true, also when it is built anew', async () => {
   await draw();
   const [camera] = own.getVideoTracks() as [MediaStreamTrack];
