@@ -103,6 +103,8 @@ test('a backup brings back what was deleted, and sends nothing to anybody', asyn
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
   await befriend(alice, 'bob');
+  await say(bob, alice.address, 'Hello', 'm0');
+  await expect.poll(() => alice.nuvra.lookupContact(bob.address)?.lastMessage).toBe('Hello');
   alice.loseNetwork();
   await say(alice, bob.address, 'late', 'm1');
   // How much of a voice message was heard: the app itself replaces such notes.
@@ -112,17 +114,20 @@ test('a backup brings back what was deleted, and sends nothing to anybody', asyn
   );
   const { path } = await alice.nuvra.backupMessages();
   expect(alice.nuvra.state.infoModalMessage).toMatch(/^\d messages? backed up on this device\.$/);
-  await alice.nuvra.ExecuteQuery(`delete from messages where msg_id in ('m1', 'heard')`);
+  await alice.nuvra.ExecuteQuery(`delete from messages where msg_id in ('m0', 'm1', 'heard')`);
+  await alice.nuvra.ExecuteQuery('delete from contacts where uri = ?', [bob.address]);
+  await alice.nuvra.loadNuvraContacts('test', true);
   alice.regainNetwork();
   await alice.registered();
 
   expect(await alice.nuvra.listMessageBackups()).toMatchObject([{ path }]);
-  expect(await alice.nuvra.loadMessageBackup(path!)).toMatchObject({ ok: true, newCount: 1 });
-  expect(await alice.nuvra.restoreMessagesFromBackup(path!)).toEqual({ ok: true, added: 1 });
+  expect(await alice.nuvra.loadMessageBackup(path!)).toMatchObject({ ok: true, newCount: 2 });
+  expect(await alice.nuvra.restoreMessagesFromBackup(path!)).toEqual({ ok: true, added: 2 });
+  await expect.poll(() => alice.nuvra.lookupContact(bob.address)?.lastMessage).toBe('late');
   await alice.nuvra._sendWaitingTexts();
   const [message] = await alice.nuvra.getMessages(bob.address);
   expect(message).toMatchObject({ text: 'late', failed: true });
-  expect(await bob.nuvra.getMessages(alice.address)).toEqual([]);
+  expect(await bob.nuvra.getMessages(alice.address)).toMatchObject([{ text: 'Hello' }]);
 });
 
 test('a backup brings back whoever was deleted since, and nobody who was deleted before', async () => {

@@ -17,8 +17,9 @@ export const chatContacts = operations({
     for (const [address, date] of senders) {
       if (removed.has(address.toLowerCase()) || this.lookupContact(address)) continue;
       const contact = this.newContact(address, address, { src: 'chatContacts' });
-      if (!contact || this.lookupContact(contact.uri)) continue;
-      contact.timestamp = date;
+      const text = contact && (await this._lastTextMessageFor(contact));
+      if (!text || this.lookupContact(contact.uri)) continue;
+      Object.assign(contact, text, { timestamp: date });
       void this.saveNuvraContact(contact.uri, contact, 'chat');
     }
   },

@@ -43,6 +43,7 @@ const audiences = {
   enrollment: 'here',
   fcmDisplayName: 'here',
   getMessages: 'here',
+  imported: 'here',
   'incomingMessageFromPush:autoCreate': 'here',
   'incomingMessageFromPush:location': 'here',
   incomingRequest: 'here',

@@ -253,9 +253,7 @@ export const backups = operations({
       added += await this._storeRows(group, null);
     }
     this._msgRestoreCache.delete(path);
-    const { selectedContact } = this.state;
-    if (added && selectedContact && session.lasts)
-      await this.getMessages(selectedContact, { origin: 'restore-messages' });
+    if (added && session.lasts) await this._showImported();
     timestampedLog('[restore] messages — added', added, 'of', rows.length, 'from', path);
     // Some may have come by another way meanwhile.
     const local = added < rows.length && session.lasts ? await this._localMessageIds() : null;

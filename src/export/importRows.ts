@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { parseChatMetadata } from '../foundation/chatMetadata';
 import { FILE } from '../foundation/contentTypes';
@@ -161,9 +162,11 @@ export const importingRows = operations({
     return rowsAffected > 0;
   },
 
-  /** Screens show what has come. */
+  /** Screens show what has come: also who has written, and what was said last. */
   async _showImported(): Promise<void> {
     await this.loadNuvraContacts('import-contacts', true);
+    await this.addChatContacts();
+    void showLastTexts(this);
     const { selectedContact } = this.state;
     if (selectedContact) await this.getMessages(selectedContact, { origin: 'restore-messages' });
   },
@@ -174,6 +177,16 @@ export const importingRows = operations({
     return () => session.lasts;
   },
 });
+
+async function showLastTexts(root: Nuvra): Promise<void> {
+  const session = root._session;
+  for (const contact of root.state.allContacts) {
+    const text = contact.lastMessage ? null : await root._lastTextMessageFor(contact);
+    if (!session.lasts) return;
+    if (text?.lastMessage)
+      await root.changeContact(contact.id, ({ lastMessage }) => (lastMessage ? null : text), 'imported');
+  }
+}
 
 async function hasFile({ metadata, local_url }: Row): Promise<boolean> {
   const path = ownFile(parseChatMetadata(textOrEmpty(metadata))?.local_url || textOrEmpty(local_url));
