@@ -22,6 +22,7 @@ export const revival = operations({
       if (!hasMedia(call._pc)) this.hangupCall(id, 'connection_failed');
       return;
     }
+    if (!call._isReplaceable) return; // its answer has left, or leaves once the connection is back
     const { _callId: callId, remoteIdentity } = call;
     const caller = remoteIdentity.uri;
     timestampedLog('[call]', id, 'hold for revival ([wss] disconnected)', caller);

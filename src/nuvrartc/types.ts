@@ -226,6 +226,8 @@ export interface Call extends AnyCall, Emitter<CallEvents> {
   /** The other side's first description when it called, and when it answered. */
   readonly _incomingSdp: string | null;
   readonly _answerSdp: string | null;
+  /** Nobody has answered it yet: after a lost connection, the server offers it again as another object. */
+  readonly _isReplaceable: boolean;
   /** Set by the app. */
   enableInlineMessaging?: boolean;
 
