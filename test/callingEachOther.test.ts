@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { Call } from '../src/nuvrartc/types';
 import { befriend, type Handset, openTown, type Town } from './kit';
 import { answer, canBeWoken, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
 import { stopClock, passTime } from './kit/clock';
@@ -330,4 +331,44 @@ test('an iPhone whose app ends before the answer has left rings anew', async () 
   await bob.open();
   await answer(bob);
   await talk(alice, bob);
+});
+
+/** The moment in which the answer is given. */
+async function losesNetworkAtAnswer(bob: Handset): Promise<void> {
+  const { uuid } = await ringsAt(bob);
+  const call = bob.nuvra.callKeeper!._calls.get(uuid) as Call;
+  const give = call.answer.bind(call);
+  call.answer = (options) => (give(options), bob.loseNetwork());
+  bob.phone.answerCall(uuid);
+  await expect.poll(() => bob.nuvra.state.connection?.state).not.toBe('ready');
+}
+
+test('an answer that is on its way when the connection is lost arrives later', async () => {
+  const { alice, bob } = await aliceAndBob();
+  dial(alice, bob.address);
+  await losesNetworkAtAnswer(bob);
+  bob.regainNetwork();
+  await talk(alice, bob);
+});
+
+test('an answer that arrives after the caller has given up leaves nothing open', async () => {
+  const { alice, bob } = await aliceAndBob();
+  dial(alice, bob.address);
+  await losesNetworkAtAnswer(bob);
+  alice.nuvra.hangupCall(callOf(alice), 'user_cancel_call');
+  await isAtRest(alice);
+  bob.regainNetwork();
+  await isAtRest(bob);
+});
+
+test.each(['android', 'ios'] as const)('whoever signs out at once after answering on %s answers nobody', async (os) => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob', { os, permissions: 'granted' })];
+  await canBeWoken(bob);
+  dial(alice, bob.address);
+  await answer(bob);
+  bob.nuvra.logout();
+  await expect.poll(() => alice.nuvra.state.currentCall).toBeNull();
+  await expect.poll(() => bob.phone.view().inUse.microphone).toBe(false);
+  expect(bob.nuvra.callKeeper!._acceptedCalls.size).toBe(0); // it belongs to whoever signs in next
 });

@@ -26,12 +26,16 @@ export const answering = operations({
     this._lastAcceptPress = { callUUID, at: Date.now() };
     logStep(callUUID, '01 accept_pressed (callkeep)', options);
     if (this.unmounted) return;
+    // Whoever hangs up or signs out meanwhile has answered nobody.
+    const keeper = this.callKeeper;
+    const isWanted = (): boolean => this.callKeeper === keeper && !keeper?._rejectedCalls.has(callUUID);
     const isConference = event === 'incoming_conference_request';
     const route = isConference ? '/conference' : '/call';
     logStep(callUUID, `04 route_change_${isConference ? 'conference' : 'call'}_requested (route-first)`);
     this.changeRoute(route, 'accept_call');
     logStep(callUUID, '05 route_change_returned');
     await this._yieldToEventLoop();
+    if (!isWanted()) return logStep(callUUID, 'the answer was withdrawn');
     this.hideInternalAlertPanel('accept');
     logStep(callUUID, '02 alert_hidden');
     const target = isConference ? toUri : fromUri;
@@ -56,9 +60,9 @@ export const answering = operations({
       media.video = await this.requestCameraPermission();
       logStep(callUUID, `09 camera_permission resolved allowed=${media.video}`);
     }
-    if (this.callKeeper?._rejectedCalls.has(callUUID)) return logStep(callUUID, 'the user has hung up meanwhile');
+    if (!isWanted()) return logStep(callUUID, 'the answer was withdrawn');
     logStep(callUUID, '10 callKeeper.acceptCall_invoked');
-    this.callKeeper?.acceptCall(callUUID, media);
+    keeper?.acceptCall(callUUID, media);
   },
 
   /** The user has answered, and the call is here. The answer leaves once the media are open. */
@@ -80,6 +84,7 @@ export const answering = operations({
       this.changeRoute('/call', 'accept_call_early_route');
       logStep(callUUID, '05 route_change_returned');
       await this._yieldToEventLoop();
+      if (this._idOnScreen() !== callUUID) return logStep(callUUID, 'nobody wants it any more');
     }
     this.hideInternalAlertPanel('accept');
     logStep(callUUID, '02 alert_hidden');
