@@ -96,6 +96,7 @@ function callAnswered(root: Nuvra, call: AnyCall): void {
   startClock(root, call);
   const isIncoming = call.direction === 'incoming';
   if (isIncoming || isConferenceCall(call)) root.callKeeper?.setCurrentCallActive(call.id);
+  if (isIncoming && root.state.muted) root.callKeeper?.setMutedCall(call.id, true); // a talk that goes on, on a new card
   if (!isIncoming && isConferenceCall(call)) root.audioManagerStart();
   if (call.id === root.state.incomingCallUUID) root.updateLoading(null, 'incoming_call');
   root.setState({ incomingCallUUID: null });
