@@ -276,6 +276,25 @@ test.each(['android', 'ios'] as const)('who calls back instead of answering talk
   await talkOnOneCall(alice, bob);
 });
 
+test.each([
+  ['on its card', (bob: Handset) => answer(bob)],
+  ['by calling back', (bob: Handset, alice: Handset) => dial(bob, alice.address)],
+])('a call that is answered %s while the app still looks up who calls is heard', async (_, accept) => {
+  const town = await openTown();
+  const bob = await people(town, 'bob', ['alice']);
+  const alice = await town.signIn('alice', allowed);
+  let find!: (isFound: boolean) => void;
+  const found = new Promise<boolean>((ready) => (find = ready));
+  vi.spyOn(bob.nuvra, '_knowsCallers').mockReturnValue(found);
+  dial(alice, bob.address);
+  await ringsAt(bob);
+  await expect.poll(() => bob.nuvra.callKeeper!.countCalls, WAIT).toBe(1);
+  void accept(bob, alice);
+  await new Promise((late) => setTimeout(late, 300)); // by now an answer that nobody follows would have left
+  find(true);
+  await talkOnOneCall(alice, bob);
+});
+
 test.each(['android', 'ios'] as const)('a call whose card has gone on %s is answered by calling back', async (os) => {
   const town = await openTown();
   const bob = await people(town, 'bob', ['alice'], { os });

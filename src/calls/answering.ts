@@ -71,6 +71,7 @@ export const answering = operations({
     this._giveUpStart('another call was accepted');
     const call = this._findIncomingCall(callUUID);
     if (!call) return logStep(callUUID, 'the call is gone');
+    if (this._arrivingCalls.has(call)) return logStep(callUUID, 'is answered as soon as the app follows it');
     if (!this._isParked(call)) this._cancelParkedCall('another call was accepted');
     const shown = this.callOnScreen;
     if (shown?.kind === 'answering' && shown.call.id !== callUUID) this.hangupCall(shown.call.id, 'accept_new_call');

@@ -49,6 +49,8 @@ export const callsOfAccount = () => ({
   handledCalls: new Set<string>(),
   _handledPrepCalls: new Set<string>(),
   _autoAnsweredCalls: new Set<string>(),
+  /** They are here, and the app doesn't follow them yet: it doesn't know who is who, or has to ask the phone. */
+  _arrivingCalls: new Set<Call>(),
   /** The user was not to be disturbed. */
   _silencedCalls: new Set<string>(),
   _pushAcceptGate: null as PushAcceptGate | null,

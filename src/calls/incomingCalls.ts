@@ -33,7 +33,10 @@ export const incomingCalls = operations({
     keeper.addWebsocketCall(call);
     this._clearFcmWssHealthcheck(call.id, 'wss_call_arrived');
     const end = watchEnd(call);
+    const { _arrivingCalls } = this;
+    _arrivingCalls.add(call);
     const [answer, isPhoneSilent] = await Promise.all([takeEarlyAnswer(call.id), isOsDndOn(), this._knowsCallers()]);
+    _arrivingCalls.delete(call);
     // The connection was lost meanwhile, or the account has left: others look after the call then.
     if (this.unmounted || keeper._calls.get(call.id) !== call) return;
     const change = end();
