@@ -159,6 +159,22 @@ test('a file picked without a network leaves sealed after the app was killed, an
   expect(await transfers(bob)).toMatchObject([{ url: expect.stringMatching(/\/a\.pdf\.asc$/) }]);
 });
 
+test('a file leaves by itself, however often its network goes for a moment', async () => {
+  const { alice, bob } = await twoInTouch();
+  const { transfers: line } = alice.platform;
+  const { upload } = line;
+  const leaving = vi.spyOn(line, 'upload').mockImplementation((...given) => {
+    const underway = upload(...given);
+    if (leaving.mock.calls.length > 3) return underway;
+    alice.loseNetwork();
+    alice.regainNetwork();
+    return underway;
+  });
+  const content = new Uint8Array(randomBytes(1000));
+  await sendFile(alice, 'a.pdf', content);
+  expect(await arrived(bob)).toEqual([['a.pdf', digest(content)]]);
+});
+
 test('a file that is sent while the app still starts arrives', async () => {
   const { alice, bob } = await twoInTouch();
   const content = new Uint8Array(randomBytes(1000));

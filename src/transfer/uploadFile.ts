@@ -15,6 +15,7 @@ import { canShrink, hidePlace, shrinkMedia } from './shrinkMedia';
 const ROW_WITHIN_MS = 10_000;
 /** A phone that loses its network needs a moment to notice. */
 const TRY_AGAIN_AFTER_MS = 1000;
+const MOST_TRIES = 2;
 
 /** The server has started anew: it knows the phone again once that has registered, and then the file goes once more. */
 const NOT_SIGNED_IN = 401;
@@ -127,9 +128,13 @@ export const uploading = operations({
     return true;
   },
 
-  /** The server's answer, or null when the file has to wait. Without an answer it goes once more: the server knows its id. */
+  /**
+   * The server's answer, or null when the file has to wait. Without an answer it goes once more: the server knows its id.
+   * A network that went away for a moment is no failure, however often that happens.
+   */
   async _post(upload: Upload, file: string): Promise<number | null> {
-    for (let attempt = 1; ; attempt++) {
+    for (let failures = 0; ; ) {
+      const { account } = this.state;
       try {
         const status = await postOnce(this, upload, file);
         return status === NOT_SIGNED_IN ? null : status;
@@ -137,7 +142,8 @@ export const uploading = operations({
         if (!isWanted(this, upload)) return null;
         await this._sleep(TRY_AGAIN_AFTER_MS);
         if (!isWanted(this, upload) || !this.canSend()) return null;
-        if (attempt === 2) throw error;
+        if (this.state.account === account) failures += 1; // it is another object each time the phone has found its server
+        if (failures === MOST_TRIES) throw error;
       }
     }
   },
