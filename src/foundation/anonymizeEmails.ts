@@ -39,8 +39,10 @@ function inventedNames(people: readonly Known[]): Map<string, string> {
     invent(name.trim(), `person${person}`);
     invent(organization.trim(), `organisation${person}`);
     for (const [place, number] of [...new Set([uri, ...uris])].map(userPart).entries()) {
-      const digits = /^(?:\+|00)?(\d{3,})$/.exec(number)?.[1];
-      if (digits) for (const prefix of ['+', '00', '']) names.set(prefix + digits, `number${person}-${place + 1}`);
+      const digits = /^(?:\+|00)?(\d{3,})$/.exec(number.replace(/[\s()./_-]/g, ''))?.[1];
+      if (!digits) continue;
+      for (const written of [number, `+${digits}`, `00${digits}`, digits])
+        names.set(written, `number${person}-${place + 1}`);
     }
   }
   names.delete('');

@@ -12,14 +12,14 @@ test('a log shows who wrote to whom, but not who they are', () => {
 
 test('a log tells which lines are about the same person, but neither their name nor their number', () => {
   const people = [
-    { name: 'Dave Jones', organization: 'Jones & Sons', uri: 'dave@a.nl', uris: ['+31207654321@a.nl', '0201234567'] },
+    { name: 'Dave Jones', organization: 'Jones & Sons', uri: 'dave@a.nl', uris: ['+31207654321@a.nl', '020-1234567'] },
     { name: 'Ann "Dave"', organization: '', uri: 'ann@a.nl', uris: [] },
     { name: 'Dave', organization: 'Jones & Sons', uri: 'call@a.nl', uris: [] },
   ];
-  const log = `[call] Dave Jones of Jones & Sons, +31207654321, 0201234567: 0031207654321@a.nl
+  const log = `[call] Dave Jones of Jones & Sons, +31207654321, 020-1234567, 0201234567: 0031207654321@a.nl
 [call] Dave, not Daves, nor Ann "Dave" <dave@a.nl> "Ann \\"Dave\\"" 20765432199`;
   expect(anonymizeEmails(log, people)).toBe(
-    `[call] person1 of organisation3, number1-2, number1-3: alice@example1.com
+    `[call] person1 of organisation3, number1-2, number1-3, number1-3: alice@example1.com
 [call] person3, not Daves, nor person2 <bob@example1.com> "person2" 20765432199`,
   );
 });
