@@ -170,7 +170,8 @@ export async function buryOrphans(pass: Pass, cards: readonly Contact[]): Promis
   const orphans: Contact[] = [];
   for (const card of cards) {
     await pass.next();
-    if (!card.remote_id || card.deleted || pass.isOnServer(card)) continue;
+    // Whom the user has changed here is added anew.
+    if (!card.remote_id || card.deleted || pass.isUnderway(card) || pass.isOnServer(card)) continue;
     const isConference = rules.isConferenceUri(card.uri);
     if (!isConference && (isSameAddress(card.uri, account) || isLocalDomain(card.uri))) continue;
     // The server can't use their addresses, but this phone can.

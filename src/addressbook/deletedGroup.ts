@@ -295,8 +295,17 @@ async function followDeletedContact(root: Nuvra, serverId: string): Promise<void
       );
       continue;
     }
-    if (!(await goOn(root, card))) await moveToTrash(root, card);
+    if (await goOn(root, card)) continue;
+    // The user has changed them here, and would lose that.
+    if (root._abQueue.has(root._abRules.normalizeUri(card.uri))) await addAnew(root, card);
+    else await moveToTrash(root, card);
   }
+}
+
+async function addAnew(root: Nuvra, card: Contact): Promise<void> {
+  timestampedLog('[ab] [delete] [contact]', card.uri, 'was changed here meanwhile, and stays');
+  await root.changeContact(card.id, () => ({ remote_id: '' }), 'addressbook-replicate-id');
+  await root._abReplicateToServer(card);
 }
 
 /** Whoever was merged into another contact lives on there, and so does whoever only this network reaches here. */

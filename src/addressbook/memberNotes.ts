@@ -60,9 +60,8 @@ export async function noteOwnWrite(root: Nuvra, group: Membership, change: OwnWr
   const seen = root._abSeen;
   await seen.open();
   const { joining = [], leaving = [] } = change;
-  const isIn = hasTagOf(group);
-  const tagged = root.state.allContacts.filter(isIn).map(({ remote_id }) => remote_id);
-  const joined = joining.map(({ id }) => id).filter((id) => tagged.includes(id));
+  const tagged = new Set(root.state.allContacts.filter(hasTagOf(group)).map(({ remote_id }) => remote_id));
+  const joined = joining.map(({ id }) => id).filter((id) => tagged.has(id));
   seen.change(groupKey(group), joined, new Set(leaving.map(({ id }) => id)));
   await seen.store();
 }

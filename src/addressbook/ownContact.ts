@@ -7,6 +7,7 @@ import { generateServerId } from '../foundation/uriRules';
 import type { ServerContact } from '../nuvrartc/types';
 import { bringTogether } from './bringTogether';
 import { MIGRATION_VERSION } from './migrationVersion';
+import { latest } from './writeContact';
 
 /** The account itself, among the contacts on the server. */
 export function ownServerContact(root: Nuvra): ServerContact | null {
@@ -24,9 +25,12 @@ export const ownLocalContact = (root: Nuvra, account = root.state.accountId): Co
 export async function writeSelfMigrationMarker(root: Nuvra, account: string): Promise<boolean> {
   const [book, own] = [root._serverBook(), ownLocalContact(root, account)];
   if (!book || !own) return false;
+  const session = root._session;
   const id = ownServerContact(root)?.id;
+  if (id) await bringTogether(root, own, id);
+  if (!session.lasts) return false;
   const operation = id ? 'updateContact' : 'addContact';
-  const payload = root._abServerContactPayload(own, id ?? generateServerId());
+  const payload = root._abServerContactPayload(latest(root, own), id ?? generateServerId());
   return root._abExecWhy('migration-marker', `${operation} (self MigratedVersion=${MIGRATION_VERSION})`, (done) =>
     book[operation](payload, done),
   );
