@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { pgpEngine } from '../phone/run/pgpEngine';
 import type { AppState } from '../src/core/state';
-import { LOCATION } from '../src/foundation/contentTypes';
+import { FILE, LOCATION } from '../src/foundation/contentTypes';
 import { rowsOf } from '../src/foundation/database';
+import type { FileTransferMetadata } from '../src/foundation/fileTransferMetadata';
 import { noteMessage } from '../src/screens/chat/outgoingMessages';
 import { changeState } from './changeState';
 import { addressOf, befriend, type Handset, type Name, openTown, PASSWORD, say, type Town } from './kit';
@@ -287,18 +288,24 @@ test('the key of a lost tablet is kept when this phone puts its own in its place
   const reply = noteMessage({ messageId: 'answer', action: 'reply', value: 'question' }, ALICE, new Date());
   await bob.nuvra.sendMessage(ALICE, reply, reply.contentType);
   await say(bob, ALICE, 'Or coffee', 'answer');
+  const uri = `${bob.platform.files.caches}/plan.pdf`;
+  await bob.platform.files.writeBytes(uri, new Uint8Array(10));
+  const plan = (await bob.nuvra.file2ChatMessage({ uri, fileName: 'plan.pdf' }, ALICE))!;
+  await bob.nuvra.sendMessage(ALICE, plan, FILE);
   await share(bob);
   phone.regainNetwork();
   await becomes(phone, { showImportPrivateKeyModal: true });
   await openChat(phone, bob);
   const shown = (): unknown[] =>
     phone.nuvra.state.contactMessages.flatMap(({ contentType, system, text }) =>
-      system ? [] : contentType === 'text/plain' ? text : contentType,
+      system ? [] : contentType === LOCATION ? contentType : text,
     );
   await expect.poll(shown).toContain(' - decryption failed');
+  await phone.nuvra.downloadFile(phone.nuvra.contactMessageIndex[plan._id]!.metadata as FileTransferMetadata, true);
+  await expect.poll(shown).toContain('Decrypt plan.pdf - Incorrect encryption key');
 
   await phone.nuvra.useExistingKeys();
-  await expect.poll(shown).toEqual([LOCATION, 'Or coffee', 'Tea?']);
+  await expect.poll(shown).toEqual(['plan.pdf', LOCATION, 'Or coffee', 'Tea?']);
   await expect.poll(() => phone.nuvra.state.messagesMetadata['answer']).toMatchObject([{ value: 'question' }]);
   await expect.poll(() => escrowed(town)).toBe(2);
   expect(await phone.nuvra._formerKeysOf(ALICE)).toEqual([keysOf('mallory').private.trim()]);

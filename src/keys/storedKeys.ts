@@ -2,6 +2,7 @@ import type { SaveReason } from '../contacts/saveReasons';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
+import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { jsonStore } from '../foundation/jsonStore';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
@@ -69,8 +70,7 @@ export const storedKeys = operations({
       timestampedLog('[keys] messages for another key not marked:', (error as Error).message);
     }
     if (!this._isSignedIn(account)) return;
-    const { selectedContact } = this.state;
-    if (selectedContact) void this.getMessages(selectedContact, { origin: 'new-key' });
+    void openChatAnew(this);
     void this._openNewestTexts();
     // What came live is not kept while it can't be opened, but it is still in the journal.
     if (isKnownToOthers && this.canSend()) this._requestRegisteredJournalSync();
@@ -86,6 +86,15 @@ export const storedKeys = operations({
     await this.saveNuvraContact(contact.uri, contact, origin);
   },
 });
+
+/** Files of other chats are tried again when they are seen. */
+async function openChatAnew(root: Nuvra): Promise<void> {
+  const { selectedContact } = root.state;
+  if (!selectedContact) return;
+  await root.getMessages(selectedContact, { origin: 'new-key' });
+  for (const { metadata } of root.state.contactMessages)
+    if (metadata.local_url?.endsWith('.asc')) void root.decryptFile(metadata as FileTransferMetadata);
+}
 
 async function archiveReplacedKeys(root: Nuvra, account: string, { private: next }: AccountKeys): Promise<void> {
   const [row] = rowsOf(
