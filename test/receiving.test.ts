@@ -81,6 +81,20 @@ test.each(['before', 'after'])(
   },
 );
 
+test('an edited text keeps its place also when it had crossed another one', async () => {
+  const { hear, nuvra } = await openReceiver();
+  const now = Date.now();
+  await hear('Hello', { at: now - 40_000 });
+  nuvra.selectChatContact(BOB);
+  const texts = (): unknown => nuvra.state.contactMessages.map(({ text }) => text);
+  await expect.poll(texts).toEqual(['Hello']);
+  await hear('Lunch at 12?', { id: 'old', at: now - 60_000 });
+  await hear('By the river', { at: now - 50_000 });
+  await hear('Lunch at 1?', { id: 'new', at: now - 60_000 });
+  await nuvra.removeMessage({ id: 'old', sender: { uri: BOB }, receiver: OWN });
+  expect(texts()).toEqual(['By the river', 'Lunch at 1?', 'Hello']);
+});
+
 test('texts of one millisecond stand in the order in which they came', async () => {
   const { hear, nuvra } = await openReceiver();
   nuvra.selectChatContact(BOB);

@@ -51,6 +51,8 @@ export const messagingOfAccount = () => ({
   _newTexts: new Map<string, string>(),
   /** What the server has of the texts that still count as waiting. */
   _textsUnderway: new Map<string, 'sent' | 'answered'>(),
+  /** Where texts stand that came later than others were written, by the time that their writers gave them. */
+  _movedTexts: new Map<number, number>(),
   /** The times of messages that their senders have taken back in this run. */
   _freedPlaces: new Set<number>(),
   /** What the user has sent from other devices, and is still being stored here. */

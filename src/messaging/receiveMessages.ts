@@ -1,7 +1,6 @@
 import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
 import type { Belongings } from '../foundation/belongings';
-import type { ChatMessage } from '../foundation/chatMessage';
 import { FILE, isControlType, LOCATION, PRIVATE_KEY } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
@@ -69,11 +68,12 @@ export const receivingMessages = operations({
       this._rerouteCallRecording(message, body);
     const incoming = readIncoming(message, body, this.state.accountId);
     if (!incoming) return timestampedLog('[message]', message.id, 'is not one to keep:', message.contentType);
-    const isEdited = this._isEdited(incoming);
+    const formerPlace = this._formerPlaceOf(incoming);
+    if (formerPlace !== undefined) incoming.timestamp = new Date(formerPlace);
     // Of what is said about a message the latest counts: its time must stay.
-    if (!incoming.record && !isEdited) incoming.timestamp = this._afterShownMessages(incoming);
+    else if (!incoming.record) this._placeBelowShown(incoming);
     const outcome = await this.saveIncomingMessage(incoming);
-    if (isEdited) await this._forgetInContacts([incoming.peer], new Set()); // it may not be the last text
+    if (formerPlace !== undefined) await this._forgetInContacts([incoming.peer], new Set()); // it may not be the last text
     if (incoming.encrypted === 2) this._askForKeyOf(incoming.peer);
     if (outcome === 'refused') return;
     if (incoming.record) this.handleMessageMetadata(incoming.peer, incoming.content, incoming.peer);
@@ -81,11 +81,21 @@ export const receivingMessages = operations({
   },
 
   /** An edited text is a new message at the old one's time. The old one may have gone already, or go in a moment. */
-  _isEdited({ peer, record, timestamp }: IncomingMessage): boolean {
-    const time = timestamp.getTime();
-    if (record || Date.now() - time < JUST_WRITTEN_MS) return false; // some write several texts in one millisecond
-    const isOld = (shown: ChatMessage): boolean => shown.direction === 'incoming' && shown.createdAt.getTime() === time;
-    return this._freedPlaces.has(time) || this._messagesFor(peer).some(isOld);
+  _formerPlaceOf({ peer, record, timestamp }: IncomingMessage): number | undefined {
+    const written = timestamp.getTime();
+    if (record || Date.now() - written < JUST_WRITTEN_MS) return undefined; // some write several texts in one millisecond
+    const isPlace = (time: number): boolean =>
+      this._freedPlaces.has(time) ||
+      this._messagesFor(peer).some(
+        ({ createdAt, direction }) => direction === 'incoming' && createdAt.getTime() === time,
+      );
+    return [written, this._movedTexts.get(written) ?? written].find(isPlace);
+  },
+
+  _placeBelowShown(incoming: IncomingMessage): void {
+    const written = incoming.timestamp;
+    incoming.timestamp = this._afterShownMessages(incoming);
+    if (incoming.timestamp !== written) this._movedTexts.set(written.getTime(), incoming.timestamp.getTime());
   },
 
   /** Who seals has a key: the answer should leave sealed too. */
