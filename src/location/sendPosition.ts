@@ -53,7 +53,7 @@ export const sendingPositions = operations({
       return this._locationEngine.stopWithoutKey(uri, payload.messageId ?? id, id);
     }
     if (!armour) return void this.renderSystemMessage(uri, 'Cannot encrypt location');
-    const stored = { ...payload, uri, deviceId: this.deviceId, timestamp: payload.timestamp ?? createdAt };
+    const stored = { ...payload, uri, deviceId: this.deviceId, timestamp: createdAt };
     this._followOwnPosition(uri, stored);
     await this._storeOwnPosition(uri, id, stored, position, false);
     await this._sendPendingLocationsTo(uri, id);

@@ -172,14 +172,14 @@ export const storingPositions = operations({
     return rowsAffected > 0;
   },
 
-  /** Once for each share, also when the journal brings it after a restart. It stands above the bubble. */
+  /** Once for each share, also when the journal brings it after a restart. It stands right above the bubble. */
   async _noteStart(peer: string, session: string, startedAt: LocationPayload['timestamp']): Promise<void> {
     const at = dateOrNow(startedAt);
     const name = this.lookupContact(peer)?.name || peer;
     await this.saveSystemMessage(peer, `📍 ${name} started sharing live location at ${clockTime(at)}`, 'incoming', {
       id: `${session}:started`,
       relatedMsgId: session,
-      date: at.getTime() - 1000,
+      date: at.getTime() - 1,
     });
   },
 
