@@ -98,6 +98,20 @@ test.each([
   expect([rowsOf(alice), placesIn(bob), notesIn(bob)]).toEqual([[], [], []]);
 });
 
+test('a share waits for the permission however often the user has to look for it', async () => {
+  const { alice, bob } = await twoFriends();
+  alice.phone.setPermission('location-always', 'denied');
+  void alice.nuvra._locationEngine.startLocationSharing(bob.address, HOUR_MS, '1 hour');
+  for (const permission of ['denied', 'granted'] as const) {
+    alice.phone.answer(await alice.phone.whenAsked('alert'), TO_SETTINGS);
+    await reaches(() => rowsOf(alice)).toMatchObject([{ paused: true }]);
+    alice.phone.setPermission('location-always', permission);
+    alice.phone.home();
+    alice.phone.openApp();
+  }
+  await reaches(() => placesIn(bob)).toHaveLength(1);
+});
+
 test('a share that may no longer run after a restart waits, is taken up, or ends on both sides', async () => {
   const { alice, bob } = await twoFriends();
   await share(alice);

@@ -49,6 +49,16 @@ test('a friend sees where somebody walks, and nobody else does', async () => {
   expect(ticks()).toEqual({ received: true, sent: true });
 });
 
+test('a share that answers a question begins below it', async () => {
+  const { alice, bob } = await twoFriends();
+  await say(bob, alice.address, 'Where are you?');
+  await reaches(() => alice.nuvra.state.contactMessages).toHaveLength(1);
+  await share(alice);
+  await reaches(() => notesIn(bob)).toEqual([STARTED]);
+  const ids = bob.nuvra.state.contactMessages.map(({ _id, text }) => (_id === placesIn(bob)[0] ? 'place' : text));
+  expect(ids).toEqual(['place', expect.stringContaining(STARTED), 'Where are you?']);
+});
+
 test('whoever shares until they return is seen once more when they are back, and then no longer', async () => {
   const { alice, bob } = await twoFriends();
   await share(alice, { kind: 'untilIReturn' });
@@ -131,6 +141,27 @@ test('a share outlives the app: it is listed at once, and goes on by itself', as
   walkTo(alice, north(50));
   await reaches(() => trackIn(bob).at(-1)?.endedReason).toBe('returned');
   expect([notesIn(bob), placesIn(bob)]).toEqual([[STARTED], [expect.any(String)]]);
+});
+
+test.each([
+  ['before the first position is stored', '_storeOwnPosition'],
+  ['right after the first position has left', null],
+] as const)('a share whose app ends %s has one bubble', async (_, neverDone) => {
+  const { alice, bob } = await twoFriends();
+  const storing = neverDone && vi.spyOn(alice.nuvra, neverDone).mockReturnValue(new Promise(() => undefined));
+  const { _locationEngine: engine } = alice.nuvra;
+  await engine.startLocationSharing(bob.address, 7_200_000, '2 hours', { opened: engine._storeSharesNow });
+  if (storing) await reaches(() => storing.mock.calls.length).toBeGreaterThan(0);
+  else await reaches(() => placesIn(bob)).toHaveLength(1);
+  if (storing) await engine._storeSharesNow();
+  alice.kill();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  await alice.open();
+  await alice.registered();
+  vi.advanceTimersByTime(8000);
+  walkTo(alice, north(300));
+  await reaches(() => trackIn(bob).at(-1)?.value).toMatchObject(north(300));
+  expect(placesIn(bob)).toHaveLength(1);
 });
 
 test('what has ended stays so when the app ends at once', async () => {

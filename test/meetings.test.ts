@@ -75,6 +75,19 @@ test('nobody learns where somebody sets off who hides it', async () => {
   expect(fromAlice()).not.toContain(400);
 });
 
+test('who hides where they set off asks the other side also when no position is found at first', async () => {
+  const { alice, bob } = await twoFriends();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true });
+  alice.phone.loseSatellites(true);
+  await vi.advanceTimersByTimeAsync(11_000); // the last position is too old by now
+  const asking = alice.nuvra.sendMeetingRequest(bob.address, { excludeOriginRadiusMeters: 500 });
+  await reaches(() => notesIn(alice)).toEqual(['📍 Meet-up requested']);
+  await vi.advanceTimersByTimeAsync(20_000);
+  await asking;
+  alice.phone.loseSatellites(false);
+  await reaches(() => bob.nuvra.state.meetingRequestModal.show).toBe(true);
+});
+
 test('who was away when it was declined hears of it later, and shares no longer', async () => {
   const { alice, bob } = await twoFriends();
   const requestId = await invite(alice, bob);

@@ -42,6 +42,7 @@ export type LocationHost = Pick<
   | 'sendMessage'
   | '_endLocationTrack'
   | '_forceFlushAppState'
+  | '_isStored'
   | '_readAppStateNamespace'
   | '_removeContactMessage'
   | '_setLocalOwnerCoordsForBubble'

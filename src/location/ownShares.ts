@@ -38,12 +38,10 @@ export interface ShareEntry extends PersistedShare {
   /** Timers, watch, and steps that wait. Released at the end. */
   readonly life: Belongings;
   /** Takes up what waits: after a restart, or when the user comes from the phone's settings. */
-  goOn(mayWait: boolean): Promise<unknown>;
+  goOn(): Promise<unknown>;
   /** The contact's request that it answers. */
   answersRequestId: string | null;
   permState: LocationPermissionLevel | null;
-  /** The bubble that shows the contact another place than the true one. */
-  decoyBubble: string | null;
   hasLeftCircle: boolean;
   /** At the meeting point: nothing more is sent. */
   arrivedAtDest: boolean;
@@ -75,7 +73,6 @@ export const newEntry = (
   life: new Belongings(),
   answersRequestId: null,
   permState: null,
-  decoyBubble: null,
   hasLeftCircle: false,
   arrivedAtDest: false,
   simulatedPosition: null,

@@ -46,18 +46,18 @@ export const permissionGates = sharing({
     return { answer, give };
   },
 
-  /** Whether the share may run now. A refusal ends it; after "Open Settings" it waits, but only once. */
-  async _passGates(entry: ShareEntry, mayWait: boolean): Promise<boolean> {
+  /** Whether the share may run now. A refusal ends it; after "Open Settings" it waits. */
+  async _passGates(entry: ShareEntry): Promise<boolean> {
     entry.stage = 'asked';
     const isAgreed = entry.originLocationId !== null || (await this._ensureLocationDisclosureAcknowledged());
-    const answer = isAgreed && entry.life.lasts ? await this._passPermission(entry, mayWait) : 'no';
+    const answer = isAgreed && entry.life.lasts ? await this._passPermission(entry) : 'no';
     if (answer === 'yes') entry.permState = await this.getLocationPermissionStatus();
     if (!entry.life.lasts) return false;
     if (entry.expiresAt <= Date.now()) {
       this._shareExpired(entry); // the phone has slept, and no timer has noticed
       return false;
     }
-    if (answer === 'later' && mayWait) {
+    if (answer === 'later') {
       timestampedLog('[location] the share with', entry.uri, 'waits for the permission');
       entry.stage = 'waiting';
       this._sharesChanged();
@@ -68,7 +68,7 @@ export const permissionGates = sharing({
   },
 
   /** "later": the user may change it in the phone's settings. */
-  async _passPermission(entry: ShareEntry, mayWait: boolean): Promise<'yes' | 'no' | 'later'> {
+  async _passPermission(entry: ShareEntry): Promise<'yes' | 'no' | 'later'> {
     const level = await this.getLocationPermissionStatus();
     if (!entry.life.lasts) return 'no';
     if (level === 'unavailable') {
@@ -80,7 +80,7 @@ export const permissionGates = sharing({
       if (answer === 'settings') openLocationSettings();
       if (answer !== 'start') return answer === 'settings' ? 'later' : 'no';
     } else if (level === 'blocked' || (level === 'undetermined' && !(await ensureLocationPermission()))) {
-      if (mayWait && entry.life.lasts) tellThatShareWaits(level, () => this._stopEntry(entry, 'user'));
+      if (entry.life.lasts) tellThatShareWaits(level, () => this._stopEntry(entry, 'user'));
       return 'later';
     }
     if (phone.device.os === 'ios') followInBackground();
@@ -91,6 +91,6 @@ export const permissionGates = sharing({
   async _takeUpWaitingShares(): Promise<void> {
     const waiting = (): ShareEntry[] => this.shares.all().filter(({ stage }) => stage === 'waiting');
     if (waiting().length === 0 || !isSufficient(await readLocationPermission())) return;
-    for (const entry of waiting()) if (entry.stage === 'waiting' && entry.life.lasts) await entry.goOn(false);
+    for (const entry of waiting()) if (entry.stage === 'waiting' && entry.life.lasts) await entry.goOn();
   },
 });

@@ -27,9 +27,15 @@ export const savedShares = sharing({
     for (const share of Object.values(shares as Record<string, PersistedShare>)) {
       const isKnown = this.shares.with(share.uri).some((entry) => isMeet(entry) === isMeet(share));
       if (!share.uri || !(share.expiresAt > Date.now()) || isKnown || (await this._hasEnded(share))) continue;
+      // If the app has ended before it was stored, nobody has seen the first position: there will be another one.
+      const hasBegun = share.originLocationId !== null && (await this.host._isStored(share.originLocationId));
       const entry = newEntry(
-        { ...share, originPoint: share.originPoint ?? null },
-        { stage: 'saved', isAgreed: true, goOn: (mayWait) => this._resume(entry, mayWait) },
+        {
+          ...share,
+          originPoint: share.originPoint ?? null,
+          originLocationId: hasBegun ? share.originLocationId : null,
+        },
+        { stage: 'saved', isAgreed: true, goOn: () => this._resume(entry) },
       );
       this._addShare(entry);
       if (entry.meetingSessionId)
@@ -56,12 +62,12 @@ export const savedShares = sharing({
   _resumeNext([entry, ...others]: ShareEntry[]): void {
     if (!entry) return;
     if (entry.stage !== 'saved' || !entry.life.lasts) return this._resumeNext(others);
-    void entry.goOn(true);
+    void entry.goOn();
     this.owned.after(NEXT_AFTER_MS, () => this._resumeNext(others));
   },
 
-  async _resume(entry: ShareEntry, mayWait: boolean): Promise<void> {
-    if (!(await this._passGates(entry, mayWait))) return;
+  async _resume(entry: ShareEntry): Promise<void> {
+    if (!(await this._passGates(entry))) return;
     const { expiresAt, uri } = entry;
     timestampedLog(
       '[location] the share with',

@@ -3,7 +3,7 @@ import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import { clockTime } from './clockTime';
 import { fixOf, getCurrentCoordinates } from './fixes';
-import { dummyOriginPoint, pickMeetingDestinationKmOnLand } from './geoUtils';
+import { pickMeetingDestinationKmOnLand } from './geoUtils';
 import { isMeet, isMeetKind, newEntry, type PersistedShare, sessionOf, type ShareEntry } from './ownShares';
 import type { LocationFix } from './payload';
 import { permissionTakenTexts } from './permission';
@@ -66,8 +66,8 @@ export const startingShares = sharing({
       paused: false,
       hasAnnouncedArrival: false,
     };
-    const goOn = async (mayWait: boolean): Promise<StartedShare | null> => {
-      if (!(await this._passGates(entry, mayWait))) return null;
+    const goOn = async (): Promise<StartedShare | null> => {
+      if (!(await this._passGates(entry))) return null;
       entry.expiresAt = endOf(options, durationMs); // questions take none of its time
       entry.isAgreed = true;
       this._sharesChanged();
@@ -84,7 +84,7 @@ export const startingShares = sharing({
     const entry = newEntry(share, { stage: 'asked', isAgreed: false, goOn });
     entry.answersRequestId = options.answersRequestId ?? null;
     this._addShare(entry);
-    return goOn(true);
+    return goOn();
   },
 
   /** What waits for a permission gives way to the same thing, started anew. A meeting that runs ends when the next one opens. */
@@ -172,19 +172,7 @@ export const startingShares = sharing({
 
   async _takeFirstFix(entry: ShareEntry, fix: LocationFix): Promise<void> {
     if (this.isSimulatorOn) await this._beginElsewhere(entry, fix);
-    if (!entry.life.lasts || this._report(entry, fix) || entry.paused) return;
-    if (entry.excludeOriginRadiusMeters > 0 && entry.life.lasts)
-      this._hideOrigin(entry, this.sim.effectiveCoordinatesForSession(entry.uri, fix));
-  },
-
-  /** The contact gets an invitation all the same, with a place that says nothing. */
-  _hideOrigin(entry: ShareEntry, fix: LocationFix): void {
-    const { destination, inReplyTo, kind, originLocationId } = entry;
-    if (kind === 'meetingAccept' && !destination) return;
-    const decoy = destination ?? dummyOriginPoint(fix);
-    const id = originLocationId ?? this.sendLocationPayload(entry, decoy, { dummy: !destination });
-    entry.decoyBubble = inReplyTo ?? id;
-    this._showTruePlace(entry, fix);
+    if (entry.life.lasts) this._report(entry, fix);
   },
 
   /** For whoever tests meetings at a desk: each side sets off somewhere else. */

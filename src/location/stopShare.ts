@@ -195,7 +195,7 @@ export const stoppingShares = sharing({
     entry.paused = false;
     this._sharesChanged();
     if (entry.stage === 'running') void this.sendLocationUpdate(entry);
-    else if (entry.stage !== 'asked') void entry.goOn(true);
+    else if (entry.stage !== 'asked') void entry.goOn();
     return true;
   },
 

@@ -6,7 +6,7 @@ import { timestampedLog } from '../foundation/log';
 import type { PositionError } from '../platform/geolocation';
 import { phone } from '../platform/phone';
 import { getCurrentCoordinates } from './fixes';
-import { isPlace } from './geoUtils';
+import { dummyOriginPoint, isPlace } from './geoUtils';
 import { locationMessage } from './locationMessage';
 import { isMeet, type ShareEntry } from './ownShares';
 import type { LocationFix, LocationPayload } from './payload';
@@ -33,20 +33,13 @@ export const positionTicks = sharing({
     }
   },
 
-  /** Lets the contact see it, or only the user. Answers whether it was sent. */
-  _report(entry: ShareEntry, fix: LocationFix): boolean {
+  /** Lets the contact see it, or only the user. */
+  _report(entry: ShareEntry, fix: LocationFix): void {
     // A phone that has slept may look where it is before it notices how late it is.
-    if (entry.expiresAt <= Date.now()) {
-      this._shareExpired(entry);
-      return false;
-    }
+    if (entry.expiresAt <= Date.now()) return this._shareExpired(entry);
     const place = this.sim.effectiveCoordinatesForSession(entry.uri, fix);
-    if (this._shouldSendUpdateTick(entry, place)) {
-      this.sendLocationPayload(entry, place);
-      return true;
-    }
-    if (entry.decoyBubble && !entry.hasLeftCircle) this._showTruePlace(entry, place);
-    return false;
+    if (this._shouldSendUpdateTick(entry, place)) this.sendLocationPayload(entry, place);
+    else if (entry.excludeOriginRadiusMeters > 0 && !entry.hasLeftCircle) this._hideOrigin(entry, place);
   },
 
   _shouldSendUpdateTick(entry: ShareEntry, fix: LocationFix): boolean {
@@ -56,8 +49,13 @@ export const positionTicks = sharing({
     return passes;
   },
 
-  _showTruePlace({ decoyBubble, excludeOriginRadiusMeters }: ShareEntry, fix: LocationFix): void {
-    if (decoyBubble) this.host._setLocalOwnerCoordsForBubble(decoyBubble, fix, excludeOriginRadiusMeters);
+  /** The contact gets an invitation all the same, with a place that says nothing. The user sees there where they are. */
+  _hideOrigin(entry: ShareEntry, fix: LocationFix): void {
+    const { destination, excludeOriginRadiusMeters, inReplyTo, kind } = entry;
+    if (kind === 'meetingAccept' && !destination) return;
+    const decoy = destination ?? dummyOriginPoint(fix);
+    const first = entry.originLocationId ?? this.sendLocationPayload(entry, decoy, { dummy: !destination });
+    if (first) this.host._setLocalOwnerCoordsForBubble(inReplyTo ?? first, fix, excludeOriginRadiusMeters);
   },
 
   sendLocationPayload(entry: ShareEntry, fix: LocationFix, decoy?: Decoy): string | null {
@@ -80,6 +78,7 @@ export const positionTicks = sharing({
     }
     if (isFirst) entry.originLocationId = id;
     if (isFirst || turn === 'left') this._sharesChanged();
+    if (isFirst) void this._storeSharesNow();
     const accuracy = typeof fix.accuracy === 'number' ? `±${Math.round(fix.accuracy)} m` : '';
     timestampedLog('[location] position', isFirst ? 'first' : 'next', '→', uri, accuracy, id);
     if (!decoy && hasJustArrived(entry, fix)) this._tellArrival(uri);
