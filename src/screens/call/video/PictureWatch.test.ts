@@ -23,7 +23,7 @@ function look(
   readCounters: () => Promise<PictureCounters | null>,
   isScreen = false,
   muted = false,
-  lastSeen: Seen | null = null,
+  lastSeen: Seen | null = muted ? null : 'camera',
 ): Watched {
   const track = new MemoryTrack('video', 'remote');
   track.muted = muted;
@@ -88,6 +88,14 @@ test('a shared screen may stand still: after 15 seconds the viewer learns it', a
   expect([await after(14), await after(1)]).toEqual(['live', 'stale']);
   track.mute(false);
   expect(await after(0)).toBe('live');
+});
+
+test('who comes back when the camera has just closed finds a face after a second, and the picture once it is on', async () => {
+  let frames = 7;
+  const { after, state } = look(async () => ({ bytes: 0, frames }), false, false, null);
+  expect([state(), await after(0.9), await after(0.2)]).toEqual(['live', 'live', 'gone']);
+  frames = 8;
+  expect(await after(0.1)).toBe('live');
 });
 
 test('whoever stops sharing their screen is covered at once, until their camera sends something', async () => {

@@ -18,6 +18,7 @@ const STALE_AFTER_MS = 15_000;
 /** Pictures of the screen that were on their way when its sharing ended have come by then. */
 const LAST_OF_SCREEN_MS = 500;
 const LOOK_FOR_CAMERA_EVERY_MS = 100;
+const FACE_AFTER_MS = 1000;
 
 export interface PictureWatchOptions {
   isScreen: boolean;
@@ -32,8 +33,8 @@ export interface PictureWatchOptions {
 export class PictureWatch {
   private readonly owned = new Belongings();
   private stall: Belongings | null = null;
-  /** Hides the last frame of a screen that is shared no longer. */
-  private cover: Belongings | null = null;
+  /** While nobody knows whether the camera is on. */
+  private wait: Belongings | null = null;
   private state: PictureState | null = null;
 
   constructor(
@@ -57,14 +58,16 @@ export class PictureWatch {
       track.addEventListener(event, heard);
       this.owned.add(() => track.removeEventListener(event, heard));
     }
-    if (!this.options.isScreen && this.options.seen.get(track) === 'screen') this.coverScreen(track);
+    const { isScreen, seen } = this.options;
+    const lastSeen = seen.get(track);
+    if (!isScreen && (lastSeen === 'screen' || (!lastSeen && !track.muted))) this.awaitCamera(track);
     else if (track.muted) this.muted();
     else this.unmuted();
   }
 
   stop(): void {
     this.stall?.release();
-    this.cover?.release();
+    this.wait?.release();
     this.owned.release();
   }
 
@@ -75,7 +78,7 @@ export class PictureWatch {
   }
 
   private unmuted(): void {
-    if (this.cover) return;
+    if (this.wait) return;
     this.options.seen.set(this.track!, this.options.isScreen ? 'screen' : 'camera');
     this.stall?.release();
     this.stall = null;
@@ -86,37 +89,43 @@ export class PictureWatch {
     this.options.seen.delete(this.track!);
     this.stall?.release();
     this.stall = null;
-    this.uncover();
+    this.stopWaiting();
     this.become('gone');
   }
 
-  /** Until a camera sends something. One that is off doesn't, which the track itself tells only after seconds. */
-  private coverScreen(track: MediaStreamTrack): void {
-    const cover = new Belongings();
-    this.cover = cover;
-    this.options.seen.delete(track);
-    this.become('gone');
-    let last: PictureCounters | null = null;
+  /**
+   * Until it sends something. One that is off doesn't, which the track itself tells only after seconds. Meanwhile the
+   * last frame of a shared screen is covered; whoever has just come to the call has none, and sees what comes at once.
+   */
+  private awaitCamera(track: MediaStreamTrack): void {
+    const wait = new Belongings();
+    this.wait = wait;
+    const wasScreen = this.options.seen.delete(track);
+    this.become(wasScreen ? 'gone' : 'live');
+    const startedAt = Date.now();
+    let frames = Infinity;
     const look = async (): Promise<void> => {
-      const counters = await this.options.readCounters();
-      if (!cover.lasts) return;
-      if (track.muted) return this.uncover();
-      const isNew = !counters || (last !== null && counters.frames > last.frames);
-      last = counters;
-      if (!isNew) return;
-      this.uncover();
-      this.unmuted();
+      const counters = track.muted ? null : await this.options.readCounters();
+      if (!wait.lasts) return;
+      if (counters && counters.frames <= frames) {
+        frames = counters.frames;
+        if (Date.now() - startedAt >= FACE_AFTER_MS) this.become('gone');
+        return;
+      }
+      this.stopWaiting();
+      if (track.muted) this.muted();
+      else this.unmuted();
     };
-    cover.after(LAST_OF_SCREEN_MS, () => cover.every(LOOK_FOR_CAMERA_EVERY_MS, () => void look()));
+    wait.after(wasScreen ? LAST_OF_SCREEN_MS : 0, () => wait.every(LOOK_FOR_CAMERA_EVERY_MS, () => void look()));
   }
 
-  private uncover(): void {
-    this.cover?.release();
-    this.cover = null;
+  private stopWaiting(): void {
+    this.wait?.release();
+    this.wait = null;
   }
 
   private muted(): void {
-    if (this.stall || this.cover) return;
+    if (this.stall || this.wait) return;
     if (this.options.isScreen) {
       this.become('live');
       this.stall = new Belongings();

@@ -184,6 +184,7 @@ test('a face never covers the own picture, and a shared screen always has the la
 test('who comes back to a call whose other side has closed the camera finds a face, not a black picture', async () => {
   const covers = (): number => screen.text().split('Bob').length - 1;
   await draw();
+  await pass(1);
   const live = covers();
   await screen.settle(() => remote.mute(true));
   expect(covers()).toBe(live); // the last frame stays for a while
@@ -193,6 +194,7 @@ test('who comes back to a call whose other side has closed the camera finds a fa
 
 test("the phone's own camera hides no news about the picture", async () => {
   await draw({ insets: { top: 47, right: 0, bottom: 34, left: 0 } });
+  await pass(1);
   await screen.settle(() => remote.mute(true));
   await pass(5);
   expect(has('Hangup')).toBe(false);
