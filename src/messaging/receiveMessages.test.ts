@@ -157,22 +157,19 @@ test('an app that ends between contact and message counts the message once when 
 });
 
 test.each([
-  ['open', true],
-  ['closed', false],
-])(
-  'in an %s chat, a clock from another century or a few seconds ahead does not keep answers down',
-  async (_, isOpen) => {
-    const { hear, nuvra, values } = await openReceiver();
-    if (isOpen) nuvra.selectChatContact(BOB);
-    await hear('from the future', { at: Date.UTC(2090, 0, 1) });
-    await hear('ahead', { at: Date.now() + 20_000 });
-    const answer = { key: 'own', createdAt: new Date(), direction: 'outgoing', contentType: 'text/plain' } as const;
-    await nuvra.sendMessage(BOB, { _id: 'own', text: 'answer', metadata: {}, user: {}, ...answer });
-    expect((await nuvra.getMessages(BOB)).map(({ text }) => text)).toEqual(['answer', 'ahead', 'from the future']);
-    const [latest] = await values('select max(unix_timestamp) from messages');
-    expect(Number(latest)).toBeLessThan(Date.now() / 1000 + 60);
-  },
-);
+  ['an open', true],
+  ['a closed', false],
+])('in %s chat, a clock from another century or a few seconds ahead does not keep answers down', async (_, isOpen) => {
+  const { hear, nuvra, values } = await openReceiver();
+  if (isOpen) nuvra.selectChatContact(BOB);
+  await hear('from the future', { at: Date.UTC(2090, 0, 1) });
+  await hear('ahead', { at: Date.now() + 20_000 });
+  const answer = { key: 'own', createdAt: new Date(), direction: 'outgoing', contentType: 'text/plain' } as const;
+  await nuvra.sendMessage(BOB, { _id: 'own', text: 'answer', metadata: {}, user: {}, ...answer });
+  expect((await nuvra.getMessages(BOB)).map(({ text }) => text)).toEqual(['answer', 'ahead', 'from the future']);
+  const [latest] = await values('select max(unix_timestamp) from messages');
+  expect(Number(latest)).toBeLessThan(Date.now() / 1000 + 60);
+});
 
 test('the key of who writes sealed is asked for at once', async () => {
   const { hear, nuvra, phone } = await openReceiver();
