@@ -205,6 +205,25 @@ test('a meeting that was accepted or ended on one device is so on the other one'
   await reaches(() => [alice, tablet, bob].map(outcomeAt)).toEqual(['ended', 'ended', 'ended']);
 });
 
+test('who is asked for their place, and answers on two devices, shares it from one', async () => {
+  const { alice, bob, town } = await twoFriends();
+  const tablet = await atHome(town, 'alice', { phone: 'tablet' });
+  await befriend(tablet, 'bob');
+  await openChat(tablet, bob);
+  alice.phone.setPermission('location-always', 'denied');
+  await bob.nuvra.sendLocationRequest(alice.address);
+  const answer = async ({ nuvra }: Handset): Promise<void> => {
+    await reaches(() => nuvra.state.locationRequestModal.show).toBe(true);
+    const { fromUri, requestId } = nuvra.state.locationRequestModal as { fromUri: string; requestId: string };
+    void nuvra._acceptLocationRequest({ fromUri, requestId }, { kind: 'fixed', durationMs: HOUR_MS });
+  };
+  await answer(alice);
+  alice.phone.answer(await alice.phone.whenAsked('alert'), TO_SETTINGS);
+  await reaches(() => rowsOf(alice)).toMatchObject([{ owned: true, paused: true }]);
+  await answer(tablet);
+  await reaches(() => rowsOf(alice)).toMatchObject([{ owned: false, type: 'share' }]);
+});
+
 test('a dialog that asks before it knows where to meet shows the place as soon as it comes', async () => {
   const { alice, bob } = await twoFriends();
   bob.loseNetwork();

@@ -132,7 +132,9 @@ export const locationRequests = operations({
 
   /** Another device of the user has answered. */
   _noteSiblingAnsweredLocationRequest(requestId: string, uri: string): void {
-    const { handshakes, pendingLocationRequests } = this._locationEngine;
+    const { handshakes, pendingLocationRequests, shares, _stopEntry } = this._locationEngine;
+    const own = shares.all().find(({ answersRequestId, isAgreed }) => answersRequestId === requestId && !isAgreed);
+    if (own) _stopEntry(own, 'peer-stopped');
     handshakes.handledLocationRequestIds.add(requestId);
     handshakes.save();
     if (pendingLocationRequests.get(uri)?.requestId === requestId) pendingLocationRequests.delete(uri);
