@@ -279,6 +279,7 @@ test('who deletes the bubble on another device, or the contact, is no longer see
 
 test.each([
   ['the conversation', ({ nuvra }: Handset, peer: string) => nuvra.deleteMessages(peer, true, ALL)],
+  ['what they have sent', ({ nuvra }: Handset, peer: string) => nuvra.deleteMessages(peer, true, { outgoing: true })],
   ['the contact', ({ nuvra }: Handset, peer: string) => nuvra.softDeleteContacts([peer])],
 ])('who stops in a tunnel and deletes %s there has stopped for the other side too', async (_, remove) => {
   const { alice, bob } = await twoFriends();

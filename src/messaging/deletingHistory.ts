@@ -75,7 +75,7 @@ export const deletingHistory = operations({
     const rows = rowsOf(
       await this.ExecuteQuery(
         `select msg_id, related_msg_id, content_type, metadata, direction, timestamp from messages
-         where ${exchanged.text} and ifnull(deleted, 0) = 0`,
+         where ${exchanged.text} and ifnull(deleted, 0) = 0 and ${IS_NO_OWED_END}`,
         exchanged.values,
       ),
     );

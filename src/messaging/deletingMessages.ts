@@ -5,6 +5,7 @@ import { LOCATION } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
+import { IS_NO_OWED_END } from '../foundation/tables/messages';
 import type { Row } from '../platform/database';
 import { deletedMessages } from '../sync/removalNotes';
 import { rowPeer } from './bulkDeleteCodec';
@@ -104,7 +105,7 @@ export const deletingMessages = operations({
     const midnight = new Date(from * 1000).setHours(24, 0, 0, 0) / 1000;
     const exchanged = exchangedWith(account, [canonicalPeerUri(address)]);
     const rows = await this.ExecuteQuery(
-      `select msg_id from messages where ${exchanged.text} and unix_timestamp >= ? and unix_timestamp < ?
+      `select msg_id from messages where ${exchanged.text} and unix_timestamp >= ? and unix_timestamp < ? and ${IS_NO_OWED_END}
        order by unix_timestamp`,
       [...exchanged.values, from, midnight],
     );
