@@ -198,3 +198,18 @@ test('whoever is blocked stays so after "Send to graveyard", also while the app 
   expect(people(another)).toEqual([`Bob Marley: ${BOB}`, `Mallory Grey: ${MALLORY}`]);
   expect(tagsOf(another, MALLORY!)).toEqual(['blocked']);
 });
+
+test('whoever was deleted before the server knew them is back when another device adds them', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  phone.loseNetwork();
+  await edit(phone, DAVE!, { displayName: 'David' });
+  await phone.nuvra.softDeleteContacts([DAVE!]);
+  await returns(phone);
+  expect(people(phone)).toEqual([]);
+
+  await edit(tablet, DAVE!, { displayName: 'Dave King' });
+  await settled(tablet);
+  await follow(phone);
+  expect(people(phone)).toEqual([`Dave King: ${DAVE}`]);
+});

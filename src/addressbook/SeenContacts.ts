@@ -1,5 +1,7 @@
+import type { Contact } from '../contacts/contact';
 import type { Nuvra } from '../core/Nuvra';
 import { rowsOf } from '../foundation/database';
+import type { ServerContact } from '../nuvrartc/types';
 import type { SharedFacts } from './sharedFacts';
 
 /**
@@ -10,6 +12,8 @@ export class SeenContacts {
   /** By card: JSON of the server contact's id and what it said. */
   private readonly known = new Map<string, string>();
   private readonly news = new Set<string>();
+  /** By card: both as they were when there was nothing to bring together. */
+  private readonly alike = new Map<string, readonly unknown[]>();
   private opened: Promise<void> | null = null;
 
   constructor(
@@ -28,6 +32,16 @@ export class SeenContacts {
     if (!text) return null;
     const [id, facts] = JSON.parse(text) as [string, SharedFacts];
     return id === serverId ? facts : null;
+  }
+
+  /** Nothing has changed since `noteAlike`: in most runs that holds for nearly all, and a look at each takes long. */
+  areAlike(card: Contact, contact: ServerContact): boolean {
+    const before = this.alike.get(card.id);
+    return before !== undefined && stateOf(card, contact).every((value, place) => value === before[place]);
+  }
+
+  noteAlike(card: Contact, contact: ServerContact): void {
+    this.alike.set(card.id, stateOf(card, contact));
   }
 
   /** To be stored by the caller. */
@@ -57,3 +71,9 @@ export class SeenContacts {
       this.known.set(String(row['contact_id']), String(row['remote_properties']));
   }
 }
+
+/** Their lists and the server's records are replaced when something in them changes. */
+const stateOf = (card: Contact, contact: ServerContact): unknown[] => {
+  const { email, localProperties, name, organization, remote_id, tags, uri, uris } = card;
+  return [contact, remote_id, name, uri, uris, organization, email, tags, localProperties];
+};

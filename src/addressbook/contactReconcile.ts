@@ -32,7 +32,8 @@ export async function relinkOrphans(pass: Pass): Promise<void> {
 
 /** What other devices have changed is changed here; a name that the server lacks goes there. */
 export async function adoptContacts(pass: Pass): Promise<void> {
-  const { book, index, root } = pass;
+  const { account, book, index, root } = pass;
+  const seen = root._abSeenContacts;
   const linked = pass.cardsByServerId();
   const adopted = new Set<string>();
   const found: [Contact, ServerContact][] = [];
@@ -44,13 +45,15 @@ export async function adoptContacts(pass: Pass): Promise<void> {
       if (adopted.has(card.id)) continue;
       adopted.add(card.id);
       pass.noteUnderway(card);
+      if (seen.areAlike(card, contact)) continue;
       const { change, switches, theirs } = meet(root, card, contact);
       const isNews = Object.keys(change).length > 0 || switches.length > 0;
-      if (!isNews) root._abSeenContacts.note(card.id, id, theirs);
+      if (!isNews) seen.note(card.id, id, theirs);
       if (isNews || lacksName(pass, card, contact)) found.push([card, contact]);
+      else if (!isSameAddress(card.uri, account)) seen.noteAlike(card, contact); // whose settings may change too
     }
   }
-  await root._abSeenContacts.store();
+  await seen.store();
   await pass.together(found, ([card, contact]) => adoptContact(pass, card, contact));
 }
 

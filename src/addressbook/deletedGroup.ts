@@ -15,7 +15,7 @@ import {
   isPurgeGroup,
   localContactUris,
 } from '../foundation/uriRules';
-import type { AddressBookEvents, ServerGroup } from '../nuvrartc/types';
+import type { AddressBookEvents, ServerContact, ServerGroup } from '../nuvrartc/types';
 import { leaveGroupsHere } from './groupMembership';
 import { writeGroup } from './groupReplication';
 import { deletedPeople, wantedGroups, withoutGroup } from './groupTags';
@@ -104,8 +104,9 @@ async function pushDeletes(root: Nuvra, contacts: readonly Contact[], reason: st
       continue;
     }
     await root._abSetLocalFlag(contact, 'serverDeletePending', false);
-    if (contact.deletedTimestamp)
-      timestampedLog('[trash]', addressesOf(root, [contact]), 'is not on the server: deleted here only');
+    if (!contact.deletedTimestamp) continue;
+    await root._abSetLocalFlag(contact, 'serverDeleted', true); // back when another device adds them
+    timestampedLog('[trash]', addressesOf(root, [contact]), 'is not on the server: deleted here only');
   }
   if (moved.size === 0) return true;
   const people = [...moved.values()];
@@ -204,10 +205,14 @@ export async function applyDeletedGroup(root: Nuvra): Promise<void> {
     // Nobody looks for the server's copy of whoever was never there and is not.
     const copy = members.size > 0 || isMarked ? root._abFindServerContactByUri(contact) : null;
     if (copy && members.has(copy.id) && !isMarked) entering.push(contact);
-    if (copy && !members.has(copy.id) && isMarked) leaving.push(contact);
+    if (copy && !members.has(copy.id) && isMarked && isTheirs(root, contact, copy)) leaving.push(contact);
   }
   if (entering.length > 0 || leaving.length > 0) await followDeleted(root, entering, leaving);
 }
+
+/** Not of somebody else who has only got their address too. */
+const isTheirs = (root: Nuvra, { remote_id, uri }: Contact, copy: ServerContact): boolean =>
+  remote_id === copy.id || root._abIndexOfServer().addressesOf(copy)[0] === root._abRules.normServerUri(uri);
 
 async function followDeleted(root: Nuvra, entering: readonly Contact[], leaving: readonly Contact[]): Promise<void> {
   const time = new Date().toISOString();
