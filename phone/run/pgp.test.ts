@@ -1,6 +1,6 @@
 import { createMessage, encrypt, enums, generateKey, readKey, readMessage } from 'openpgp';
 import { beforeAll, expect, test } from 'vitest';
-import { armourFile } from '../../src/foundation/armouredFile';
+import { armourFile } from '../../src/transfer/armouredFile';
 import type { KeyPair } from '../../src/platform/pgp';
 import { usePhone } from '../../src/platform/phone';
 import { memoryPhone, startRun } from '../../test/memoryPhone';

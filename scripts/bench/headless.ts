@@ -2,7 +2,7 @@ import { memoryGround } from '../../phone/memory/memoryGround';
 import type { RunSql } from '../../phone/storage/sqliteEngine';
 import { memoryPhone, startRun } from '../../test/memoryPhone';
 import { accountRow } from '../../src/accounts/accountRow';
-import { deletion } from '../../src/accounts/deletion';
+import { deletion } from '../../src/accounts/deletion/deletion';
 import { addOperations, bindMethods, type Groups } from '../../src/foundation/assemble';
 import { Belongings } from '../../src/foundation/belongings';
 import { databaseOperations } from '../../src/core/database';

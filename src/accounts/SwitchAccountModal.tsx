@@ -7,7 +7,7 @@ import { MiddleText } from '../core/ui/MiddleText';
 import { useModalColors } from '../core/ui/paperTheme';
 import { Separator } from '../core/ui/Separator';
 import { phone } from '../platform/phone';
-import { otherAccounts } from './credentials';
+import { otherAccounts } from './signingIn/credentials';
 
 export interface SwitchAccountModalProps {
   show: boolean;

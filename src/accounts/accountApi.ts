@@ -2,7 +2,7 @@ import { phone } from '../platform/phone';
 import { readAccountInfo } from './accountInfo';
 import { digestRequest, type ServerLogin } from './digestRequest';
 import type { Given } from '../foundation/outsideInput';
-import type { ServerAccountInfo } from './serverConfiguration';
+import type { ServerAccountInfo } from './signingIn/serverConfiguration';
 
 export const getAccountInfo = async (login: ServerLogin): Promise<ServerAccountInfo> =>
   readAccountInfo(await digestRequest(login));

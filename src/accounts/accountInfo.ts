@@ -1,5 +1,5 @@
 import { type Given, isRecord, listOf, recordOf, textOf, type Unread } from '../foundation/outsideInput';
-import type { DeleteRequest, PstnAccount, ServerAccountInfo, ServerCall } from './serverConfiguration';
+import type { DeleteRequest, PstnAccount, ServerAccountInfo, ServerCall } from './signingIn/serverConfiguration';
 
 const text = (value: unknown): string | undefined => textOf(value) ?? undefined;
 const read = <Value>(value: unknown, reader: (given: Given) => Value): Value | undefined =>

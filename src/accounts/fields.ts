@@ -1,6 +1,6 @@
 import { Belongings, endedBelongings } from '../foundation/belongings';
 import { Turns } from '../foundation/turns';
-import type { ConfigurationFile } from './configurationFile';
+import type { ConfigurationFile } from './signingIn/configurationFile';
 
 export const accountsFields = () => ({
   /** Stops everything that works for the account until the next sign-in. */

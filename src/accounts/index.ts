@@ -1,26 +1,26 @@
-import { accountDeletionRequest } from './accountDeletionRequest';
+import { accountDeletionRequest } from './deletion/accountDeletionRequest';
 import { accountRow } from './accountRow';
-import { configuration } from './configuration';
-import { connecting } from './connecting';
-import { deletion } from './deletion';
-import { discovery } from './discovery';
-import { knownConfigurations } from './knownConfigurations';
+import { configuration } from './signingIn/configuration';
+import { connecting } from './signingIn/connecting';
+import { deletion } from './deletion/deletion';
+import { discovery } from './signingIn/discovery';
+import { knownConfigurations } from './signingIn/knownConfigurations';
 import { loggingOut } from './logout';
 import { networkWatch } from './networkWatch';
 import { passwordChange } from './passwordChange';
-import { privacySwitches } from './privacySwitches';
-import { reconciliation } from './reconciliation';
-import { afterRegistration } from './registered';
-import { registration } from './registration';
-import { registrationFailures } from './registrationFailures';
+import { privacySwitches } from './settings/privacySwitches';
+import { reconciliation } from './settings/reconciliation';
+import { afterRegistration } from './signingIn/registered';
+import { registration } from './signingIn/registration';
+import { registrationFailures } from './signingIn/registrationFailures';
 import { serverAccount } from './serverAccount';
-import { serverSettings } from './serverSettings';
-import { settingEffects } from './settingEffects';
-import { settings } from './settings';
-import { signingIn } from './signingIn';
+import { serverSettings } from './settings/serverSettings';
+import { settingEffects } from './settings/settingEffects';
+import { settings } from './settings/settings';
+import { signingIn } from './signingIn/signingIn';
 import { storedAccounts } from './storedAccounts';
 import { switching } from './switching';
-import { testConnection } from './testConnection';
+import { testConnection } from './signingIn/testConnection';
 
 export const accountOperations = [
   accountDeletionRequest,

@@ -2,7 +2,7 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { phone } from '../platform/phone';
 import { setSipPassword } from './accountApi';
-import { validateSipPassword } from './sipPassword';
+import { validateSipPassword } from './signingIn/sipPassword';
 
 const RENEW_ESCROW_AFTER_MS = 5000;
 

@@ -2,8 +2,8 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { getAccountInfo } from './accountApi';
 import { AccountApiError, type ServerLogin } from './digestRequest';
-import { findPendingValue, pendingKeys, withServerAccount } from './pendingSettings';
-import type { ServerAccountInfo } from './serverConfiguration';
+import { findPendingValue, pendingKeys, withServerAccount } from './settings/pendingSettings';
+import type { ServerAccountInfo } from './signingIn/serverConfiguration';
 
 const RETRY_MS = 60_000;
 

@@ -1,8 +1,8 @@
 import type { AccountSettings } from '../foundation/accountSettings';
 import type { Account, Connection, RegistrationState } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
-import type { StoredLogin } from './credentials';
-import type { ConferenceSettings, PstnRules, ServerAccountInfo, TestNumber } from './serverConfiguration';
+import type { StoredLogin } from './signingIn/credentials';
+import type { ConferenceSettings, PstnRules, ServerAccountInfo, TestNumber } from './signingIn/serverConfiguration';
 
 export type ServerDiscoveryResult =
   'noDNSrecord' | 'noJson' | 'noWsServer' | 'ready' | 'error' | 'closed' | 'disconnected' | '' | null;

@@ -1,4 +1,4 @@
-import type { PstnRules } from '../accounts/serverConfiguration';
+import type { PstnRules } from '../accounts/signingIn/serverConfiguration';
 import { Belongings } from '../foundation/belongings';
 import { cleanDialHandle, isAnonymous } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';

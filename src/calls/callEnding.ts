@@ -1,12 +1,12 @@
 import { qosStats } from '../quality/qosStats';
 import type { Nuvra } from '../core/Nuvra';
-import { isCallRoute } from '../core/routes/routes';
+import { isCallRoute } from '../core/routes';
 import { timestampedLog } from '../foundation/log';
 import type { AnyCall, CallStateData } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
-import { keepRecordOfCall } from './callBookkeeping';
+import { keepRecordOfCall } from './history/callBookkeeping';
 import { isConferenceCall, isTwoPersonCall } from './callKinds';
-import { type CallRecord, recordOfCall } from './callRecord';
+import { type CallRecord, recordOfCall } from './history/callRecord';
 import { callsAfter } from './callsAfter';
 import { endNotice } from './callTexts';
 import { Immersive } from './deviceShims';

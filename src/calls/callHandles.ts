@@ -1,4 +1,4 @@
-import type { PstnRules } from '../accounts/serverConfiguration';
+import type { PstnRules } from '../accounts/signingIn/serverConfiguration';
 import { isAnonymous, isConferenceUri, isPhoneNumber, pstnWireUriToE164 } from '../foundation/addresses';
 import { userPart } from '../foundation/addressParts';
 import type { CallHandleKind } from '../platform/callScreen';

@@ -12,7 +12,7 @@ import {
 import { timestampedLog } from '../foundation/log';
 import { utils } from '../nuvrartc';
 import { isTwoPersonCall } from './callKinds';
-import { textSetting } from '../accounts/settingRules';
+import { textSetting } from '../accounts/settings/settingRules';
 
 export const preferVideoCodec = (settings: AccountSettings): void =>
   utils.setPreferredVideoCodec(textSetting(settings, 'rtp', 'preferredVideoCodec', DEFAULT_VIDEO_CODEC));

@@ -1,5 +1,5 @@
 import { operations } from '../core/operations';
-import { isCallRoute } from '../core/routes/routes';
+import { isCallRoute } from '../core/routes';
 import type { AnyCall, Call } from '../nuvrartc/types';
 
 /** What the call screen is about. A call that only rings is not among it: nobody has let it in. */

@@ -5,7 +5,7 @@ import { noticeSleep } from '../foundation/sleep';
 import { phone } from '../platform/phone';
 import { operations } from '../core/operations';
 import { closesChat, newRoomNumber, redialOptions, ringingCallToKeep, type RoutePlan } from '../core/routeRules';
-import { isCallRoute, type Route, type RouteChangeReason } from '../core/routes/routes';
+import { isCallRoute, type Route, type RouteChangeReason } from '../core/routes';
 
 /** Time for the network to come back. */
 const REDIAL_AFTER_MS = 5000;

@@ -1,7 +1,7 @@
 import type { Call } from '../nuvrartc/types';
 import type { Autodialer } from './Autodialer';
 import { Turns } from '../foundation/turns';
-import { Headphones, type RouteWatch } from './audioRouteRules';
+import { Headphones, type RouteWatch } from './sound/audioRouteRules';
 import type { CallManager } from './CallManager';
 import type { TwoPersonCall } from './ofTwo/TwoPersonCall';
 import type { AskedForRoom } from './conferenceRequests';
@@ -9,7 +9,7 @@ import type { ParkedCall } from './callSwap';
 import type { LastDialled } from './headsetRedial';
 import type { OutgoingConferenceOptions } from './outgoingMedia';
 import type { PushAcceptGate } from './pushAcceptGate';
-import type { ServerCallHistory } from './serverHistoryRules';
+import type { ServerCallHistory } from './history/serverHistoryRules';
 
 export const callsFields = () => ({
   /** From the first drawing on until the root goes. Whoever signs in next gets a new one. */

@@ -1,6 +1,6 @@
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
-import { isCallRoute, type RouteChangeReason } from '../core/routes/routes';
+import { isCallRoute, type RouteChangeReason } from '../core/routes';
 import { timestampedLog } from '../foundation/log';
 import { callEndReasons } from '../platform/callScreen';
 import { CallManager } from './CallManager';

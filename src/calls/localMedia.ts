@@ -1,5 +1,5 @@
 import { operations } from '../core/operations';
-import type { Route } from '../core/routes/routes';
+import type { Route } from '../core/routes';
 import { VIDEO_PROFILE } from '../foundation/constants';
 import { timestampedLog } from '../foundation/log';
 import type { Call } from '../nuvrartc/types';

@@ -1,4 +1,4 @@
-import { textSetting } from '../accounts/settingRules';
+import { textSetting } from '../accounts/settings/settingRules';
 import { operations } from '../core/operations';
 import { isPhoneNumber } from '../foundation/addresses';
 import { userPart } from '../foundation/addressParts';

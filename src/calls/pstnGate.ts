@@ -1,5 +1,5 @@
 import { isPlaceholderCallerId } from '../accounts/callerIds';
-import type { PstnAccount } from '../accounts/serverConfiguration';
+import type { PstnAccount } from '../accounts/signingIn/serverConfiguration';
 import { operations } from '../core/operations';
 import { isPhoneNumber } from '../foundation/addresses';
 import { userPart } from '../foundation/addressParts';

@@ -1,7 +1,7 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { Call } from '../nuvrartc/types';
-import { markMissed } from './callBookkeeping';
+import { markMissed } from './history/callBookkeeping';
 import { isTwoPersonCall } from './callKinds';
 
 const OFFERED_AGAIN_WITHIN_MS = 30_000;

@@ -4,7 +4,7 @@ import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { Call } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
-import { markMissed } from './callBookkeeping';
+import { markMissed } from './history/callBookkeeping';
 import { silencedBy } from './callerRules';
 import { clockTime } from './callTexts';
 

@@ -1,5 +1,5 @@
 import { operations } from '../core/operations';
-import type { RouteChangeReason } from '../core/routes/routes';
+import type { RouteChangeReason } from '../core/routes';
 import { cleanDialHandle } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
 import type { Call } from '../nuvrartc/types';

@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { IconButton, Text } from 'react-native-paper';
-import type { ConferenceSettings } from '../accounts/serverConfiguration';
+import type { ConferenceSettings } from '../accounts/signingIn/serverConfiguration';
 import { DialogCard } from '../core/ui/DialogCard';
 import { DialogWindow } from '../core/ui/DialogWindow';
 import { useModalColors } from '../core/ui/paperTheme';

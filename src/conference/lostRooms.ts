@@ -1,6 +1,6 @@
 import { isConferenceCall } from '../calls/callKinds';
 import { operations } from '../core/operations';
-import { isCallRoute } from '../core/routes/routes';
+import { isCallRoute } from '../core/routes';
 import { userPart } from '../foundation/addressParts';
 import { timestampedLog } from '../foundation/log';
 

@@ -1,4 +1,4 @@
-import type { TestNumber } from '../accounts/serverConfiguration';
+import type { TestNumber } from '../accounts/signingIn/serverConfiguration';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';

@@ -1,4 +1,4 @@
-import { deletedCalls } from '../calls/deletedCalls';
+import { deletedCalls } from '../calls/history/deletedCalls';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';

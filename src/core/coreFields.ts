@@ -5,9 +5,9 @@ import type { SqlDatabase } from '../foundation/database';
 import type { CallScreenEvents } from '../platform/callScreen';
 import { phone } from '../platform/phone';
 import { KeptMemos } from '../screens/chat/audio/keptMemos';
-import type { NavigationBar } from '../screens/home/NavigationBar';
+import type { NavigationBar } from '../screens/bar/NavigationBar';
 import type { AppState } from './state';
-import type { Route } from './routes/routes';
+import type { Route } from './routes';
 import type { NotificationCenter } from './ui/NotificationCenter';
 
 /**

@@ -8,7 +8,7 @@ import { phone } from '../platform/phone';
 import { type CallEvent, type LinkEvent, readLink } from './linkRules';
 import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
-import { isCallRoute, type RouteChangeReason } from './routes/routes';
+import { isCallRoute, type RouteChangeReason } from './routes';
 
 const REQUEST_LINK = '[request] deep-link (request scheme)';
 

@@ -6,7 +6,7 @@ import { phone } from '../platform/phone';
 import { tellActiveChat, tellNative } from './nativeModules';
 import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
-import { driftReport, unreadByAddress } from './unreadDrift';
+import { driftReport, unreadByAddress } from '../messaging/unreadDrift';
 
 /** What happens when the app comes to the front and when it leaves. */
 export const foreground = operations({

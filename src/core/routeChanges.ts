@@ -4,7 +4,7 @@ import { minimizeApp } from './nativeModules';
 import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
 import { isStaleCall, planRoute } from './routeRules';
-import { isCallRoute, type Route, type RouteChangeReason } from './routes/routes';
+import { isCallRoute, type Route, type RouteChangeReason } from './routes';
 
 export const routeChanges = operations({
   /** The only way from one route to another. Some reasons leave the user where they are. */

@@ -10,7 +10,7 @@ import {
   type RouteFacts,
   type RoutePlan,
 } from './routeRules';
-import type { RouteChangeReason } from './routes/routes';
+import type { RouteChangeReason } from './routes';
 
 const outgoing = { direction: 'outgoing' } as const;
 const incoming = { direction: 'incoming' } as const;

@@ -1,5 +1,5 @@
 import type { AnyCall, Call } from '../nuvrartc/types';
-import { isCallRoute, type Route, type RouteChangeReason } from './routes/routes';
+import { isCallRoute, type Route, type RouteChangeReason } from './routes';
 
 export interface RouteFacts {
   from: Route | null;

@@ -6,7 +6,7 @@ import { MiddleText } from '../core/ui/MiddleText';
 import { PageDialog } from '../core/ui/PageDialog';
 import { useBelongings } from '../core/ui/screen';
 import type { Contact } from '../contacts/contact';
-import { anonymizeEmails } from '../foundation/anonymizeEmails';
+import { anonymizeEmails } from './anonymizeEmails';
 import { throwTestCrash } from './crashCapture';
 import { LogActions } from './LogActions';
 import { LogFilter } from './LogFilter';

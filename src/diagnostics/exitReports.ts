@@ -1,5 +1,5 @@
 import { operations } from '../core/operations';
-import { anonymizeEmails } from '../foundation/anonymizeEmails';
+import { anonymizeEmails } from './anonymizeEmails';
 import { jsonStore } from '../foundation/jsonStore';
 import { phone } from '../platform/phone';
 import { getCrashRecords, pruneCrashRecords } from './crashCapture';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { anonymizeEmails } from './anonymizeEmails';
+import { anonymizeEmails } from '../diagnostics/anonymizeEmails';
 import { titleCase } from './texts';
 
 test('a log shows who wrote to whom, but not who they are', () => {

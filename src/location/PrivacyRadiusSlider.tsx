@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { ThreeStopSlider, type ThreeStopSliderProps } from '../diagnostics/ThreeStopSlider';
+import { ThreeStopSlider, type ThreeStopSliderProps } from '../preferences/ThreeStopSlider';
 
 /** Metres around the start of a share within which nobody sees the user. */
 const stops = [

@@ -1,7 +1,7 @@
-import { geocodeAddress } from '../foundation/geocoding';
+import { geocodeAddress } from './geocoding';
 import { timestampedLog } from '../foundation/log';
 import { type Coordinates, extractQueryAddress, type LocationLink } from '../foundation/mapLinks';
-import { resolveShortLocationUrl } from '../foundation/shortMapLinks';
+import { resolveShortLocationUrl } from './shortMapLinks';
 import { sharing } from './sharing';
 
 /** A contact has sent a link to a place: the user asks them to meet there. */

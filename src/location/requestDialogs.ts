@@ -1,6 +1,6 @@
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
-import { isCallRoute } from '../core/routes/routes';
+import { isCallRoute } from '../core/routes';
 import { locationDisclaimer } from '../core/ui/disclaimers';
 import { LOCATION } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';

@@ -2,7 +2,7 @@ import { showThemedAlert } from '../core/ui/themedAlert';
 import { LOCATION } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import { type Coordinates, validCoordinates } from '../foundation/mapLinks';
-import { resolveShortLocationUrl } from '../foundation/shortMapLinks';
+import { resolveShortLocationUrl } from './shortMapLinks';
 import { phone } from '../platform/phone';
 import { getCurrentCoordinates } from './fixes';
 import { locationMessage } from './locationMessage';

@@ -1,5 +1,5 @@
 import { exchangedWith } from '../contacts/conversationRows';
-import { deletedCalls } from '../calls/deletedCalls';
+import { deletedCalls } from '../calls/history/deletedCalls';
 import { operations } from '../core/operations';
 import { isAnonymous } from '../foundation/addresses';
 import { FILE } from '../foundation/contentTypes';

@@ -1,4 +1,4 @@
-import { deletedCalls } from '../calls/deletedCalls';
+import { deletedCalls } from '../calls/history/deletedCalls';
 import { exchangedWith } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
 import { LOCATION } from '../foundation/contentTypes';

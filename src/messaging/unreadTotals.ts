@@ -1,6 +1,6 @@
 import { isDeletedContact } from '../contacts/deletionMarks';
 import { operations } from '../core/operations';
-import { unreadByAddress } from '../core/unreadDrift';
+import { unreadByAddress } from './unreadDrift';
 import { phone } from '../platform/phone';
 
 /** Brings the number on the app's icon, and on Android the phone's own counts, in line with the contacts. */

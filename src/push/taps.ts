@@ -1,6 +1,6 @@
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
-import { isCallRoute } from '../core/routes/routes';
+import { isCallRoute } from '../core/routes';
 import { showThemedAlert } from '../core/ui/themedAlert';
 import { LOCATION, REQUEST } from '../foundation/contentTypes';
 import { givenName } from '../foundation/givenName';

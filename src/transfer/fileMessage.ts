@@ -4,7 +4,7 @@ import { FILE } from '../foundation/contentTypes';
 import { beautyFileNameForBubble } from '../foundation/fileCaptions';
 import { fileKind, isImage } from '../foundation/fileKinds';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
-import { sniffFileType } from '../foundation/fileTypes';
+import { sniffFileType } from './fileTypes';
 import { timestampedLog } from '../foundation/log';
 import type { Asset } from '../platform/pickers';
 import { phone } from '../platform/phone';

@@ -1,6 +1,6 @@
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
-import { sniffFileType } from '../foundation/fileTypes';
+import { sniffFileType } from './fileTypes';
 import { jsonStore } from '../foundation/jsonStore';
 import { timestampedLog } from '../foundation/log';
 import type { FileEntry } from '../platform/files';

@@ -1,4 +1,4 @@
-import { armourFile } from '../foundation/armouredFile';
+import { armourFile } from './armouredFile';
 import { phone } from '../platform/phone';
 
 const AT_START = 0.1;

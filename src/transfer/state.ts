@@ -1,6 +1,6 @@
 import type { Contact } from '../contacts/contact';
 import type { ChatMessage } from '../foundation/chatMessage';
-import type { RemotePartySize } from '../foundation/folderSizes';
+import type { RemotePartySize } from './folderSizes';
 
 export interface TransferProgress {
   stage: 'compress' | 'encrypt' | 'upload' | 'download' | 'decrypt';

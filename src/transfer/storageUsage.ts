@@ -5,7 +5,7 @@ import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { formatBytes } from '../foundation/fileSizes';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
-import { getRemotePartySizes, type RemotePartySize } from '../foundation/folderSizes';
+import { getRemotePartySizes, type RemotePartySize } from './folderSizes';
 import { timestampedLog } from '../foundation/log';
 import { canonicalPeerUri } from '../messaging/peerAddresses';
 import type { Row } from '../platform/database';

@@ -3,7 +3,7 @@ import { hasFile, parseChatMetadata } from '../foundation/chatMetadata';
 import { FILE } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
-import { getFolderSize } from '../foundation/folderSizes';
+import { getFolderSize } from './folderSizes';
 import { timestampedLog } from '../foundation/log';
 import { fileOfMessage } from '../foundation/ownFiles';
 import type { Row, Value } from '../platform/database';

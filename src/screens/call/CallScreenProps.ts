@@ -1,4 +1,4 @@
-import type { CallRecordingFile } from '../../calls/savingRecordings';
+import type { CallRecordingFile } from '../../calls/history/savingRecordings';
 import type { CallTimes } from '../../calls/state';
 import type { AudioDevice } from '../../platform/modules';
 import type { Contact, LocalProperties } from '../../contacts/contact';

@@ -6,8 +6,8 @@ import { StreamView } from '../../core/ui/StreamView';
 import { EdgeToEdge, useWindowEdges } from '../../core/ui/windowEdges';
 import { phone } from '../../platform/phone';
 import { ConferenceDrawer } from '../conference/ConferenceDrawer';
-import { BarButton } from '../home/BarButton';
-import { NuvraAppbarContent } from '../home/NuvraAppbarContent';
+import { BarButton } from '../bar/BarButton';
+import { NuvraAppbarContent } from '../bar/NuvraAppbarContent';
 import { BAR_HEIGHT } from './CallOverlay';
 import type { HangupReason } from '../../calls/hangupReasons';
 

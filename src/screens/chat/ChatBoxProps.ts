@@ -1,4 +1,4 @@
-import type { PstnRules } from '../../accounts/serverConfiguration';
+import type { PstnRules } from '../../accounts/signingIn/serverConfiguration';
 import type { Contact, MessagesMetadata } from '../../contacts/contact';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata';

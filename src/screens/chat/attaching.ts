@@ -1,7 +1,7 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { FILE } from '../../foundation/contentTypes';
 import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata';
-import { createThumbnailSafe } from '../../foundation/videoThumbnail';
+import { createThumbnailSafe } from './videoThumbnail';
 import { phone } from '../../platform/phone';
 import type { Asset, MediaAnswer, MediaOptions } from '../../platform/pickers';
 import { chatOperations } from './chatOperations';

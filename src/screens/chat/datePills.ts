@@ -1,4 +1,4 @@
-import { getMessageDateTags } from '../../foundation/dateTags';
+import { getMessageDateTags } from './dateTags';
 import type { DayCount } from '../../messaging/conversation/dayCountsAndPins';
 
 /** A year, a month or a day to pick. */

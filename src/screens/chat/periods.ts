@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
-import { getMessageDateTags } from '../../foundation/dateTags';
+import { getMessageDateTags } from './dateTags';
 import { chatOperations } from './chatOperations';
 import { type Period, type Pills, periodAfterTap, periodOf, rangeOf, selectedId } from './datePills';
 import { filterReport } from './filterReport';

@@ -1,6 +1,6 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata';
-import { createThumbnailSafe } from '../../foundation/videoThumbnail';
+import { createThumbnailSafe } from './videoThumbnail';
 import { phone } from '../../platform/phone';
 import { chatOperations } from './chatOperations';
 import type { VideoFacts } from './chatState';

@@ -3,7 +3,7 @@ import { Animated, Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { useBackButton, useWindowSize } from '../../core/ui/screen';
 import { useWindowEdges } from '../../core/ui/windowEdges';
-import { BarButton } from '../home/BarButton';
+import { BarButton } from '../bar/BarButton';
 
 const SLIDE_MS = 300;
 

@@ -1,5 +1,5 @@
 import { type ReactElement, useEffect, useSyncExternalStore } from 'react';
-import { CallRecordingDisclosureModal } from '../../calls/CallRecordingDisclosureModal';
+import { CallRecordingDisclosureModal } from '../../calls/history/CallRecordingDisclosureModal';
 import type { RoomScreen } from './RoomScreen';
 import { recordingOf } from './useRecording';
 

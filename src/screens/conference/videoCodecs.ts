@@ -1,4 +1,4 @@
-import { h264ProfileLevelName } from '../../foundation/h264Profile';
+import { h264ProfileLevelName } from './h264Profile';
 
 const noPictures = new Set(['rtx', 'red', 'ulpfec', 'flexfec-03', 'cn']);
 

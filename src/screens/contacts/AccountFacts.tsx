@@ -2,7 +2,7 @@ import { type ReactElement, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { ActivityIndicator, IconButton, Text } from 'react-native-paper';
 import { isPlaceholderCallerId } from '../../accounts/callerIds';
-import type { PstnAccount, ServerAccountInfo } from '../../accounts/serverConfiguration';
+import type { PstnAccount, ServerAccountInfo } from '../../accounts/signingIn/serverConfiguration';
 import { TextLink } from '../../core/ui/TextLink';
 import { useModalColors } from '../../core/ui/paperTheme';
 import { phone } from '../../platform/phone';

@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
-import type { ServerAccountInfo } from '../../accounts/serverConfiguration';
+import type { ServerAccountInfo } from '../../accounts/signingIn/serverConfiguration';
 import { useModalColors } from '../../core/ui/paperTheme';
 
 export interface AccountFooterProps {

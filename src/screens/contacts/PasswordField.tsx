@@ -1,7 +1,7 @@
 import { type ReactElement, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Text, TextInput } from 'react-native-paper';
-import { validateSipPassword } from '../../accounts/sipPassword';
+import { validateSipPassword } from '../../accounts/signingIn/sipPassword';
 import { Field, type FieldHandle } from '../../core/ui/Field';
 import { useModalColors } from '../../core/ui/paperTheme';
 import { FieldError } from './FieldError';

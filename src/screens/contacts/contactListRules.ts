@@ -1,4 +1,4 @@
-import type { PstnRules } from '../../accounts/serverConfiguration';
+import type { PstnRules } from '../../accounts/signingIn/serverConfiguration';
 import type { Contact } from '../../contacts/contact';
 import { isDeletedContact } from '../../contacts/deletionMarks';
 import { isAnonymous, isConferenceUri, normalizeUri } from '../../foundation/addresses';

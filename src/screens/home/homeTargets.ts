@@ -1,4 +1,4 @@
-import type { PstnRules } from '../../accounts/serverConfiguration';
+import type { PstnRules } from '../../accounts/signingIn/serverConfiguration';
 import {
   cleanDialHandle,
   collapsedPhoneNumber,

@@ -7,7 +7,7 @@ import { DialogButton } from '../../../core/ui/DialogButton';
 import { fixedWidthFont } from '../../../core/ui/fixedWidthFont';
 import { useModalColors } from '../../../core/ui/paperTheme';
 import { formatVerifiedTimestamp } from '../../../media_security/formats';
-import { BarButton } from '../../home/BarButton';
+import { BarButton } from '../../bar/BarButton';
 import type { EncryptionView } from './useEncryption';
 
 interface VerificationDialogProps {

@@ -2,7 +2,7 @@ import { type ReactElement, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { PopupMenu, PopupMenuDivider, PopupMenuItem } from '../../../core/ui/PopupMenu';
 import { availableAudioDeviceNames, availableAudioDevicesIconsMap } from '../../../foundation/audioDeviceNames';
-import { BarButton } from '../../home/BarButton';
+import { BarButton } from '../../bar/BarButton';
 import type { CallOverlayProps } from './CallOverlayProps';
 import { type CallMenuEntry, callMenu } from './callMenu';
 

@@ -1,7 +1,7 @@
 import { type ReactElement, useEffect, useState } from 'react';
 import { Animated, Easing, Pressable, StyleSheet, View } from 'react-native';
 import { Text, useTheme } from 'react-native-paper';
-import { CallRecordingDisclosureModal } from '../../../calls/CallRecordingDisclosureModal';
+import { CallRecordingDisclosureModal } from '../../../calls/history/CallRecordingDisclosureModal';
 import type { AudioCallView } from '../audio/AudioCallView';
 import type { RecordingControl } from './useCallRecording';
 

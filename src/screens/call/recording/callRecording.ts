@@ -1,4 +1,4 @@
-import type { CallRecordingFile } from '../../../calls/savingRecordings';
+import type { CallRecordingFile } from '../../../calls/history/savingRecordings';
 import { timestampedLog } from '../../../foundation/log';
 import type { Call } from '../../../nuvrartc/types';
 import { phone } from '../../../platform/phone';

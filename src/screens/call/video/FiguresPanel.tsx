@@ -1,7 +1,7 @@
 import { type ReactElement, type ReactNode, useState } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { fingersAreOurs } from '../../../core/ui/fingersAreOurs';
-import { BarButton } from '../../home/BarButton';
+import { BarButton } from '../../bar/BarButton';
 import { type Area, useDragged } from './useDragged';
 import type { Point } from './zoom';
 

@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Button, Text } from 'react-native-paper';
-import { getMessageDateTags } from '../../../foundation/dateTags';
+import { getMessageDateTags } from '../dateTags';
 import type { ChatRow } from './chatRow';
 
 interface DayLineProps {

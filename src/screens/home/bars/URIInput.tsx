@@ -3,7 +3,7 @@ import { StyleSheet, TextInput, View } from 'react-native';
 import { Icon } from '../../../core/ui/Icon';
 import { useBelongings } from '../../../core/ui/screen';
 import { phone } from '../../../platform/phone';
-import { BarButton } from '../BarButton';
+import { BarButton } from '../../bar/BarButton';
 import { fieldButtons } from './fieldButtons';
 import { fieldColors } from './fieldColors';
 

@@ -1,0 +1,157 @@
+import { removeForgottenCopies } from '../../calls/history/staleRecordings';
+import type { Nuvra } from '../../core/Nuvra';
+import { operations } from '../../core/operations';
+import { jsonStore } from '../../foundation/jsonStore';
+import { setLogAccount } from '../../foundation/log';
+import { removeLogFiles } from '../../foundation/logFiles';
+import { pathSegment } from '../../foundation/pathSegment';
+import { phone } from '../../platform/phone';
+import { withoutAccount } from '../accountMaps';
+import { isStoredFor } from '../storedKeys';
+
+/** The screens must have left the wiped data before they follow the state again. */
+const FOLLOW_AFTER_WIPE_MS = 100;
+
+/** Stored while data goes. Should the app be killed meanwhile, its next start does the rest. */
+const UNDERWAY = 'deletionUnderway';
+
+interface Deletion {
+  account: string;
+  isWipe: boolean;
+}
+
+/** Ends an account on this phone. At the server, and on other phones, it goes on. */
+export const deletion = operations({
+  async deleteAccount(): Promise<void> {
+    const { accountId: account } = this.state;
+    if (!account || this._isBeingDeleted) return console.log('deleteAccount: nobody is signed in');
+    const telling = this._stopSharingPlaces();
+    if (telling) await telling;
+    if (this.state.accountId !== account) return; // gone already
+    this._leaveForGood();
+    await this._deleteData({ account, isWipe: false });
+    this.resetState();
+    this.changeRoute('/login', 'account deleted');
+  },
+
+  /** As well all that the phone has kept for every account, but not the other accounts themselves. */
+  async wipe_device(): Promise<void> {
+    if (this.wiping) return;
+    this.wiping = true;
+    const telling = this._stopSharingPlaces();
+    if (telling) await telling;
+    this._leaveForGood();
+    await this._deleteData({ account: this.state.accountId, isWipe: true });
+    this.resetState();
+    await this._sleep(FOLLOW_AFTER_WIPE_MS);
+    this.wiping = false;
+    this._contactsChanged(); // nothing has followed the state meanwhile
+    this.changeRoute('/login', 'user logout');
+  },
+
+  /** Before anybody signs in: the half of an account that was left would look like all of it. */
+  async _finishDeletion(): Promise<void> {
+    await attempt('what was left', async () => {
+      const underway = await jsonStore.get<Deletion & { begun: string }>(UNDERWAY);
+      if (!underway) return;
+      const newer = 'select 1 from accounts where account = ? and last_active_timestamp > ?';
+      const { rows } = await this.ExecuteQuery(newer, [underway.account, underway.begun]);
+      // Whoever has signed in again since must not lose anything, should the note have stayed by mistake.
+      if (rows.length > 0) await jsonStore.remove(UNDERWAY);
+      else await this._deleteData(underway);
+    });
+  },
+
+  /** Until all of it is gone, the user can't go on to another account. */
+  get _isBeingDeleted(): boolean {
+    return this.signOut && this.state.accountId !== '';
+  },
+
+  /** Nothing may come in while the data goes. */
+  _leaveForGood(): void {
+    this.signOut = true;
+    this._signOffFromServer();
+    this._endSession();
+  },
+
+  async _deleteData({ account, isWipe }: Deletion): Promise<void> {
+    const begun = JSON.stringify(new Date()); // as the stored accounts have their dates
+    await jsonStore.set(UNDERWAY, { account, isWipe, begun }).catch((error: Error) => {
+      console.log('Nothing would go on with the deletion after a restart:', error.message);
+    });
+    await this._deleteAccountData(account);
+    if (isWipe) {
+      await attempt('conference files', () => phone.files.remove(`${phone.files.documents}/conference`));
+      await attempt('contact pictures', () => this._avatarForget(null));
+      this.configurations = {};
+    }
+    await attempt('stored values', async () =>
+      phone.keyValue.removeMany(isWipe ? await phone.keyValue.keys() : [UNDERWAY]),
+    );
+  },
+
+  async _deleteAccountData(account: string): Promise<void> {
+    await this.deleteMessagesSQL(account);
+    await this.deleteContactsSQL(account);
+    await this.deleteAccountsSQL(account);
+    if (this._keyChosenFor === account) this._keyChosenFor = null;
+    await attempt('unsent journal entries', () => forgetJournalEntries(this, account));
+    await attempt('stored values', async () =>
+      phone.keyValue.removeMany((await phone.keyValue.keys()).filter(isStoredFor(account))),
+    );
+    await attempt('files', () => phone.files.remove(`${phone.files.documents}/${pathSegment(account)}`));
+    await attempt('copies for others', () => removeForgottenCopies(0));
+    await attempt('contact pictures', () => this._avatarForget(account));
+    await deleteLogs(account);
+    this._appStates.forget(account);
+    this._accountLoads += 1; // what is being read still holds the account
+    this.setState((state) => withoutAccount(account, state));
+  },
+
+  async deleteMessagesSQL(account: string): Promise<void> {
+    await deleteRows(this, 'messages', account);
+  },
+
+  async deleteContactsSQL(account: string): Promise<void> {
+    this.setState({ allContacts: [] });
+    await this._contactTurns.settled();
+    await deleteRows(this, 'contacts', account);
+    await deleteRows(this, 'contacts_groups', account);
+  },
+
+  async deleteAccountsSQL(account: string): Promise<void> {
+    await deleteRows(this, 'accounts', account);
+    await this._abPurgeDumpDir(account);
+  },
+});
+
+async function forgetJournalEntries(root: Nuvra, account: string): Promise<void> {
+  const entries = Object.entries(root.outgoingJournalEntries);
+  root.outgoingJournalEntries = Object.fromEntries(entries.filter(([, entry]) => entry.account !== account));
+  await jsonStore.set('outgoingJournalEntries', root.outgoingJournalEntries);
+}
+
+async function deleteRows(
+  root: Nuvra,
+  table: 'accounts' | 'contacts' | 'contacts_groups' | 'messages',
+  account: string,
+): Promise<void> {
+  await attempt(table, async () => {
+    const { rowsAffected } = await root.ExecuteQuery(`delete from ${table} where account = ?`, [account]);
+    if (rowsAffected > 0) console.log('SQL deleted', rowsAffected, table);
+  });
+}
+
+async function deleteLogs(account: string): Promise<void> {
+  setLogAccount();
+  for (const error of await removeLogFiles(account)) console.log('Not deleted:', error.message);
+}
+
+/** One thing that can't be deleted must not keep the others. */
+async function attempt(what: string, remove: () => Promise<void>): Promise<void> {
+  try {
+    await remove();
+  } catch (error) {
+    console.log('Not deleted:', what, (error as Error).message);
+  }
+}

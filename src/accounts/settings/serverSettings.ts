@@ -1,0 +1,75 @@
+import { operations } from '../../core/operations';
+import { isEmailAddress } from '../../foundation/addresses';
+import { setCallerId, setServerEmail } from '../accountApi';
+import { validateCallerId } from '../callerIds';
+import { AccountApiError, type ServerLogin } from '../digestRequest';
+import { type Given, textOf } from '../../foundation/outsideInput';
+import { type ServerSetting, wireCallerId } from './pendingSettings';
+
+const refusals: Record<ServerSetting, string> = {
+  email: 'The server refused the e-mail address',
+  caller_id: 'The server refused the caller id',
+};
+
+/**
+ * The user's e-mail address and caller id on the server. A change waits among the account's settings until the server
+ * has taken it, so it outlives a lost connection and the end of the app.
+ */
+export const serverSettings = operations({
+  /** An empty address clears the present one. */
+  async setServerEmail(typed: string): Promise<Given> {
+    const email = typed.trim();
+    if (email && !isEmailAddress(email)) throw new Error('Invalid email address');
+    const answer = await this._changeOnServer('email', email);
+    this.refreshAccountInfo({ force: true }).catch(() => undefined);
+    return answer;
+  },
+
+  async setServerCallerId(typed: string): Promise<Given> {
+    const callerId = typed.trim();
+    const refusal = validateCallerId(callerId);
+    if (refusal) throw new Error(refusal);
+    const answer = await this._changeOnServer('caller_id', callerId);
+    await this.refreshAccountInfo({ force: true }).catch(() => undefined);
+    return answer;
+  },
+
+  async _changeOnServer(key: ServerSetting, value: string): Promise<Given> {
+    const { accountId } = this.state;
+    await this._queuePendingServerSetting(accountId, key, value);
+    return this._deliverServerSetting(accountId, key, value);
+  },
+
+  /** One value after the other: whichever arrives last stays. */
+  _deliverServerSetting(account: string, key: ServerSetting, value: string): Promise<Given> {
+    return this._serverSettingTurns.take(key, () => this._deliverNow(account, key, value));
+  },
+
+  /** Fails with the server's error. What it refused waits no longer, and the user is told. */
+  async _deliverNow(account: string, key: ServerSetting, value: string): Promise<Given> {
+    try {
+      const login = this._serverLogin(account);
+      const answer = await (key === 'email'
+        ? this._pushServerEmail(login, value)
+        : this._pushServerCallerId(login, value));
+      await this._clearPendingServerSetting(account, key, value);
+      return answer;
+    } catch (error) {
+      if (error instanceof AccountApiError && error.isRefusal) {
+        await this._clearPendingServerSetting(account, key, value);
+        this.postSystemNotification(refusals[key]);
+      } else await this._retryServerSettingLater(account, key, value, error as Error);
+      throw error;
+    }
+  },
+
+  async _pushServerEmail(login: ServerLogin, email: string): Promise<Given> {
+    const answer = await setServerEmail({ ...login, email });
+    if (this._isSignedIn(login.account)) this.setState({ email: textOf(answer['email']) ?? email });
+    return answer;
+  },
+
+  _pushServerCallerId(login: ServerLogin, callerId: string): Promise<Given> {
+    return setCallerId({ ...login, callerId: wireCallerId(callerId, this.state.pstnRules) });
+  },
+});

@@ -1,0 +1,123 @@
+import { ownName } from '../../contacts/saveRules';
+import { operations } from '../../core/operations';
+import type { AccountSettings } from '../../foundation/accountSettings';
+import { rowsOf } from '../../foundation/database';
+import { timestampedLog } from '../../foundation/log';
+import { applyAccountSettingDefaults } from '../../foundation/settingsDefaults';
+import { textOf } from '../../foundation/outsideInput';
+import type { PstnRules } from '../signingIn/serverConfiguration';
+import {
+  effectivePstnRules,
+  hasLeakedDnd,
+  parseSettingPath,
+  readSettings,
+  repairSettings,
+  withSetting,
+} from './settingRules';
+
+type Change = (settings: AccountSettings) => AccountSettings;
+
+/**
+ * The settings of the signed-in account. Loads and changes take turns, and each change belongs to an account: one made
+ * while the settings are still read, or while another account takes over, is neither lost nor written to the wrong row.
+ */
+export const settings = operations({
+  async _applyAccountSettings(account: string): Promise<void> {
+    if (!account) return;
+    await Promise.all([
+      this._accountTurns.take('settings', () => this._loadSettings(account)),
+      this._loadOwnName(account),
+    ]);
+  },
+
+  /** Others see it from the first registration on, and that doesn't wait for the contacts. */
+  async _loadOwnName(account: string): Promise<void> {
+    const attempt = this._signInTry;
+    const query = 'select name, uri from contacts where account = ?1 and uri = ?1 collate nocase and deleted is not 1';
+    const [row] = await this.ExecuteQuery(query, [account]).then(rowsOf, () => []);
+    const displayName = row ? ownName({ name: String(row['name'] ?? ''), uri: String(row['uri']) }) : '';
+    if (displayName && attempt.lasts) this.setState({ displayName });
+  },
+
+  /** Without a value the setting goes. Answers all settings, or nothing when nobody is signed in. */
+  async setAccountSetting(path: string, value: unknown): Promise<AccountSettings | undefined> {
+    const { accountId } = this.state;
+    const place = parseSettingPath(path);
+    if (!place) console.log('setAccountSetting: expected "section.key", not', path);
+    if (!place || !accountId) return undefined;
+
+    let before: AccountSettings = {};
+    const after = await this._changeSettings(accountId, (present) => {
+      before = present;
+      return withSetting(present, place, value);
+    });
+    if (after && accountId === this.state.accountId) this._followSetting(path, after, before);
+    return after;
+  },
+
+  async _changeSettings(account: string, change: Change): Promise<AccountSettings | undefined> {
+    if (!account) return undefined;
+    const changed = await this._accountTurns.take('settings', async () => {
+      const isCurrent = account === this.state.accountId;
+      if (isCurrent && this._accountSettingId !== account) await this._loadSettings(account);
+      const before = isCurrent ? this.state.accountSetting : await this._readSettings(account);
+      const after = before && change(before);
+      if (!after || after === before) return { after };
+
+      // Written within the turn, so that whoever loads next reads it. What could not be read is not replaced.
+      const isRead = !isCurrent || this._accountSettingId === account;
+      const written = isRead ? this._persistAccountSettings(account, after) : undefined;
+      if (isCurrent) this.setState({ accountSetting: after });
+      return { after, written };
+    });
+    await changed.written;
+    return changed.after ?? undefined;
+  },
+
+  async _loadSettings(account: string): Promise<void> {
+    const stored = await this._readSettings(account);
+    const accountSetting = repairSettings(stored ?? applyAccountSettingDefaults());
+    if (stored && hasLeakedDnd(stored)) {
+      const dnd = Boolean(stored['privacy']?.['dnd']);
+      timestampedLog(`[ab] [migrate] leaked setup DND found on load for ${account} (dnd=${dnd}) — releasing`);
+    }
+    if (stored && accountSetting !== stored) void this._persistAccountSettings(account, accountSetting);
+    this._accountSettingId = stored && account;
+    this._useSettings(accountSetting);
+    this.setState({ accountSetting });
+    this.syncAppDndToNative();
+    if (account === this.state.accountId) this._abMaybeRun('accountSettingsLoaded');
+  },
+
+  /** Null when the database fails. */
+  async _readSettings(account: string): Promise<AccountSettings | null> {
+    try {
+      const [row] = rowsOf(await this.ExecuteQuery('select settings from accounts where account = ?', [account]));
+      return readSettings(textOf(row?.['settings']));
+    } catch (error) {
+      console.log('The account settings cannot be read:', error);
+      return null;
+    }
+  },
+
+  /** A new account has had no row until it was registered: what was set before goes there now. */
+  async _storeFirstSettings(account: string): Promise<void> {
+    await this._accountTurns.take('settings', async () => {
+      const isRead = account === this.state.accountId && account === this._accountSettingId;
+      if (isRead) await this._persistAccountSettings(account, this.state.accountSetting);
+    });
+  },
+
+  async _persistAccountSettings(account: string, accountSetting: AccountSettings): Promise<void> {
+    const text = JSON.stringify(accountSetting);
+    try {
+      await this.ExecuteQuery('update accounts set settings = ? where account = ?', [text, account]);
+    } catch (error) {
+      console.log('The account settings are not stored:', error);
+    }
+  },
+
+  getEffectivePstnRules(): PstnRules {
+    return effectivePstnRules(this.state.pstnRules, this.state.accountSetting);
+  },
+});

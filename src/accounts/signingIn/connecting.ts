@@ -1,0 +1,113 @@
+import type { Nuvra } from '../../core/Nuvra';
+import { operations } from '../../core/operations';
+import { USER_AGENT } from '../../foundation/deviceTexts';
+import { timestampedLog } from '../../foundation/log';
+import { objectSerial } from '../../foundation/objectSerial';
+import { createConnection } from '../../nuvrartc';
+import type { AnyCall, Connection, ConnectionState } from '../../nuvrartc/types';
+
+/** The one connection to the server. It outlives the accounts that are registered over it, one at a time. */
+export const connecting = operations({
+  /** A connection that is there stays, unless it is to be replaced. */
+  connectToNuvraServer(replace = false, caller = 'unknown'): void {
+    if (this.state.connection && !replace) return;
+    this._leaveServer('connection replaced');
+    console.log('connectToNuvraServer', this.state.wsUrl, caller);
+    let connection: Connection;
+    try {
+      connection = createConnection({ server: this.state.wsUrl, userAgent: USER_AGENT });
+    } catch (error) {
+      return this.showRegisterFailure((error as Error).message);
+    }
+    timestampedLog('[wss]', objectSerial(connection), 'was opened');
+    connection.on('stateChanged', this.connectionStateChanged);
+    connection.on('publicKey', (answer) => void this.publicKeyReceived(answer));
+    this._connectedUrl = this.state.wsUrl;
+    this.setState({ connection });
+  },
+
+  connectionStateChanged(old: ConnectionState | null, state: ConnectionState): void {
+    if (this.unmounted) return;
+    if (old) timestampedLog('[wss]', objectSerial(this.state.connection), 'state changed:', old, '->', state);
+    if (state === 'ready') this._serverReached();
+    else if (state === 'disconnected') this._serverLost();
+    else if (state === 'closed') this._leaveServer('connection closed');
+  },
+
+  _serverReached(): void {
+    this._notificationCenter?.removeNotification();
+    this.updateLoading(null, 'ready');
+    const { accountId, accountVerified, password } = this.state;
+    if (accountVerified || this.signIn) {
+      timestampedLog('[wss]', objectSerial(this.state.connection), 'handle registration for', accountId);
+      this.processRegistration(accountId, password);
+      this.callKeeper?.setAvailable(true);
+    }
+    this._confirmOpenChat('ready');
+  },
+
+  _confirmOpenChat(reason: string): void {
+    const { appState, selectedContact } = this.state;
+    if (appState === 'active' && selectedContact) void this.confirmRead(selectedContact.uri, reason);
+  },
+
+  /** The library connects again by itself. */
+  _serverLost(): void {
+    forgetSync(this, 'connection lost');
+    this._stopRegistrationWatch();
+    this._cancelRegistrationRetry('[wss] disconnected');
+    const { currentCall, registrationKeepalive } = this.state;
+    if (currentCall?.direction === 'outgoing') keepOrHangUp(this, currentCall);
+    this._holdIncomingCalls();
+    this.setState({ registrationState: 'failed' });
+    if (this.currentRoute === '/login' && registrationKeepalive) this.changeRoute('/ready', 'websocket disconnected');
+  },
+
+  /** Also when somebody else has closed it. Nothing of the old connection reaches the next one. */
+  _leaveServer(reason: string): void {
+    const { connection } = this.state;
+    if (!connection) return;
+    this._watchLostRoom();
+    timestampedLog('[wss]', objectSerial(connection), 'will close');
+    this.setState({ account: null, connection: null });
+    connection.removeAllListeners();
+    connection.close();
+    forgetSync(this, reason);
+  },
+
+  /** Makes sure that the account is on its way to the server: a call is to come, or the user is back. */
+  respawnConnection(reason?: string): void {
+    const { account, accountId, accountVerified, connection, password } = this.state;
+    console.log('respawnConnection', reason);
+    if (!connection) timestampedLog('[wss] does not exist');
+    else if (!connection.state) timestampedLog('[wss] is waiting for connection...');
+    else connection.reconnect();
+    if (accountId && accountVerified && !account) this.handleRegistration(accountId, password, 'respawnConnection');
+  },
+
+  /** For good: the root goes. */
+  closeConnection(reason = 'unmount'): void {
+    timestampedLog('[wss] closeConnection:', reason);
+    this._endSession();
+    this._endSwitch();
+    this._leaveTestConnection();
+    this._leaveServer(reason);
+  },
+});
+
+function keepOrHangUp(root: Nuvra, call: AnyCall): void {
+  const { connectionState: pc, iceConnectionState: ice } = call._pc ?? {};
+  const isHealthy = ice === 'connected' || ice === 'completed' || pc === 'connected';
+  if (!isHealthy) return root.hangupCall(call.id, 'outgoing_connection_failed');
+  timestampedLog(
+    `[wss] disconnected but PeerConnection is healthy (ice=${ice}, pc=${pc})`,
+    '— the call stays up while nuvrartc reconnects the WebSocket',
+  );
+  root._watchLostRoom();
+}
+
+/** What the server was asked for does not come any more. */
+function forgetSync(root: Nuvra, reason: string): void {
+  root.syncRequested = false;
+  root._abMarkGroupsStale(reason);
+}

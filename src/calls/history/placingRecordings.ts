@@ -1,0 +1,147 @@
+import { withTag } from '../../contacts/contactTags';
+import { isSameAddress } from '../../contacts/conversationRows';
+import { operations } from '../../core/operations';
+import { parseChatMetadata } from '../../foundation/chatMetadata';
+import { FILE, METADATA } from '../../foundation/contentTypes';
+import { rowsOf } from '../../foundation/database';
+import { timestampedLog } from '../../foundation/log';
+import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata';
+import { isPgpEncryptedBody } from '../../foundation/messageBody';
+import { isRecord, textOrEmpty } from '../../foundation/outsideInput';
+import { parseOutsideJson } from '../../foundation/outsideJson';
+import { canonicalPeerUri } from '../../messaging/peerAddresses';
+import type { MetadataRecord } from '../../messaging/metadataRecords';
+import type { JournalEntry, Message } from '../../nuvrartc/types';
+import type { Row } from '../../platform/database';
+
+type Fields = Record<string, unknown>;
+interface Party {
+  uri: string;
+  displayName: string;
+}
+
+const recordingNames = ['audio-recording-', 'nuvra-call-recording-', 'nuvra-conf-recording-'];
+
+/** Recordings from the user's other devices find their chat: note, file and waveform come in any order. */
+export const placingRecordings = operations({
+  async placeCallRecording(note: MetadataRecord): Promise<void> {
+    const id = textOrEmpty(note['fileTransferId']);
+    if (!id || !isPgpEncryptedBody(note.value)) return timestampedLog('[call] call_recording note is not usable');
+    const session = this._session;
+    const { accountId: account } = this.state;
+    const party = await this._openRecordingNote(note.value);
+    if (!party || isSameAddress(party.uri, account) || !session.lasts) return;
+    this._callRecordingParties.set(id, party.uri);
+    try {
+      await this.ExecuteQuery(
+        `update messages set from_uri = ?1, to_uri = ?2, direction = 'incoming'
+         where account = ?2 and related_msg_id = ?3 and content_type = '${METADATA}' and from_uri = ?2 and to_uri = ?2`,
+        [party.uri, account, id],
+      );
+      const found = await this.ExecuteQuery(
+        `select from_uri, content, metadata, unix_timestamp from messages
+         where account = ? and msg_id = ? and content_type = '${FILE}'`,
+        [account, id],
+      );
+      const [row] = rowsOf(found);
+      if (row && !isSameAddress(textOrEmpty(row['from_uri']), party.uri)) await this._moveRecording(id, row, party);
+    } catch (error) {
+      timestampedLog('placeCallRecording error:', error);
+    }
+  },
+
+  async _openRecordingNote(sealed: string): Promise<Party | null> {
+    const { accountId, keys } = this.state;
+    try {
+      const opened = parseOutsideJson(await this._openText(sealed, accountId, keys?.private ?? ''));
+      if (!isRecord(opened)) return null;
+      const uri = canonicalPeerUri(textOrEmpty(opened['uri']));
+      return uri ? { uri, displayName: textOrEmpty(opened['display_name']) || uri } : null;
+    } catch {
+      timestampedLog('[call] call_recording note cannot be opened — ignoring');
+      return null;
+    }
+  },
+
+  async _moveRecording(id: string, row: Row, party: Party): Promise<void> {
+    const { accountId: account, selectedContact } = this.state;
+    const former = textOrEmpty(row['from_uri']);
+    const file = parseChatMetadata(textOrEmpty(row['content']) || textOrEmpty(row['metadata']));
+    const text = JSON.stringify({ ...file, sender: party, direction: 'incoming', call_recording: true });
+    await this.ExecuteQuery(
+      `update messages set from_uri = ?, to_uri = ?, direction = 'incoming', content = ?,
+         metadata = iif(ifnull(metadata, '') = '', metadata, ?) where account = ? and msg_id = ?`,
+      [party.uri, account, text, text, account, id],
+    );
+    timestampedLog('[call] recording', id, 'moves from the chat with', former, 'to', party.uri);
+    if (selectedContact && this._isOpenChat(party.uri)) void this.getMessages(selectedContact);
+    else if (selectedContact) this._removeContactMessages([id]);
+    await this._applyPendingPeaks(id);
+    await this._followMovedRecording(id, party.uri, former, Number(row['unix_timestamp']) * 1000 || Date.now());
+    if (file) void this.autoDownloadFile({ ...(file as FileTransferMetadata), sender: party, direction: 'incoming' });
+  },
+
+  async _followMovedRecording(id: string, party: string, former: string, time: number): Promise<void> {
+    const [receiver, owner] = [party, former].map((one) => this.lookupContact(one));
+    if (receiver)
+      await this.changeContact(
+        receiver.id,
+        ({ tags, timestamp }) =>
+          time > timestamp.getTime()
+            ? { timestamp: new Date(time), direction: 'incoming', lastMessageId: id, tags: withTag(tags, 'messages') }
+            : null,
+        'placeCallRecording',
+      );
+    if (!owner) return;
+    const newest = await this._newestMessageMsForUri(former);
+    await this.changeContact(
+      owner.id,
+      ({ lastMessageId, timestamp }) => ({
+        ...(lastMessageId === id && { lastMessage: null, lastMessageId: null }),
+        ...(newest > 0 && newest < timestamp.getTime() && { timestamp: new Date(newest) }),
+      }),
+      'placeCallRecording',
+    );
+  },
+
+  /** Answers with whom the recording was made, and makes the message one of theirs. */
+  _rerouteCallRecording(message: Message | JournalEntry, body: string | null = null): string | null {
+    const { content, contentType, id } = message;
+    if (contentType !== FILE && contentType !== METADATA) return null;
+    const text = body ?? content;
+    const about = isPgpEncryptedBody(text) ? null : parseOutsideJson(text);
+    if (!isRecord(about)) return null;
+    const { accountId: account } = this.state;
+    let party: string | null;
+    let displayName = '';
+    if (contentType === FILE) {
+      party = this._callRecordingPartyFor(textOrEmpty(about['transfer_id']) || id, about);
+      displayName = isRecord(about['call_recording_party'])
+        ? textOrEmpty(about['call_recording_party']['displayName'])
+        : '';
+    } else {
+      const key = textOrEmpty(about['fileTransferId']) || textOrEmpty(about['messageId']);
+      party = this._callRecordingParties.get(key) ?? null;
+    }
+    if (!party || isSameAddress(party, account)) return null;
+    const sender = { uri: party, displayName: displayName || party };
+    Object.assign(message, { sender, receiver: account, call_recording_rerouted: true });
+    if (contentType === FILE) timestampedLog('[call] recording', id, 'filed in the chat with', party);
+    return party;
+  },
+
+  _callRecordingPartyFor(id: string, file: Fields): string | null {
+    const named = file['call_recording'] === true && isRecord(file['call_recording_party']);
+    const told = named ? textOrEmpty((file['call_recording_party'] as Fields)['uri']) : '';
+    const party = this._callRecordingParties.get(id) || canonicalPeerUri(told);
+    return party && !isSameAddress(party, this.state.accountId) ? party : null;
+  },
+
+  _looksLikeCallRecording(file: unknown): boolean {
+    if (!isRecord(file)) return false;
+    if (file['call_recording'] === true || this._callRecordingParties.has(textOrEmpty(file['transfer_id'])))
+      return true;
+    const name = textOrEmpty(file['filename']).toLowerCase();
+    return recordingNames.some((start) => name.startsWith(start));
+  },
+});

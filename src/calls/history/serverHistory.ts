@@ -1,0 +1,177 @@
+import type { Contact } from '../../contacts/contact';
+import { withTag } from '../../contacts/contactTags';
+import { isDeletedContact } from '../../contacts/deletionMarks';
+import { operations } from '../../core/operations';
+import { chunkArray } from '../../foundation/chunkArray';
+import { timestampedLog } from '../../foundation/log';
+import { entriesOf, idsOf, newestOfEach, type ServerCallHistory, type ServerHistoryEntry } from './serverHistoryRules';
+
+const APPLIED_AT_ONCE = 20;
+const FIRST_IMPORT_MS = 6000;
+/** The server has written a call down by then. */
+const REFRESH_AFTER_MS = 5000;
+
+/** What the server saw while this phone was off, or while another device had the call. */
+export const serverHistory = operations({
+  /** After a call, and after a time without the server, in which some may have come. Several in a row are asked about once. */
+  _refreshHistoryLater(): void {
+    this._cancelHistoryRefresh?.();
+    this._cancelHistoryRefresh = this._session.after(REFRESH_AFTER_MS, () => {
+      this.refreshAccountInfo({ force: true }).catch(() => undefined);
+    });
+  },
+
+  /** Null when this phone has never got one for the account. */
+  _takeStoredHistory(ids: string | null): void {
+    if (ids) timestampedLog('[history] hydrated server_call_history cache from SQL,', ids.length, 'bytes');
+    this._serverCallHistoryCache = ids;
+    if (ids !== null) this._serverHistory.oldCalls = new Set(ids.split(','));
+  },
+
+  /** Runs never overlap; of those that come meanwhile, the newest waits. */
+  async processServerCallHistory(history: ServerCallHistory): Promise<void> {
+    const state = this._serverHistory;
+    if (state.isRunning) {
+      state.queued = history;
+      return;
+    }
+    state.isRunning = true;
+    for (let next: ServerCallHistory | null = history; next; next = state.queued) {
+      state.queued = null;
+      try {
+        await this._processServerCallHistoryImpl(next);
+      } catch (error) {
+        timestampedLog('[history] failed:', error);
+      }
+      if (state !== this._serverHistory) return; // the account has left
+    }
+    state.isRunning = false;
+  },
+
+  async _processServerCallHistoryImpl(history: ServerCallHistory): Promise<void> {
+    const session = this._session;
+    const state = this._serverHistory;
+    const ids = idsOf(history);
+    state.last = history;
+    if (ids === this._serverCallHistoryCache) return;
+    const missing = this._historyWaitsFor();
+    if (missing) {
+      state.held = history;
+      return timestampedLog('[history] waits:', missing);
+    }
+    state.held = null;
+    state.oldCalls ??= new Set(ids.split(','));
+    const { oldCalls } = state;
+    const known = new Set(this._serverCallHistoryCache?.split(','));
+    const entries = entriesOf(history, this._callPeer);
+    const noted = await this.saveCallSystemMessages(entries.filter(({ sessionId }) => !known.has(sessionId)));
+    const kept = newestOfEach(entries, known);
+    if (!session.lasts || (kept.length === 0 && this._serverCallHistoryCache !== null)) return;
+    await this.saveHistory(kept, new Set([...noted].filter((id) => !oldCalls.has(id))));
+    if (!session.lasts) return;
+    this._serverCallHistoryCache = ids;
+    const values = [ids, this.state.accountId];
+    await this.ExecuteQuery('update accounts set server_call_history = ? where account = ?', values);
+  },
+
+  _historyWaitsFor(): string | null {
+    const { accountId, allContacts, contactsLoaded } = this.state;
+    if (this._syncCursorHydratedFor !== accountId) return 'the account is not read';
+    if (!contactsLoaded) return 'contacts are not loaded';
+    if (allContacts.length === 0) return 'there are no contacts';
+    return this._abImportDoneForAccount === accountId ? null : 'the address book has not settled';
+  },
+
+  /** `fresh`: the calls that are news to the user. Nobody hears again of a missed one that was seen. */
+  async saveHistory(entries: readonly ServerHistoryEntry[], fresh: ReadonlySet<string>): Promise<void> {
+    const session = this._session;
+    let updated = 0;
+    for (const some of chunkArray([...entries], APPLIED_AT_ONCE)) {
+      for (const entry of some) {
+        if (!session.lasts) return;
+        if (await this._applyServerCall(entry, fresh.has(entry.sessionId))) updated += 1;
+      }
+      await new Promise<void>((next) => this._session.after(0, next)); // long histories don't hold up the screen
+    }
+    timestampedLog('[history] contacts updated:', updated, 'skipped:', entries.length - updated);
+  },
+
+  async _applyServerCall(entry: ServerHistoryEntry, isNew: boolean): Promise<boolean> {
+    const { direction, duration, remoteParty, sessionId, startedAt, uri } = entry;
+    if (this.isBlockedUri(uri) || (direction === 'incoming' && this._refusalOf(remoteParty))) return false;
+    const known = this.lookupContact(uri);
+    if (!known) return false;
+    if (isDeletedContact(known)) {
+      const since = Date.parse(known.storagePurged || known.deletedTimestamp || '') || 0;
+      if (!startedAt || startedAt.getTime() <= since) return false;
+      await this._reviveContact(known);
+    }
+    const contact = this.lookupContact(uri); // reviving may have replaced it
+    if (!contact) return false;
+    const isMissed =
+      isNew && direction === 'incoming' && !duration && !this._wasDeclinedNotMissed(sessionId) && sessionId !== '';
+    const { missedCalls } = this.state;
+    if (isMissed && !missedCalls.includes(sessionId)) this.setState({ missedCalls: [...missedCalls, sessionId] });
+    const countsAsUnread = isMissed && this._serverHistory.isFirstImportOver;
+    const isRoom = this._abRules.isConferenceUri(uri);
+    const displayName = entry.displayName && this._abRules.conferenceName(entry.displayName, uri);
+    const change = (present: Contact): Partial<Contact> | null =>
+      withServerCall(present, { ...entry, displayName }, { isMissed, countsAsUnread }, isRoom);
+    const isChanged = await this.changeContact(contact.id, change, 'saveHistory');
+    const room = isRoom && !this._abRules.isConferenceAnomaly(uri) && this.contactIndex.get(contact.id);
+    if (room && !room.remote_id) void this._abReplicateToServer(room); // rooms are the same on all devices
+    return isChanged;
+  },
+
+  /** Contacts are there, or have settled. */
+  _onContactsReady(): void {
+    const state = this._serverHistory;
+    const { held } = state;
+    if (!held || this.unmounted) return;
+    state.held = null;
+    this._session.after(0, () => void this.processServerCallHistory(held));
+  },
+
+  /** Contacts of the sign-in have settled: a little later, all calls find theirs. */
+  _finishFirstHistory(): void {
+    this._onContactsReady();
+    const state = this._serverHistory;
+    if (state.isFirstImportAwaited) return;
+    state.isFirstImportAwaited = true;
+    this._session.after(FIRST_IMPORT_MS, () => void this._importAgain());
+  },
+
+  async _importAgain(): Promise<void> {
+    const state = this._serverHistory;
+    this._serverCallHistoryCache = null;
+    if (state.last) await this.processServerCallHistory(state.last);
+    state.isFirstImportOver = true;
+  },
+});
+
+function withServerCall(
+  contact: Contact,
+  entry: ServerHistoryEntry,
+  { countsAsUnread, isMissed }: { countsAsUnread: boolean; isMissed: boolean },
+  isRoom: boolean,
+): Partial<Contact> | null {
+  const { direction, displayName, duration, media, sessionId, startedAt } = entry;
+  const { lastCallTimestamp, name, tags, timestamp, unread } = contact;
+  const isLatest = !lastCallTimestamp || (startedAt !== null && startedAt > lastCallTimestamp);
+  if (!isLatest && !isMissed) return null;
+  const marked = withTag(tags, 'calls');
+  return {
+    tags: isMissed ? withTag(marked, 'missed') : marked,
+    ...(countsAsUnread && { unread: [...new Set([...unread, sessionId])] }),
+    ...(startedAt && startedAt > timestamp && { timestamp: startedAt }),
+    ...(!name && displayName && { name: displayName }),
+    ...(isLatest && {
+      direction,
+      lastCallId: sessionId,
+      lastCallDuration: duration,
+      lastCallMedia: isRoom ? ['audio', 'video', 'chat'] : media,
+      conference: isRoom,
+      lastCallTimestamp: startedAt ?? lastCallTimestamp,
+    }),
+  };
+}

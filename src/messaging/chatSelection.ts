@@ -1,0 +1,82 @@
+import { isConferenceCall } from '../calls/callKinds';
+import type { Contact } from '../contacts/contact';
+import { isPhoneNumber } from '../foundation/addresses';
+import { timestampedLog } from '../foundation/log';
+import { operations } from '../core/operations';
+import type { NavigationItems } from '../core/screenState';
+
+/** Which of the home screen's categories have anything to show. */
+export function navigationItems(contacts: readonly Contact[], now: Date): NavigationItems {
+  const midnight = (daysAgo: number): Date => new Date(now.getFullYear(), now.getMonth(), now.getDate() - daysAgo);
+  const [today, recent] = [midnight(0), midnight(2)];
+  return {
+    today: contacts.some(({ timestamp }) => timestamp > today),
+    recent: contacts.some(({ timestamp }) => timestamp > recent),
+    conference: contacts.some(({ conference, tags }) => conference || tags.includes('conference')),
+  };
+}
+
+/** Opening and closing the chat with a contact. */
+export const chatSelection = operations({
+  refreshNavigationItems(): void {
+    const items = navigationItems(this.state.allContacts, new Date());
+    const { conference, recent, today } = this.state.navigationItems;
+    if (items.conference !== conference || items.recent !== recent || items.today !== today)
+      this.setState({ navigationItems: items });
+  },
+
+  /** For an address as the user typed it. */
+  async createChatContact(typed: string): Promise<void> {
+    const address = typed.includes('@') || isPhoneNumber(typed) ? typed : `${typed}@${this.state.defaultDomain}`;
+    const contact = this.lookupContact(address, true, true);
+    if (!contact) return;
+    this.setState({ selectedContact: contact });
+    if (this._lacksKey(contact)) this.lookupPublicKey(contact);
+    this._presentRequestsOf(contact);
+  },
+
+  /** Opens the chat, or goes back to the running call with that contact; null closes the chat. */
+  selectContact(contact: Contact | null): void {
+    const { callContact, currentCall, selectedContact } = this.state;
+    if (contact?.unread.length)
+      timestampedLog('[unread] selectContact', contact.uri, `— unread ids (${contact.unread.length}):`, contact.unread);
+    if (contact) void this._readHere(contact.uri).catch(() => undefined);
+    if (contact && currentCall?.state === 'established' && callContact?.uri === contact.uri) {
+      this.setState({ selectedContact: contact, callContact: contact });
+      this.changeRoute(isConferenceCall(currentCall) ? '/conference' : '/call', 'select_active_call_contact');
+      return;
+    }
+    if (contact !== selectedContact) this.setState({ pinned: false });
+    this.setState({ selectedContact: contact });
+    this.initialChatUri = null;
+    if (!contact) return;
+    if (this._lacksKey(contact)) this.lookupPublicKey(contact, { speculative: true });
+    this._presentRequestsOf(contact);
+  },
+
+  /** For an address from outside, such as a notification's sender. */
+  selectChatContact(address: string): void {
+    const contact = this.lookupContact(address, true, true);
+    if (!contact) return;
+    this.selectContact(contact);
+    this.initialChatUri = address;
+  },
+
+  /** For a chat that must not wait until everything is loaded. */
+  _openChatAtOnce(address: string): void {
+    this.selectChatContact(address);
+    this._fastLoadInitialMessages(address).catch((error: Error) => console.warn('[chat-fast] threw:', error.message));
+  },
+
+  _lacksKey({ publicKey, uri }: Contact): boolean {
+    return !publicKey && uri !== this.state.accountId;
+  },
+
+  /** What the contact asked while its chat was closed; on the next turn, when the chat is open. */
+  _presentRequestsOf({ uri }: Contact): void {
+    if (this._locationEngine.pendingMeetingRequests.has(uri))
+      this.owned.after(0, () => this._presentMeetingRequestForUri(uri));
+    if (this._locationEngine.pendingLocationRequests.has(uri))
+      this.owned.after(0, () => this._presentLocationRequestModalForUri(uri));
+  },
+});

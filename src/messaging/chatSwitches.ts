@@ -1,0 +1,22 @@
+import { operations } from '../core/operations';
+
+/** What the home screen and the chat in it turn on and off. */
+export const homeSwitches = operations({
+  /** Only the pinned messages of the open chat, or all. Without a chat, the next one opens with all of them. */
+  togglePinned(): void {
+    this.setState(({ pinned, selectedContact }) => ({ pinned: selectedContact !== null && !pinned }));
+  },
+
+  toggleSearchMessages(): void {
+    this.setState(({ searchMessages }) => ({ searchMessages: !searchMessages }));
+  },
+
+  /** While the user picks something to send, the home screen's buttons make room. */
+  contactStartShare(): void {
+    this.setState({ contactIsSharing: true });
+  },
+
+  contactStopShare(): void {
+    this.setState({ contactIsSharing: false });
+  },
+});

@@ -1,0 +1,96 @@
+import type { ReactNode } from 'react';
+import type { Contact } from '../../contacts/contact';
+import { LocationRequestModal } from './LocationRequestModal';
+import { MeetingRequestModal } from './MeetingRequestModal';
+import { type RememberedShare, ShareLocationModal } from './ShareLocationModal';
+import type { Nuvra } from '../../core/Nuvra';
+import { operations } from '../../core/operations';
+import { shownName } from '../../core/shownValues';
+
+const isCaregiver = (contact: Contact | null): boolean =>
+  Boolean(contact?.localProperties?.caregiver) || (contact?.tags.includes('caregiver') ?? false);
+
+const isSameAddress = (one: string, other: string): boolean => one.trim().toLowerCase() === other.trim().toLowerCase();
+
+/** Null where the contact is only known by its address. */
+function nameOf(root: Nuvra, uri: string | null): string | null {
+  const name = uri && root.lookupContact(uri)?.name.trim();
+  return name && name !== uri ? name : null;
+}
+
+/** About the user's place. They open from menus, from a chat and from a call, and when somebody asks. */
+export const locationDialogs = operations({
+  _drawLocationDialogs(): ReactNode {
+    const { accountSetting, locationRequestModal, meetingRequestModal } = this.state;
+    const settings = {
+      myDisplayName: shownName(this.state),
+      defaultPrivacyRadiusMeters: Number(accountSetting['location']?.['privacyRadiusMeters']) || 0,
+      onPersistPrivacyRadius: (meters: number) => void this.setAccountSetting('location.privacyRadiusMeters', meters),
+      onSuppressDisclaimer: () => void this._suppressMeetingDisclaimer(),
+    };
+    const { fromUri, requestId } = meetingRequestModal;
+    const asked = { fromUri: locationRequestModal.fromUri ?? '', requestId: locationRequestModal.requestId ?? '' };
+    return (
+      <>
+        {this._drawShareDialog(settings)}
+        <MeetingRequestModal
+          {...meetingRequestModal}
+          {...settings}
+          fromName={nameOf(this, fromUri)}
+          close={this._closeMeetingRequestModal}
+          onAccept={(answer) =>
+            void this._acceptMeetingRequest({ fromUri: fromUri ?? '', requestId: requestId ?? '', ...answer })
+          }
+          onDecline={() => void this._rejectMeetingRequest({ fromUri: fromUri ?? '', requestId: requestId ?? '' })}
+        />
+        <LocationRequestModal
+          {...locationRequestModal}
+          fromName={nameOf(this, locationRequestModal.fromUri)}
+          close={this._closeLocationRequestModal}
+          onAccept={(answer) => void this._acceptLocationRequest(asked, answer)}
+          onDecline={() => this._declineLocationRequest(asked)}
+        />
+      </>
+    );
+  },
+
+  _drawShareDialog(settings: {
+    myDisplayName: string;
+    defaultPrivacyRadiusMeters: number;
+    onPersistPrivacyRadius(meters: number): void;
+    onSuppressDisclaimer(): void;
+  }): ReactNode {
+    const { accountId, shareDialog } = this.state;
+    const { _fetchPreviewLocation, hideShareLocationModal, onShareLocationConfirmed } = this._locationEngine;
+    const { destination, destinationStatus, destinationUrl, uri, ...dialog } = shareDialog;
+    const contact = uri ? this.lookupContact(uri) : null;
+    return (
+      <ShareLocationModal
+        {...dialog}
+        {...settings}
+        uri={uri}
+        displayName={nameOf(this, uri)}
+        isCaregiver={isCaregiver(contact)}
+        selfShare={uri !== null && isSameAddress(uri, accountId)}
+        lastShareOption={contact?.localProperties?.shareLocationPrefs ?? null}
+        meetMode={destination !== null || destinationUrl !== null}
+        meetDestination={destination}
+        meetDestinationStatus={destinationStatus}
+        close={hideShareLocationModal}
+        onConfirm={onShareLocationConfirmed}
+        onLocate={_fetchPreviewLocation}
+        onRefreshPermissionLevel={() => void this._refreshShareLevel()}
+        onPersistShareOption={(option: RememberedShare) => void (uri && this.saveShareLocationPrefs(uri, option))}
+      />
+    );
+  },
+
+  /** The user comes back, perhaps from the phone's settings. Nobody asks before they have agreed to be located. */
+  async _refreshShareLevel(): Promise<void> {
+    if (this.state.shareDialog.permissionLevel === null) return;
+    const permissionLevel = await this._locationEngine.getLocationPermissionStatus();
+    this.setState(({ shareDialog }) =>
+      shareDialog.permissionLevel === null ? null : { shareDialog: { ...shareDialog, permissionLevel } },
+    );
+  },
+});
