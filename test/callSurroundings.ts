@@ -1,4 +1,4 @@
-import type { CallSurroundings } from '../src/screens/call/CallScreenProps';
+import type { CallSurroundings } from '../src/screens/call/route';
 
 const nothing = (): void => undefined;
 
@@ -37,4 +37,6 @@ export const callSurroundings: CallSurroundings = {
   isFolded: false,
   goBackFunc: nothing,
   showLogs: nothing,
+  shareLocationFromCall: nothing,
+  requestLocationFromCall: nothing,
 };

@@ -135,6 +135,8 @@ const quiet = {
   resumeLocationShare: () => true,
   getLocationShareState: () => 'stopped',
   meetMeAt: done,
+  openCallTrace: done,
+  openQosSummary: done,
   contactStartShare: nothing,
   contactStopShare: nothing,
 } satisfies Omit<ChatBoxProps, 'drafts'> as Omit<ChatBoxProps, 'drafts'>;

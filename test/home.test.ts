@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import type { Contact } from '../src/contacts/contact';
 import type { Nuvra } from '../src/core/Nuvra';
+import { barProperties } from '../src/screens/bar/route';
+import { homeProperties } from '../src/screens/home/route';
 import { addressOf, befriend, openTown, PASSWORD, say } from './kit';
 
 const named = (name: string): HTMLElement | undefined =>
@@ -190,7 +192,7 @@ test('the bar and the home screen are only drawn anew for what has changed', asy
   const { nuvra } = await (await openTown()).signIn('alice');
   await nuvra.createChatContact('bob');
   await expect.poll(() => nuvra.state.selectedContact).not.toBeNull();
-  const properties = (): Record<string, unknown> => ({ ...nuvra._barProperties(), ...nuvra._homeProperties() });
+  const properties = (): Record<string, unknown> => ({ ...barProperties(nuvra), ...homeProperties(nuvra) });
   const [before, now] = [properties(), properties()];
   expect(Object.keys(now).filter((name) => now[name] !== before[name])).toEqual([]);
 });

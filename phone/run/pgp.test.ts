@@ -1,8 +1,8 @@
 import { createMessage, encrypt, enums, generateKey, readKey, readMessage } from 'openpgp';
 import { beforeAll, expect, test } from 'vitest';
-import { armourFile } from '../../src/transfer/armouredFile';
 import type { KeyPair } from '../../src/platform/pgp';
 import { usePhone } from '../../src/platform/phone';
+import { armourFile } from '../../src/transfer/armouredFile';
 import { memoryPhone, startRun } from '../../test/memoryPhone';
 import { nodePgp } from './nodePgp';
 import { pgpEngine } from './pgpEngine';

@@ -1,16 +1,16 @@
 import { memoryGround } from '../../phone/memory/memoryGround';
 import type { RunSql } from '../../phone/storage/sqliteEngine';
-import { memoryPhone, startRun } from '../../test/memoryPhone';
 import { accountRow } from '../../src/accounts/accountRow';
 import { deletion } from '../../src/accounts/deletion/deletion';
-import { addOperations, bindMethods, type Groups } from '../../src/foundation/assemble';
-import { Belongings } from '../../src/foundation/belongings';
 import { databaseOperations } from '../../src/core/database';
-import { runtime } from '../../src/core/runtime';
 import { firstFields } from '../../src/core/fields';
 import type { Nuvra } from '../../src/core/Nuvra';
+import { runtime } from '../../src/core/runtime';
 import { type AppState, firstState } from '../../src/core/state';
+import { addOperations, bindMethods, type Groups } from '../../src/foundation/assemble';
+import { Belongings } from '../../src/foundation/belongings';
 import { usePhone } from '../../src/platform/phone';
+import { memoryPhone, startRun } from '../../test/memoryPhone';
 
 type Update = Partial<AppState> | ((state: AppState) => Partial<AppState> | null);
 

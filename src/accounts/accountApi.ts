@@ -1,7 +1,7 @@
+import type { Given } from '../foundation/outsideInput';
 import { phone } from '../platform/phone';
 import { readAccountInfo } from './accountInfo';
 import { digestRequest, type ServerLogin } from './digestRequest';
-import type { Given } from '../foundation/outsideInput';
 import type { ServerAccountInfo } from './signingIn/serverConfiguration';
 
 export const getAccountInfo = async (login: ServerLogin): Promise<ServerAccountInfo> =>

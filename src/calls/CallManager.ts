@@ -1,16 +1,16 @@
 import type { PstnRules } from '../accounts/signingIn/serverConfiguration';
-import { Belongings } from '../foundation/belongings';
 import { cleanDialHandle, isAnonymous } from '../foundation/addresses';
+import { Belongings } from '../foundation/belongings';
 import { timestampedLog } from '../foundation/log';
 import type { AnyCall, Call } from '../nuvrartc/types';
 import { type CallEndReason, callEndReasons, type CallScreenEvents } from '../platform/callScreen';
 import { phone } from '../platform/phone';
 import { callerOnCard, callKitHandle } from './callHandles';
-import { callScreenOptions } from './callScreenOptions';
 import { isTwoPersonCall, sendsVideo } from './callKinds';
+import { callScreenOptions } from './callScreenOptions';
+import type { HangupReason } from './hangupReasons';
 import { type DtmfMode, sendDigits } from './keypad';
 import type { OutgoingConferenceOptions, OutgoingCallOptions } from './outgoingMedia';
-import type { HangupReason } from './hangupReasons';
 
 /** A caller waits no longer than this for an answer on the phone's own screen. */
 const ANSWER_WITHIN_MS = 45_000;

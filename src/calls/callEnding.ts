@@ -1,16 +1,16 @@
-import { qosStats } from '../quality/qosStats';
 import type { Nuvra } from '../core/Nuvra';
 import { isCallRoute } from '../core/routes';
 import { timestampedLog } from '../foundation/log';
 import type { AnyCall, CallStateData } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
-import { keepRecordOfCall } from './history/callBookkeeping';
+import { qosStats } from '../quality/qosStats';
 import { isConferenceCall, isTwoPersonCall } from './callKinds';
-import { type CallRecord, recordOfCall } from './history/callRecord';
 import { callsAfter } from './callsAfter';
 import { endNotice } from './callTexts';
 import { Immersive } from './deviceShims';
 import { type CallEnd, callEnd } from './endReasons';
+import { keepRecordOfCall } from './history/callBookkeeping';
+import { type CallRecord, recordOfCall } from './history/callRecord';
 
 const PAYMENT_INFO_AFTER_MS = 800;
 const PAYMENT_PAGE_AFTER_MS = 2000;

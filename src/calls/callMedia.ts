@@ -1,3 +1,4 @@
+import { textSetting } from '../accounts/settings/settingRules';
 import type { Contact } from '../contacts/contact';
 import { operations } from '../core/operations';
 import type { AccountSettings } from '../foundation/accountSettings';
@@ -12,7 +13,6 @@ import {
 import { timestampedLog } from '../foundation/log';
 import { utils } from '../nuvrartc';
 import { isTwoPersonCall } from './callKinds';
-import { textSetting } from '../accounts/settings/settingRules';
 
 export const preferVideoCodec = (settings: AccountSettings): void =>
   utils.setPreferredVideoCodec(textSetting(settings, 'rtp', 'preferredVideoCodec', DEFAULT_VIDEO_CODEC));

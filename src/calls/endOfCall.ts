@@ -1,11 +1,11 @@
-import { isConferenceCall, showsCamera } from './callKinds';
+import { operations } from '../core/operations';
+import { closesChat, newRoomNumber, redialOptions, ringingCallToKeep, type RoutePlan } from '../core/routeRules';
+import { isCallRoute, type Route, type RouteChangeReason } from '../core/routes';
 import { isConferenceUri } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
 import { noticeSleep } from '../foundation/sleep';
 import { phone } from '../platform/phone';
-import { operations } from '../core/operations';
-import { closesChat, newRoomNumber, redialOptions, ringingCallToKeep, type RoutePlan } from '../core/routeRules';
-import { isCallRoute, type Route, type RouteChangeReason } from '../core/routes';
+import { isConferenceCall, showsCamera } from './callKinds';
 
 /** Time for the network to come back. */
 const REDIAL_AFTER_MS = 5000;

@@ -1,15 +1,15 @@
+import { Turns } from '../foundation/turns';
 import type { Call } from '../nuvrartc/types';
 import type { Autodialer } from './Autodialer';
-import { Turns } from '../foundation/turns';
-import { Headphones, type RouteWatch } from './sound/audioRouteRules';
 import type { CallManager } from './CallManager';
-import type { TwoPersonCall } from './ofTwo/TwoPersonCall';
-import type { AskedForRoom } from './conferenceRequests';
 import type { ParkedCall } from './callSwap';
+import type { AskedForRoom } from './conferenceRequests';
 import type { LastDialled } from './headsetRedial';
+import type { ServerCallHistory } from './history/serverHistoryRules';
+import type { TwoPersonCall } from './ofTwo/TwoPersonCall';
 import type { OutgoingConferenceOptions } from './outgoingMedia';
 import type { PushAcceptGate } from './pushAcceptGate';
-import type { ServerCallHistory } from './history/serverHistoryRules';
+import { Headphones, type RouteWatch } from './sound/audioRouteRules';
 
 export const callsFields = () => ({
   /** From the first drawing on until the root goes. Whoever signs in next gets a new one. */

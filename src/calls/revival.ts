@@ -1,8 +1,8 @@
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { Call } from '../nuvrartc/types';
-import { markMissed } from './history/callBookkeeping';
 import { isTwoPersonCall } from './callKinds';
+import { markMissed } from './history/callBookkeeping';
 
 const OFFERED_AGAIN_WITHIN_MS = 30_000;
 

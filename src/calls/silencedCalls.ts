@@ -1,12 +1,12 @@
-import type { Nuvra } from '../core/Nuvra';
 import { tellNative } from '../core/nativeModules';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { Call } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
-import { markMissed } from './history/callBookkeeping';
 import { silencedBy } from './callerRules';
 import { clockTime } from './callTexts';
+import { markMissed } from './history/callBookkeeping';
 
 type Silence = NonNullable<ReturnType<typeof silencedBy>>;
 

@@ -67,4 +67,17 @@ export const phoneBook = operations({
       return true;
     });
   },
+
+  /** At home, what the scanner reads goes into the contact search, so that is open as well. */
+  toggleQRCodeScanner(): void {
+    timestampedLog('[app] Toggle QR code scanner');
+    this.setState({ showQRCodeScanner: !this.state.showQRCodeScanner });
+    if (this.currentRoute !== '/login' && !this.state.searchContacts) this.toggleSearchContacts();
+  },
+
+  /** Nothing was read: the search that came with the scanner goes with it. */
+  cancelQRCodeScanner(): void {
+    if (this.state.searchContacts) this.toggleSearchContacts();
+    else this.toggleQRCodeScanner();
+  },
 });

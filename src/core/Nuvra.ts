@@ -12,6 +12,7 @@ import { keyOperations } from '../keys';
 import { locationOperations } from '../location';
 import { mediaSecurityOperations } from '../media_security';
 import { messagingOperations } from '../messaging';
+import { preferenceOperations } from '../preferences';
 import { pushOperations } from '../push';
 import { qualityOperations } from '../quality';
 import { syncOperations } from '../sync';
@@ -35,6 +36,7 @@ const groups = [
   ...locationOperations,
   ...mediaSecurityOperations,
   ...messagingOperations,
+  ...preferenceOperations,
   ...pushOperations,
   ...qualityOperations,
   ...syncOperations,

@@ -4,10 +4,10 @@ import { Belongings } from '../foundation/belongings';
 import type { SqlDatabase } from '../foundation/database';
 import type { CallScreenEvents } from '../platform/callScreen';
 import { phone } from '../platform/phone';
-import { KeptMemos } from '../screens/chat/audio/keptMemos';
 import type { NavigationBar } from '../screens/bar/NavigationBar';
-import type { AppState } from './state';
+import { KeptMemos } from '../screens/chat/audio/keptMemos';
 import type { Route } from './routes';
+import type { AppState } from './state';
 import type { NotificationCenter } from './ui/NotificationCenter';
 
 /**

@@ -1,7 +1,7 @@
-import { domainOf } from '../foundation/addressParts';
 import { stripTrunkZeroAfterCountryCode } from '../foundation/addresses';
-import { decoded } from '../foundation/links';
+import { domainOf } from '../foundation/addressParts';
 import { readDialLink } from '../foundation/dialLink';
+import { decoded } from '../foundation/links';
 import { timestampedLog } from '../foundation/log';
 import type { CallScreenEvents } from '../platform/callScreen';
 import { phone } from '../platform/phone';

@@ -1,12 +1,12 @@
-import { POINTER_VISIBILITY } from '../foundation/contentTypes';
 import { isTwoPersonCall } from '../calls/callKinds';
+import { POINTER_VISIBILITY } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
+import { driftReport, unreadByAddress } from '../messaging/unreadDrift';
 import type { AppState } from '../platform/app';
 import { phone } from '../platform/phone';
 import { tellActiveChat, tellNative } from './nativeModules';
 import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
-import { driftReport, unreadByAddress } from '../messaging/unreadDrift';
 
 /** What happens when the app comes to the front and when it leaves. */
 export const foreground = operations({

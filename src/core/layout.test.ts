@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Os } from '../platform/device';
-import { layoutFor, looksFolded } from './layout';
 import { frameMargins } from './frame/frameMargins';
+import { layoutFor, looksFolded } from './layout';
 
 test.each([
   [900, 420, false, 'landscape', false],

@@ -2,16 +2,16 @@ import { type ReactElement, useEffect, useEffectEvent, useMemo, useState } from 
 import { StyleSheet, View } from 'react-native';
 import { IconButton, Text } from 'react-native-paper';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import type { Contact } from '../contacts/contact';
 import { MiddleText } from '../core/ui/MiddleText';
 import { PageDialog } from '../core/ui/PageDialog';
 import { useBelongings } from '../core/ui/screen';
-import type { Contact } from '../contacts/contact';
 import { anonymizeEmails } from './anonymizeEmails';
 import { throwTestCrash } from './crashCapture';
 import { LogActions } from './LogActions';
 import { LogFilter } from './LogFilter';
-import { LogText } from './LogText';
 import { TaggedLog, withoutConsoleMark } from './logTags';
+import { LogText } from './LogText';
 
 const REFRESH_MS = 2000;
 const nothing: ReadonlySet<string> = new Set();

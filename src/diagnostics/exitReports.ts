@@ -1,7 +1,7 @@
 import { operations } from '../core/operations';
-import { anonymizeEmails } from './anonymizeEmails';
 import { jsonStore } from '../foundation/jsonStore';
 import { phone } from '../platform/phone';
+import { anonymizeEmails } from './anonymizeEmails';
 import { getCrashRecords, pruneCrashRecords } from './crashCapture';
 import { type AppExit, formatReport } from './exitReportText';
 import { reportSubjects } from './supportFile';

@@ -3,12 +3,12 @@ import { beforeAll, expect, test } from 'vitest';
 import { memoryPhone, startRun } from '../../test/memoryPhone';
 import { phone, usePhone } from '../platform/phone';
 import { armourFile } from '../transfer/armouredFile';
+import { getRemotePartySizes } from '../transfer/folderSizes';
 import { crc24Checksum, crc24Init, crc24UpdateFromBase64 } from './crc24';
 import { beautyFileNameForBubble, getErrorMessage } from './fileCaptions';
 import { fileKind, isVideo } from './fileKinds';
 import { beautySize, formatBytes, isFileEncryptable } from './fileSizes';
 import type { FileTransferMetadata } from './fileTransferMetadata';
-import { getRemotePartySizes } from '../transfer/folderSizes';
 import { fileOfMessage } from './ownFiles';
 
 beforeAll(() => usePhone(startRun(memoryPhone('alice')).phone));

@@ -1,7 +1,7 @@
-import { phone } from '../platform/phone';
 import { timestampedLog } from '../foundation/log';
 import { type Coordinates, validCoordinates } from '../foundation/mapLinks';
 import { mapServices } from '../foundation/mapServices';
+import { phone } from '../platform/phone';
 
 /** Asks a public service where an address is. */
 export async function geocodeAddress(address: unknown): Promise<Coordinates | null> {

@@ -1,8 +1,8 @@
-import { geocodeAddress } from './geocoding';
 import { timestampedLog } from '../foundation/log';
 import { type Coordinates, extractQueryAddress, type LocationLink } from '../foundation/mapLinks';
-import { resolveShortLocationUrl } from './shortMapLinks';
+import { geocodeAddress } from './geocoding';
 import { sharing } from './sharing';
+import { resolveShortLocationUrl } from './shortMapLinks';
 
 /** A contact has sent a link to a place: the user asks them to meet there. */
 export const meetingPoints = sharing({

@@ -2,13 +2,13 @@ import { showThemedAlert } from '../core/ui/themedAlert';
 import { LOCATION } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import { type Coordinates, validCoordinates } from '../foundation/mapLinks';
-import { resolveShortLocationUrl } from './shortMapLinks';
 import { phone } from '../platform/phone';
 import { getCurrentCoordinates } from './fixes';
 import { locationMessage } from './locationMessage';
 import type { LocationFix } from './payload';
 import { ensureLocationPermission, tellPermissionRequired, tellPermissionRequiredOnce } from './permission';
 import { sharing } from './sharing';
+import { resolveShortLocationUrl } from './shortMapLinks';
 import { closedShareDialog, type LiveTypes, type ShareDialog, type ShareKind } from './state';
 
 const RECENT_MS = 60_000;

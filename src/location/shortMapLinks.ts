@@ -1,9 +1,9 @@
-import type { HttpResponse } from '../platform/http';
-import { phone } from '../platform/phone';
 import { decoded } from '../foundation/links';
 import { timestampedLog } from '../foundation/log';
 import { type Coordinates, decodeEmbeddedLocationUrls, parseSharedLocationUrl } from '../foundation/mapLinks';
 import { mapServices } from '../foundation/mapServices';
+import type { HttpResponse } from '../platform/http';
+import { phone } from '../platform/phone';
 
 const TAG = '[location] resolveShort:';
 const MAX_BODY_CHARS = 204_800;

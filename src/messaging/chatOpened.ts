@@ -1,10 +1,10 @@
 import type { Contact } from '../contacts/contact';
-import { timestampedLog } from '../foundation/log';
-import { phone } from '../platform/phone';
 import { tellActiveChat } from '../core/nativeModules';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import type { AppState } from '../core/state';
+import { timestampedLog } from '../foundation/log';
+import { phone } from '../platform/phone';
 
 /** The chat's screen opens first, and its messages come into it. */
 const LOAD_AFTER_MS = 100;

@@ -1,9 +1,9 @@
 import { isConferenceCall } from '../calls/callKinds';
 import type { Contact } from '../contacts/contact';
-import { isPhoneNumber } from '../foundation/addresses';
-import { timestampedLog } from '../foundation/log';
 import { operations } from '../core/operations';
 import type { NavigationItems } from '../core/screenState';
+import { isPhoneNumber } from '../foundation/addresses';
+import { timestampedLog } from '../foundation/log';
 
 /** Which of the home screen's categories have anything to show. */
 export function navigationItems(contacts: readonly Contact[], now: Date): NavigationItems {

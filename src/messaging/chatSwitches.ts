@@ -1,7 +1,7 @@
 import { operations } from '../core/operations';
 
-/** What the home screen and the chat in it turn on and off. */
-export const homeSwitches = operations({
+/** What the user turns on and off in the open chat. */
+export const chatSwitches = operations({
   /** Only the pinned messages of the open chat, or all. Without a chat, the next one opens with all of them. */
   togglePinned(): void {
     this.setState(({ pinned, selectedContact }) => ({ pinned: selectedContact !== null && !pinned }));

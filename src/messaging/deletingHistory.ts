@@ -1,5 +1,5 @@
-import { exchangedWith } from '../contacts/conversationRows';
 import { deletedCalls } from '../calls/history/deletedCalls';
+import { exchangedWith } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
 import { isAnonymous } from '../foundation/addresses';
 import { FILE } from '../foundation/contentTypes';
@@ -14,6 +14,7 @@ const CLOSE_CHAT_ABOVE = 10;
 
 /** Deleting a conversation, or a part of it. */
 export const deletingHistory = operations({
+  /** On this phone alone, unless `remote` says otherwise. */
   async deleteMessages(address: string, remote = false, filter: HistoryFilter = {}): Promise<void> {
     const { deleteContact, selectedContact, wipe } = filter;
     if (wipe) return this.wipe_device();

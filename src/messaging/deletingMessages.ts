@@ -20,6 +20,7 @@ const WITH_RELATED = `rowid in (
 
 /** Deleting single messages, here and, when the user wants it, everywhere. */
 export const deletingMessages = operations({
+  /** On all devices and at the other side too, unless `remote` says otherwise. */
   async deleteMessage(
     id: string,
     address: string,

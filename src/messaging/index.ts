@@ -1,5 +1,8 @@
 import { bulkDeletes } from './bulkDelete';
+import { chatOpened } from './chatOpened';
+import { chatSelection } from './chatSelection';
 import { chatSounds } from './chatSounds';
+import { chatSwitches } from './chatSwitches';
 import { contactPreviews } from './contactPreviews';
 import { readingPages } from './conversation/conversationPage';
 import { dayCounts, pins } from './conversation/dayCountsAndPins';
@@ -36,6 +39,9 @@ import { unreadTotals } from './unreadTotals';
 import { waitingTexts } from './waitingTexts';
 
 export const messagingOperations = [
+  chatSwitches,
+  chatOpened,
+  chatSelection,
   bulkDeletes,
   chatSounds,
   contactPreviews,

@@ -1,7 +1,7 @@
 import { isDeletedContact } from '../contacts/deletionMarks';
 import { operations } from '../core/operations';
-import { unreadByAddress } from './unreadDrift';
 import { phone } from '../platform/phone';
+import { unreadByAddress } from './unreadDrift';
 
 /** Brings the number on the app's icon, and on Android the phone's own counts, in line with the contacts. */
 export const unreadTotals = operations({

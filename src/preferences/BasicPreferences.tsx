@@ -4,8 +4,8 @@ import { Choices } from '../core/ui/Choices';
 import { darkMode, NIGHT_BUBBLE_COLORS } from '../core/ui/darkMode';
 import { Icon } from '../core/ui/Icon';
 import { Pill } from '../core/ui/Pill';
-import type { PreferencesProps } from './PreferencesProps';
 import { themeModes } from './preferenceRules';
+import type { PreferencesProps } from './preferencesProps';
 import { Explanation, Heading, Section } from './Section';
 
 /** What most people look for. */

@@ -1,7 +1,7 @@
 import { type ReactElement, useState } from 'react';
 import { Choices } from '../core/ui/Choices';
 import { Field } from '../core/ui/Field';
-import type { PreferencesProps } from './PreferencesProps';
+import { ConferenceRecordingPreference } from './ConferenceRecordingPreference';
 import {
   audioCodecs,
   digitsOnly,
@@ -16,7 +16,7 @@ import {
   videoProfiles,
   zrtpTurnedOn,
 } from './preferenceRules';
-import { ConferenceRecordingPreference } from './ConferenceRecordingPreference';
+import type { PreferencesProps } from './preferencesProps';
 import { RecordingPreference } from './RecordingPreference';
 import { Explanation, Section } from './Section';
 

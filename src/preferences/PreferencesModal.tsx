@@ -11,7 +11,7 @@ import { BasicPreferences } from './BasicPreferences';
 import { CallPreferences } from './CallPreferences';
 import { ConsentSummary } from './ConsentSummary';
 import { LocationPreferences } from './LocationPreferences';
-import type { PreferencesProps } from './PreferencesProps';
+import type { PreferencesProps } from './preferencesProps';
 import { Explanation, Section } from './Section';
 
 export interface PreferencesModalProps extends PreferencesProps {

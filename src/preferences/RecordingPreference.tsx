@@ -4,7 +4,7 @@ import { CallRecordingDisclosureModal } from '../calls/history/CallRecordingDisc
 import { callRecordingDisclaimer } from '../core/ui/disclaimers';
 import { Pill } from '../core/ui/Pill';
 import { TextLink } from '../core/ui/TextLink';
-import type { PreferencesProps } from './PreferencesProps';
+import type { PreferencesProps } from './preferencesProps';
 import { Explanation } from './Section';
 import { useConsent } from './useConsent';
 

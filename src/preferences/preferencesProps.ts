@@ -1,5 +1,6 @@
 import { textSetting } from '../accounts/settings/settingRules';
-import type { PreferencesProps } from './PreferencesProps';
+import type { Nuvra } from '../core/Nuvra';
+import { darkMode } from '../core/ui/darkMode';
 import type { AccountSettings } from '../foundation/accountSettings';
 import {
   DEFAULT_AUDIO_CODEC,
@@ -8,17 +9,9 @@ import {
   VIDEO_PROFILE_DEFAULT_ID,
 } from '../foundation/constants';
 import { lastAnswer } from '../foundation/lastAnswer';
-import type { Nuvra } from '../core/Nuvra';
-import { darkMode } from '../core/ui/darkMode';
-
-type Choices = {
-  [Name in keyof PreferencesProps as PreferencesProps[Name] extends string | number | boolean
-    ? Name
-    : never]: PreferencesProps[Name];
-};
 
 /** The settings in force: what is missing, empty or 0 was never chosen. */
-export function preferencesOf(settings: AccountSettings): Choices {
+export function preferencesOf(settings: AccountSettings) {
   const text = (section: string, key: string, otherwise: string): string =>
     textSetting(settings, section, key, otherwise);
   const number = (section: string, key: string, otherwise: number): number =>
@@ -26,6 +19,7 @@ export function preferencesOf(settings: AccountSettings): Choices {
   const isOn = (section: string, key: string): boolean => Boolean(settings[section]?.[key]);
   return {
     themeMode: text('device', 'themeMode', 'system'),
+    /** Of received messages at night. */
     bubbleColor: text('device', 'bubbleColor', 'blue'),
     proximity: isOn('device', 'proximityEnabled'),
     chatSounds: isOn('device', 'chatSounds'),
@@ -35,12 +29,15 @@ export function preferencesOf(settings: AccountSettings): Choices {
     videoProfile: text('device', 'videoProfile', VIDEO_PROFILE_DEFAULT_ID),
     preferredAudioCodec: text('rtp', 'preferredAudioCodec', DEFAULT_AUDIO_CODEC),
     dtmfMode: text('rtp', 'dtmfMode', 'info'),
+    /** What stands for the leading 0 of a national number. */
     telReplaceLeadingZero: text('pstn', 'replaceLeadingZero', ''),
     enableAudioRecording: isOn('rtp', 'enableAudioRecording'),
+    /** Bytes. */
     maxEncryptFileSize: number('device', 'maxEncryptFileSize', MAX_ENCRYPT_FILE_SIZE),
     encryptionMode: text('rtp', 'encryptionMode', 'sdes'),
     locationTickIntervalSec: number('location', 'tickIntervalSec', 60),
     locationProximityMeters: number('location', 'proximityMeters', 20),
+    /** 0: none. */
     locationPrivacyRadiusMeters: number('location', 'privacyRadiusMeters', 0),
     locationSimulatorEnabled: isOn('location', 'simulatorEnabled'),
     devMode: isOn('device', 'devMode'),
@@ -48,7 +45,7 @@ export function preferencesOf(settings: AccountSettings): Choices {
 }
 
 /** The same functions for as long as the root lives, so that nothing is drawn again for them. */
-const settersOf = lastAnswer((root: Nuvra): Omit<PreferencesProps, keyof Choices> => {
+const settersOf = lastAnswer((root: Nuvra) => {
   const store =
     <Value>(path: string) =>
     (value: Value): void =>
@@ -57,36 +54,39 @@ const settersOf = lastAnswer((root: Nuvra): Omit<PreferencesProps, keyof Choices
   const keepBubbleColor = store<string>('device.bubbleColor');
   const keepLeadingZero = store<string>('pstn.replaceLeadingZero');
   return {
-    setThemeMode(mode) {
+    setThemeMode(mode: string) {
       darkMode.setMode(mode);
       keepTheme(mode);
     },
-    setBubbleColor(id) {
+    setBubbleColor(id: string) {
       darkMode.setNightBubbleColor(id);
       keepBubbleColor(id);
     },
     toggleProximity: root.toggleProximity,
     toggleChatSounds: root.toggleChatSounds,
-    setAutoDownloadOnWifi: store('device.autoDownloadOnWifi'),
-    setAutoDownloadOnMobile: store('device.autoDownloadOnMobile'),
-    setPreferredVideoCodec: store('rtp.preferredVideoCodec'),
-    setVideoProfile: store('device.videoProfile'),
-    setPreferredAudioCodec: store('rtp.preferredAudioCodec'),
-    setDtmfMode: store('rtp.dtmfMode'),
-    setTelReplaceLeadingZero: (code) => keepLeadingZero(code.trim()),
-    setEnableAudioRecording: store('rtp.enableAudioRecording'),
-    setMaxEncryptFileSize: store('device.maxEncryptFileSize'),
-    setEncryptionMode: store('rtp.encryptionMode'),
-    setLocationTickIntervalSec: store('location.tickIntervalSec'),
-    setLocationProximityMeters: store('location.proximityMeters'),
-    setLocationPrivacyRadiusMeters: store('location.privacyRadiusMeters'),
-    setLocationSimulatorEnabled: store('location.simulatorEnabled'),
+    setAutoDownloadOnWifi: store<boolean>('device.autoDownloadOnWifi'),
+    setAutoDownloadOnMobile: store<boolean>('device.autoDownloadOnMobile'),
+    setPreferredVideoCodec: store<string>('rtp.preferredVideoCodec'),
+    setVideoProfile: store<string>('device.videoProfile'),
+    setPreferredAudioCodec: store<string>('rtp.preferredAudioCodec'),
+    setDtmfMode: store<string>('rtp.dtmfMode'),
+    setTelReplaceLeadingZero: (code: string) => keepLeadingZero(code.trim()),
+    setEnableAudioRecording: store<boolean>('rtp.enableAudioRecording'),
+    setMaxEncryptFileSize: store<number>('device.maxEncryptFileSize'),
+    setEncryptionMode: store<string>('rtp.encryptionMode'),
+    setLocationTickIntervalSec: store<number>('location.tickIntervalSec'),
+    setLocationProximityMeters: store<number>('location.proximityMeters'),
+    setLocationPrivacyRadiusMeters: store<number>('location.privacyRadiusMeters'),
+    setLocationSimulatorEnabled: store<boolean>('location.simulatorEnabled'),
+    /** The user takes back that their place may be shared. */
     locationPolicyDeclined: root._askAboutPlacesAgain,
     toggleDevMode: root.toggleDevMode,
   };
 });
 
-export const preferencesProps = (root: Nuvra): PreferencesProps => ({
+/** Each setter stores its setting at once. */
+export const preferencesProps = (root: Nuvra) => ({
   ...preferencesOf(root.state.accountSetting),
   ...settersOf(root),
 });
+export type PreferencesProps = ReturnType<typeof preferencesProps>;

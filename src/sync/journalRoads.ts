@@ -27,6 +27,7 @@ export const journalRoads = operations({
       : this.saveincomingMessageFromJournal(replay, message);
   },
 
+  /** Only works out what is to be stored: the replay stores it, with all others. */
   saveincomingMessageFromJournal(replay: Replay, { entry, text }: JournalMessage): News | null {
     const { account, isRenewing, readUntil, stored } = replay;
     const message = readIncoming(entry, text, account);

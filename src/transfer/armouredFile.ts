@@ -1,5 +1,5 @@
-import { phone } from '../platform/phone';
 import { crc24Checksum, crc24Init, crc24UpdateFromBase64 } from '../foundation/crc24';
+import { phone } from '../platform/phone';
 
 const LINE_LENGTH = 60;
 // A multiple of the 45 bytes that fill a line, so that every piece but the last ends with a whole line.

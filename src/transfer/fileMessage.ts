@@ -4,10 +4,10 @@ import { FILE } from '../foundation/contentTypes';
 import { beautyFileNameForBubble } from '../foundation/fileCaptions';
 import { fileKind, isImage } from '../foundation/fileKinds';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
-import { sniffFileType } from './fileTypes';
 import { timestampedLog } from '../foundation/log';
-import type { Asset } from '../platform/pickers';
 import { phone } from '../platform/phone';
+import type { Asset } from '../platform/pickers';
+import { sniffFileType } from './fileTypes';
 import { transferFolder } from './transferPaths';
 
 /** From the camera, the library, the recorder or another app. */

@@ -1,6 +1,6 @@
-import { phone } from '../platform/phone';
 import { formatBytes } from '../foundation/fileSizes';
 import { pathSegment } from '../foundation/pathSegment';
+import { phone } from '../platform/phone';
 
 /** The storage of one peer; the first row of a list is the total, under "all". */
 export interface RemotePartySize {

@@ -1,11 +1,11 @@
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
-import { sniffFileType } from './fileTypes';
 import { jsonStore } from '../foundation/jsonStore';
 import { timestampedLog } from '../foundation/log';
 import type { FileEntry } from '../platform/files';
 import { phone } from '../platform/phone';
 import type { IncomingShare, SharedItem } from '../platform/pickers';
+import { sniffFileType } from './fileTypes';
 import type { SharedContent } from './state';
 
 const CONSUMED = 'consumedSharedFiles';

@@ -1,5 +1,5 @@
-import { armourFile } from './armouredFile';
 import { phone } from '../platform/phone';
+import { armourFile } from './armouredFile';
 
 const AT_START = 0.1;
 const BEFORE_END = 0.99;

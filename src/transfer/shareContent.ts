@@ -93,6 +93,11 @@ export const sharingContent = operations({
       };
     });
   },
+
+  /** Whether pictures and videos are made smaller before they are sent. */
+  toggleResizeContent(): void {
+    this.setState({ resizeContent: !this.state.resizeContent });
+  },
 });
 
 /** False when something stays behind. The next try goes on there. */

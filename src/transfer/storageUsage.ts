@@ -5,12 +5,12 @@ import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { formatBytes } from '../foundation/fileSizes';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
-import { getRemotePartySizes, type RemotePartySize } from './folderSizes';
 import { timestampedLog } from '../foundation/log';
+import { fileTransferOf } from '../messaging/bulkDeleteCodec';
 import { canonicalPeerUri } from '../messaging/peerAddresses';
 import type { Row } from '../platform/database';
-import { fileTransferOf } from '../messaging/bulkDeleteCodec';
 import { EXPIRED } from './downloadFile';
+import { getRemotePartySizes, type RemotePartySize } from './folderSizes';
 import { type TransferFilter, within } from './transferFilter';
 import { loadLocalCopy } from './transferPaths';
 

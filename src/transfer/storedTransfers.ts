@@ -3,11 +3,11 @@ import { hasFile, parseChatMetadata } from '../foundation/chatMetadata';
 import { FILE } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
-import { getFolderSize } from './folderSizes';
 import { timestampedLog } from '../foundation/log';
 import { fileOfMessage } from '../foundation/ownFiles';
 import type { Row, Value } from '../platform/database';
 import { phone } from '../platform/phone';
+import { getFolderSize } from './folderSizes';
 import { accountFolder, peerOf, transferFolder } from './transferPaths';
 
 export interface TransferRow {

@@ -3,13 +3,13 @@ import { DialogButton } from '../../core/ui/DialogButton';
 import { DialogCard } from '../../core/ui/DialogCard';
 import { DialogWindow } from '../../core/ui/DialogWindow';
 import { useWindowSize } from '../../core/ui/screen';
+import { open } from '../pages';
+import type { DeleteRequest, ServerAccountInfo } from '../signingIn/serverConfiguration';
 import { DeletionChoice } from './DeletionChoice';
 import { Statement } from './DeletionTexts';
 import { DeviceDeletion } from './DeviceDeletion';
 import { PendingDeletion } from './PendingDeletion';
-import { open } from '../pages';
 import { type DeletionAnswer, ServerCheck, ServerDeletion } from './ServerDeletion';
-import type { DeleteRequest, ServerAccountInfo } from '../signingIn/serverConfiguration';
 
 export interface DeletionProps {
   close(): void;

@@ -4,10 +4,10 @@ import { ActivityIndicator, Text } from 'react-native-paper';
 import { ConfirmedButton } from '../../core/ui/ConfirmedButton';
 import { useModalColors } from '../../core/ui/paperTheme';
 import { phone } from '../../platform/phone';
-import { describeWindow, hoursRemaining } from './deletionWindow';
 import { failureText } from '../failureText';
-import { RequestId } from './RequestId';
 import type { DeleteRequest } from '../signingIn/serverConfiguration';
+import { describeWindow, hoursRemaining } from './deletionWindow';
+import { RequestId } from './RequestId';
 
 export interface PendingDeletionProps {
   request: DeleteRequest;

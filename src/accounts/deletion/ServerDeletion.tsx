@@ -5,8 +5,8 @@ import { BackControl } from '../../core/ui/BackControl';
 import { ConfirmedButton } from '../../core/ui/ConfirmedButton';
 import { DialogButton } from '../../core/ui/DialogButton';
 import { DialogCard } from '../../core/ui/DialogCard';
-import { Bold, Bullets, Statement, Warning } from './DeletionTexts';
 import { failureText } from '../failureText';
+import { Bold, Bullets, Statement, Warning } from './DeletionTexts';
 import { RequestId } from './RequestId';
 
 const title = 'Delete account on server';

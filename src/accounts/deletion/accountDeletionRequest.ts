@@ -3,9 +3,9 @@ import { operations } from '../../core/operations';
 import { ACCOUNT_DELETE_REQUEST } from '../../foundation/contentTypes';
 import { USER_AGENT } from '../../foundation/deviceTexts';
 import { timestampedLog } from '../../foundation/log';
+import { type Given, recordOf, textOf } from '../../foundation/outsideInput';
 import { phone } from '../../platform/phone';
 import { cancelDeleteAccount, requestDeleteAccount } from '../accountApi';
-import { type Given, recordOf, textOf } from '../../foundation/outsideInput';
 import { withSetting } from '../settings/settingRules';
 
 const OPEN_FOR_MS = 48 * 60 * 60 * 1000;

@@ -1,9 +1,9 @@
 import { operations } from '../../core/operations';
 import { isEmailAddress } from '../../foundation/addresses';
+import { type Given, textOf } from '../../foundation/outsideInput';
 import { setCallerId, setServerEmail } from '../accountApi';
 import { validateCallerId } from '../callerIds';
 import { AccountApiError, type ServerLogin } from '../digestRequest';
-import { type Given, textOf } from '../../foundation/outsideInput';
 import { type ServerSetting, wireCallerId } from './pendingSettings';
 
 const refusals: Record<ServerSetting, string> = {

@@ -1,9 +1,9 @@
+import { preferAudioCodec, preferVideoCodec } from '../../calls/callMedia';
 import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import { darkMode } from '../../core/ui/darkMode';
 import type { AccountSettings } from '../../foundation/accountSettings';
 import { VIDEO_PROFILE_DEFAULT_ID } from '../../foundation/constants';
-import { preferAudioCodec, preferVideoCodec } from '../../calls/callMedia';
 import { needsOtherVideoCodec, textSetting } from './settingRules';
 
 const encryptionMode = (settings: AccountSettings): string => textSetting(settings, 'rtp', 'encryptionMode', 'sdes');

@@ -3,8 +3,8 @@ import { operations } from '../../core/operations';
 import type { AccountSettings } from '../../foundation/accountSettings';
 import { rowsOf } from '../../foundation/database';
 import { timestampedLog } from '../../foundation/log';
-import { applyAccountSettingDefaults } from '../../foundation/settingsDefaults';
 import { textOf } from '../../foundation/outsideInput';
+import { applyAccountSettingDefaults } from '../../foundation/settingsDefaults';
 import type { PstnRules } from '../signingIn/serverConfiguration';
 import {
   effectivePstnRules,

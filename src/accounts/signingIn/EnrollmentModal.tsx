@@ -4,8 +4,8 @@ import { Text } from 'react-native-paper';
 import { Dialog } from '../../core/ui/Dialog';
 import { DialogButton } from '../../core/ui/DialogButton';
 import { useModalColors } from '../../core/ui/paperTheme';
-import { EnrollmentFields } from './EnrollmentFields';
 import { emptyForm, enroll, type NewAccount, whatIsMissing } from './enrollment';
+import { EnrollmentFields } from './EnrollmentFields';
 import { FailureNotice } from './FailureNotice';
 
 export interface EnrollmentModalProps {

@@ -1,6 +1,6 @@
 import { type ReactElement, useEffect, useState } from 'react';
-import { TextLink } from '../../core/ui/TextLink';
 import { useModalColors } from '../../core/ui/paperTheme';
+import { TextLink } from '../../core/ui/TextLink';
 import { phone } from '../../platform/phone';
 import { openServerProject } from '../pages';
 import { describeServer, type ServerState } from './serverChoice';

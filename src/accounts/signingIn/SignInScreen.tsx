@@ -1,10 +1,10 @@
 import type { ReactElement } from 'react';
 import { ScrollView, StyleSheet } from 'react-native';
 import logo from '../../app/assets/images/logo.svg';
-import { RegisterForm, type RegisterFormProps } from './RegisterForm';
 import { keepFieldInSight } from '../../core/ui/keepFieldInSight';
 import { Picture } from '../../core/ui/Picture';
 import { useCoveredByKeyboard } from '../../core/ui/screen';
+import { RegisterForm, type RegisterFormProps } from './RegisterForm';
 
 export interface RegisterBoxProps extends RegisterFormProps {
   showLogo: boolean;

@@ -1,9 +1,9 @@
 import { operations } from '../../core/operations';
 import { timestampedLog } from '../../foundation/log';
-import type { ConfigurationFile } from './configurationFile';
-import { configuredState, findMissingField } from './configurationRules';
 import { recordOf, textOf } from '../../foundation/outsideInput';
 import type { AccountsState } from '../state';
+import type { ConfigurationFile } from './configurationFile';
+import { configuredState, findMissingField } from './configurationRules';
 
 export const configuration = operations({
   /** Puts a configuration into effect. False when it is unreadable or incomplete: then nothing changes. */

@@ -1,9 +1,9 @@
 import { timestampedLog } from '../../foundation/log';
+import { listOf, recordOf, textOf, type Unread } from '../../foundation/outsideInput';
 import { phone } from '../../platform/phone';
 import { fetchWithTimeout } from '../fetchWithTimeout';
-import { listOf, recordOf, textOf, type Unread } from '../../foundation/outsideInput';
-import type { ServerConfiguration } from './serverConfiguration';
 import type { ServerDiscoveryResult } from '../state';
+import type { ServerConfiguration } from './serverConfiguration';
 
 const DNS_TIMEOUT_MS = 6000;
 const DOWNLOAD_TIMEOUT_MS = 8000;

@@ -1,6 +1,6 @@
 import { type Given, isRecord, listOf, recordOf, textOf, type Unread } from '../../foundation/outsideInput';
-import type { ConferenceSettings, PstnRules, ServerConfiguration, TestNumber } from './serverConfiguration';
 import type { AccountsState } from '../state';
+import type { ConferenceSettings, PstnRules, ServerConfiguration, TestNumber } from './serverConfiguration';
 
 type UnreadConfiguration = Unread<ServerConfiguration>;
 

@@ -81,6 +81,10 @@ export const discovery = operations({
     const isCovered = fallsBack === 'always' || (fallsBack === 'when forced' && force);
     if (isCovered && !checkOnly) await this.initWithCachedDomain(domain);
   },
+
+  resetNuvraServerStatus(): void {
+    this.setState({ NuvraServerDiscovery: false, NuvraServerDiscoveryResult: '', NuvraServerStatus: '' });
+  },
 });
 
 /** Tells whether what is found still counts: a check ends with the next look, all else only with the next choice. */

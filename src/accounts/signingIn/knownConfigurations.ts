@@ -1,9 +1,9 @@
 import { operations } from '../../core/operations';
 import { jsonStore } from '../../foundation/jsonStore';
 import { timestampedLog } from '../../foundation/log';
+import { recordOf } from '../../foundation/outsideInput';
 import type { ConfigurationFile } from './configurationFile';
 import { configurationChanges } from './configurationRules';
-import { recordOf } from '../../foundation/outsideInput';
 
 const TEST_CONTACTS_AFTER_MS = 100;
 

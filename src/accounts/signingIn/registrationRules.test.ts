@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { accountMaps, storedForm } from '../accountMaps';
-import { readRefusal, retryDelay } from './registrationRules';
 import { isStoredFor } from '../storedKeys';
+import { readRefusal, retryDelay } from './registrationRules';
 
 test.each([
   ['503 Service Unavailable', '503 Service Unavailable', '503', false, false],

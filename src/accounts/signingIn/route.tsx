@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
-import { RegisterBox, type RegisterBoxProps } from './SignInScreen';
 import { operations } from '../../core/operations';
 import { StatusBox } from '../../core/ui/StatusBox';
+import { RegisterBox, type RegisterBoxProps } from './SignInScreen';
 
 export const loginRoute = operations({
   login(): ReactNode {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { dateInZone } from './zonedTimes';
 import { formatCallDuration, formatCallDurationClock, withServerDuration } from './callDurations';
 import { entriesOf, newestOfEach } from './serverHistoryRules';
+import { dateInZone } from './zonedTimes';
 
 test.each([
   [0, '', ''],

@@ -5,8 +5,8 @@ import { timestampedLog } from '../../foundation/log';
 import { writtenText } from '../../foundation/outsideInput';
 import type { Row } from '../../platform/database';
 import { phone } from '../../platform/phone';
-import { formatCallDuration, withServerDuration } from './callDurations';
 import { clockTime } from '../callTexts';
+import { formatCallDuration, withServerDuration } from './callDurations';
 import { isCallForgotten } from './deletedCalls';
 import type { ServerHistoryEntry } from './serverHistoryRules';
 

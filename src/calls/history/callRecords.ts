@@ -1,9 +1,9 @@
 import { operations } from '../../core/operations';
 import { CALL_RECORD } from '../../foundation/contentTypes';
-import { timestampedLog } from '../../foundation/log';
-import type { AnyCall, JournalEntry, Message } from '../../nuvrartc/types';
 import { USER_AGENT } from '../../foundation/deviceTexts';
+import { timestampedLog } from '../../foundation/log';
 import { type Given, isRecord, writtenText } from '../../foundation/outsideInput';
+import type { AnyCall, JournalEntry, Message } from '../../nuvrartc/types';
 import { isTwoPersonCall } from '../callKinds';
 import { type CallMetadata, kinds, noteText, referenceOf } from './callNotes';
 

@@ -4,13 +4,13 @@ import { operations } from '../../core/operations';
 import { parseChatMetadata } from '../../foundation/chatMetadata';
 import { FILE, METADATA } from '../../foundation/contentTypes';
 import { rowsOf } from '../../foundation/database';
-import { timestampedLog } from '../../foundation/log';
 import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata';
+import { timestampedLog } from '../../foundation/log';
 import { isPgpEncryptedBody } from '../../foundation/messageBody';
 import { isRecord, textOrEmpty } from '../../foundation/outsideInput';
 import { parseOutsideJson } from '../../foundation/outsideJson';
-import { canonicalPeerUri } from '../../messaging/peerAddresses';
 import type { MetadataRecord } from '../../messaging/metadataRecords';
+import { canonicalPeerUri } from '../../messaging/peerAddresses';
 import type { JournalEntry, Message } from '../../nuvrartc/types';
 import type { Row } from '../../platform/database';
 

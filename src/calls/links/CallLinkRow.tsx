@@ -2,11 +2,11 @@ import { type ReactElement, useState } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { IconButton, Text } from 'react-native-paper';
 import { Field } from '../../core/ui/Field';
-import { useModalColors } from '../../core/ui/paperTheme';
-import { pressAndHold } from '../../core/ui/pressAndHold';
-import { Pill } from '../../core/ui/Pill';
-import { Separator } from '../../core/ui/Separator';
 import type { IconName } from '../../core/ui/icons';
+import { useModalColors } from '../../core/ui/paperTheme';
+import { Pill } from '../../core/ui/Pill';
+import { pressAndHold } from '../../core/ui/pressAndHold';
+import { Separator } from '../../core/ui/Separator';
 import { type CallLink, isExpired, usageText, validities } from './callLinkRules';
 
 export const LONGEST_NAME = 100;

@@ -24,4 +24,13 @@ export const callLinks = operations({
       });
     });
   },
+
+  toggleCallMeMaybeModal(): void {
+    this.setState({ showCallMeMaybeModal: !this.state.showCallMeMaybeModal });
+  },
+
+  /** A call, or somebody's message, may have closed it already. */
+  hideCallMeMaybeModal(): void {
+    this.setState({ showCallMeMaybeModal: false });
+  },
 });

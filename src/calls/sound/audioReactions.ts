@@ -1,9 +1,9 @@
+import { operations } from '../../core/operations';
+import type { AppState } from '../../core/state';
 import { timestampedLog } from '../../foundation/log';
 import type { AudioDevice } from '../../platform/modules';
 import { phone } from '../../platform/phone';
 import { EARPIECE, hasHeadset, SPEAKER } from './audioRouteRules';
-import { operations } from '../../core/operations';
-import type { AppState } from '../../core/state';
 
 /** Nobody holds a folded phone, or one with a headset, to the ear. */
 export const offeredOutputs = (outputs: readonly AudioDevice[], isFolded: boolean): AudioDevice[] =>

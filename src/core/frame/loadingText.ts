@@ -1,7 +1,7 @@
 import { INCOMING_CALL_LOADING_TEXT } from '../../foundation/constants';
-import type { AppState } from '../state';
 import { operations } from '../operations';
 import { isCallRoute, type Route } from '../routes';
+import type { AppState } from '../state';
 
 /** Waiting for a call and any other work never take the dialog from each other. */
 export function mayChangeLoading(

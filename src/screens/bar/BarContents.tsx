@@ -3,17 +3,17 @@ import { StyleSheet, View } from 'react-native';
 import { ProgressBar, Text } from 'react-native-paper';
 import { useBackButton } from '../../core/ui/screen';
 import { AvatarOrGravatar } from '../contacts/UserIcon';
+import { isDeletedMode } from '../home/homeCategories';
+import { Pulsing } from '../home/Pulsing';
 import { BarButton } from './BarButton';
 import { BarMenu } from './BarMenu';
 import { barSizes } from './barSizes';
 import { barTitle } from './barTitle';
 import { useWarmup, warmupText } from './callWarmup';
 import { ConnectionBell } from './ConnectionBell';
-import { isDeletedMode } from '../home/homeCategories';
 import type { NavigationBar } from './NavigationBar';
-import type { NavigationBarProps } from './NavigationBarProps';
 import { NuvraAppbarContent } from './NuvraAppbarContent';
-import { Pulsing } from '../home/Pulsing';
+import type { NavigationBarProps } from './route';
 
 /** What is seen of the bar, from left to right. */
 export function BarContents({ bar }: { bar: NavigationBar }): ReactElement {

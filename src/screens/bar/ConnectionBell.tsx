@@ -2,7 +2,7 @@ import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { ActivityIndicator, Text } from 'react-native-paper';
 import { BarButton } from './BarButton';
-import type { BarProps } from './NavigationBarProps';
+import type { BarProps } from './route';
 
 type Line = Pick<BarProps, 'connection' | 'registrationState'>;
 

@@ -8,7 +8,7 @@ import { barSizes } from './barSizes';
 import { type BarState, closedMenus, type DialogFlag, firstBarState, type MenuFlag, closedWithChat } from './barState';
 import { type MenuAction, menuActions } from './menuActions';
 import { NavigationBarModals } from './NavigationBarModals';
-import type { NavigationBarProps } from './NavigationBarProps';
+import type { NavigationBarProps } from './route';
 
 /** Something pulses in the bar. */
 const isLive = ({ callActive, shareRows }: NavigationBarProps): boolean => callActive || shareRows.length > 0;

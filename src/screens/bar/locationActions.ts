@@ -2,7 +2,7 @@ import type { Contact } from '../../contacts/contact';
 import type { ShareKind } from '../../location/state';
 import { ownShareWith, runningShares } from './locationFacts';
 import type { NavigationBar } from './NavigationBar';
-import type { BarLocation } from './NavigationBarProps';
+import type { BarLocation } from './route';
 
 type Act = (bar: NavigationBar) => void;
 

@@ -1,8 +1,8 @@
-import type { ActiveShareRow } from '../../location/state';
 import type { Contact } from '../../contacts/contact';
+import type { ActiveShareRow } from '../../location/state';
 import { hasBidirectionalChat } from '../home/homeRules';
 import type { LocationFacts } from './menuEntries';
-import type { NavigationBarProps } from './NavigationBarProps';
+import type { NavigationBarProps } from './route';
 
 type Running = ActiveShareRow & { kind: NonNullable<ActiveShareRow['kind']> };
 const isRunning = (row: ActiveShareRow): row is Running => row.owned && row.kind !== null;

@@ -1,8 +1,8 @@
 import type { Contact } from '../../contacts/contact';
 import { showThemedAlert } from '../../core/ui/themedAlert';
 import { phone } from '../../platform/phone';
-import type { DialogFlag } from './barState';
 import { roomOfTwo } from '../home/conferenceRoom';
+import type { DialogFlag } from './barState';
 import { locationActions } from './locationActions';
 import type { NavigationBar } from './NavigationBar';
 import { oneTimeCode } from './oneTimeCode';

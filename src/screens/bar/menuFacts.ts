@@ -5,7 +5,7 @@ import { phone } from '../../platform/phone';
 import { isConference } from './barTitle';
 import { locationFacts } from './locationFacts';
 import type { ContactMenuFacts, MainMenuFacts, MenuFacts } from './menuEntries';
-import type { NavigationBarProps } from './NavigationBarProps';
+import type { NavigationBarProps } from './route';
 
 const commonFacts = ({ canSend, inCall, isFolded, publicKey }: NavigationBarProps): MenuFacts => ({
   isFolded,

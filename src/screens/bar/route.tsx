@@ -1,38 +1,33 @@
+import type { ReactNode } from 'react';
 import { textSetting } from '../../accounts/settings/settingRules';
-import { APP_VERSION, USER_AGENT } from '../../foundation/deviceTexts';
-import { lastAnswer } from '../../foundation/lastAnswer';
-import type {
-  AccountProps,
-  AutoDialerProps,
-  BarLocation,
-  BarOperations,
-  BarProps,
-  ContactProps,
-  KeyProps,
-  NavigationBarProps,
-  ReachingProps,
-  StorageProps,
-} from './NavigationBarProps';
 import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
-import { preferencesProps } from '../../preferences/preferencesProps';
 import { openMessages, shownDnd, shownPublicKey } from '../../core/shownValues';
+import { APP_VERSION, USER_AGENT } from '../../foundation/deviceTexts';
+import { lastAnswer } from '../../foundation/lastAnswer';
+import { preferencesProps } from '../../preferences/preferencesProps';
+import { NavigationBar } from './NavigationBar';
 
-const barProps = ({ _uiIsFolded, callOnScreen, currentRoute, isLandscape, sharingAction, state }: Nuvra): BarProps => ({
+const barProps = ({ _uiIsFolded, callOnScreen, currentRoute, isLandscape, sharingAction, state }: Nuvra) => ({
   accountId: state.accountId,
   displayName: state.displayName,
   selectedContact: state.selectedContact,
   allContacts: state.allContacts,
+  /** The open contact's, or the user's own. */
   publicKey: shownPublicKey(state),
+  /** By address: the open chat's messages. */
   messages: openMessages(state),
   connection: state.connection,
   registrationState: state.registrationState,
   registerErrorCode: state.registerErrorCode,
   call: state.currentCall ?? state.incomingCall,
   inCall: state.currentCall !== null || state.incomingCall !== null,
+  /** The user has left the screen of a call that they have placed or answered. */
   hasCallBehind: currentRoute === '/ready' && callOnScreen !== null,
+  /** The call is established. */
   callActive: state.currentCall?.state === 'established',
   localMedia: state.localMedia,
+  /** A notice that needs no answer. */
   systemMessage: state.navbarSystemMessage,
   isTablet: state.isTablet,
   isFolded: _uiIsFolded(),
@@ -40,12 +35,14 @@ const barProps = ({ _uiIsFolded, callOnScreen, currentRoute, isLandscape, sharin
   searchMessages: state.searchMessages,
   searchContacts: state.searchContacts,
   inviteContacts: state.inviteContacts,
+  /** Something shared waits for its receivers. */
   sharingAction,
   dnd: shownDnd(state),
   firstSyncPending: state.firstSyncPending,
   journalSyncActive: state.journalSyncActive,
   syncConversations: state.syncConversations,
   syncPercentage: state.syncPercentage,
+  /** Each new one opens the contact editor. */
   editContactRequest: state.editContactRequest,
   activeContactsFilter: state.activeContactsFilter,
   sessionButtons: state.sessionButtons,
@@ -56,7 +53,7 @@ const barProps = ({ _uiIsFolded, callOnScreen, currentRoute, isLandscape, sharin
   defaultConferenceDomain: state.defaultConferenceDomain,
 });
 
-const barOperations = (root: Nuvra): BarOperations => ({
+const barOperations = (root: Nuvra) => ({
   onAppBarHeightChange: root._appBarMeasured,
   canSend: root.canSend,
   goBackFunc: root.goBackToHome,
@@ -78,7 +75,8 @@ const barOperations = (root: Nuvra): BarOperations => ({
   showLogs: root.showLogs,
 });
 
-const contactProps = (root: Nuvra): ContactProps => ({
+const contactProps = (root: Nuvra) => ({
+  /** Every tag that some contact carries. */
   existingGroups: root._existingGroups,
   organization: root.state.organization,
   email: root.state.email,
@@ -88,6 +86,7 @@ const contactProps = (root: Nuvra): ContactProps => ({
   myAccountPhoneNumber: textSetting(root.state.accountSetting, 'account', 'myPhoneNumber', root.state.myPhoneNumber),
   currentPassword: root.state.password,
   accountInfoError: root.state.accountInfoError,
+  /** The server can be asked about the account. */
   accountInfoAvailable: Boolean(root.state.serverSettingsUrl),
   saveContactByUser: root.saveContactByUser,
   refreshAddressBook: root.refreshAddressBook,
@@ -104,7 +103,7 @@ const contactProps = (root: Nuvra): ContactProps => ({
   changeSipPassword: root.changeSipPassword,
 });
 
-const storageProps = (root: Nuvra): StorageProps => ({
+const storageProps = (root: Nuvra) => ({
   filteredMessageIds: root.state.filteredMessageIds,
   transferedFiles: root.state.transferedFiles,
   transferedFilesSizes: root.state.transferedFilesSizes,
@@ -125,11 +124,12 @@ const storageProps = (root: Nuvra): StorageProps => ({
   endDnd: root.endDnd,
 });
 
-const keyProps = (root: Nuvra): KeyProps => ({
+const keyProps = (root: Nuvra) => ({
   showExportPrivateKeyModal: root.state.showExportPrivateKeyModal,
   showExportPrivateKeyModalFunc: root.showExportPrivateKeyModal,
   hideExportPrivateKeyModalFunc: root.hideExportPrivateKeyModal,
   exportKey: root.exportPrivateKey,
+  /** Another pair takes the place of the present one. */
   generateKeysFunc: root._replaceKeys,
   showImportModal: root.showImportPrivateKeyModal,
   showRestoreKeyModalFunc: root.showRestoreKeyModal,
@@ -146,7 +146,8 @@ const autoDialerOf = lastAnswer(
   ) => ({ uri, redialSeconds, hangupSeconds, audio, video }),
 );
 
-const autoDialerProps = ({ startAutoDialer, state, toggleAutoDialer }: Nuvra): AutoDialerProps => ({
+const autoDialerProps = ({ startAutoDialer, state, toggleAutoDialer }: Nuvra) => ({
+  /** Whom it calls, or null, and how it was set last. */
   autoDialer: autoDialerOf(
     state.autoDialerUri,
     state.autoDialerRedialSeconds,
@@ -158,11 +159,12 @@ const autoDialerProps = ({ startAutoDialer, state, toggleAutoDialer }: Nuvra): A
   toggleAutoDialer,
 });
 
-const accountProps = (root: Nuvra): AccountProps => ({
+const accountProps = (root: Nuvra) => ({
   accountPasswords: root.state.accountPasswords,
   deleteAccountUrl: root.state.deleteAccountUrl,
   accountInfo: root.state.accountInfo,
   showPaymentInfoModal: root.state.showPaymentInfoModal,
+  /** "donate" or "credit". */
   paymentInfoReason: root.state.paymentInfoReason,
   paymentAccounts: root.state.pstnPaymentAccounts,
   logout: root.logout,
@@ -174,13 +176,13 @@ const accountProps = (root: Nuvra): AccountProps => ({
   deleteAccount: root.deleteAccount,
 });
 
-const locationBarProps = ({ _locationEngine, _simulator, state }: Nuvra): BarLocation => ({
+const locationBarProps = ({ _locationEngine, _simulator, state }: Nuvra) => ({
   shareRows: state.shareRows,
   locationEngine: _locationEngine,
   simulator: _simulator,
 });
 
-const reachingProps = (root: Nuvra): ReachingProps => ({
+const reachingProps = (root: Nuvra) => ({
   currentVersion: APP_VERSION,
   showCallMeMaybeModal: root.state.showCallMeMaybeModal,
   publicUrl: root.state.publicUrl,
@@ -191,20 +193,27 @@ const reachingProps = (root: Nuvra): ReachingProps => ({
   postSystemNotification: root.postSystemNotification,
 });
 
-export const barProperties = operations({
-  _barProperties(): NavigationBarProps {
-    return {
-      ...barProps(this),
-      ...barOperations(this),
-      ...accountProps(this),
-      ...autoDialerProps(this),
-      ...contactProps(this),
-      ...keyProps(this),
-      ...locationBarProps(this),
-      ...preferencesProps(this),
-      ...reachingProps(this),
-      ...storageProps(this),
-    };
+export const barProperties = (root: Nuvra) => ({
+  ...barProps(root),
+  ...barOperations(root),
+  ...accountProps(root),
+  ...autoDialerProps(root),
+  ...contactProps(root),
+  ...keyProps(root),
+  ...locationBarProps(root),
+  ...preferencesProps(root),
+  ...reachingProps(root),
+  ...storageProps(root),
+});
+export type NavigationBarProps = ReturnType<typeof barProperties>;
+/** What the bar and its menus show. */
+export type BarProps = ReturnType<typeof barProps>;
+/** What the user shares of their place, and who looks after it. */
+export type BarLocation = ReturnType<typeof locationBarProps>;
+
+export const barRoute = operations({
+  _drawBar(): ReactNode {
+    return <NavigationBar ref={this.navigationBarRef} {...barProperties(this)} />;
   },
 
   _replaceKeys(): Promise<void> {
@@ -214,14 +223,6 @@ export const barProperties = operations({
   _existingGroups(): string[] {
     const tags = this.state.allContacts.flatMap((contact) => contact.tags.map((tag) => tag.trim()));
     return [...new Set(tags)].filter(Boolean);
-  },
-
-  _openCreditInfo(): void {
-    if (!this.state.showPaymentInfoModal) this.setState({ showPaymentInfoModal: true, paymentInfoReason: 'credit' });
-  },
-
-  _openCallerIdForm(): void {
-    this.setState({ showSetCallerIdModal: true });
   },
 
   _appBarMeasured(appBarHeight: number): void {

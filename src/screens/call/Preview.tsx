@@ -1,15 +1,15 @@
 import { type ReactElement, useEffect, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
+import type { HangupReason } from '../../calls/hangupReasons';
 import { Icon } from '../../core/ui/Icon';
 import { StreamView } from '../../core/ui/StreamView';
 import { EdgeToEdge, useWindowEdges } from '../../core/ui/windowEdges';
 import { phone } from '../../platform/phone';
-import { ConferenceDrawer } from '../conference/ConferenceDrawer';
 import { BarButton } from '../bar/BarButton';
 import { NuvraAppbarContent } from '../bar/NuvraAppbarContent';
+import { ConferenceDrawer } from '../conference/ConferenceDrawer';
 import { BAR_HEIGHT } from './CallOverlay';
-import type { HangupReason } from '../../calls/hangupReasons';
 
 interface Device {
   deviceId: string;

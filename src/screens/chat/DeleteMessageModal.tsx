@@ -9,14 +9,14 @@ import { dialogBodyStyles } from '../../core/ui/modalStyles';
 import { PlatformToggle } from '../../core/ui/PlatformToggle';
 import { userPart } from '../../foundation/addressParts';
 import { UserIcon } from '../contacts/UserIcon';
-import type { ConversationOperations } from './ChatBoxProps';
+import type { ChatBoxProps } from './ChatBoxProps';
 import type { Deletion } from './chatState';
 
 export interface DeleteMessageModalProps {
   close(): void;
   contact: Contact | null;
   deletion: Deletion | null;
-  deleteMessageFunc: ConversationOperations['deleteMessage'];
+  deleteMessageFunc: ChatBoxProps['deleteMessage'];
 }
 
 /** Asks before messages go, and how far. */

@@ -1,12 +1,12 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { FILE } from '../../foundation/contentTypes';
 import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata';
-import { createThumbnailSafe } from './videoThumbnail';
 import { phone } from '../../platform/phone';
 import type { Asset, MediaAnswer, MediaOptions } from '../../platform/pickers';
 import { chatOperations } from './chatOperations';
 import { type ChatState, nothingPicked, nothingWritten } from './chatState';
 import * as documentPicker from './documentPickerCompat';
+import { createThumbnailSafe } from './videoThumbnail';
 
 const media: MediaOptions = { mediaType: 'mixed', maxWidth: 4000, maxHeight: 4000 };
 

@@ -1,5 +1,5 @@
-import { getMessageDateTags } from './dateTags';
 import type { DayCount } from '../../messaging/conversation/dayCountsAndPins';
+import { getMessageDateTags } from './dateTags';
 
 /** A year, a month or a day to pick. */
 export interface Pill {

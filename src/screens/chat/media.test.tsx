@@ -91,7 +91,7 @@ test('in the gallery, only what it lists is deleted, and only there', async () =
   await chat.press('Delete (2)');
   expect(chat.text()).toContain('Delete 2 images?');
   await chat.press('Delete');
-  expect(deleteFiles).toHaveBeenCalledWith('bob@alpha.test', ['m4', 'm2'], false, {});
+  expect(deleteFiles).toHaveBeenCalledWith('bob@alpha.test', ['m4', 'm2'], false);
   expect(chat.find('Delete (2)')).toBeNull();
 });
 

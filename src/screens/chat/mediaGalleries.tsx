@@ -118,7 +118,7 @@ export const mediaGalleries = chatOperations({
     const { deleteFiles, selectedContact } = this.props;
     if (!pendingDelete) return;
     if (selectedContact && pendingDelete.ids.length > 0)
-      void deleteFiles(selectedContact.uri, [...pendingDelete.ids], isRemote, {});
+      void deleteFiles(selectedContact.uri, [...pendingDelete.ids], isRemote);
     this.setState({ pendingDelete: null });
     this._tickOnly([]);
   },

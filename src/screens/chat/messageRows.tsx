@@ -97,8 +97,8 @@ export const messageRows = chatOperations({
   _callRecordOf({ direction, metadata }: ChatMessage): (() => void) | null {
     const { openCallTrace, openQosSummary } = this.props;
     const [qos, trace] = [metadata['qos'], metadata['trace']];
-    if (openQosSummary && isOfCall(qos)) return () => void openQosSummary({ ...qos, direction });
-    return openCallTrace && isOfCall(trace) ? () => void openCallTrace(trace) : null;
+    if (isOfCall(qos)) return () => void openQosSummary({ ...qos, direction });
+    return isOfCall(trace) ? () => void openCallTrace(trace) : null;
   },
 
   renderBubble(row: ChatRow): ReactNode {

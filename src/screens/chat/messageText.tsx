@@ -3,7 +3,7 @@ import type { ChatMessage } from '../../foundation/chatMessage';
 import { withoutAsc } from '../../foundation/fileKinds';
 import { bodyKind, sharesLastLine } from './bubbles/bodyKind';
 import type { BubbleColors } from './bubbles/bubbleColors';
-import { openLockOf } from './bubbles/bubbleFacts';
+import { lockOf } from './bubbles/Lock';
 import type { ChatRow } from './bubbles/chatRow';
 import { FileBody } from './bubbles/FileBody';
 import { MediaLine, type MediaAction } from './bubbles/MediaLine';
@@ -52,7 +52,7 @@ export const messageText = chatOperations({
           <CustomMessageText
             text={caption}
             colors={colors}
-            endSpace={sharesLastLine(message) ? timeSpace(row) + (openLockOf(row) ? LOCK_SPACE : 0) : 0}
+            endSpace={sharesLastLine(message) ? timeSpace(row) + (lockOf(row) ? LOCK_SPACE : 0) : 0}
           />
         );
     }

@@ -1,7 +1,7 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
-import { getMessageDateTags } from './dateTags';
 import { chatOperations } from './chatOperations';
 import { type Period, type Pills, periodAfterTap, periodOf, rangeOf, selectedId } from './datePills';
+import { getMessageDateTags } from './dateTags';
 import { filterReport } from './filterReport';
 
 /** What comes and goes on the screen is stored or deleted by then. */

@@ -1,9 +1,9 @@
 import type { ChatMessage } from '../../foundation/chatMessage';
 import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata';
-import { createThumbnailSafe } from './videoThumbnail';
 import { phone } from '../../platform/phone';
 import { chatOperations } from './chatOperations';
 import type { VideoFacts } from './chatState';
+import { createThumbnailSafe } from './videoThumbnail';
 
 /** Null while there is none. What a peer calls its still picture isn't looked at: only those that this phone has made. */
 export function stillOf(

@@ -5,8 +5,8 @@ import { timestampedLog } from '../../foundation/log';
 import type { ConferenceCall } from '../../nuvrartc/types';
 import { LocalMedia } from '../call/LocalMedia';
 import { ConferenceBox } from './ConferenceBox';
-import type { ConferenceProps } from './ConferenceProps';
 import { JoinWait } from './JoinWait';
+import type { ConferenceProps } from './route';
 import { StartingPanel } from './StartingPanel';
 
 /** Media are mostly there by then. */

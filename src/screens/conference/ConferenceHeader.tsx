@@ -5,17 +5,17 @@ import { headcount } from '../../conference/visit/headcount';
 import { isBridge } from '../../conference/visit/roomPeople';
 import type { RoomView } from '../../conference/visit/RoomVisit';
 import { Icon } from '../../core/ui/Icon';
-import { PopupMenu, PopupMenuDivider, PopupMenuItem } from '../../core/ui/PopupMenu';
 import type { IconName } from '../../core/ui/icons';
+import { PopupMenu, PopupMenuDivider, PopupMenuItem } from '../../core/ui/PopupMenu';
 import { useWindowEdges } from '../../core/ui/windowEdges';
 import { userPart } from '../../foundation/addressParts';
-import { BAR_HEIGHT } from '../call/CallOverlay';
-import { callDuration } from '../call/overlay/callDuration';
 import { BarButton } from '../bar/BarButton';
 import { NuvraAppbarContent } from '../bar/NuvraAppbarContent';
+import { BAR_HEIGHT } from '../call/CallOverlay';
+import { callDuration } from '../call/overlay/callDuration';
 import { useRecording } from './places';
-import type { RoomScreen } from './RoomScreen';
 import { type RoomMenuEntry, roomMenu } from './roomMenu';
+import type { RoomScreen } from './RoomScreen';
 import { useNow } from './useRoomNews';
 
 interface HeaderProps {

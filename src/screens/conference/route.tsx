@@ -1,13 +1,72 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import type { RoomLinkSettings } from '../../conference/ShareConferenceLinkModal';
 import { isConferenceCall } from '../../calls/callKinds';
-import { Conference } from './Conference';
+import type { RoomLinkSettings } from '../../conference/ShareConferenceLinkModal';
+import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
+import type { ConferenceCall } from '../../nuvrartc/types';
+import { Conference } from './Conference';
+
+/** What a running conference's screen needs of the app. */
+const roomSurroundings = (root: Nuvra) => ({
+  /** The root's present message to the user. */
+  systemMessage: root.state.navbarSystemMessage,
+  muted: root.state.muted,
+  toggleMute: root.toggleMute,
+  lookupContact: root.lookupContact,
+  inviteToConferenceFunc: root.inviteToConference,
+  goBackFunc: root.goBackToHomeFromConference,
+  linkSettings: root._roomLinkSettings(),
+  isLandscape: root.isLandscape,
+  insets: root.state.insets,
+});
+
+const roomProperties = (root: Nuvra, currentCall: ConferenceCall | null) => ({
+  ...roomSurroundings(root),
+  /** The room being entered. */
+  targetUri: root.state.targetUri,
+  /** The id of its conference. */
+  callUUID: root._lastConferenceId,
+  /** Running already when the screen comes back to it. */
+  currentCall,
+  /** Null until the room is being joined. */
+  visit: root._visit,
+  /** How long the user has been there. */
+  callState: (currentCall && root.state.callsState[currentCall.id]) ?? null,
+  proposedMedia: root.outgoingMedia,
+  participantsToInvite: root.state.participantsToInvite,
+  localMedia: root.state.localMedia,
+  connection: root.state.connection,
+  account: root.state.account,
+  registrationState: root.state.registrationState,
+  iceServers: root.state.iceServers,
+  reconnectingCall: root.state.reconnectingCall,
+  /** The phone is locked: no home screen lies under the room. */
+  isAboveLock: root.phoneWasLocked,
+  terminatedReason: root.state.terminatedReason,
+  callContact: root.state.callContact,
+  /** The user has agreed to this conference in a call just now. */
+  skipCountdown: root.pendingConferenceSkipCountdown,
+  countdownSkipped: root._countdownSkipped,
+  enableFullScreen: root.enableFullScreen,
+  disableFullScreen: root.disableFullScreen,
+  hangupCall: root.hangupCall,
+  startRingback: root.startRingback,
+  stopRingback: root.stopRingback,
+  /** While it is true, the home screen stays in view, and offers to cancel. */
+  setAudioConferenceConnecting: root._setAudioConferenceConnecting,
+  applyVideoEncoderParamsToPc: root.applyVideoEncoderParamsToPc,
+  availableAudioDevices: root.state.availableAudioDevices,
+  selectedAudioDevice: root.state.selectedAudioDevice,
+  selectAudioDevice: (type: string): void => void root.selectAudioDevice(type),
+  isTablet: root.state.isTablet,
+  isFolded: root._uiIsFolded(),
+});
+export type ConferenceProps = ReturnType<typeof roomProperties>;
 
 export const conferenceRoute = operations({
   conference(): ReactNode {
-    const { callOnScreen, state } = this;
+    const { callOnScreen } = this;
     const call = callOnScreen?.kind === 'current' && isConferenceCall(callOnScreen.call) ? callOnScreen.call : null;
     // Between a lost conference and the next one, the room keeps its screen.
     if (call) this._lastConferenceId = call.id;
@@ -17,48 +76,7 @@ export const conferenceRoute = operations({
         {this._showsHomeUnderRoom ? (
           <View style={[StyleSheet.absoluteFill, this._bodyPadding()]}>{this.ready()}</View>
         ) : null}
-        <Conference
-          key={this._lastConferenceId}
-          targetUri={state.targetUri}
-          callUUID={this._lastConferenceId}
-          currentCall={call}
-          proposedMedia={this.outgoingMedia}
-          participantsToInvite={state.participantsToInvite}
-          localMedia={state.localMedia}
-          connection={state.connection}
-          account={state.account}
-          registrationState={state.registrationState}
-          iceServers={state.iceServers}
-          reconnectingCall={state.reconnectingCall}
-          isAboveLock={this.phoneWasLocked}
-          terminatedReason={state.terminatedReason}
-          callContact={state.callContact}
-          skipCountdown={this.pendingConferenceSkipCountdown}
-          countdownSkipped={this._countdownSkipped}
-          visit={this._visit}
-          callState={(call && state.callsState[call.id]) ?? null}
-          enableFullScreen={this.enableFullScreen}
-          disableFullScreen={this.disableFullScreen}
-          systemMessage={state.navbarSystemMessage}
-          muted={state.muted}
-          toggleMute={this.toggleMute}
-          lookupContact={this.lookupContact}
-          inviteToConferenceFunc={this.inviteToConference}
-          goBackFunc={this.goBackToHomeFromConference}
-          linkSettings={this._roomLinkSettings()}
-          hangupCall={this.hangupCall}
-          startRingback={this.startRingback}
-          stopRingback={this.stopRingback}
-          setAudioConferenceConnecting={this._setAudioConferenceConnecting}
-          applyVideoEncoderParamsToPc={this.applyVideoEncoderParamsToPc}
-          availableAudioDevices={state.availableAudioDevices}
-          selectedAudioDevice={state.selectedAudioDevice}
-          selectAudioDevice={(type) => void this.selectAudioDevice(type)}
-          isLandscape={this.isLandscape}
-          isTablet={state.isTablet}
-          isFolded={this._uiIsFolded()}
-          insets={this.state.insets}
-        />
+        <Conference key={this._lastConferenceId} {...roomProperties(this, call)} />
       </>
     );
   },

@@ -3,8 +3,8 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { ActivityIndicator, IconButton, Text } from 'react-native-paper';
 import { isPlaceholderCallerId } from '../../accounts/callerIds';
 import type { PstnAccount, ServerAccountInfo } from '../../accounts/signingIn/serverConfiguration';
-import { TextLink } from '../../core/ui/TextLink';
 import { useModalColors } from '../../core/ui/paperTheme';
+import { TextLink } from '../../core/ui/TextLink';
 import { phone } from '../../platform/phone';
 
 /** The next dialog comes when this one has faded out. */

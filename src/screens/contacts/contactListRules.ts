@@ -5,8 +5,8 @@ import { isAnonymous, isConferenceUri, normalizeUri } from '../../foundation/add
 import { atDomain, userPart } from '../../foundation/addressParts';
 import { lastAnswer } from '../../foundation/lastAnswer';
 import { isDeletedMode } from '../home/homeCategories';
-import type { ContactsListBoxProps } from './ContactsListBoxProps';
 import { reportCalls } from './callsReport';
+import type { ContactsListBoxProps } from './ContactsListBoxProps';
 
 /** Who can stand in the list: a contact, an entry of the phone book, or a new contact for the address that was typed. */
 export interface Listed extends Partial<Omit<Contact, 'id' | 'uri' | 'name' | 'tags'>> {

@@ -1,6 +1,6 @@
 import type { Contact } from '../../contacts/contact';
 import type { ConfirmAction } from '../../core/ui/ConfirmActionModal';
-import type { ContactListOperations } from './ContactsListBoxProps';
+import type { ContactsListBoxProps } from './ContactsListBoxProps';
 
 export interface Options {
   title: string;
@@ -14,7 +14,7 @@ const shownName = ({ name, uri }: Contact): string => name.trim() || uri;
 export function deletedFolderOptions(
   contact: Contact,
   messages: number | null,
-  operations: ContactListOperations,
+  operations: ContactsListBoxProps,
 ): Options {
   const loss = messages ? `, with its ${messages} message${messages === 1 ? '' : 's'}` : '';
   return {
@@ -34,7 +34,7 @@ export function deletedFolderOptions(
   };
 }
 
-export const graveyardOptions = (contact: Contact, operations: ContactListOperations): Options => ({
+export const graveyardOptions = (contact: Contact, operations: ContactsListBoxProps): Options => ({
   title: 'Graveyard contact',
   message: `${shownName(contact)}\n\nEject permanently removes the contact record from this device. This cannot be undone.`,
   actions: [

@@ -9,7 +9,7 @@ import {
   showCallButtons,
   showLocationShareButton,
 } from './homeRules';
-import type { ReadyBoxProps } from './ReadyBoxProps';
+import type { ReadyBoxProps } from './route';
 
 /** What the screen keeps for itself follows what it is given, and the filters that the user taps. */
 export const followingProps = homeOperations({

@@ -4,8 +4,8 @@ import type { IconName } from '../../core/ui/icons';
 import { lastAnswer } from '../../foundation/lastAnswer';
 import type { MessageCategory } from '../chat/ChatBoxProps';
 import { isConferenceUri } from './contactPredicates';
-import type { ReadyBoxProps } from './ReadyBoxProps';
 import type { HomeView } from './readyBoxState';
+import type { ReadyBoxProps } from './route';
 
 /** A tab of the contact list, or a filter of the open chat. */
 export interface NavigationItem {

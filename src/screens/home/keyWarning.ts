@@ -1,5 +1,5 @@
 import { homeOperations } from './homeOperations';
-import type { ReadyBoxProps } from './ReadyBoxProps';
+import type { ReadyBoxProps } from './route';
 
 /** A key that is just being imported needs no warning. */
 const WARN_AFTER_MS = 600;

@@ -1,7 +1,7 @@
 import type { ConfirmAction } from '../../core/ui/ConfirmActionModal';
 import type { RecorderState } from '../chat/audio/AudioRecorder';
 import type { MessageCategory } from '../chat/ChatBoxProps';
-import type { ReadyBoxProps } from './ReadyBoxProps';
+import type { ReadyBoxProps } from './route';
 
 export interface Confirmation {
   title: string;

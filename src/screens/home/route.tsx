@@ -1,57 +1,30 @@
+import type { ReactNode } from 'react';
 import type { ServerAccountInfo } from '../../accounts/signingIn/serverConfiguration';
-import type { ContactListOperations, ContactListProps, ContactPickingProps } from '../contacts/ContactsListBoxProps';
-import { isDeletedMode } from './homeCategories';
-import type { HomeOperations, HomeState, ReadyBoxProps, SessionButtons } from './ReadyBoxProps';
+import { AvatarConflictModal } from '../../addressbook/avatars/AvatarConflictModal';
 import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
-import {
-  callRecordOperations,
-  conversationOperations,
-  conversationProps,
-  fileOperations,
-  locationProps,
-  screenProps,
-} from '../chat/route';
-import { openMessages, shownDnd } from '../../core/shownValues';
+import { shownDnd } from '../../core/shownValues';
+import { ImportContactsModal } from '../../export/ImportContactsModal';
+import { ImportDataModal } from '../../export/ImportDataModal';
+import { RestoreMessagesModal } from '../../export/RestoreMessagesModal';
+import { ImportPrivateKeyModal } from '../../keys/ImportPrivateKeyModal';
+import { RestoreKeyModal } from '../../keys/RestoreKeyModal';
+import { chatProperties } from '../chat/route';
+import { contactListProperties } from '../contacts/route';
+import { LocationSharingContext } from '../location/LocationSharingContext';
+import { isDeletedMode } from './homeCategories';
+import { ReadyBox } from './ReadyBox';
+import type { SessionButtons } from './ReadyBoxProps';
 
-const contactListProps = ({ state }: Nuvra): ContactListProps => ({
-  allContacts: state.allContacts,
-  graveyardContacts: state.graveyardContacts,
-  favoriteUris: state.favoriteUris,
-  blockedUris: state.blockedUris,
-  defaultConferenceDomain: state.defaultConferenceDomain,
-  myInvitedParties: state.myInvitedParties,
-  messages: openMessages(state),
-});
-
-const contactPickingProps = ({ state }: Nuvra): ContactPickingProps => ({
-  shareToContacts: state.shareToContacts,
-  contactSelectMode: state.contactSelectMode,
-  selectedContacts: state.selectedContacts,
-  mergeKeeperId: state.mergeKeeperId,
-  sourceContact: state.sourceContact,
-});
-
-const contactListOperations = (root: Nuvra): ContactListOperations => ({
-  newContactFunc: root.newSyntheticContact,
-  refreshAccountInfo: root._refreshAccountInfoNow,
-  toggleBlocked: root.toggleBlocked,
-  reviveContact: root._reviveContact,
-  editDeletedContact: root.editDeletedContact,
-  blockDeletedContact: root.blockDeletedContact,
-  hardDeleteContacts: root.hardDeleteContacts,
-  deletedContactsMessageCount: root.deletedContactsMessageCount,
-  contactHasStoredMessages: root.contactHasStoredMessages,
-  ejectContact: root.ejectContact,
-});
-
-const homeState = ({ _keptMemos, _uiIsFolded, currentRoute, state }: Nuvra): HomeState => ({
+const homeState = ({ _keptMemos, _uiIsFolded, currentRoute, state }: Nuvra) => ({
   keptMemos: _keptMemos,
   isFolded: _uiIsFolded(),
   keyboardVisible: state.keyboardVisible,
+  /** The screen is drawn under a conference that is still connecting. */
   conferenceConnecting: currentRoute === '/conference' && state.audioConfConnecting,
   keyStatus: state.keyStatus,
   keyEscrowChecked: state.keyEscrowChecked,
+  /** The first one, or another, is being made. */
   generatingKey: state.generatingKey,
   showImportPrivateKeyModal: state.showImportPrivateKeyModal,
   autoAnswerMode: Boolean(state.accountSetting['account']?.['autoAnswerMode']),
@@ -61,8 +34,10 @@ const homeState = ({ _keptMemos, _uiIsFolded, currentRoute, state }: Nuvra): Hom
   missedCalls: state.missedCalls,
   addressBookContacts: state.contacts,
   graveyardCount: state.graveyardCount,
+  /** Grows each time contacts go to the Deleted folder. */
   gotoDeletedSignal: state.gotoDeletedSignal,
   searchContacts: state.searchContacts,
+  /** The user has refused the phone's own contacts. */
   abPermissionDenied: state.abPermissionDenied,
   dialUriSignal: state.externalDialUri,
   showQRCodeScanner: state.showQRCodeScanner,
@@ -74,18 +49,23 @@ const homeState = ({ _keptMemos, _uiIsFolded, currentRoute, state }: Nuvra): Hom
   chatReactionMode: state.chatReactionMode,
   sharedContent: state.sharedContent,
   resizeContent: state.resizeContent,
+  /** Tells for a moment that nothing is left to fetch. */
   storageUpToDate: state.storageUpToDateBanner,
   contactIsSharing: state.contactIsSharing,
 });
 
-const homeOperations = (root: Nuvra): HomeOperations => ({
+const homeOperations = (root: Nuvra) => ({
   startCall: root.callKeepStartCall,
   startConference: root.callKeepStartConference,
   showConferenceModalFunc: root.showConferenceModal,
   hideConferenceModalFunc: root.hideConferenceModal,
+  /** Only while a conference connects. */
   cancelConnectingConference: root._cancelConnectingConference,
+  /** Those who were picked are called into the running conference. */
   invitePickedContacts: root.invitePickedContacts,
+  /** Nobody else is invited: back into the room. */
   finishInvite: root.finishInviteToConference,
+  /** To the running call. */
   goBackFunc: root.goBackToCall,
   selectContact: root.selectContact,
   createChatContact: root.createChatContact,
@@ -118,24 +98,93 @@ const homeOperations = (root: Nuvra): HomeOperations => ({
   shareContent: root.shareContent,
   cancelShareContent: root.endShareContent,
   vibrate: root.vibrate,
+  /** Absent until the phone can share places. */
   startLocationShare: root._startLocationShare,
 });
 
-export const homeProperties = operations({
-  _homeProperties(): ReadyBoxProps {
-    return {
-      ...screenProps(this),
-      ...conversationProps(this),
-      ...conversationOperations(this),
-      ...fileOperations(this),
-      ...callRecordOperations(this),
-      ...locationProps(this),
-      ...contactListProps(this),
-      ...contactPickingProps(this),
-      ...contactListOperations(this),
-      ...homeState(this),
-      ...homeOperations(this),
-    };
+export const homeProperties = (root: Nuvra) => ({
+  ...chatProperties(root),
+  ...contactListProperties(root),
+  ...homeState(root),
+  ...homeOperations(root),
+});
+export type ReadyBoxProps = ReturnType<typeof homeProperties>;
+
+const nobody: readonly never[] = [];
+
+export const homeRoute = operations({
+  /** The home screen, with the bar above it unless a viewer fills the screen. */
+  ready(): ReactNode {
+    return (
+      <>
+        {this.state.fullScreen ? null : this._drawBar()}
+        <LocationSharingContext value={this._locationEngine}>
+          <ReadyBox {...homeProperties(this)} />
+        </LocationSharingContext>
+        {this._drawRequests()}
+      </>
+    );
+  },
+
+  /** Dialogs over the home screen that open by themselves, or from more than one place. */
+  _drawRequests(): ReactNode {
+    const { state } = this;
+    return (
+      <>
+        <AvatarConflictModal
+          show={state.avatarConflict !== null}
+          items={state.avatarConflict?.items ?? nobody}
+          onConfirm={this._avatarConflictConfirmed}
+        />
+        {this._drawCallRequests()}
+        <ImportPrivateKeyModal
+          show={state.showImportPrivateKeyModal}
+          close={this.hideImportPrivateKeyModal}
+          saveFunc={this.decryptPrivateKey}
+          generateKeysFunc={this._replaceKeys}
+          useExistingKeysFunc={this.useExistingKeys}
+          privateKey={state.privateKey}
+          keyDifferentOnServer={state.keyDifferentOnServer}
+          keyStatus={state.keyStatus}
+          status={state.privateKeyImportStatus}
+          success={state.privateKeyImportSuccess}
+        />
+        <RestoreKeyModal
+          show={state.showRestoreKeyModal}
+          close={this.hideRestoreKeyModal}
+          saveFunc={this.restorePrivateKey}
+        />
+        <ImportDataModal
+          offered={state.importDataExport}
+          close={this.closeImport}
+          beginDnd={this.beginDnd}
+          endDnd={this.endDnd}
+          getLocalIds={this.getLocalExportIds}
+          getLocalContactUris={this.getLocalContactUris}
+          importMessageRow={this.importExportMessageRow}
+          importContact={this.importExportContactRow}
+          saveImportedFile={this.saveImportedExportFile}
+          logImportedOrigin={this.logImportedOrigin}
+          showImported={this._showImported}
+          importLasts={this._importLasts}
+        />
+        <ImportContactsModal
+          show={state.showImportContactsModal}
+          close={this._closeBackups}
+          backups={state.importContactsBackups}
+          onImport={this.importContactsFromBackup}
+          refresh={this.listContactBackups}
+        />
+        <RestoreMessagesModal
+          show={state.showRestoreMessagesModal}
+          close={this._closeBackups}
+          backups={state.restoreMessagesBackups}
+          onLoad={this.loadMessageBackup}
+          onRestore={this.restoreMessagesFromBackup}
+        />
+        {this._drawLocationDialogs()}
+      </>
+    );
   },
 
   /** From the button beside a chat. */

@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
 import type { Contact } from '../../contacts/contact';
-import { LocationRequestModal } from './LocationRequestModal';
-import { MeetingRequestModal } from './MeetingRequestModal';
-import { type RememberedShare, ShareLocationModal } from './ShareLocationModal';
 import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import { shownName } from '../../core/shownValues';
+import { LocationRequestModal } from './LocationRequestModal';
+import { MeetingRequestModal } from './MeetingRequestModal';
+import { type RememberedShare, ShareLocationModal } from './ShareLocationModal';
 
 const isCaregiver = (contact: Contact | null): boolean =>
   Boolean(contact?.localProperties?.caregiver) || (contact?.tags.includes('caregiver') ?? false);

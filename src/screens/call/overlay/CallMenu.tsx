@@ -3,8 +3,8 @@ import { StyleSheet, View } from 'react-native';
 import { PopupMenu, PopupMenuDivider, PopupMenuItem } from '../../../core/ui/PopupMenu';
 import { availableAudioDeviceNames, availableAudioDevicesIconsMap } from '../../../foundation/audioDeviceNames';
 import { BarButton } from '../../bar/BarButton';
-import type { CallOverlayProps } from './CallOverlayProps';
 import { type CallMenuEntry, callMenu } from './callMenu';
+import type { CallOverlayProps } from './CallOverlayProps';
 
 interface CallMenuProps {
   bar: CallOverlayProps;

@@ -1,6 +1,5 @@
 import { Component, type ReactNode } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
-import { Icon } from '../../../core/ui/Icon';
 import { pressAndHold } from '../../../core/ui/pressAndHold';
 import type { ChatMessage } from '../../../foundation/chatMessage';
 import { FILE } from '../../../foundation/contentTypes';
@@ -9,6 +8,7 @@ import { type BubbleColors, bubbleColors } from './bubbleColors';
 import { bubbleFacts, bubblePropsAreEqual } from './bubbleFacts';
 import type { ChatRow } from './chatRow';
 import { FailureMarks } from './FailureMarks';
+import { Lock } from './Lock';
 import { ReplyPreview } from './ReplyPreview';
 import { TimeLine } from './TimeLine';
 
@@ -107,28 +107,12 @@ export class Bubble extends Component<BubbleProps> {
     const place = sharesLastLine(currentMessage) ? styles.lastLine : styles.below;
     return (
       <View style={[styles.foot, isMine ? styles.myFoot : styles.theirFoot, place]}>
-        {lock ? <Lock icon={lock} isFile={currentMessage.contentType === FILE} isMine={isMine} /> : null}
+        {lock ? <Lock lock={lock} isFile={currentMessage.contentType === FILE} isMine={isMine} /> : null}
         <TimeLine facts={this.drawn} peer={peer} color={colors.time} />
       </View>
     );
   }
 }
-
-interface LockProps {
-  icon: 'lock' | 'lock-off';
-  isFile: boolean;
-  isMine: boolean;
-}
-
-const Lock = ({ icon, isFile, isMine }: LockProps): ReactNode => (
-  <View
-    role="img"
-    aria-label={`${icon === 'lock' ? 'Encrypted' : 'Unencrypted'} ${isFile ? 'file' : 'message'}`}
-    style={isMine && isFile && styles.atLeft}
-  >
-    <Icon name={icon} size={11} color={icon === 'lock' ? '#2ecc71' : 'rgba(0,0,0,0.35)'} />
-  </View>
-);
 
 const ROUND = 16;
 const JOINED = 4;
@@ -153,7 +137,6 @@ const styles = StyleSheet.create({
   foot: { alignItems: 'center', gap: 6, paddingHorizontal: 2 },
   myFoot: { flexDirection: 'row', justifyContent: 'flex-end' },
   theirFoot: { flexDirection: 'row-reverse' },
-  atLeft: { marginRight: 'auto' },
   lastLine: { position: 'absolute', right: 10, bottom: 5 },
   below: { marginTop: 2 },
 });

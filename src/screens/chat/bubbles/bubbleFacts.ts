@@ -1,8 +1,9 @@
 import { type ChatMessage, isPendingInlineImage } from '../../../foundation/chatMessage';
-import { FILE, isText, LOCATION } from '../../../foundation/contentTypes';
+import { LOCATION } from '../../../foundation/contentTypes';
 import { ratioOf } from '../pictureRatios';
 import { stillOf } from '../videoStills';
 import type { ChatRow } from './chatRow';
+import { type LockKind, lockOf } from './Lock';
 import { ticks, timeLine } from './messageTime';
 import { deliveryMark } from './thumbnails';
 import { transferView } from './transferView';
@@ -24,7 +25,7 @@ export interface BubbleFacts {
   /** Not on this phone yet. */
   isAway: boolean;
   /** Of a file; of a text only the open one. */
-  lock: 'lock' | 'lock-off' | null;
+  lock: LockKind | null;
   time: string;
   ticks: string;
   /** How many percent of a voice message the other side has heard. */
@@ -67,7 +68,7 @@ export function bubbleFacts(row: ChatRow): BubbleFacts {
     stage: transfer?.stage ?? '',
     progress: transfer?.share ?? 0,
     isAway: !metadata.local_url,
-    lock: message.contentType === FILE ? lockOf(metadata) : openLockOf(row),
+    lock: lockOf(row),
     time: timeLine(row),
     ticks: ticks(row),
     heard: direction === 'outgoing' ? (consumed ?? 0) : 0,
@@ -138,18 +139,6 @@ function quotedBy({ currentMessage, messagesById, orderBy, quotedById, replyMess
   const answered = orderBy === 'size' ? undefined : replyMessages.get(currentMessage._id);
   if (answered === undefined) return null;
   return messagesById.get(answered) ?? quotedById.get(answered) ?? null;
-}
-
-/** What waits to be sent has not travelled yet. */
-function lockOf({ encrypted, filename, preview, url }: ChatMessage['metadata']): BubbleFacts['lock'] {
-  if (preview) return null;
-  return encrypted === true || [url, filename].some((name) => String(name).endsWith('.asc')) ? 'lock' : 'lock-off';
-}
-
-/** A text that has left, or come, for anybody on its way to read. */
-export function openLockOf({ currentMessage: message, isRoom }: ChatRow): 'lock-off' | null {
-  const { contentType, encrypted, failed, pending } = message;
-  return isText(contentType) && encrypted === 0 && !pending && !failed && !isRoom ? 'lock-off' : null;
 }
 
 /** Of one side and one day: they stand close, and who wrote them is said once. */

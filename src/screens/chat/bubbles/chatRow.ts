@@ -1,9 +1,9 @@
 import type { AvatarIdentity } from '../../../addressbook/avatarStore';
 import type { ThemePalette } from '../../../core/ui/darkMode';
 import type { ChatMessage } from '../../../foundation/chatMessage';
-import type { TransferProgress } from '../../../transfer/state';
 import type { RemoteShareMirror } from '../../../location/state';
-import type { LocationProps, OrderBy } from '../ChatBoxProps';
+import type { TransferProgress } from '../../../transfer/state';
+import type { ChatBoxProps, OrderBy } from '../ChatBoxProps';
 import type { VideoFacts } from '../chatState';
 import type { MessageRow } from '../kit/MessageList';
 
@@ -58,11 +58,11 @@ export interface RowSettings {
   media?: MediaSettings;
   audioDurations: ReadonlyMap<string, number>;
   transferProgress: Record<string, TransferProgress>;
-  locationData: LocationProps['locationData'];
-  localOwnerCoordsByMid: LocationProps['localOwnerCoordsByMid'];
+  locationData: ChatBoxProps['locationData'];
+  localOwnerCoordsByMid: ChatBoxProps['localOwnerCoordsByMid'];
   /** What another device of the user shares with the contact, and all that runs. */
   mirrorRole: RemoteShareMirror['role'] | null;
-  shareRows: LocationProps['shareRows'];
+  shareRows: ChatBoxProps['shareRows'];
   /** On the pins of maps. */
   names: string;
   /** Of these messages the map is there. */

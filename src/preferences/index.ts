@@ -1,0 +1,3 @@
+import { preferenceSwitches } from './switches';
+
+export const preferenceOperations = [preferenceSwitches] as const;
