@@ -16,7 +16,7 @@ export const accountRow = operations({
     const { accountId } = this.state;
     const session = this._session;
     if (!accountId || this.signOut) return;
-    void this._logStoredMessages(accountId);
+    void logStoredMessages(this, accountId);
     try {
       const [row] = rowsOf(
         await this.ExecuteQuery(
@@ -25,70 +25,18 @@ export const accountRow = operations({
           [accountId],
         ),
       );
-      if (row) await this._takeAccountRow(accountId, row);
+      if (row) await takeAccountRow(this, accountId, row);
     } catch (error) {
       console.log('SQL loadAccount error:', (error as Error).message);
     }
     if (!session.lasts) return;
-    this._syncCursorRead(accountId);
+    syncCursorRead(this, accountId);
     this._onContactsReady();
   },
 
   /** Whoever has waited for something asks this before going on. */
   _isSignedIn(account: string): boolean {
     return !this.unmounted && !this.signOut && this.state.accountId === account;
-  },
-
-  async _takeAccountRow(account: string, row: Row): Promise<void> {
-    const keys = {
-      public: textOrEmpty(row['public_key']),
-      // A key that is there but can't be read must not count as none: another one would take its place.
-      private: await phone.secrets.reveal(textOrEmpty(row['private_key'])),
-    };
-    const lastSyncId = textOrEmpty(row['last_sync_id']) || null;
-    const lastSyncTimestamp =
-      dateIn(row['last_sync_timestamp']) ?? (lastSyncId ? await recoverSyncDate(this, account, lastSyncId) : null);
-    if (!this._isSignedIn(account)) return;
-
-    const existsLocal = Boolean(keys.public && keys.private);
-    if (existsLocal) {
-      this._pendingKeyModal = false;
-      timestampedLog('[account] [pgp] private keys loaded');
-    }
-    this._keysLoadedForAccount = account;
-    const calls = row['server_call_history'];
-    this._takeStoredHistory(typeof calls === 'string' ? calls : null);
-    const keyStatus = withNews(this.state.keyStatus, { existsLocal });
-    this.setState({ keys, keyStatus, lastSyncId, lastSyncTimestamp });
-    if (this._isSignedIn(account)) this._followAccountRow();
-  },
-
-  _followAccountRow(): void {
-    this._maybeTriggerPushPermissionAfterKeys('sqlLoad');
-    void this._initConversationRemoveFloor();
-    this._session.after(PENDING_ACTIONS_AFTER_MS, () => void this.checkPendingActions());
-    const { password, serverSettingsUrl } = this.state;
-    if (password && serverSettingsUrl) this.refreshAccountInfo().catch(() => undefined);
-  },
-
-  /** A registration may have come first: its synchronisation waits for the place to start from. */
-  _syncCursorRead(account: string): void {
-    this._syncCursorHydratedFor = account;
-    if (!this._pendingRegisteredSync) return;
-    timestampedLog('[journal] SQL cursor hydrated — running deferred post-register sync');
-    this._requestRegisteredJournalSync();
-  },
-
-  /** For that the whole history is read: the user sees the contacts first. */
-  async _logStoredMessages(account: string): Promise<void> {
-    await this.waitForContactsLoaded();
-    if (!this._isSignedIn(account)) return;
-    const count = await this.ExecuteQuery('select count(*) as count from messages where account = ?', [account]).then(
-      ({ rows }) => rows.item(0)['count'],
-      () => '?',
-    );
-    timestampedLog('[storage] messages in SQL at start:', count, 'for', account);
-    await this.healEmptyTextMessages(account);
   },
 });
 
@@ -115,4 +63,56 @@ async function recoverSyncDate(root: Nuvra, account: string, id: string): Promis
 function dateIn(value: unknown): Date | null {
   const date = new Date(textOrEmpty(value).replace(/^"|"$/g, ''));
   return Number.isNaN(date.getTime()) ? null : date;
+}
+
+async function takeAccountRow(root: Nuvra, account: string, row: Row): Promise<void> {
+  const keys = {
+    public: textOrEmpty(row['public_key']),
+    // A key that is there but can't be read must not count as none: another one would take its place.
+    private: await phone.secrets.reveal(textOrEmpty(row['private_key'])),
+  };
+  const lastSyncId = textOrEmpty(row['last_sync_id']) || null;
+  const lastSyncTimestamp =
+    dateIn(row['last_sync_timestamp']) ?? (lastSyncId ? await recoverSyncDate(root, account, lastSyncId) : null);
+  if (!root._isSignedIn(account)) return;
+
+  const existsLocal = Boolean(keys.public && keys.private);
+  if (existsLocal) {
+    root._pendingKeyModal = false;
+    timestampedLog('[account] [pgp] private keys loaded');
+  }
+  root._keysLoadedForAccount = account;
+  const calls = row['server_call_history'];
+  root._takeStoredHistory(typeof calls === 'string' ? calls : null);
+  const keyStatus = withNews(root.state.keyStatus, { existsLocal });
+  root.setState({ keys, keyStatus, lastSyncId, lastSyncTimestamp });
+  if (root._isSignedIn(account)) followAccountRow(root);
+}
+
+function followAccountRow(root: Nuvra): void {
+  root._maybeTriggerPushPermissionAfterKeys('sqlLoad');
+  void root._initConversationRemoveFloor();
+  root._session.after(PENDING_ACTIONS_AFTER_MS, () => void root.checkPendingActions());
+  const { password, serverSettingsUrl } = root.state;
+  if (password && serverSettingsUrl) root.refreshAccountInfo().catch(() => undefined);
+}
+
+/** A registration may have come first: its synchronisation waits for the place to start from. */
+function syncCursorRead(root: Nuvra, account: string): void {
+  root._syncCursorHydratedFor = account;
+  if (!root._pendingRegisteredSync) return;
+  timestampedLog('[journal] SQL cursor hydrated — running deferred post-register sync');
+  root._requestRegisteredJournalSync();
+}
+
+/** For that the whole history is read: the user sees the contacts first. */
+async function logStoredMessages(root: Nuvra, account: string): Promise<void> {
+  await root.waitForContactsLoaded();
+  if (!root._isSignedIn(account)) return;
+  const count = await root.ExecuteQuery('select count(*) as count from messages where account = ?', [account]).then(
+    ({ rows }) => rows.item(0)['count'],
+    () => '?',
+  );
+  timestampedLog('[storage] messages in SQL at start:', count, 'for', account);
+  await root.healEmptyTextMessages(account);
 }

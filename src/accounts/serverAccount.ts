@@ -42,24 +42,12 @@ export const serverAccount = operations({
     if (isOutdated) return this.refreshAccountInfo({ force: true });
     this._cancelAccountInfoRetry?.();
     if (answer instanceof Error) {
-      this._accountInfoFailed(answer);
+      accountInfoFailed(this, answer);
       throw answer;
     }
     this._accountInfoFetchedThisSession = true;
     await this._takeAccountInfo(login.account, answer);
     return answer;
-  },
-
-  /** The former answer stays until the server gives another one. */
-  _accountInfoFailed(error: Error): void {
-    console.log('refreshAccountInfo failed:', error.message);
-    this.setState({ accountInfoError: error.message });
-    if (error instanceof AccountApiError && error.status >= 400) {
-      this.setState({ registerErrorCode: String(error.status) });
-    }
-    this._cancelAccountInfoRetry = this._session.after(RETRY_MS, () => {
-      this.refreshAccountInfo({ force: true }).catch(() => undefined);
-    });
   },
 
   async _takeAccountInfo(account: string, info: ServerAccountInfo): Promise<void> {
@@ -89,4 +77,16 @@ async function keepOwnEmail(root: Nuvra, account: string, email: string): Promis
   const contact = root.lookupContact(account);
   if (!contact || contact.email === email) return;
   await root.changeContact(contact.id, () => ({ email }), 'editContact'); // the address book says the same
+}
+
+/** The former answer stays until the server gives another one. */
+function accountInfoFailed(root: Nuvra, error: Error): void {
+  console.log('refreshAccountInfo failed:', error.message);
+  root.setState({ accountInfoError: error.message });
+  if (error instanceof AccountApiError && error.status >= 400) {
+    root.setState({ registerErrorCode: String(error.status) });
+  }
+  root._cancelAccountInfoRetry = root._session.after(RETRY_MS, () => {
+    root.refreshAccountInfo({ force: true }).catch(() => undefined);
+  });
 }

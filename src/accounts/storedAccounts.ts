@@ -28,36 +28,12 @@ export const storedAccounts = operations({
 
     const active = stored.find(({ isActive, password }) => isActive && password);
     // Whoever signed in or out since the accounts were read has decided already.
-    if (attempt.lasts) await this._followActiveAccount(active);
+    if (attempt.lasts) await followActiveAccount(this, active);
     this.setState(accountMaps(stored));
     if (!active || this.signOut) return;
     void this.loadNuvraContacts('loadAccounts');
     void this._dumpDeletedContacts();
     void this.refreshGraveyardCount();
-  },
-
-  async _followActiveAccount(active: StoredAccount | undefined): Promise<void> {
-    if (!active) {
-      this._pendingHeadsetRedial = 0; // it has started the app, for nobody
-      if (!this._switchInProgress) this.changeRoute('/login', 'start_up');
-    } else if (active.account !== this.state.accountId && !this.signOut) await this._signInByItself(active);
-  },
-
-  async _signInByItself({ account, password, server }: StoredAccount): Promise<void> {
-    this._beginSignIn(account);
-    setLogAccount(account);
-    const domains = serversOf(account, server);
-    if (domains[0] && !this._isServedHere(domains[0])) {
-      showHome(this);
-      void this._signInElsewhere(domains, { accountId: account, password, accountVerified: true }, 'loadAccounts');
-      return;
-    }
-    this.setState({ accountId: account, password, accountVerified: true });
-    // Before the home screen, which would be drawn by day first and then again by night.
-    await this._applyAccountSettings(account);
-    if (!this._isSignedIn(account)) return;
-    showHome(this);
-    this._signInTry.after(REGISTER_AFTER_MS, () => this.handleRegistration(account, password, 'loadAccounts'));
   },
 
   /** A stored account takes its place at once, whether or not the server can be reached. */
@@ -141,4 +117,28 @@ async function readStoredAccount(row: Row): Promise<StoredAccount> {
   });
   if (isActive && !password) console.log('Auto login skipped: stored password is empty for', account);
   return { account, password, server: String(row['server'] ?? ''), isActive };
+}
+
+async function followActiveAccount(root: Nuvra, active: StoredAccount | undefined): Promise<void> {
+  if (!active) {
+    root._pendingHeadsetRedial = 0; // it has started the app, for nobody
+    if (!root._switchInProgress) root.changeRoute('/login', 'start_up');
+  } else if (active.account !== root.state.accountId && !root.signOut) await signInByItself(root, active);
+}
+
+async function signInByItself(root: Nuvra, { account, password, server }: StoredAccount): Promise<void> {
+  root._beginSignIn(account);
+  setLogAccount(account);
+  const domains = serversOf(account, server);
+  if (domains[0] && !root._isServedHere(domains[0])) {
+    showHome(root);
+    void root._signInElsewhere(domains, { accountId: account, password, accountVerified: true }, 'loadAccounts');
+    return;
+  }
+  root.setState({ accountId: account, password, accountVerified: true });
+  // Before the home screen, which would be drawn by day first and then again by night.
+  await root._applyAccountSettings(account);
+  if (!root._isSignedIn(account)) return;
+  showHome(root);
+  root._signInTry.after(REGISTER_AFTER_MS, () => root.handleRegistration(account, password, 'loadAccounts'));
 }

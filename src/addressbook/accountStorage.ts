@@ -1,9 +1,10 @@
 import { isSameAddress } from '../contacts/conversationRows';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
-import { avatarStore } from './avatarStore';
 import { STORAGE_CHANGED } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import type { Message } from '../nuvrartc/types';
+import { avatarStore } from './avatarStore';
 
 /** The server tells all devices of the account what one of them has changed in its storage. */
 export const accountStorage = operations({
@@ -15,12 +16,12 @@ export const accountStorage = operations({
     void avatarStore.handleChanged(content, accountId);
     if (!this._keyStoreGet().handleChanged(content)) return;
     timestampedLog('[keys] changed on another device:', source);
-    void this._followChangedEscrow(accountId);
-  },
-
-  async _followChangedEscrow(account: string): Promise<void> {
-    await this._keyStoreGet().fetch('changed on another device');
-    if (!this._isSignedIn(account) || !this._abHasServerData()) return;
-    await this._keyEscrowEnsure(account).catch(() => undefined);
+    void followChangedEscrow(this, accountId);
   },
 });
+
+async function followChangedEscrow(root: Nuvra, account: string): Promise<void> {
+  await root._keyStoreGet().fetch('changed on another device');
+  if (!root._isSignedIn(account) || !root._abHasServerData()) return;
+  await root._keyEscrowEnsure(account).catch(() => undefined);
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { ADDRESSBOOK_UPDATE } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
@@ -23,14 +24,9 @@ export const changeNotices = operations({
 
   _abFlushNotify(): void {
     const throttle = this._abNotifyThrottle;
-    const batch = throttle.take(this._abIsSettled());
+    const batch = throttle.take(abIsSettled(this));
     if (batch) this._abSendNotify(batch);
     this._abArmNotify(batch ? 0 : throttle.fuseBlown ? FUSE_MS : LOOK_AGAIN_MS);
-  },
-
-  /** No writes are underway, here or in a run. */
-  _abIsSettled(): boolean {
-    return this._abWrites.underway === 0 && !this._abReconcileRunning;
   },
 
   _abSendNotify(batch: NotifyBatch): void {
@@ -72,7 +68,7 @@ export const changeNotices = operations({
 
   _abFireNotifyFetch(): void {
     const scheduler = this._abFetchScheduler;
-    const { backedOff, fetch, retryIn } = scheduler.fire(this._abIsSettled());
+    const { backedOff, fetch, retryIn } = scheduler.fire(abIsSettled(this));
     if (backedOff) timestampedLog('[ab] [notify] too many fetches — backing off');
     if (!fetch) return this._abArmFetch(retryIn);
     const { contacts, groups, truncated } = this._abFetchWanted;
@@ -92,3 +88,8 @@ export const changeNotices = operations({
     });
   },
 });
+
+/** No writes are underway, here or in a run. */
+function abIsSettled(root: Nuvra): boolean {
+  return root._abWrites.underway === 0 && !root._abReconcileRunning;
+}

@@ -1,5 +1,5 @@
-import { operations } from '../core/operations';
 import type { Nuvra } from '../core/Nuvra';
+import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { AddressBook, AddressBookEvents } from '../nuvrartc/types';
 import { BookIndex } from './BookIndex';
@@ -68,7 +68,7 @@ export const reconcileRuns = operations({
   },
 
   _abOnDataUpdated(): void {
-    this._abTakeFetched('dataUpdated');
+    abTakeFetched(this, 'dataUpdated');
   },
 
   _abOnDataLoaded(): void {
@@ -80,16 +80,7 @@ export const reconcileRuns = operations({
     );
     void this._abLogPendingPut(accountId);
     void this._abDumpHistory();
-    this._abTakeFetched('dataLoaded');
-  },
-
-  _abTakeFetched(edge: string): void {
-    const { accountId } = this.state;
-    this._abGroupsFreshAt = Date.now();
-    this._abServerDataAccount = accountId;
-    this._abFetchedAccount = accountId;
-    this._abLogOrigins(accountId);
-    this._abMaybeRun(edge);
+    abTakeFetched(this, 'dataLoaded');
   },
 
   _abOnDataDeleted(event: AddressBookEvents['dataDeleted'][0]): void {
@@ -231,4 +222,13 @@ async function apply(root: Nuvra, account: string, edge: string, isStale: () => 
   if (stopped('key escrow skipped')) return false;
   await root._keyEscrowEnsure(account);
   return true;
+}
+
+function abTakeFetched(root: Nuvra, edge: string): void {
+  const { accountId } = root.state;
+  root._abGroupsFreshAt = Date.now();
+  root._abServerDataAccount = accountId;
+  root._abFetchedAccount = accountId;
+  root._abLogOrigins(accountId);
+  root._abMaybeRun(edge);
 }

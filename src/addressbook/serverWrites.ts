@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { AB_WRITE_TIMEOUT_MS } from '../foundation/constants';
 import { USER_AGENT } from '../foundation/deviceTexts';
@@ -74,38 +75,11 @@ export const serverWrites = operations({
     const prefix = `[ab] ${this._abCtx}${methodTag(label)}${label}`;
     tally.ofRun?.push(label);
     tally.underway += 1;
-    const outcome = await this._abAwaitWrite(prefix, reason, operation);
+    const outcome = await abAwaitWrite(this, prefix, reason, operation);
     tally.underway -= 1;
     if (outcome !== 'done') tally.failed += 1;
     else if (change && tally === this._abWrites) this._abNoteChange(change, isUsers(reason));
     return outcome;
-  },
-
-  _abAwaitWrite(prefix: string, reason: string | null, operation: Operation): Promise<WriteOutcome> {
-    return new Promise((settle) => {
-      const stopWaiting = this.owned.after(AB_WRITE_TIMEOUT_MS, () => {
-        timestampedLog(`${prefix} TIMED OUT after 20s — no callback from the addressbook client`);
-        settle('failed');
-      });
-      const done = (error?: WriteError | null): void => {
-        stopWaiting();
-        timestampedLog(error ? `${prefix} FAILED: ${error.message || error}` : `${prefix} ok`);
-        if (error?.isOutdated) this._abHasConflict = true;
-        if (!error) settle('done');
-        else settle(error.retryable === false ? 'refused' : 'failed');
-      };
-      const before = this._abWriteReason;
-      this._abWriteReason = reason ?? '';
-      try {
-        operation(done);
-      } catch (error) {
-        stopWaiting();
-        timestampedLog(`${prefix} threw ${(error as Error).message}`);
-        settle('failed');
-      } finally {
-        this._abWriteReason = before;
-      }
-    });
   },
 
   /** Nothing is written before the server's own book has been seen. */
@@ -180,3 +154,30 @@ export const serverWrites = operations({
     await this._abReplicateToServer(contact);
   },
 });
+
+function abAwaitWrite(root: Nuvra, prefix: string, reason: string | null, operation: Operation): Promise<WriteOutcome> {
+  return new Promise((settle) => {
+    const stopWaiting = root.owned.after(AB_WRITE_TIMEOUT_MS, () => {
+      timestampedLog(`${prefix} TIMED OUT after 20s — no callback from the addressbook client`);
+      settle('failed');
+    });
+    const done = (error?: WriteError | null): void => {
+      stopWaiting();
+      timestampedLog(error ? `${prefix} FAILED: ${error.message || error}` : `${prefix} ok`);
+      if (error?.isOutdated) root._abHasConflict = true;
+      if (!error) settle('done');
+      else settle(error.retryable === false ? 'refused' : 'failed');
+    };
+    const before = root._abWriteReason;
+    root._abWriteReason = reason ?? '';
+    try {
+      operation(done);
+    } catch (error) {
+      stopWaiting();
+      timestampedLog(`${prefix} threw ${(error as Error).message}`);
+      settle('failed');
+    } finally {
+      root._abWriteReason = before;
+    }
+  });
+}

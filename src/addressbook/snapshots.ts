@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import { pathSegment } from '../foundation/pathSegment';
@@ -47,24 +48,24 @@ export const bookSnapshots = operations({
   /** Tells the log who has changed what since the last time. */
   _abLogOrigins(account: string): void {
     this._abOriginTurn = this._abOriginTurn
-      .then(() => this._abAttributeChanges(account))
+      .then(() => abAttributeChanges(this, account))
       .catch((error: Error) => timestampedLog('[ab] [origin] cannot attribute changes:', error.message));
   },
-
-  async _abAttributeChanges(account: string): Promise<void> {
-    const book = this._serverBook();
-    if (!book || !this._isSignedIn(account)) return;
-    const key = `ab_origin_snapshot.${account}`;
-    const { contacts, groups } = book;
-    const before = parseSnapshot(await phone.keyValue.get(key).catch(() => null));
-    const { changes, snapshot } = diffDocument({ contacts, groups }, before, this.deviceId);
-    await phone.keyValue.set(key, JSON.stringify(snapshot)).catch(() => undefined);
-    if (!changes)
-      return timestampedLog(
-        `[ab] [origin] ${account}: baseline of ${contacts.length} contact(s), ${groups.length} group(s) -- changes are attributed from the next document on`,
-      );
-    if (changes.length === 0) return;
-    timestampedLog(`[ab] [origin] ${account}: ${changes.length} change(s) since the last document`);
-    for (const line of formatChanges(changes)) timestampedLog('[ab] [origin]  ', line);
-  },
 });
+
+async function abAttributeChanges(root: Nuvra, account: string): Promise<void> {
+  const book = root._serverBook();
+  if (!book || !root._isSignedIn(account)) return;
+  const key = `ab_origin_snapshot.${account}`;
+  const { contacts, groups } = book;
+  const before = parseSnapshot(await phone.keyValue.get(key).catch(() => null));
+  const { changes, snapshot } = diffDocument({ contacts, groups }, before, root.deviceId);
+  await phone.keyValue.set(key, JSON.stringify(snapshot)).catch(() => undefined);
+  if (!changes)
+    return timestampedLog(
+      `[ab] [origin] ${account}: baseline of ${contacts.length} contact(s), ${groups.length} group(s) -- changes are attributed from the next document on`,
+    );
+  if (changes.length === 0) return;
+  timestampedLog(`[ab] [origin] ${account}: ${changes.length} change(s) since the last document`);
+  for (const line of formatChanges(changes)) timestampedLog('[ab] [origin]  ', line);
+}

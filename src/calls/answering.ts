@@ -1,10 +1,11 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { AnyCall, Call } from '../nuvrartc/types';
 import { callEndReasons } from '../platform/callScreen';
 import { phone } from '../platform/phone';
-import type { AnswerOptions } from './CallManager';
 import { isTwoPersonCall } from './callKinds';
+import type { AnswerOptions } from './CallManager';
 
 /** Android may report one press twice. */
 const SAME_PRESS_WITHIN_MS = 2000;
@@ -69,7 +70,7 @@ export const answering = operations({
   async acceptCall(callUUID: string, { video: wantsVideo = true }: AnswerOptions = {}): Promise<void> {
     logStep(callUUID, '01 accept_pressed — User accepted', { video: wantsVideo });
     this._giveUpStart('another call was accepted');
-    const call = this._findIncomingCall(callUUID);
+    const call = findIncomingCall(this, callUUID);
     if (!call) return logStep(callUUID, 'the call is gone');
     if (this._arrivingCalls.has(call)) return logStep(callUUID, 'is answered as soon as the app follows it');
     if (!this._isParked(call)) this._cancelParkedCall('another call was accepted');
@@ -105,7 +106,7 @@ export const answering = operations({
   _withdrawAnswer(callUUID: string | null): void {
     const gate = this._pushAcceptGate;
     const id = callUUID ?? (this.callOnScreen ? null : (gate?.callUUID ?? null));
-    const call = id && this._findIncomingCall(id);
+    const call = id && findIncomingCall(this, id);
     const isAwaited = gate !== null && id === gate.callUUID;
     if (!id || (call ? call.state !== 'incoming' : !isAwaited)) return;
     if (isAwaited) this._closePushAcceptGate('withdrawn');
@@ -136,7 +137,7 @@ export const answering = operations({
   /** Comes from the call manager, for a call that still rings. */
   rejectCall(callUUID: string): void {
     timestampedLog('User rejected [call]', callUUID);
-    const call = this._findIncomingCall(callUUID);
+    const call = findIncomingCall(this, callUUID);
     this._userRejectedCalls.add(callUUID);
     if (call) this._userRejectedCalls.add(call._callId);
     if (!this._ringsElse(callUUID)) this.hideInternalAlertPanel('reject');
@@ -162,9 +163,9 @@ export const answering = operations({
       !this.callKeeper!.isDecided(call.id);
     return [...(this.callKeeper?._calls.values() ?? [])].find(isHeard) ?? null;
   },
-
-  _findIncomingCall(callUUID: string): Call | null {
-    const call = this.callKeeper?._calls.get(callUUID);
-    return call && isTwoPersonCall(call) ? call : null;
-  },
 });
+
+function findIncomingCall(root: Nuvra, callUUID: string): Call | null {
+  const call = root.callKeeper?._calls.get(callUUID);
+  return call && isTwoPersonCall(call) ? call : null;
+}

@@ -1,5 +1,6 @@
 import type { Contact } from '../contacts/contact';
 import { withTag } from '../contacts/contactTags';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { phone } from '../platform/phone';
 
@@ -10,7 +11,7 @@ export const chatDuringCall = operations({
     const { callContact, targetUri } = this.state;
     const { displayName = '', uri = targetUri } = this.activeCall?.remoteIdentity ?? {};
     this.changeRoute('/ready', 'back to home');
-    const contact = callContact ?? (uri ? this._contactOfCall(uri, displayName) : null);
+    const contact = callContact ?? (uri ? contactOfCall(this, uri, displayName) : null);
     if (!contact) return;
     this.setState({ selectedContact: contact, callContact: contact });
     this._tellOpenChat();
@@ -21,25 +22,25 @@ export const chatDuringCall = operations({
     if (contact.uri !== this.state.accountId && !contact.publicKey) this.lookupPublicKey(contact);
   },
 
-  _contactOfCall(address: string, name: string): Contact | null {
-    const uri = this._callPeer(address);
-    const known = this.lookupContact(uri);
-    if (known) {
-      const mark = ({ tags }: Contact): Partial<Contact> | null =>
-        tags.includes('calls') ? null : { tags: withTag(tags, 'calls') };
-      void this.changeContact(known.id, mark, 'callreturn');
-      return known;
-    }
-    const contact = this.newContact(uri, name || null, { src: 'callreturn' });
-    if (!contact) return null;
-    contact.tags = withTag(contact.tags, 'calls');
-    void this.saveNuvraContact(uri, contact, 'callreturn');
-    return contact;
-  },
-
   finishInviteToConference(): void {
     this.setState({ inviteContacts: false });
     this.exitContactSelectMode();
     this.goBackToCall();
   },
 });
+
+function contactOfCall(root: Nuvra, address: string, name: string): Contact | null {
+  const uri = root._callPeer(address);
+  const known = root.lookupContact(uri);
+  if (known) {
+    const mark = ({ tags }: Contact): Partial<Contact> | null =>
+      tags.includes('calls') ? null : { tags: withTag(tags, 'calls') };
+    void root.changeContact(known.id, mark, 'callreturn');
+    return known;
+  }
+  const contact = root.newContact(uri, name || null, { src: 'callreturn' });
+  if (!contact) return null;
+  contact.tags = withTag(contact.tags, 'calls');
+  void root.saveNuvraContact(uri, contact, 'callreturn');
+  return contact;
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { closesChat, newRoomNumber, redialOptions, ringingCallToKeep, type RoutePlan } from '../core/routeRules';
 import { isCallRoute, type Route, type RouteChangeReason } from '../core/routes';
@@ -22,41 +23,16 @@ export const endOfCall = operations({
     }
     if (plan === 'end the call') {
       this._giveUpStart(reason);
-      this._forgetEndedCall(reason);
+      forgetEndedCall(this, reason);
     } else this._redialLostCall(plan === 'redial in place');
-    this._closeCallScreen(from, reason);
+    closeCallScreen(this, from, reason);
     if (reason === 'escalate_to_conference' && isCallRoute(from)) {
-      this._startEscalatedConference(); // its screen is there at once: nobody passes by home
+      startEscalatedConference(this); // its screen is there at once: nobody passes by home
       return false;
     }
     if (plan !== 'redial in place') return true;
     timestampedLog('[app] Route kept at', from, '(media-loss reconnect — staying on call screen):', reason);
     return false;
-  },
-
-  _forgetEndedCall(reason: RouteChangeReason): void {
-    const kept = ringingCallToKeep(this.state.incomingCall, reason, this._terminatedCalls);
-    if (kept && reason !== 'user_hangup_call')
-      timestampedLog(
-        `[call] changeRoute /ready (${reason}) —`,
-        'holding still-ringing incoming call',
-        kept.id,
-        'instead of discarding it',
-      );
-    this.exitContactSelectMode();
-    this.setState({
-      outgoingCallUUID: null,
-      currentCall: null,
-      callContact: null,
-      inviteContacts: false,
-      sourceContact: null,
-      incomingCall: kept,
-      reconnectingCall: false,
-      muted: false,
-    });
-    // Home lies under a room that is on its way, and the user may read there.
-    if (!closesChat(reason) || this.state.audioConfConnecting) return;
-    this.setState({ selectedContact: null, contactMessages: [] });
   },
 
   _redialLostCall(screenStays: boolean): void {
@@ -90,41 +66,66 @@ export const endOfCall = operations({
     this._cancelRedial = this.owned.after(REDIAL_AFTER_MS, () => {
       // The user may have hung up, taken another call or signed out meanwhile.
       if (!this.state.reconnectingCall || this.callOnScreen || !this.state.accountId || this.signOut) return;
-      if (hasSlept()) return this._giveUpRedial();
+      if (hasSlept()) return giveUpRedial(this);
       if (isConferenceUri(target, this.state.defaultConferenceDomain))
         void this.callKeepStartConference(target, options);
       else void this.callKeepStartCall(target, { ...options, callUUID });
     });
   },
-
-  /** Hours later, nobody expects the phone to call by itself. */
-  _giveUpRedial(): void {
-    this.setState({ reconnectingCall: false });
-    if (isCallRoute(this.currentRoute)) this.changeRoute('/ready', 'connection_failed');
-  },
-
-  _closeCallScreen(from: Route | null, reason: RouteChangeReason): void {
-    const leavesCall = isCallRoute(from);
-    if (leavesCall && reason !== 'user_hangup_call') this.stopRingback();
-    if (leavesCall || reason === 'user_hangup_call' || reason === 'no_more_calls') this.audioManagerStop();
-    if (leavesCall) this.closeLocalMedia();
-    if (reason === 'no_more_calls') {
-      this.updateLoading(null, 'incoming_call');
-      this.setState({ incomingCallUUID: null, terminatedReason: null });
-    }
-  },
-
-  /** The call's people meet again in a room of their own. */
-  _startEscalatedConference(): void {
-    const { audio = true, muted = false, video = true } = this.outgoingMedia ?? {};
-    const participants = this.participantsToInvite;
-    this.participantsToInvite = [];
-    void this.callKeepStartConference(`${newRoomNumber()}@${this.state.defaultConferenceDomain}`, {
-      audio,
-      video,
-      muted,
-      participants,
-      skipHistory: true,
-    });
-  },
 });
+
+function forgetEndedCall(root: Nuvra, reason: RouteChangeReason): void {
+  const kept = ringingCallToKeep(root.state.incomingCall, reason, root._terminatedCalls);
+  if (kept && reason !== 'user_hangup_call')
+    timestampedLog(
+      `[call] changeRoute /ready (${reason}) —`,
+      'holding still-ringing incoming call',
+      kept.id,
+      'instead of discarding it',
+    );
+  root.exitContactSelectMode();
+  root.setState({
+    outgoingCallUUID: null,
+    currentCall: null,
+    callContact: null,
+    inviteContacts: false,
+    sourceContact: null,
+    incomingCall: kept,
+    reconnectingCall: false,
+    muted: false,
+  });
+  // Home lies under a room that is on its way, and the user may read there.
+  if (!closesChat(reason) || root.state.audioConfConnecting) return;
+  root.setState({ selectedContact: null, contactMessages: [] });
+}
+
+/** Hours later, nobody expects the phone to call by itself. */
+function giveUpRedial(root: Nuvra): void {
+  root.setState({ reconnectingCall: false });
+  if (isCallRoute(root.currentRoute)) root.changeRoute('/ready', 'connection_failed');
+}
+
+function closeCallScreen(root: Nuvra, from: Route | null, reason: RouteChangeReason): void {
+  const leavesCall = isCallRoute(from);
+  if (leavesCall && reason !== 'user_hangup_call') root.stopRingback();
+  if (leavesCall || reason === 'user_hangup_call' || reason === 'no_more_calls') root.audioManagerStop();
+  if (leavesCall) root.closeLocalMedia();
+  if (reason === 'no_more_calls') {
+    root.updateLoading(null, 'incoming_call');
+    root.setState({ incomingCallUUID: null, terminatedReason: null });
+  }
+}
+
+/** The call's people meet again in a room of their own. */
+function startEscalatedConference(root: Nuvra): void {
+  const { audio = true, muted = false, video = true } = root.outgoingMedia ?? {};
+  const participants = root.participantsToInvite;
+  root.participantsToInvite = [];
+  void root.callKeepStartConference(`${newRoomNumber()}@${root.state.defaultConferenceDomain}`, {
+    audio,
+    video,
+    muted,
+    participants,
+    skipHistory: true,
+  });
+}

@@ -54,7 +54,7 @@ export const hangingUp = operations({
     this.setState({ loading: null });
     this.disableFullScreen();
     const shown = this._idOnScreen();
-    this._terminate(callUUID);
+    terminate(this, callUUID);
     if (callUUID && shown && callUUID !== shown) return timestampedLog('[call]', shown, 'keeps the screen');
     followUps[reason](this, callUUID, reason);
   },
@@ -77,16 +77,6 @@ export const hangingUp = operations({
     endPresentCall(this);
     // Under a room that is on its way lies the home screen, from which the user may take another account.
     if (isCallRoute(this.currentRoute)) this.changeRoute('/ready', 'no_more_calls');
-  },
-
-  /** Also a start that no call carries yet. */
-  _terminate(callUUID: string | null): void {
-    const call = this.callKeeper?._calls.get(callUUID ?? '');
-    if (call) {
-      this.stopZrtpForCall(call);
-      call.terminate();
-      this.vibrate();
-    } else if (callUUID) this.callKeeper?.endCall(callUUID, callEndReasons.failed);
   },
 
   /** Home, unless the user is in another call by then. */
@@ -203,4 +193,14 @@ function moveIntoRoom(root: Nuvra): void {
     stopWaiting();
     root._cancelRoomEntry = null;
   };
+}
+
+/** Also a start that no call carries yet. */
+function terminate(root: Nuvra, callUUID: string | null): void {
+  const call = root.callKeeper?._calls.get(callUUID ?? '');
+  if (call) {
+    root.stopZrtpForCall(call);
+    call.terminate();
+    root.vibrate();
+  } else if (callUUID) root.callKeeper?.endCall(callUUID, callEndReasons.failed);
 }

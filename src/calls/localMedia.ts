@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import type { Route } from '../core/routes';
 import { VIDEO_PROFILE } from '../foundation/constants';
@@ -31,7 +32,7 @@ export const localMedia = operations({
     const id = callUUID ?? this.state.incomingCall?.id ?? this.state.currentCall?.id ?? '?';
     timestampedLog('[call] [media]', `call_id=${id}`, 'route', nextRoute, constraints);
     const isOpenAlready = callUUID !== null && callUUID === this._prewarmedMicCallUUID && !constraints.video;
-    const stream = (isOpenAlready && this._takePrewarmedMic()) || (await openMedia(constraints, this._chosenCamera()));
+    const stream = (isOpenAlready && takePrewarmedMic(this)) || (await openMedia(constraints, chosenCamera(this)));
     if (!isWanted()) {
       if (stream) stopStream(stream);
       return;
@@ -76,17 +77,9 @@ export const localMedia = operations({
     });
   },
 
-  /** Opened while the phone rang, so that the answer is heard at once. */
-  _takePrewarmedMic(): MediaStream | null {
-    const stream = this._prewarmedMicStream;
-    this._prewarmedMicStream = null;
-    this._prewarmedMicCallUUID = null;
-    return stream;
-  },
-
   _closePrewarmedMicStream(reason: string): void {
     const callUUID = this._prewarmedMicCallUUID;
-    const stream = this._takePrewarmedMic();
+    const stream = takePrewarmedMic(this);
     if (!stream) return;
     if (this.state.localMedia === stream) this.setState({ localMedia: null });
     stopStream(stream);
@@ -114,11 +107,6 @@ export const localMedia = operations({
     if (device?.kind === 'audioinput') await this.setAccountSetting('device.micDevice', choice);
     if (this.state.localMedia) stopStream(this.state.localMedia);
     await this.getLocalMedia();
-  },
-
-  _chosenCamera(): ChosenDevice | null {
-    const chosen = this.state.accountSetting['device']?.['cameraDevice'];
-    return chosen && typeof chosen === 'object' ? (chosen as ChosenDevice) : null;
   },
 });
 
@@ -166,4 +154,17 @@ async function findCamera({ deviceId, label }: ChosenDevice): Promise<string | u
     timestampedLog('Error: device enumeration failed:', error);
     return undefined;
   }
+}
+
+/** Opened while the phone rang, so that the answer is heard at once. */
+function takePrewarmedMic(root: Nuvra): MediaStream | null {
+  const stream = root._prewarmedMicStream;
+  root._prewarmedMicStream = null;
+  root._prewarmedMicCallUUID = null;
+  return stream;
+}
+
+function chosenCamera(root: Nuvra): ChosenDevice | null {
+  const chosen = root.state.accountSetting['device']?.['cameraDevice'];
+  return chosen && typeof chosen === 'object' ? (chosen as ChosenDevice) : null;
 }

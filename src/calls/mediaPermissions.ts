@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { showThemedAlert } from '../core/ui/themedAlert';
 import { timestampedLog } from '../foundation/log';
@@ -44,7 +45,7 @@ const bluetooth: Rationale = {
 
 export const mediaPermissions = operations({
   async requestCameraPermission(): Promise<boolean> {
-    if (phone.device.os === 'ios') return this._askInBackground('camera');
+    if (phone.device.os === 'ios') return askInBackground(this, 'camera');
     const isGranted = await isAllowed('camera', questions.camera.rationale);
     if (!isGranted) timestampedLog('Camera permission denied');
     return isGranted;
@@ -52,25 +53,12 @@ export const mediaPermissions = operations({
 
   /** `origin` names who asks. */
   async requestMicPermission(_origin: string): Promise<boolean> {
-    if (phone.device.os === 'ios') return this._askInBackground('microphone');
+    if (phone.device.os === 'ios') return askInBackground(this, 'microphone');
     const isGranted = await isAllowed('microphone', questions.microphone.rationale);
     // Without it, the call only lacks one of its sound devices.
     await isAllowed('bluetooth', bluetooth);
     if (!isGranted) this.postSystemNotification('Microphone permission denied');
     return isGranted;
-  },
-
-  /** iOS users read about a refusal while the call goes on: its system asks by itself when the device is opened. */
-  _askInBackground(device: keyof typeof questions): true {
-    const { blocked, refused } = questions[device];
-    void (async () => {
-      const present = await phone.permissions.check(device);
-      if (present === 'blocked') return this.postSystemNotification(blocked);
-      if (present !== 'denied') return;
-      const answer = await phone.permissions.request(device);
-      if (answer !== 'granted' && answer !== 'limited') this.postSystemNotification(refused);
-    })().catch((error) => timestampedLog('[call] the permission of the', device, 'is not known:', error));
-    return true;
   },
 
   /** Android shows incoming calls only above other apps. */
@@ -96,3 +84,16 @@ export const mediaPermissions = operations({
 
 const isAllowed = async (permission: Permission, rationale: Rationale): Promise<boolean> =>
   (await phone.permissions.request(permission, rationale).catch(() => 'denied')) === 'granted';
+
+/** iOS users read about a refusal while the call goes on: its system asks by itself when the device is opened. */
+function askInBackground(root: Nuvra, device: keyof typeof questions): true {
+  const { blocked, refused } = questions[device];
+  void (async () => {
+    const present = await phone.permissions.check(device);
+    if (present === 'blocked') return root.postSystemNotification(blocked);
+    if (present !== 'denied') return;
+    const answer = await phone.permissions.request(device);
+    if (answer !== 'granted' && answer !== 'limited') root.postSystemNotification(refused);
+  })().catch((error) => timestampedLog('[call] the permission of the', device, 'is not known:', error));
+  return true;
+}

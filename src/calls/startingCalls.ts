@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import type { RouteChangeReason } from '../core/routes';
 import { cleanDialHandle } from '../foundation/addresses';
@@ -55,7 +56,7 @@ export const startingCalls = operations({
     void this.addHistoryEntry(targetUri, callUUID, 'outgoing');
     this.changeRoute('/call', 'callKeepStartCall');
 
-    if (!(await this._mayStart(targetUri, media))) return;
+    if (!(await mayStart(this, targetUri, media))) return;
     this.respawnConnection();
     this.startCallWhenReady(targetUri, media);
     this._session.after(PROGRESS_WITHIN_MS, () => {
@@ -64,27 +65,6 @@ export const startingCalls = operations({
       currentCall._nuvraTimedOut = true;
       this.hangupCall(callUUID, 'timeout');
     });
-  },
-
-  /** Asks for whatever the call needs, while the user may change their mind. */
-  async _mayStart(targetUri: string, media: OutgoingCallOptions): Promise<boolean> {
-    const isWanted = (): boolean => !this.unmounted && this.state.outgoingCallUUID === media.callUUID;
-    const hasNumber = await this.ensurePstnCallerIdCaptured(targetUri);
-    if (!isWanted()) return false;
-    if (!hasNumber) {
-      this._leaveStart('phone_permission_denied');
-      this.setState({ showSetCallerIdModal: true });
-      return false;
-    }
-    const mayHear = await this.requestMicPermission('callKeepStartCall');
-    if (!isWanted()) return false;
-    if (!mayHear) {
-      this._leaveStart('mic_permission_denied');
-      this._session.after(OFFER_SETTINGS_AFTER_MS, () => this.openAppSettings('Microphone permission must be allowed'));
-      return false;
-    }
-    if (media.video) media.video = await this.requestCameraPermission();
-    return isWanted();
   },
 
   startCallWhenReady(
@@ -150,3 +130,24 @@ export const startingCalls = operations({
     this.changeRoute('/ready', reason);
   },
 });
+
+/** Asks for whatever the call needs, while the user may change their mind. */
+async function mayStart(root: Nuvra, targetUri: string, media: OutgoingCallOptions): Promise<boolean> {
+  const isWanted = (): boolean => !root.unmounted && root.state.outgoingCallUUID === media.callUUID;
+  const hasNumber = await root.ensurePstnCallerIdCaptured(targetUri);
+  if (!isWanted()) return false;
+  if (!hasNumber) {
+    root._leaveStart('phone_permission_denied');
+    root.setState({ showSetCallerIdModal: true });
+    return false;
+  }
+  const mayHear = await root.requestMicPermission('callKeepStartCall');
+  if (!isWanted()) return false;
+  if (!mayHear) {
+    root._leaveStart('mic_permission_denied');
+    root._session.after(OFFER_SETTINGS_AFTER_MS, () => root.openAppSettings('Microphone permission must be allowed'));
+    return false;
+  }
+  if (media.video) media.video = await root.requestCameraPermission();
+  return isWanted();
+}

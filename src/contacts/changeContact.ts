@@ -31,42 +31,11 @@ export const changingContacts = operations({
         if (!contact) return notChanged('there is no such contact:', id, reason);
         const changed = settleChange(this, contact, change(contact) ?? {}, reason);
         if (!changed) return notChanged('the address is unusable:', id, reason);
-        return Object.keys(changed).length === 0 || (await this._storeChange(contact, changed, account, reason));
+        return Object.keys(changed).length === 0 || (await storeChange(this, contact, changed, account, reason));
       });
     } catch (error) {
       return notChanged((error as Error).message, id, reason);
     }
-  },
-
-  async _storeChange(before: Contact, change: ContactChange, account: string, reason: SaveReason): Promise<boolean> {
-    const contact = { ...before, ...change };
-    const row = { ...contact, photo: this._abPersistablePhoto(contact.photo) };
-    const { text, values } = changeStatement(row, Object.keys(change) as StoredField[], account);
-    const { rowsAffected } = await this.ExecuteQuery(text, values);
-    if (rowsAffected === 0) return notChanged('it is not stored:', contact.uri, reason);
-    timestampedLog('[contacts] changed', contact.uri, Object.keys(change).join(), reason);
-    // Another account may have signed in meanwhile, and has contacts of its own.
-    if (!this._isSignedIn(account)) return true;
-    if (change.name !== undefined || change.uri) this.updateDisplayNameInNativeMap(contact.uri, contact.name);
-    if (change.tags || change.uri) this.updateBypassDndInNativeMap(contact.uri, contact.tags);
-    if (change.unread) this._tellNativeUnread(contact, reason);
-    this._showChange(before, change);
-    if (!isReplicated(reason)) return true;
-    void this._abReplicateToServer(this.contactIndex.get(before.id) ?? contact);
-    return true;
-  },
-
-  _showChange({ id, uri }: Contact, change: ContactChange): void {
-    const present = this.contactIndex.get(id);
-    if (!present) return;
-    if (this._abBulkMode) return void noteChanged(Object.assign(present, change), change);
-    const contact = noteChanged({ ...present, ...change }, change);
-    this.setState(({ allContacts, selectedContact }) => ({
-      allContacts: allContacts.map((one) => (one.id === id ? contact : one)),
-      selectedContact: selectedContact?.id === id ? contact : selectedContact,
-    }));
-    this._deriveFromContact(contact);
-    this._leaveFormerAddress(uri, contact.uri);
   },
 });
 
@@ -90,4 +59,41 @@ function settleChange(root: Nuvra, contact: Contact, change: ContactChange, reas
 function notChanged(why: string, who: string, reason: SaveReason): false {
   timestampedLog('[contacts] not changed,', why, who, reason);
   return false;
+}
+
+async function storeChange(
+  root: Nuvra,
+  before: Contact,
+  change: ContactChange,
+  account: string,
+  reason: SaveReason,
+): Promise<boolean> {
+  const contact = { ...before, ...change };
+  const row = { ...contact, photo: root._abPersistablePhoto(contact.photo) };
+  const { text, values } = changeStatement(row, Object.keys(change) as StoredField[], account);
+  const { rowsAffected } = await root.ExecuteQuery(text, values);
+  if (rowsAffected === 0) return notChanged('it is not stored:', contact.uri, reason);
+  timestampedLog('[contacts] changed', contact.uri, Object.keys(change).join(), reason);
+  // Another account may have signed in meanwhile, and has contacts of its own.
+  if (!root._isSignedIn(account)) return true;
+  if (change.name !== undefined || change.uri) root.updateDisplayNameInNativeMap(contact.uri, contact.name);
+  if (change.tags || change.uri) root.updateBypassDndInNativeMap(contact.uri, contact.tags);
+  if (change.unread) root._tellNativeUnread(contact, reason);
+  showChange(root, before, change);
+  if (!isReplicated(reason)) return true;
+  void root._abReplicateToServer(root.contactIndex.get(before.id) ?? contact);
+  return true;
+}
+
+function showChange(root: Nuvra, { id, uri }: Contact, change: ContactChange): void {
+  const present = root.contactIndex.get(id);
+  if (!present) return;
+  if (root._abBulkMode) return void noteChanged(Object.assign(present, change), change);
+  const contact = noteChanged({ ...present, ...change }, change);
+  root.setState(({ allContacts, selectedContact }) => ({
+    allContacts: allContacts.map((one) => (one.id === id ? contact : one)),
+    selectedContact: selectedContact?.id === id ? contact : selectedContact,
+  }));
+  root._deriveFromContact(contact);
+  root._leaveFormerAddress(uri, contact.uri);
 }

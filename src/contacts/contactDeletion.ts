@@ -55,7 +55,7 @@ export const contactDeletion = operations({
     const onServer = await this._deleteServerCopy(contact);
     const time = contact.deletedTimestamp || new Date().toISOString();
     const outcome = `server_delete=${onServer}`;
-    const matchedBy = await this._bury(accountId, contact, time);
+    const matchedBy = await buryContact(this, accountId, contact, time);
     if (!session.lasts) return;
     if (!matchedBy)
       return this._auditContactEvent('TOMBSTONE-NOOP', contact, reason, `${outcome} (no SQL row matched)`);
@@ -66,20 +66,6 @@ export const contactDeletion = operations({
     const detail = `${outcome} matched_by=${matchedBy} storage_purged=${storagePurged || 'null'}`;
     this._auditContactEvent('TOMBSTONE', contact, reason, detail);
     this._noteContactDeletion(uri, reason);
-  },
-
-  /** By id, and by address when the id has changed meanwhile. */
-  async _bury(account: string, { id, uri }: Contact, time: string): Promise<'contact_id' | 'uri' | null> {
-    const bury = async (...row: Parameters<typeof this._buryRows>): Promise<number> => {
-      try {
-        return await this._buryRows(...row);
-      } catch (error) {
-        timestampedLog('[trash]', uri, 'not buried:', error);
-        return 0;
-      }
-    };
-    if (await bury(account, 'contact_id = ?', id, time)) return 'contact_id';
-    return uri && (await bury(account, 'lower(uri) = ?', uri.toLowerCase(), time)) ? 'uri' : null;
   },
 
   /** Rows that repeat a contact which stays. Nobody waits for it: what fails is found again at the next load. */
@@ -101,4 +87,23 @@ async function deleteForGood(root: Nuvra, contact: Contact): Promise<void> {
   if (!session.lasts) return;
   await root.deleteNuvraContact(contact, { reason: 'hard-delete', force: true });
   root._leaveContactList(contact.id);
+}
+
+/** By id, and by address when the id has changed meanwhile. */
+async function buryContact(
+  root: Nuvra,
+  account: string,
+  { id, uri }: Contact,
+  time: string,
+): Promise<'contact_id' | 'uri' | null> {
+  const bury = async (...row: Parameters<typeof root._buryRows>): Promise<number> => {
+    try {
+      return await root._buryRows(...row);
+    } catch (error) {
+      timestampedLog('[trash]', uri, 'not buried:', error);
+      return 0;
+    }
+  };
+  if (await bury(account, 'contact_id = ?', id, time)) return 'contact_id';
+  return uri && (await bury(account, 'lower(uri) = ?', uri.toLowerCase(), time)) ? 'uri' : null;
 }

@@ -23,7 +23,7 @@ export const deletedFolder = operations({
       const contact = this.lookupContact(address);
       if (isSameAddress(contact?.uri ?? address, this.state.accountId)) continue;
       try {
-        await this._markAsDeleted(address, contact, time);
+        await markAsDeleted(this, address, contact, time);
         deleted.push(address);
         if (contact) ids.add(contact.id);
         const conversation = contact ? this._addressesOfNobodyElse(contact) : [address];
@@ -48,15 +48,6 @@ export const deletedFolder = operations({
     return this.getAllContactUris(contact).filter((address) => !isShared(address));
   },
 
-  async _markAsDeleted(address: string, contact: Contact | null, time: string): Promise<void> {
-    const { rowsAffected } = await this.ExecuteQuery(
-      `update contacts set deleted_timestamp = ? where account = ? and ${contact ? 'contact_id = ?' : 'lower(uri) = ?'}`,
-      [time, this.state.accountId, contact ? contact.id : address.toLowerCase()],
-    );
-    if (rowsAffected === 0) return;
-    this._auditContactEvent('SOFT-DELETE', contact ?? { uri: address }, 'deleted-folder', `rows=${rowsAffected}`);
-  },
-
   async restoreContacts(addresses: string[]): Promise<void> {
     for (const address of addresses) {
       const contact = this.lookupContact(address);
@@ -68,16 +59,8 @@ export const deletedFolder = operations({
   /** Out of the Deleted folder or the graveyard, with the whole conversation. */
   async _reviveContact(contact: Contact): Promise<void> {
     const revived = await this._reviveHere(contact);
-    await this._takeAddressBack(revived);
+    await takeAddressBack(this, revived);
     await this._tellServerOfRevival(revived);
-  },
-
-  /** The main one: somebody may have got it meanwhile, as by a merge, and a conversation would stand in two places. */
-  async _takeAddressBack(contact: Contact): Promise<void> {
-    const taken = [contact.uri];
-    const heir = this._withCardsOfSameAddresses(contact, taken);
-    const isStored = heir === contact || this.saveNuvraContact(heir.uri, heir, 'editContact');
-    await this._abConsolidateExistingUris(heir, taken, Promise.resolve(isStored));
   },
 
   /** Answers the contact as it is now shown. */
@@ -175,4 +158,21 @@ function inDeletedFolder(state: AppState, ids: Set<string>, addresses: string[],
     selectedContact: selectedContact && isMoved(selectedContact) ? null : selectedContact,
     gotoDeletedSignal: gotoDeletedSignal + 1,
   };
+}
+
+async function markAsDeleted(root: Nuvra, address: string, contact: Contact | null, time: string): Promise<void> {
+  const { rowsAffected } = await root.ExecuteQuery(
+    `update contacts set deleted_timestamp = ? where account = ? and ${contact ? 'contact_id = ?' : 'lower(uri) = ?'}`,
+    [time, root.state.accountId, contact ? contact.id : address.toLowerCase()],
+  );
+  if (rowsAffected === 0) return;
+  root._auditContactEvent('SOFT-DELETE', contact ?? { uri: address }, 'deleted-folder', `rows=${rowsAffected}`);
+}
+
+/** The main one: somebody may have got it meanwhile, as by a merge, and a conversation would stand in two places. */
+async function takeAddressBack(root: Nuvra, contact: Contact): Promise<void> {
+  const taken = [contact.uri];
+  const heir = root._withCardsOfSameAddresses(contact, taken);
+  const isStored = heir === contact || root.saveNuvraContact(heir.uri, heir, 'editContact');
+  await root._abConsolidateExistingUris(heir, taken, Promise.resolve(isStored));
 }

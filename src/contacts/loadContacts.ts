@@ -43,45 +43,13 @@ export const loadingContacts = operations({
         ),
       );
       if (!session.lasts) return;
-      if (rows.length > 0) this._showContacts(rows);
+      if (rows.length > 0) showContacts(this, rows);
       this._contactsAccountId = account;
       this.setState({ contactsLoaded: true });
-      this._followLoad();
+      followLoad(this);
     } catch (error) {
       timestampedLog('[contacts] load failed:', origin, (error as Error).message);
     }
-  },
-
-  _showContacts(rows: Row[]): void {
-    const phoneBook = phoneBookByAddress(this.state.contacts);
-    const changed = new Set<Contact>();
-    const loaded: Contact[] = [];
-    for (const row of rows) {
-      const { name, uri } = row;
-      const contact =
-        uri && !isTombstone(row) ? this.newContact(String(uri), String(name ?? ''), { sqlItem: row }) : null;
-      if (!contact) continue;
-      if (this._completeLoaded(contact, row, phoneBook)) changed.add(contact);
-      loaded.push(contact);
-    }
-    const allContacts = this._collapseRepeated(loaded);
-    const self = allContacts.find(({ uri }) => uri === this.state.accountId);
-    if (self) followOwnRow(this, self);
-    this.setState({ allContacts, ...listsOf(allContacts) });
-    this.syncDisplayNamesToNative(allContacts);
-    this.syncBypassDndToNative(allContacts);
-    for (const contact of allContacts)
-      if (changed.has(contact)) void this.saveNuvraContact(contact.uri, contact, 'Local AddressBook');
-  },
-
-  /** Adds what other places know of the contact. Answers whether that is worth storing. */
-  _completeLoaded(contact: Contact, row: Row, phoneBook: PhoneBook): boolean {
-    const { email, name } = contact;
-    const tagged = tagConversation(this, contact);
-    this._takeFromPhoneBook(contact, phoneBook);
-    countUnread(this, contact);
-    const photo = this._abPersistablePhoto(contact.photo);
-    return tagged || contact.name !== name || contact.email !== email || photo !== String(row['photo'] ?? '');
   },
 
   _takeFromPhoneBook(contact: Contact, phoneBook: PhoneBook): void {
@@ -93,28 +61,6 @@ export const loadingContacts = operations({
     contact.photo = pictured?.photo || contact.photo || this._abPhotoForContact(contact.uri, contact.name);
     const { avatarEmails } = this.state;
     contact.email ||= avatarEmails.get(contact.uri) || avatarEmails.get(contact.name.trim().toLowerCase()) || '';
-  },
-
-  _collapseRepeated(loaded: Contact[]): Contact[] {
-    const once = collapseByAddress(loaded);
-    const rules = this._abRules;
-    const server = new Map(this.state.connection?.addressbook.contacts.map((contact) => [contact.id, contact]));
-    const defaultAddress = (serverId: string): string | null => {
-      const address = server.has(serverId) ? rules.chosenDefaultUri(server.get(serverId)!) : null;
-      return address && rules.normServerUri(address);
-    };
-    const wasThisOne = ({ id, remote_id }: Contact): boolean => this._abSeenContacts.of(id, remote_id ?? '') !== null;
-    const linked = collapseByServerId(once.contacts, defaultAddress, wasThisOne);
-    this.deleteDuplicateContacts(once.repeated);
-    void storeLinked(this, linked);
-    return linked.contacts;
-  },
-
-  _followLoad(): void {
-    this._scheduleStorageRecompute();
-    this._onContactsReady();
-    this.owned.after(OPEN_WAITING_AFTER_MS, this._openWaiting);
-    this.owned.after(SWEEP_AFTER_MS, () => void this.dedupeContactsByUri());
   },
 
   /** What was shared with the app, and the chat that it was opened for. */
@@ -165,4 +111,58 @@ async function storeLinked(root: Nuvra, { keepers, repeated }: Linked): Promise<
 function followOwnRow(root: Nuvra, self: Contact): void {
   self.publicKey = root.state.keys?.public.trim() || self.publicKey;
   root.setState({ displayName: ownName(self), organization: self.organization, email: self.email });
+}
+
+function showContacts(root: Nuvra, rows: Row[]): void {
+  const phoneBook = phoneBookByAddress(root.state.contacts);
+  const changed = new Set<Contact>();
+  const loaded: Contact[] = [];
+  for (const row of rows) {
+    const { name, uri } = row;
+    const contact =
+      uri && !isTombstone(row) ? root.newContact(String(uri), String(name ?? ''), { sqlItem: row }) : null;
+    if (!contact) continue;
+    if (completeLoaded(root, contact, row, phoneBook)) changed.add(contact);
+    loaded.push(contact);
+  }
+  const allContacts = collapseRepeated(root, loaded);
+  const self = allContacts.find(({ uri }) => uri === root.state.accountId);
+  if (self) followOwnRow(root, self);
+  root.setState({ allContacts, ...listsOf(allContacts) });
+  root.syncDisplayNamesToNative(allContacts);
+  root.syncBypassDndToNative(allContacts);
+  for (const contact of allContacts)
+    if (changed.has(contact)) void root.saveNuvraContact(contact.uri, contact, 'Local AddressBook');
+}
+
+/** Adds what other places know of the contact. Answers whether that is worth storing. */
+function completeLoaded(root: Nuvra, contact: Contact, row: Row, phoneBook: PhoneBook): boolean {
+  const { email, name } = contact;
+  const tagged = tagConversation(root, contact);
+  root._takeFromPhoneBook(contact, phoneBook);
+  countUnread(root, contact);
+  const photo = root._abPersistablePhoto(contact.photo);
+  return tagged || contact.name !== name || contact.email !== email || photo !== String(row['photo'] ?? '');
+}
+
+function collapseRepeated(root: Nuvra, loaded: Contact[]): Contact[] {
+  const once = collapseByAddress(loaded);
+  const rules = root._abRules;
+  const server = new Map(root.state.connection?.addressbook.contacts.map((contact) => [contact.id, contact]));
+  const defaultAddress = (serverId: string): string | null => {
+    const address = server.has(serverId) ? rules.chosenDefaultUri(server.get(serverId)!) : null;
+    return address && rules.normServerUri(address);
+  };
+  const wasThisOne = ({ id, remote_id }: Contact): boolean => root._abSeenContacts.of(id, remote_id ?? '') !== null;
+  const linked = collapseByServerId(once.contacts, defaultAddress, wasThisOne);
+  root.deleteDuplicateContacts(once.repeated);
+  void storeLinked(root, linked);
+  return linked.contacts;
+}
+
+function followLoad(root: Nuvra): void {
+  root._scheduleStorageRecompute();
+  root._onContactsReady();
+  root.owned.after(OPEN_WAITING_AFTER_MS, root._openWaiting);
+  root.owned.after(SWEEP_AFTER_MS, () => void root.dedupeContactsByUri());
 }

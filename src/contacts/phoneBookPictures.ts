@@ -15,7 +15,7 @@ export const phoneBookPictures = operations({
     if (avatarEmails.size + avatarNames.size + avatarPhotos.size === 0) return;
     const lent = new Map<string, Partial<Contact>>();
     for (const contact of this.state.allContacts) {
-      const loan = this._phoneBookLoan(contact);
+      const loan = phoneBookLoan(this, contact);
       if (Object.keys(loan).length > 0) lent.set(contact.id, loan);
     }
     if (lent.size > 0) {
@@ -27,18 +27,6 @@ export const phoneBookPictures = operations({
       const loan = lent.get(contact.id);
       if (loan?.name) void this.saveNuvraContact(contact.uri, { ...contact, ...loan }, 'address-book-name');
     }
-  },
-
-  _phoneBookLoan({ email, name, photo, uri }: Contact): Partial<Contact> {
-    const loan: Partial<Contact> = {};
-    const otherPhoto = this._abPhotoUsable(photo) ? photo : this._abPhotoForContact(uri, name);
-    if (otherPhoto !== (photo || null)) loan.photo = otherPhoto;
-    const { avatarEmails } = this.state;
-    const otherEmail = email || avatarEmails.get(lookupKey(uri)) || avatarEmails.get(lookupKey(name));
-    if (otherEmail && otherEmail !== email) loan.email = otherEmail;
-    const otherName = this._abNameIsEcho(name, uri) && this._abNameForContact(uri);
-    if (otherName && otherName !== name) loan.name = otherName;
-    return loan;
   },
 
   _abPhotoForContact(address: string, name: string): string | null {
@@ -70,4 +58,16 @@ function phoneBookKeys(root: Nuvra, address: string): string[] {
   const user = userPart(address);
   const isElsewhere = isTelephoneUser(user) && !root._abRules.isPhoneNumber(address);
   return (isElsewhere ? [address] : [address, ...root._phoneNumberVariants(address), user]).map(lookupKey);
+}
+
+function phoneBookLoan(root: Nuvra, { email, name, photo, uri }: Contact): Partial<Contact> {
+  const loan: Partial<Contact> = {};
+  const otherPhoto = root._abPhotoUsable(photo) ? photo : root._abPhotoForContact(uri, name);
+  if (otherPhoto !== (photo || null)) loan.photo = otherPhoto;
+  const { avatarEmails } = root.state;
+  const otherEmail = email || avatarEmails.get(lookupKey(uri)) || avatarEmails.get(lookupKey(name));
+  if (otherEmail && otherEmail !== email) loan.email = otherEmail;
+  const otherName = root._abNameIsEcho(name, uri) && root._abNameForContact(uri);
+  if (otherName && otherName !== name) loan.name = otherName;
+  return loan;
 }

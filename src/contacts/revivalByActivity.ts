@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { Contact } from './contact';
@@ -22,7 +23,7 @@ export const revivalByActivity = operations({
     try {
       // Two messages at once: the second finds the contact that the first has brought back.
       await this._revivalTurns.take(caller, async () => {
-        const deleted = await this._findDeleted(caller, skipTombstone);
+        const deleted = await findDeleted(this, caller, skipTombstone);
         if (!deleted || time <= deleted.since) return;
         // What a blocked person writes is refused. From the graveyard they return, or nobody would know of the block.
         if (hasTag(deleted.contact, 'blocked') && !deleted.contact.deleted) return;
@@ -33,17 +34,6 @@ export const revivalByActivity = operations({
     } catch (error) {
       timestampedLog('[trash]', caller, 'not revived:', error);
     }
-  },
-
-  async _findDeleted(address: string, skipTombstone: boolean): Promise<Deleted | null> {
-    const known = this.lookupContact(address);
-    if (known && !known.deleted) return inDeletedFolder(known);
-    const now = Date.now();
-    if (skipTombstone || now - (this._reviveCheckedAt.get(address) ?? 0) < GRAVEYARD_ASKED_EVERY_MS) return null;
-    const contact = await this._tombstoneAt(address);
-    // A tombstone is looked up again: the next message may be newer than it.
-    if (!contact) this._reviveCheckedAt.set(address, now);
-    return contact && { contact, since: Date.parse(contact.deletedTimestamp ?? '') || 0 };
   },
 });
 
@@ -56,4 +46,15 @@ interface Deleted {
 function inDeletedFolder(contact: Contact): Deleted | null {
   const mark = contact.deletedTimestamp || contact.storagePurged;
   return mark ? { contact, since: Date.parse(mark) } : null;
+}
+
+async function findDeleted(root: Nuvra, address: string, skipTombstone: boolean): Promise<Deleted | null> {
+  const known = root.lookupContact(address);
+  if (known && !known.deleted) return inDeletedFolder(known);
+  const now = Date.now();
+  if (skipTombstone || now - (root._reviveCheckedAt.get(address) ?? 0) < GRAVEYARD_ASKED_EVERY_MS) return null;
+  const contact = await root._tombstoneAt(address);
+  // A tombstone is looked up again: the next message may be newer than it.
+  if (!contact) root._reviveCheckedAt.set(address, now);
+  return contact && { contact, since: Date.parse(contact.deletedTimestamp ?? '') || 0 };
 }

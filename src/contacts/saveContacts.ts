@@ -7,8 +7,8 @@ import { phone } from '../platform/phone';
 import type { Contact } from './contact';
 import { contactValues, INSERT_CONTACT, isTombstone, storedFields, UPDATE_CONTACT } from './contactRow';
 import { storedTags, withoutStar } from './contactTags';
-import { latestRecord, noteStored } from './recordVersions';
 import { isSameAddress } from './conversationRows';
+import { latestRecord, noteStored } from './recordVersions';
 import { isReplicated, isSynchronisation, type SaveReason } from './saveReasons';
 import { ownName, takeOver, withAddress, withSaved } from './saveRules';
 
@@ -36,7 +36,7 @@ export const savingContacts = operations({
       const id = (this.contactIndex.get(usable.id) ?? this.contactIndex.get(usable.uri) ?? usable).id;
       const stored = await this._contactTurns.take(id, () =>
         // Two saves at a time that both find no row would each add one.
-        this._contactTurns.take(`at ${usable.uri}`, () => this._storeContact(usable, account, origin)),
+        this._contactTurns.take(`at ${usable.uri}`, () => storeContact(this, usable, account, origin)),
       );
       if (!stored) this.contactIndex.forget(usable.uri);
       return stored;
@@ -46,73 +46,19 @@ export const savingContacts = operations({
     }
   },
 
-  async _storeContact(given: Contact, account: string, origin: SaveReason): Promise<boolean> {
-    const contact = latestRecord(given, this.contactIndex.get(given.id));
-    this.updateDisplayNameInNativeMap(contact.uri, contact.name);
-    const row = await this._matchStoredContact(contact, account, origin);
-    if (row && isTombstone(row)) return notSaved('removed for good:', contact.uri, origin);
-    contact.tags = storedTags(contact.tags);
-    if (row) Object.assign(contact, withoutStar(storedFields(row).tags ?? [], contact));
-    this.updateBypassDndInNativeMap(contact.uri, contact.tags);
-    this.setState(({ selectedContact }) => (selectedContact?.id === contact.id ? { selectedContact: contact } : null));
-    this._tellNativeUnread(contact, origin);
-    noteStored(contact);
-    const isNew = row === null && (await insertContact(this, contact, account));
-    if (account !== this.state.accountId) return false;
-    if (isNew) this._contactStored(contact, origin, true);
-    else if (!(await this.updateNuvraContact(contact, origin))) return false;
-    if (row) this._leaveFormerAddress(String(row['uri']).toLowerCase(), contact.uri);
-    return true;
-  },
-
-  /**
-   * A record that isn't stored yet becomes the one that is, under the same address, and doesn't lose what it didn't know
-   * of it. Answers the contact's row; null when it has none.
-   */
-  async _matchStoredContact(contact: Contact, account: string, origin: SaveReason): Promise<Row | null> {
-    const [row] = rowsOf(
-      await this.ExecuteQuery(
-        `select * from contacts where rowid in (
-            select rowid from contacts where account = ?1 and contact_id = ?2
-            union all select rowid from contacts where account = ?1 and uri = ?3 collate nocase
-          ) order by contact_id = ?2 desc, ifnull(deleted, 0) limit 1`,
-        [account, contact.id, contact.uri],
-      ),
-    );
-    if (row && row['contact_id'] !== contact.id && origin !== 'addressbook-migrate') {
-      takeOver(contact, { ...storedFields(row), id: String(row['contact_id']), name: String(row['name'] ?? '') });
-    }
-    const known = this.contactIndex.get(contact.uri);
-    const key = known?.uri === contact.uri ? known.publicKey?.trim() && known.publicKey : null;
-    const hasMoved = row !== undefined && !isSameAddress(String(row['uri']), contact.uri);
-    if (origin === 'deletePublicKey') contact.publicKey = '';
-    // A key belongs to the main address.
-    else if (hasMoved && contact.publicKey === row['public_key'])
-      this._forgetKeyOfFormerAddress(contact, known?.id === contact.id ? '' : (key ?? ''));
-    else if (!contact.publicKey?.trim()) contact.publicKey = key || (hasMoved ? '' : String(row?.['public_key'] ?? ''));
-    return row?.['contact_id'] === contact.id ? row : null;
-  },
-
   /** Changes the row of a contact that is stored already. False when there is none, or the database refuses. */
   async updateNuvraContact(contact: Contact, origin: SaveReason): Promise<boolean> {
     const { accountId } = this.state;
     const session = this._session;
     try {
-      const { rowsAffected } = await this.ExecuteQuery(UPDATE_CONTACT, this._contactValues(contact, accountId));
+      const { rowsAffected } = await this.ExecuteQuery(UPDATE_CONTACT, valuesToStore(this, contact, accountId));
       // Another account may have signed in meanwhile, and has contacts of its own.
-      if (rowsAffected > 0 && session.lasts) this._contactStored(contact, origin, false);
+      if (rowsAffected > 0 && session.lasts) contactStored(this, contact, origin, false);
       return rowsAffected > 0;
     } catch (error) {
       timestampedLog('[contacts] update failed:', contact.uri, origin, (error as Error).message);
       return false;
     }
-  },
-
-  _contactStored(contact: Contact, origin: SaveReason, isNew: boolean): void {
-    if (isReplicated(origin)) void this._abReplicateToServer(contact);
-    if (this._abBulkMode) return;
-    this._deriveFromContact(contact);
-    this.setState(({ allContacts }) => ({ allContacts: withSaved(allContacts, contact, isNew) }));
   },
 
   /** What the state derives from single contacts. */
@@ -138,15 +84,11 @@ export const savingContacts = operations({
     if (unread.length > 0 || !isSynchronisation(origin)) this._nativeSetUnread(uri, unread.length);
   },
 
-  _contactValues(contact: Contact, account: string): Value[] {
-    return contactValues({ ...contact, photo: this._abPersistablePhoto(contact.photo) }, account);
-  },
-
   /** All or none; contacts that are stored already stay as they are. Whoever calls loads the contacts afterwards. */
   async _bulkInsertContacts(items: { uri: string; contact: Contact }[], account: string | null = null): Promise<true> {
     if (items.length === 0) return true;
     const rows = items.map(({ uri, contact }) =>
-      this._contactValues({ ...contact, uri }, account ?? this.state.accountId),
+      valuesToStore(this, { ...contact, uri }, account ?? this.state.accountId),
     );
     return new Promise((done, fail) => {
       const insertAll = (tx: Transaction): void => rows.forEach((values) => tx.executeSql(INSERT_CONTACT, values));
@@ -188,7 +130,7 @@ export const savingContacts = operations({
 
 /** False when somebody else has just inserted it. */
 async function insertContact(root: Nuvra, contact: Contact, account: string): Promise<boolean> {
-  const { rowsAffected } = await root.ExecuteQuery(INSERT_CONTACT, root._contactValues(contact, account));
+  const { rowsAffected } = await root.ExecuteQuery(INSERT_CONTACT, valuesToStore(root, contact, account));
   return rowsAffected > 0;
 }
 
@@ -201,4 +143,67 @@ function followOwnContact(root: Nuvra, contact: Contact): void {
 function notSaved(reason: string, address: string, origin: SaveReason): false {
   timestampedLog('[contacts] not saved,', reason, address, origin);
   return false;
+}
+
+async function storeContact(root: Nuvra, given: Contact, account: string, origin: SaveReason): Promise<boolean> {
+  const contact = latestRecord(given, root.contactIndex.get(given.id));
+  root.updateDisplayNameInNativeMap(contact.uri, contact.name);
+  const row = await matchStoredContact(root, contact, account, origin);
+  if (row && isTombstone(row)) return notSaved('removed for good:', contact.uri, origin);
+  contact.tags = storedTags(contact.tags);
+  if (row) Object.assign(contact, withoutStar(storedFields(row).tags ?? [], contact));
+  root.updateBypassDndInNativeMap(contact.uri, contact.tags);
+  root.setState(({ selectedContact }) => (selectedContact?.id === contact.id ? { selectedContact: contact } : null));
+  root._tellNativeUnread(contact, origin);
+  noteStored(contact);
+  const isNew = row === null && (await insertContact(root, contact, account));
+  if (account !== root.state.accountId) return false;
+  if (isNew) contactStored(root, contact, origin, true);
+  else if (!(await root.updateNuvraContact(contact, origin))) return false;
+  if (row) root._leaveFormerAddress(String(row['uri']).toLowerCase(), contact.uri);
+  return true;
+}
+
+/**
+ * A record that isn't stored yet becomes the one that is, under the same address, and doesn't lose what it didn't know
+ * of it. Answers the contact's row; null when it has none.
+ */
+async function matchStoredContact(
+  root: Nuvra,
+  contact: Contact,
+  account: string,
+  origin: SaveReason,
+): Promise<Row | null> {
+  const [row] = rowsOf(
+    await root.ExecuteQuery(
+      `select * from contacts where rowid in (
+          select rowid from contacts where account = ?1 and contact_id = ?2
+          union all select rowid from contacts where account = ?1 and uri = ?3 collate nocase
+        ) order by contact_id = ?2 desc, ifnull(deleted, 0) limit 1`,
+      [account, contact.id, contact.uri],
+    ),
+  );
+  if (row && row['contact_id'] !== contact.id && origin !== 'addressbook-migrate') {
+    takeOver(contact, { ...storedFields(row), id: String(row['contact_id']), name: String(row['name'] ?? '') });
+  }
+  const known = root.contactIndex.get(contact.uri);
+  const key = known?.uri === contact.uri ? known.publicKey?.trim() && known.publicKey : null;
+  const hasMoved = row !== undefined && !isSameAddress(String(row['uri']), contact.uri);
+  if (origin === 'deletePublicKey') contact.publicKey = '';
+  // A key belongs to the main address.
+  else if (hasMoved && contact.publicKey === row['public_key'])
+    root._forgetKeyOfFormerAddress(contact, known?.id === contact.id ? '' : (key ?? ''));
+  else if (!contact.publicKey?.trim()) contact.publicKey = key || (hasMoved ? '' : String(row?.['public_key'] ?? ''));
+  return row?.['contact_id'] === contact.id ? row : null;
+}
+
+function contactStored(root: Nuvra, contact: Contact, origin: SaveReason, isNew: boolean): void {
+  if (isReplicated(origin)) void root._abReplicateToServer(contact);
+  if (root._abBulkMode) return;
+  root._deriveFromContact(contact);
+  root.setState(({ allContacts }) => ({ allContacts: withSaved(allContacts, contact, isNew) }));
+}
+
+function valuesToStore(root: Nuvra, contact: Contact, account: string): Value[] {
+  return contactValues({ ...contact, photo: root._abPersistablePhoto(contact.photo) }, account);
 }

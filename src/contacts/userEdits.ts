@@ -30,7 +30,7 @@ export const userEdits = operations({
       this._replicateAutoAnswer(contact.uri, true);
     if (existing?.remote_id && form.avatarChange && hasSameDetails(existing, contact))
       return changePicture(this, contact, form.avatarChange);
-    if (!existing) await this._reviveAddress(contact.uri);
+    if (!existing) await reviveAddress(this, contact.uri);
     const saved = this.saveNuvraContact(contact.uri, contact, existing ? 'editContact' : 'addContact');
     if (taken.length > 0) void this._abConsolidateExistingUris(contact, taken, saved);
     await saved;
@@ -38,19 +38,10 @@ export const userEdits = operations({
     if (form.avatarChange) await changePicture(this, contact, form.avatarChange);
   },
 
-  /** Whoever is added after being deleted comes back with the history; else the new contact would stay hidden. */
-  async _reviveAddress(address: string): Promise<void> {
-    const known = this.lookupContact(address);
-    const contact = known?.uri === address ? known : await this._tombstoneAt(address);
-    if (contact && (contact.deleted || isDeletedContact(contact))) await this._reviveContact(contact);
-    // Somebody who is deleted has the address too, and its messages were hidden with theirs.
-    else if (known && isDeletedContact(known)) await this._setMessagesDeletedForUri(address, 0);
-  },
-
   /** Who was deleted and is written to by the user is listed again, or the new message would be seen nowhere. */
   async _reviveAddressee(address: string): Promise<void> {
     const known = this.lookupContact(address);
-    if (!known || isDeletedContact(known)) await this._reviveAddress(known?.uri ?? address);
+    if (!known || isDeletedContact(known)) await reviveAddress(this, known?.uri ?? address);
   },
 
   /** Older versions have left several contacts at the user's own address. */
@@ -116,4 +107,13 @@ function hasSameDetails(one: Contact, other: Contact): boolean {
         .toSorted(([first], [second]) => first.localeCompare(second)),
     ]);
   return detailsOf(one) === detailsOf(other);
+}
+
+/** Whoever is added after being deleted comes back with the history; else the new contact would stay hidden. */
+async function reviveAddress(root: Nuvra, address: string): Promise<void> {
+  const known = root.lookupContact(address);
+  const contact = known?.uri === address ? known : await root._tombstoneAt(address);
+  if (contact && (contact.deleted || isDeletedContact(contact))) await root._reviveContact(contact);
+  // Somebody who is deleted has the address too, and its messages were hidden with theirs.
+  else if (known && isDeletedContact(known)) await root._setMessagesDeletedForUri(address, 0);
 }

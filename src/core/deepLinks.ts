@@ -21,7 +21,7 @@ export const deepLinks = operations({
       const { accountId, defaultConferenceDomain, defaultDomain, publicUrl } = this.state;
       const domains = { defaultConferenceDomain, defaultDomain: domainOf(accountId) || defaultDomain, publicUrl };
       const event = readLink(url, domains);
-      if (event) this._followLink(event, url);
+      if (event) followLink(this, event, url);
     } catch (error) {
       timestampedLog('[app] Error parsing URL', link, ':', error);
     }
@@ -49,81 +49,6 @@ export const deepLinks = operations({
       else this.startCallFromCallKeeper(early);
     }
     this._earlyLinks = null;
-  },
-
-  _followLink(event: LinkEvent, link: string): void {
-    if (event.kind !== 'message') this.setState({ chatOpenLoading: false, chatOpenUri: null });
-    switch (event.kind) {
-      case 'nothing to do':
-        return;
-      case 'message':
-        return this._followMessageLink(event.address);
-      case 'request':
-        return this._followRequestLink(event.address, event.meeting);
-      case 'call cancelled':
-        this.cancelIncomingCall(event.callUUID);
-        return;
-      case 'unknown':
-        return timestampedLog('[app] Error: Invalid external URL event', event.name);
-      default:
-        // Until it ends. What is only offered would never say so.
-        if (event.kind === 'call in' || event.kind === 'conference in') this.startedByPush = true;
-        if (event.kind !== 'call in') this.backToForeground();
-        timestampedLog(`${event.kind.startsWith('call') ? '' : 'Conference '}[call] from external URL:`, link);
-        this._followCallLink(event);
-    }
-  },
-
-  _followCallLink(event: CallEvent): void {
-    switch (event.kind) {
-      case 'call offered':
-        return this.prefillDialTarget(event.address);
-      case 'call in':
-        timestampedLog('Incoming', event.media, '[call] from', event.target);
-        void this.incomingCallFromPush(event.callUUID, event.target, event.name, event.media);
-        return;
-      case 'conference in': {
-        timestampedLog('Incoming conference [call] from', event.target);
-        const media = { audio: true, video: event.media === 'video' };
-        this.incomingConference(event.callUUID, event.room, event.target, event.name, media, 'url');
-        this._startedForNothing(event.callUUID);
-        return;
-      }
-      case 'conference offered': {
-        const elsewhere = event.domain && event.domain !== this.state.nuvraDomain;
-        const room = elsewhere ? `${event.room}@${event.domain}` : event.room;
-        this.setState({ remoteConferenceRoom: room, remoteConferenceDomain: event.domain });
-        this.showConferenceModal();
-      }
-    }
-  },
-
-  /** A tapped notification of a message: the chat opens, unless its sender waits for an answer to a request. */
-  _followMessageLink(address: string): void {
-    if (hasOpenRequest(this, address)) {
-      timestampedLog(
-        '[request] deep-link tap for',
-        address,
-        '— request in flight, showing modal instead of navigating',
-      );
-      presentRequests(this, address);
-      return;
-    }
-    this._armChatOpenSpinner(address);
-    this._openChatAtOnce(address);
-  },
-
-  /** A tapped notification of a request. The invitation itself may still be on its way. */
-  _followRequestLink(address: string, meeting: boolean): void {
-    if (meeting || this._locationEngine.pendingMeetingRequests.has(address)) {
-      timestampedLog(`${REQUEST_LINK} for`, address, '— meeting payload: navigating to chat + modal');
-      this._navigateToChatForMeetingTap(address);
-    } else {
-      timestampedLog(`${REQUEST_LINK} for`, address, '— showing modal (meeting nav latched if invite arrives)');
-      this._meetingTapNavigateUri = address;
-      this._meetingTapNavigateTs = Date.now();
-    }
-    presentRequests(this, address);
   },
 
   /** True when it was a dial link, also an empty one. Nobody is called: the user sees the address and decides. */
@@ -169,4 +94,75 @@ function hasOpenRequest(root: Nuvra, address: string): boolean {
 function presentRequests(root: Nuvra, address: string): void {
   root._presentLocationRequestModalForUri(address);
   root._presentMeetingRequestForUri(address);
+}
+
+function followLink(root: Nuvra, event: LinkEvent, link: string): void {
+  if (event.kind !== 'message') root.setState({ chatOpenLoading: false, chatOpenUri: null });
+  switch (event.kind) {
+    case 'nothing to do':
+      return;
+    case 'message':
+      return followMessageLink(root, event.address);
+    case 'request':
+      return followRequestLink(root, event.address, event.meeting);
+    case 'call cancelled':
+      root.cancelIncomingCall(event.callUUID);
+      return;
+    case 'unknown':
+      return timestampedLog('[app] Error: Invalid external URL event', event.name);
+    default:
+      // Until it ends. What is only offered would never say so.
+      if (event.kind === 'call in' || event.kind === 'conference in') root.startedByPush = true;
+      if (event.kind !== 'call in') root.backToForeground();
+      timestampedLog(`${event.kind.startsWith('call') ? '' : 'Conference '}[call] from external URL:`, link);
+      followCallLink(root, event);
+  }
+}
+
+function followCallLink(root: Nuvra, event: CallEvent): void {
+  switch (event.kind) {
+    case 'call offered':
+      return root.prefillDialTarget(event.address);
+    case 'call in':
+      timestampedLog('Incoming', event.media, '[call] from', event.target);
+      void root.incomingCallFromPush(event.callUUID, event.target, event.name, event.media);
+      return;
+    case 'conference in': {
+      timestampedLog('Incoming conference [call] from', event.target);
+      const media = { audio: true, video: event.media === 'video' };
+      root.incomingConference(event.callUUID, event.room, event.target, event.name, media, 'url');
+      root._startedForNothing(event.callUUID);
+      return;
+    }
+    case 'conference offered': {
+      const elsewhere = event.domain && event.domain !== root.state.nuvraDomain;
+      const room = elsewhere ? `${event.room}@${event.domain}` : event.room;
+      root.setState({ remoteConferenceRoom: room, remoteConferenceDomain: event.domain });
+      root.showConferenceModal();
+    }
+  }
+}
+
+/** A tapped notification of a message: the chat opens, unless its sender waits for an answer to a request. */
+function followMessageLink(root: Nuvra, address: string): void {
+  if (hasOpenRequest(root, address)) {
+    timestampedLog('[request] deep-link tap for', address, '— request in flight, showing modal instead of navigating');
+    presentRequests(root, address);
+    return;
+  }
+  root._armChatOpenSpinner(address);
+  root._openChatAtOnce(address);
+}
+
+/** A tapped notification of a request. The invitation itself may still be on its way. */
+function followRequestLink(root: Nuvra, address: string, meeting: boolean): void {
+  if (meeting || root._locationEngine.pendingMeetingRequests.has(address)) {
+    timestampedLog(`${REQUEST_LINK} for`, address, '— meeting payload: navigating to chat + modal');
+    root._navigateToChatForMeetingTap(address);
+  } else {
+    timestampedLog(`${REQUEST_LINK} for`, address, '— showing modal (meeting nav latched if invite arrives)');
+    root._meetingTapNavigateUri = address;
+    root._meetingTapNavigateTs = Date.now();
+  }
+  presentRequests(root, address);
 }

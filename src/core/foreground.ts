@@ -16,41 +16,8 @@ export const foreground = operations({
     timestampedLog('[app] state', before, '->', state, 'route=', this.currentRoute, `inCall=${inCall}`);
     this.setState({ appState: state });
     tellPointerVisibility(this, state === 'active');
-    if (state === 'active') this._comeToFront(inCall);
-    else this._leaveFront(state, before === 'active');
-  },
-
-  _comeToFront(inCall: boolean): void {
-    const { selectedContact } = this.state;
-    const { NuvraBridge } = phone.modules;
-    const isIos = phone.device.os === 'ios';
-    this._orphanReconcileDoneThisForeground = false;
-    this._iosBadgeSyncedThisForeground = false;
-    if (isIos) this.updateTotalUnread();
-    this._confirmOpenChat('app_foreground');
-    this._detectOrientation(phone.window.size());
-    if (!inCall) void reportUnreadDrift(this);
-    tellNative('setAppActive', () => NuvraBridge?.setAppActive(true));
-    this.respawnConnection('active');
-    void this.fetchSharedItemsiOS();
-    void this.checkPendingActions();
-    void this._locationEngine._takeUpWaitingShares();
-    void this._drainTappedNotificationOnForeground();
-    if (!selectedContact) return;
-    this._tellOpenChat();
-    if (!isIos) this._nativeResetUnread(selectedContact.uri);
-  },
-
-  _leaveFront(state: AppState, wasActive: boolean): void {
-    const { NuvraBridge } = phone.modules;
-    this._invalidateNativeUnreadCache();
-    this._abMarkGroupsStale(`app ${state}`);
-    if (!wasActive) return;
-    this.setFullScreen(false);
-    void this.purgeSharedFiles();
-    if (!NuvraBridge) return;
-    tellActiveChat(null);
-    tellNative('setAppActive', () => NuvraBridge.setAppActive(false));
+    if (state === 'active') comeToFront(this, inCall);
+    else leaveFront(this, state, before === 'active');
   },
 });
 
@@ -72,4 +39,37 @@ async function reportUnreadDrift(root: Nuvra): Promise<void> {
     const report = driftReport(unreadByAddress(root.state.allContacts), await UnreadModule.getAllUnread());
     for (const line of report) timestampedLog(line);
   } catch {}
+}
+
+function comeToFront(root: Nuvra, inCall: boolean): void {
+  const { selectedContact } = root.state;
+  const { NuvraBridge } = phone.modules;
+  const isIos = phone.device.os === 'ios';
+  root._orphanReconcileDoneThisForeground = false;
+  root._iosBadgeSyncedThisForeground = false;
+  if (isIos) root.updateTotalUnread();
+  root._confirmOpenChat('app_foreground');
+  root._detectOrientation(phone.window.size());
+  if (!inCall) void reportUnreadDrift(root);
+  tellNative('setAppActive', () => NuvraBridge?.setAppActive(true));
+  root.respawnConnection('active');
+  void root.fetchSharedItemsiOS();
+  void root.checkPendingActions();
+  void root._locationEngine._takeUpWaitingShares();
+  void root._drainTappedNotificationOnForeground();
+  if (!selectedContact) return;
+  root._tellOpenChat();
+  if (!isIos) root._nativeResetUnread(selectedContact.uri);
+}
+
+function leaveFront(root: Nuvra, state: AppState, wasActive: boolean): void {
+  const { NuvraBridge } = phone.modules;
+  root._invalidateNativeUnreadCache();
+  root._abMarkGroupsStale(`app ${state}`);
+  if (!wasActive) return;
+  root.setFullScreen(false);
+  void root.purgeSharedFiles();
+  if (!NuvraBridge) return;
+  tellActiveChat(null);
+  tellNative('setAppActive', () => NuvraBridge.setAppActive(false));
 }

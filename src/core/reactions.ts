@@ -29,14 +29,14 @@ const reactions: readonly (readonly [When, Reaction])[] = [
   [changed('localMedia', 'connection', 'registrationState'), (root) => root._callOfTwo?.proceed()],
   [ended('currentCall'), (root) => root.setNativeInConferenceFlag(false)],
   // Whoever signs out and in again is followed as well, even if both were drawn as one change.
-  [(_before, { accountId }, root) => accountId !== root._accountFollowed, (root) => root._accountChanged()],
+  [(_before, { accountId }, root) => accountId !== root._accountFollowed, (root) => accountChanged(root)],
   [changed('keyStatus'), (root) => void root.generateKeysIfNecessary()],
   [changed('allContacts'), (root) => root._contactsChanged()],
   [ended('hasAutoAnswerContacts'), nobodyAnsweredAutomatically],
   [(before, now) => waitsAwake(before) !== waitsAwake(now), (root) => root._stayAwake()],
   [changed('lastSyncId'), (root) => root._logSyncCursor()],
   [changed('addresBookLoaded'), phoneBookLoaded],
-  [changed('contactsLoaded'), (root) => root._contactsLoaded()],
+  [changed('contactsLoaded'), (root) => contactsLoaded(root)],
   [changed('addressBookServer'), addressBookServerChanged],
   [set('selectedContact'), (root, before) => root._chatOpened(before)],
   [ended('selectedContact'), (root) => root._tellOpenChat()],
@@ -46,7 +46,7 @@ const reactions: readonly (readonly [When, Reaction])[] = [
   [changed('audioOutputs', 'userChangedAudioDevice', 'isFolded'), (root) => root._outputsChanged()],
   [set('isFolded'), (root) => root._foldedDuringCall()],
   [changed('account', 'displayName'), tellOwnName],
-  [set('wsUrl'), (root) => root._serverAddressChanged()],
+  [set('wsUrl'), (root) => serverAddressChanged(root)],
 ];
 
 export const stateReactions = operations({
@@ -65,13 +65,6 @@ export const stateReactions = operations({
     }
   },
 
-  _accountChanged(): void {
-    const { accountId, conferenceSettings } = this.state;
-    this._accountFollowed = accountId;
-    void this.loadAccount();
-    if (accountId) this.applySipBridgeDomain(conferenceSettings.sipBridge);
-  },
-
   _contactsChanged(): void {
     this.anyContactHasAutoAnswer();
     this.refreshNavigationItems();
@@ -82,21 +75,6 @@ export const stateReactions = operations({
     const { lastSyncId, lastSyncTimestamp } = this.state;
     const when = lastSyncTimestamp ? new Date(lastSyncTimestamp).toISOString() : '(none)';
     timestampedLog('[journal] lastSyncId did change', lastSyncId, '@', when);
-  },
-
-  _contactsLoaded(): void {
-    timestampedLog('[contacts] loaded');
-    void this.addChatContacts();
-    void this.getDownloadTasks();
-    void this.getStorageUsage();
-    this._abMaybeRun('contactsLoaded');
-  },
-
-  _serverAddressChanged(): void {
-    const { accountId, accountVerified, connection, password, wsUrl } = this.state;
-    if (connection && this._connectedUrl === wsUrl) return; // whoever changed it was in a hurry
-    this.connectToNuvraServer(true, 'cdu-wsUrl');
-    if (accountVerified && accountId) this.handleRegistration(accountId, password, 'wsUrl');
   },
 });
 
@@ -118,4 +96,26 @@ function addressBookServerChanged(root: Nuvra, before: AppState): void {
   const { addressBookServer } = root.state;
   timestampedLog(`[ab] addressBookServer changed: ${before.addressBookServer} -> ${addressBookServer}`);
   if (addressBookServer) root._abMaybeRun('addressBookServerEnabled');
+}
+
+function accountChanged(root: Nuvra): void {
+  const { accountId, conferenceSettings } = root.state;
+  root._accountFollowed = accountId;
+  void root.loadAccount();
+  if (accountId) root.applySipBridgeDomain(conferenceSettings.sipBridge);
+}
+
+function contactsLoaded(root: Nuvra): void {
+  timestampedLog('[contacts] loaded');
+  void root.addChatContacts();
+  void root.getDownloadTasks();
+  void root.getStorageUsage();
+  root._abMaybeRun('contactsLoaded');
+}
+
+function serverAddressChanged(root: Nuvra): void {
+  const { accountId, accountVerified, connection, password, wsUrl } = root.state;
+  if (connection && root._connectedUrl === wsUrl) return; // whoever changed it was in a hurry
+  root.connectToNuvraServer(true, 'cdu-wsUrl');
+  if (accountVerified && accountId) root.handleRegistration(accountId, password, 'wsUrl');
 }

@@ -20,7 +20,7 @@ export const routeChanges = operations({
       heldCalls: this.callKeeper?.countCalls ?? 0,
       currentCall: this.state.currentCall,
     });
-    this._crossCallBorder(from, to);
+    crossCallBorder(this, from, to);
     if (plan === 'wait for the call') {
       noteHeldRoute(this, to);
       return;
@@ -31,10 +31,10 @@ export const routeChanges = operations({
     }
     if (plan === 'nothing') return;
     if (plan === 'tidy up home') {
-      this._tidyUpHome(reason);
+      tidyUpHome(this, reason);
       return;
     }
-    this._prepareRoute(to);
+    prepareRoute(this, to);
     if (plan !== 'go' && !this._leaveCall(plan, reason)) return;
     this.currentRoute = to;
     routerHistory.push(to);
@@ -47,47 +47,6 @@ export const routeChanges = operations({
     if (!this.phoneWasLocked) return;
     this.phoneWasLocked = false;
     minimizeApp();
-  },
-
-  /** What a contact's own choices changed for the call lasts as long as the call's screen. */
-  _crossCallBorder(from: Route | null, to: Route): void {
-    if (to === '/conference') this.setNativeInConferenceFlag(true);
-    else if (from === '/conference') this.setNativeInConferenceFlag(false);
-    if ((to === '/ready' || to === '/login') && this.state.answeringCallOverlayUUID)
-      this.setState({ answeringCallOverlayUUID: null });
-    if (isCallRoute(from) && from !== to) this._restoreAccountVideoCodec();
-  },
-
-  _prepareRoute(to: Route): void {
-    const { selectedContact } = this.state;
-    if (to === '/ready' && selectedContact) void this.getMessages(selectedContact, { origin: '/ready' });
-    if (isCallRoute(to)) {
-      this.scheduleBackToForeground(`changeRoute:${to}`);
-      // Whatever the user was reading, the call lies on top.
-      this.setState({ showLogsModal: false, showQosSummaryModal: false });
-    }
-    if (to === '/conference') this.setState({ inviteContacts: false });
-  },
-
-  _tidyUpHome(reason: RouteChangeReason): void {
-    const { currentCall, incomingCall, selectedContact } = this.state;
-    const call = currentCall ?? incomingCall;
-    if (call && isStaleCall(call, this.callKeeper?._calls)) {
-      timestampedLog('[app] clearing stale call state on /ready', call.id, 'state=', call.state, 'reason=', reason);
-      this.setState({
-        currentCall: null,
-        incomingCall: null,
-        outgoingCallUUID: null,
-        reconnectingCall: false,
-        muted: false,
-      });
-    }
-    if (selectedContact) {
-      this.setState({ contactMessages: [], selectedContact: null, searchMessages: false, targetUri: '' });
-      return;
-    }
-    this.setState({ contactMessages: [], messageZoomFactor: 1, totalMessageExceeded: false, searchMessages: false });
-    this.endShareContent();
   },
 
   /**
@@ -122,4 +81,45 @@ function noteHeldRoute(root: Nuvra, to: Route): void {
     to,
     '— remaining on /call until call arrives or 45 s elapse',
   );
+}
+
+/** What a contact's own choices changed for the call lasts as long as the call's screen. */
+function crossCallBorder(root: Nuvra, from: Route | null, to: Route): void {
+  if (to === '/conference') root.setNativeInConferenceFlag(true);
+  else if (from === '/conference') root.setNativeInConferenceFlag(false);
+  if ((to === '/ready' || to === '/login') && root.state.answeringCallOverlayUUID)
+    root.setState({ answeringCallOverlayUUID: null });
+  if (isCallRoute(from) && from !== to) root._restoreAccountVideoCodec();
+}
+
+function prepareRoute(root: Nuvra, to: Route): void {
+  const { selectedContact } = root.state;
+  if (to === '/ready' && selectedContact) void root.getMessages(selectedContact, { origin: '/ready' });
+  if (isCallRoute(to)) {
+    root.scheduleBackToForeground(`changeRoute:${to}`);
+    // Whatever the user was reading, the call lies on top.
+    root.setState({ showLogsModal: false, showQosSummaryModal: false });
+  }
+  if (to === '/conference') root.setState({ inviteContacts: false });
+}
+
+function tidyUpHome(root: Nuvra, reason: RouteChangeReason): void {
+  const { currentCall, incomingCall, selectedContact } = root.state;
+  const call = currentCall ?? incomingCall;
+  if (call && isStaleCall(call, root.callKeeper?._calls)) {
+    timestampedLog('[app] clearing stale call state on /ready', call.id, 'state=', call.state, 'reason=', reason);
+    root.setState({
+      currentCall: null,
+      incomingCall: null,
+      outgoingCallUUID: null,
+      reconnectingCall: false,
+      muted: false,
+    });
+  }
+  if (selectedContact) {
+    root.setState({ contactMessages: [], selectedContact: null, searchMessages: false, targetUri: '' });
+    return;
+  }
+  root.setState({ contactMessages: [], messageZoomFactor: 1, totalMessageExceeded: false, searchMessages: false });
+  root.endShareContent();
 }

@@ -45,14 +45,14 @@ export const startup = operations({
     void restoreJournalEntries(this);
     this._initAvatarStore();
     this._listenFromTheStart();
-    this._openLaunchChat();
+    openLaunchChat(this);
     this.owned.after(PURGE_AFTER_MS, () => void this._purgeStaleRecordingTempFiles());
     await this.initSQL();
     if (this.unmounted) return this.closeSQL();
     timestampedLog('[app] did mount');
     this._loaded = true;
     this._checkSealing();
-    this._watchSharedPlaces();
+    watchSharedPlaces(this);
     await this._finishDeletion();
     await applyStoredConfiguration(this);
     if (this.unmounted) return;
@@ -71,28 +71,6 @@ export const startup = operations({
     void this.getAudioState();
     this.startWatchingNetwork();
     this._listenToProximity();
-  },
-
-  /** The chat is there at once; its newest messages follow as soon as the database is open. */
-  _openLaunchChat(): void {
-    this.owned.after(CHAT_OPENS_WITHIN_MS, () => {
-      if (!this.state.chatOpenLoading) return;
-      timestampedLog('[chat-overlay] 20s safety timeout — clearing chatOpenLoading');
-      this.setState({ chatOpenLoading: false, chatOpenUri: null });
-    });
-    const { chatOpenUri } = this.state;
-    try {
-      if (chatOpenUri) this._openChatAtOnce(chatOpenUri);
-    } catch (error) {
-      console.warn('[chat-overlay] selectChatContact (mount) failed', error);
-    }
-  },
-
-  /** Others who went silent share their place no longer, and the user's own shares keep their connection. */
-  _watchSharedPlaces(): void {
-    this.owned.every(LOCATION_WATCH_MS, this._mirrorInactivitySweep);
-    void this._refreshBattOptExempt();
-    this.owned.every(LOCATION_WATCH_MS, this._liveShareWatchdogTick);
   },
 
   heartbeat(): void {
@@ -151,4 +129,26 @@ async function enableCallScreen(): Promise<void> {
   } catch (error) {
     timestampedLog('[call] the connection service is not available:', error);
   }
+}
+
+/** The chat is there at once; its newest messages follow as soon as the database is open. */
+function openLaunchChat(root: Nuvra): void {
+  root.owned.after(CHAT_OPENS_WITHIN_MS, () => {
+    if (!root.state.chatOpenLoading) return;
+    timestampedLog('[chat-overlay] 20s safety timeout — clearing chatOpenLoading');
+    root.setState({ chatOpenLoading: false, chatOpenUri: null });
+  });
+  const { chatOpenUri } = root.state;
+  try {
+    if (chatOpenUri) root._openChatAtOnce(chatOpenUri);
+  } catch (error) {
+    console.warn('[chat-overlay] selectChatContact (mount) failed', error);
+  }
+}
+
+/** Others who went silent share their place no longer, and the user's own shares keep their connection. */
+function watchSharedPlaces(root: Nuvra): void {
+  root.owned.every(LOCATION_WATCH_MS, root._mirrorInactivitySweep);
+  void root._refreshBattOptExempt();
+  root.owned.every(LOCATION_WATCH_MS, root._liveShareWatchdogTick);
 }

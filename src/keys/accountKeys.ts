@@ -27,85 +27,11 @@ export const accountKeys = operations({
       return;
     }
     try {
-      if (keyStatus.existsOnServer !== undefined) await this._whileKeysWait(() => this._decideOnKeys(accountId));
+      if (keyStatus.existsOnServer !== undefined) await whileKeysWait(this, () => settleKeys(this, accountId));
       else if (this.state.account?.registrationState === 'registered') await this._askForPublishedKey();
     } catch (error) {
       timestampedLog('[keys] no decision:', (error as Error).message);
     }
-  },
-
-  /** A decision in the middle of this work would judge a state between two steps. */
-  async _whileKeysWait<Answer>(work: () => Promise<Answer>): Promise<Answer> {
-    const { accountId: account } = this.state;
-    if (this._keyWork.account !== account) this._keyWork = { account, running: 0, isDecisionDue: false };
-    const mine = this._keyWork;
-    mine.running += 1;
-    try {
-      return await work();
-    } finally {
-      mine.running -= 1;
-      if (mine.running === 0 && mine.isDecisionDue) {
-        mine.isDecisionDue = false;
-        void this.generateKeysIfNecessary();
-      }
-    }
-  },
-
-  async _decideOnKeys(account: string): Promise<void> {
-    // The user has decided already; the published key follows as soon as the server takes it.
-    if (this._keyChosenFor === account) await this.sendPublicKey();
-    if (this._keyChosenFor === account || !this._isSignedIn(account)) return;
-    const { addressBookServer, keys, keyStatus } = this.state;
-    const decision = decideOnKeys({
-      own: keyStatus.existsLocal ? keys!.public : null,
-      published: keyStatus.serverPublicKey ?? null,
-      escrow: this._keyStoreGet().escrow.state,
-      isNewAccount: this._enrolledAccountId === account,
-    });
-    timestampedLog('[keys] decision:', decision);
-    if (decision === 'wait') return;
-    await this._carryOut(decision, account);
-    if (!this._isSignedIn(account)) return;
-    this.setState({ keyEscrowChecked: true });
-    // Otherwise the address book looks after the escrow.
-    if (!addressBookServer) void this._keyEscrowEnsure(account).catch(logEscrowFailure);
-  },
-
-  async _carryOut(decision: KeyDecision, account: string): Promise<void> {
-    switch (decision) {
-      case 'publish':
-      case 'in step':
-      case 'different':
-        // The question has answered itself.
-        if (this.state.keyDifferentOnServer && decision !== 'different') this.hideImportPrivateKeyModal();
-        this.setState({ keyDifferentOnServer: decision === 'different' });
-        if (decision === 'publish') await this.sendPublicKey();
-        if (decision === 'different') await this._askAboutPublishedKey(account);
-        break;
-      case 'restore':
-        await this._keyEscrowEnsure(account);
-        break;
-      case 'ask':
-        this._surfaceOrHoldKeyModal('no private key');
-        break;
-      case 'generate':
-        await this.generateKeys();
-        break;
-    }
-  },
-
-  async _askAboutPublishedKey(account: string): Promise<void> {
-    const known = this.state.keyStatus.serverPublicKey ?? '';
-    const published = await this._askForPublishedKey().catch(() => known);
-    // Nobody tells a phone that the others have changed it since: what is new makes the app decide anew.
-    if (!this._isSignedIn(account) || published !== known) return;
-    const store = this._keyStoreGet();
-    // While the phone was away, nobody told it that the escrow has changed too.
-    if (this._escrowSoughtFor !== published && !sameKey(store.escrow.keys?.public ?? '', published)) {
-      this._escrowSoughtFor = published;
-      await store.fetch('another key is published');
-    }
-    if (this._isSignedIn(account)) this._surfaceOrHoldKeyModal('another key is published');
   },
 
   /** With `force` the new pair takes the place of one that is there. */
@@ -132,28 +58,20 @@ export const accountKeys = operations({
   /** The common end of making, importing and restoring a pair. Answers whether it is the account's now. */
   _adoptKeys(keys: AccountKeys, source: KeySource, sealed?: SealedKeys): Promise<boolean> {
     const session = this._session;
-    return this._whileKeysWait(async () => {
+    return whileKeysWait(this, async () => {
       const isStored = await this.savePrivateKey(keys, source);
-      if (isStored && session.lasts) await this._announceKeys(sealed);
+      if (isStored && session.lasts) await announceKeys(this, sealed);
       return isStored;
     });
-  },
-
-  /** Published first: until then, other phones take the new escrow for an outdated one. */
-  async _announceKeys(sealed?: SealedKeys): Promise<void> {
-    const { accountId } = this.state;
-    const session = this._session;
-    await this.sendPublicKey(accountId, true);
-    if (session.lasts) void this._keyEscrowEnsure(accountId, { replaceEscrow: true, sealed }).catch(logEscrowFailure);
   },
 
   /** The user keeps this phone's pair, though another one is published. */
   async useExistingKeys(): Promise<void> {
     const { accountId } = this.state;
     const session = this._session;
-    const announce = (): Promise<void> => this._whileKeysWait(() => this._announceKeys());
+    const announce = (): Promise<void> => whileKeysWait(this, () => announceKeys(this));
     this.hideImportPrivateKeyModal();
-    const isKept = await this._whileKeysWait(() => this._keepEscrowedKeys(accountId));
+    const isKept = await whileKeysWait(this, () => this._keepEscrowedKeys(accountId));
     if (!session.lasts) return;
     if (isKept) return announce();
     showThemedAlert('Replace the other key?', LAST_COPY, [
@@ -175,3 +93,85 @@ async function isWithoutKeys(root: Nuvra): Promise<boolean> {
 
 const logEscrowFailure = (error: Error): void =>
   timestampedLog('[keys] the private key on the server was not looked after:', error.message);
+
+/** A decision in the middle of this work would judge a state between two steps. */
+async function whileKeysWait<Answer>(root: Nuvra, work: () => Promise<Answer>): Promise<Answer> {
+  const { accountId: account } = root.state;
+  if (root._keyWork.account !== account) root._keyWork = { account, running: 0, isDecisionDue: false };
+  const mine = root._keyWork;
+  mine.running += 1;
+  try {
+    return await work();
+  } finally {
+    mine.running -= 1;
+    if (mine.running === 0 && mine.isDecisionDue) {
+      mine.isDecisionDue = false;
+      void root.generateKeysIfNecessary();
+    }
+  }
+}
+
+async function settleKeys(root: Nuvra, account: string): Promise<void> {
+  // The user has decided already; the published key follows as soon as the server takes it.
+  if (root._keyChosenFor === account) await root.sendPublicKey();
+  if (root._keyChosenFor === account || !root._isSignedIn(account)) return;
+  const { addressBookServer, keys, keyStatus } = root.state;
+  const decision = decideOnKeys({
+    own: keyStatus.existsLocal ? keys!.public : null,
+    published: keyStatus.serverPublicKey ?? null,
+    escrow: root._keyStoreGet().escrow.state,
+    isNewAccount: root._enrolledAccountId === account,
+  });
+  timestampedLog('[keys] decision:', decision);
+  if (decision === 'wait') return;
+  await carryOut(root, decision, account);
+  if (!root._isSignedIn(account)) return;
+  root.setState({ keyEscrowChecked: true });
+  // Otherwise the address book looks after the escrow.
+  if (!addressBookServer) void root._keyEscrowEnsure(account).catch(logEscrowFailure);
+}
+
+async function carryOut(root: Nuvra, decision: KeyDecision, account: string): Promise<void> {
+  switch (decision) {
+    case 'publish':
+    case 'in step':
+    case 'different':
+      // The question has answered itself.
+      if (root.state.keyDifferentOnServer && decision !== 'different') root.hideImportPrivateKeyModal();
+      root.setState({ keyDifferentOnServer: decision === 'different' });
+      if (decision === 'publish') await root.sendPublicKey();
+      if (decision === 'different') await askAboutPublishedKey(root, account);
+      break;
+    case 'restore':
+      await root._keyEscrowEnsure(account);
+      break;
+    case 'ask':
+      root._surfaceOrHoldKeyModal('no private key');
+      break;
+    case 'generate':
+      await root.generateKeys();
+      break;
+  }
+}
+
+async function askAboutPublishedKey(root: Nuvra, account: string): Promise<void> {
+  const known = root.state.keyStatus.serverPublicKey ?? '';
+  const published = await root._askForPublishedKey().catch(() => known);
+  // Nobody tells a phone that the others have changed it since: what is new makes the app decide anew.
+  if (!root._isSignedIn(account) || published !== known) return;
+  const store = root._keyStoreGet();
+  // While the phone was away, nobody told it that the escrow has changed too.
+  if (root._escrowSoughtFor !== published && !sameKey(store.escrow.keys?.public ?? '', published)) {
+    root._escrowSoughtFor = published;
+    await store.fetch('another key is published');
+  }
+  if (root._isSignedIn(account)) root._surfaceOrHoldKeyModal('another key is published');
+}
+
+/** Published first: until then, other phones take the new escrow for an outdated one. */
+async function announceKeys(root: Nuvra, sealed?: SealedKeys): Promise<void> {
+  const { accountId } = root.state;
+  const session = root._session;
+  await root.sendPublicKey(accountId, true);
+  if (session.lasts) void root._keyEscrowEnsure(accountId, { replaceEscrow: true, sealed }).catch(logEscrowFailure);
+}

@@ -32,21 +32,9 @@ export const keyEscrow = operations({
   },
 
   _keyStoreGet(): KeyStore {
-    this._keyStore ??= this._makeKeyStore();
+    this._keyStore ??= makeKeyStore(this);
     this._keyStore.setAccount(this.state.accountId || null);
     return this._keyStore;
-  },
-
-  _makeKeyStore(): KeyStore {
-    const store = new KeyStore({
-      transport: keyTransport(() => this.state.account),
-      deviceId: this.deviceId,
-      deviceName: this._keyStoreDeviceName(),
-      log: timestampedLog,
-      fetched: () => void this.generateKeysIfNecessary(),
-    });
-    this._session.add(() => store.setAccount(null));
-    return store;
   },
 
   /**
@@ -56,7 +44,7 @@ export const keyEscrow = operations({
   _keyEscrowEnsure(account: string, options?: EscrowOptions): Promise<void> {
     const running = this._escrowCheck?.account === account ? this._escrowCheck : null;
     if (running && !options) return running.done;
-    const check = (): Promise<void> => this._checkEscrow(account, options ?? {});
+    const check = (): Promise<void> => checkEscrow(this, account, options ?? {});
     const mine = { account, done: running ? running.done.then(check, check) : check() };
     this._escrowCheck = mine;
     const end = (): void => {
@@ -64,39 +52,6 @@ export const keyEscrow = operations({
     };
     mine.done.then(end, end);
     return mine.done;
-  },
-
-  async _checkEscrow(account: string, options: EscrowOptions): Promise<void> {
-    if (this._keysLoadedForAccount !== account || this.state.keyStatus.existsLocal === undefined) return;
-    const password = options.password ?? this.state.password;
-    if (!password) return timestampedLog('[keys] escrow not checked: no password');
-    const store = this._keyStoreGet();
-    if (!store.known) await store.fetch('escrow check');
-    if (!this._isSignedIn(account)) return;
-    if (!store.known) throw new Error('The server does not say whether it keeps a private key');
-    if (store.escrow.state === 'unsupported') return timestampedLog('[keys] the server keeps no private keys');
-    // When another device was quicker, everything is looked at once more.
-    const isDone = (await this._alignEscrow(account, password, options)) || !this._isSignedIn(account);
-    if (!isDone && !(await this._alignEscrow(account, password, options)))
-      throw new Error('Another device keeps changing the private key on the server');
-  },
-
-  /** False when another device has written meanwhile. */
-  async _alignEscrow(account: string, password: string, options: EscrowOptions): Promise<boolean> {
-    if (!this.state.keys?.private) {
-      await this._restoreFromEscrow(account, password);
-      return true;
-    }
-    const isDue = await this._escrowNeedsWriting(account, password, options);
-    const { keys } = this.state;
-    if (!isDue || !keys?.private || !this._isSignedIn(account)) return true;
-    const isSealed = options.sealed && sameKey(options.sealed.public, keys.public);
-    const sealed = isSealed ? options.sealed! : await sealKeys(keys, password);
-    await this._keepEscrowedKeys(account);
-    if (!this._isSignedIn(account)) return true;
-    const isStored = await this._keyStoreGet().store(sealed);
-    if (isStored && this._isSignedIn(account)) this._abEscrowVerifiedSig = this._escrowSignature(password);
-    return isStored;
   },
 
   /**
@@ -112,33 +67,6 @@ export const keyEscrow = operations({
     await this._archiveKeys(account, opened ?? { public: escrowed.public, private: escrowed.sealed });
     if (opened) await this._openWhatWasClosed(account);
     return opened !== null;
-  },
-
-  async _restoreFromEscrow(account: string, password: string): Promise<void> {
-    const { keys } = this._keyStoreGet().escrow;
-    const signature = this._escrowSignature(password);
-    if (!keys || this._abRestoreFailedSig === signature) return;
-    const restored = await openSealedKeys(keys, password);
-    if (!this._isSignedIn(account)) return;
-    if (!restored) {
-      timestampedLog('[keys] the private key on the server does not open with the account password');
-      this._abRestoreFailedSig = signature;
-      return this._surfaceOrHoldKeyModal('escrow not opened');
-    }
-    if (!(await this.savePrivateKey(restored, 'escrow')) || !this._isSignedIn(account)) return;
-    this._abEscrowVerifiedSig = this._escrowSignature(password);
-    this.hideImportPrivateKeyModal();
-  },
-
-  async _escrowNeedsWriting(account: string, password: string, options: EscrowOptions): Promise<boolean> {
-    const { escrow } = this._keyStoreGet();
-    const own = this.state.keys!.public;
-    if (!escrow.keys) return true;
-    if (sameKey(escrow.keys.public, own)) return options.force || !(await isGoodEscrow(this, escrow, password));
-    if (options.replaceEscrow) return true;
-    // What is published decides which of the two is outdated.
-    const published = await this._askForPublishedKey();
-    return this._isSignedIn(account) && published !== null && sameKey(published, own);
   },
 
   /** Names one attempt to open it: this copy, this phone's key, this password. */
@@ -168,4 +96,81 @@ async function isGoodEscrow(root: Nuvra, { keys, isNews }: Escrow, password: str
   else timestampedLog('[keys] the private key on the server has another password', isNews ? 'since now' : '');
   // Two phones with different passwords would overwrite each other for ever.
   return opens || isNews;
+}
+
+function makeKeyStore(root: Nuvra): KeyStore {
+  const store = new KeyStore({
+    transport: keyTransport(() => root.state.account),
+    deviceId: root.deviceId,
+    deviceName: root._keyStoreDeviceName(),
+    log: timestampedLog,
+    fetched: () => void root.generateKeysIfNecessary(),
+  });
+  root._session.add(() => store.setAccount(null));
+  return store;
+}
+
+async function checkEscrow(root: Nuvra, account: string, options: EscrowOptions): Promise<void> {
+  if (root._keysLoadedForAccount !== account || root.state.keyStatus.existsLocal === undefined) return;
+  const password = options.password ?? root.state.password;
+  if (!password) return timestampedLog('[keys] escrow not checked: no password');
+  const store = root._keyStoreGet();
+  if (!store.known) await store.fetch('escrow check');
+  if (!root._isSignedIn(account)) return;
+  if (!store.known) throw new Error('The server does not say whether it keeps a private key');
+  if (store.escrow.state === 'unsupported') return timestampedLog('[keys] the server keeps no private keys');
+  // When another device was quicker, everything is looked at once more.
+  const isDone = (await alignEscrow(root, account, password, options)) || !root._isSignedIn(account);
+  if (!isDone && !(await alignEscrow(root, account, password, options)))
+    throw new Error('Another device keeps changing the private key on the server');
+}
+
+/** False when another device has written meanwhile. */
+async function alignEscrow(root: Nuvra, account: string, password: string, options: EscrowOptions): Promise<boolean> {
+  if (!root.state.keys?.private) {
+    await restoreFromEscrow(root, account, password);
+    return true;
+  }
+  const isDue = await escrowNeedsWriting(root, account, password, options);
+  const { keys } = root.state;
+  if (!isDue || !keys?.private || !root._isSignedIn(account)) return true;
+  const isSealed = options.sealed && sameKey(options.sealed.public, keys.public);
+  const sealed = isSealed ? options.sealed! : await sealKeys(keys, password);
+  await root._keepEscrowedKeys(account);
+  if (!root._isSignedIn(account)) return true;
+  const isStored = await root._keyStoreGet().store(sealed);
+  if (isStored && root._isSignedIn(account)) root._abEscrowVerifiedSig = root._escrowSignature(password);
+  return isStored;
+}
+
+async function restoreFromEscrow(root: Nuvra, account: string, password: string): Promise<void> {
+  const { keys } = root._keyStoreGet().escrow;
+  const signature = root._escrowSignature(password);
+  if (!keys || root._abRestoreFailedSig === signature) return;
+  const restored = await openSealedKeys(keys, password);
+  if (!root._isSignedIn(account)) return;
+  if (!restored) {
+    timestampedLog('[keys] the private key on the server does not open with the account password');
+    root._abRestoreFailedSig = signature;
+    return root._surfaceOrHoldKeyModal('escrow not opened');
+  }
+  if (!(await root.savePrivateKey(restored, 'escrow')) || !root._isSignedIn(account)) return;
+  root._abEscrowVerifiedSig = root._escrowSignature(password);
+  root.hideImportPrivateKeyModal();
+}
+
+async function escrowNeedsWriting(
+  root: Nuvra,
+  account: string,
+  password: string,
+  options: EscrowOptions,
+): Promise<boolean> {
+  const { escrow } = root._keyStoreGet();
+  const own = root.state.keys!.public;
+  if (!escrow.keys) return true;
+  if (sameKey(escrow.keys.public, own)) return options.force || !(await isGoodEscrow(root, escrow, password));
+  if (options.replaceEscrow) return true;
+  // What is published decides which of the two is outdated.
+  const published = await root._askForPublishedKey();
+  return root._isSignedIn(account) && published !== null && sameKey(published, own);
 }

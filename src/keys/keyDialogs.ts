@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import { sameKey } from './armour';
@@ -13,7 +14,7 @@ export const keyDialogs = operations({
     const { accountId, keyDifferentOnServer, keys, keyStatus, showImportPrivateKeyModal } = this.state;
     this._pendingKeyModal = false;
     if (keys?.private && !keyDifferentOnServer) return;
-    if (this._mayKeysStillArrive()) {
+    if (mayKeysStillArrive(this)) {
       timestampedLog('[keys] import dialog held:', reason);
       this._pendingKeyModal = true;
       return;
@@ -25,13 +26,6 @@ export const keyDialogs = operations({
     timestampedLog('[keys] import dialog:', reason);
     this._keyQuestion = { about, at: Date.now() };
     this.showImportPrivateKeyModal();
-  },
-
-  _mayKeysStillArrive(): boolean {
-    const { accountId, keys, password } = this.state;
-    const { escrow, known } = this._keyStoreGet();
-    const isUntried = escrow.keys !== null && this._abRestoreFailedSig !== this._escrowSignature(password);
-    return !known || (!keys?.private && isUntried) || this._abImportDoneForAccount !== accountId;
   },
 
   /** Offers what the server keeps, unless another device has sent the same key, closed with a code. */
@@ -74,3 +68,10 @@ export const keyDialogs = operations({
     this.setState({ showRestoreKeyModal: false });
   },
 });
+
+function mayKeysStillArrive(root: Nuvra): boolean {
+  const { accountId, keys, password } = root.state;
+  const { escrow, known } = root._keyStoreGet();
+  const isUntried = escrow.keys !== null && root._abRestoreFailedSig !== root._escrowSignature(password);
+  return !known || (!keys?.private && isUntried) || root._abImportDoneForAccount !== accountId;
+}

@@ -5,8 +5,8 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { ANONYMOUS_URI, isAnonymous, isPhoneNumber, normalizeAnonymousUri } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
-import { phone } from '../platform/phone';
 import { isSamePeer } from '../messaging/peerAddresses';
+import { phone } from '../platform/phone';
 import { findBlocks, sameKey } from './armour';
 
 /** A peer without a key may get one any time. */
@@ -72,7 +72,7 @@ export const publicKeys = operations({
   },
 
   async savePublicKey(address: string, key: string, arrival: Arrival = {}): Promise<void> {
-    if (await this._takePublicKey(address, key, 'savePublicKey', arrival)) void this._introduceKeyTo(address);
+    if (await takePublicKey(this, address, key, 'savePublicKey', arrival)) void this._introduceKeyTo(address);
   },
 
   /** From the journal, maybe long outdated: what the server answers is newer, so here it only fills a gap. */
@@ -83,57 +83,11 @@ export const publicKeys = operations({
     if (!(await this.waitForContactsLoaded()) || !session.lasts) return;
     const contact = this.lookupContact(address);
     if (!contact?.publicKey || this._isAtOtherServer(address)) {
-      await this._takePublicKey(address, key, 'savePublicKeySync', { unsolicited: true });
+      await takePublicKey(this, address, key, 'savePublicKeySync', { unsolicited: true });
     } else if (!sameKey(contact.publicKey, key)) {
       this.lastLookupKey = null;
       this.lookupPublicKey(contact);
     }
-  },
-
-  /** Answers whether it is in use now. */
-  async _takePublicKey(from: string, text: string, origin: SaveReason, arrival: Arrival): Promise<boolean> {
-    const { accountId } = this.state;
-    const session = this._session;
-    const address = from.trim().toLowerCase();
-    const key = await readPublicKey(text);
-    if (!key) timestampedLog('[keys] not a usable public key, from', address);
-    // One contact stands for all guests: the key of one is none for the others.
-    if (!key || normalizeAnonymousUri(address) === ANONYMOUS_URI || !session.lasts) return false;
-    if (isSameAddress(address, accountId)) {
-      this._takeOwnPublicKey(key);
-      return false;
-    }
-    // Earlier, nobody is found, and a new contact would take the stored one's place.
-    if (!(await this.waitForContactsLoaded()) || !session.lasts) return false;
-    const known = this.lookupContacts(address);
-    if (known.length === 0) return this._takeStrangersKey(address, key, origin, arrival);
-    // Each address may have another one, and a contact keeps that of the main one.
-    const owners = known.filter(({ uri }) => isSamePeer(uri, address));
-    await giveKey(this, owners, key, origin);
-    return owners.length > 0;
-  },
-
-  /** The phone's own pair stays whatever arrives; a key that differs is a matter for the user. */
-  _takeOwnPublicKey(key: string): void {
-    if (this.state.account) this._publishedKeyFound(this.state.account, key);
-    void this._giveOwnContactKey('savePublicKey');
-  },
-
-  /** False when it is dropped. */
-  async _takeStrangersKey(address: string, key: string, origin: SaveReason, arrival: Arrival): Promise<boolean> {
-    if (arrival.unsolicited && this.state.accountSetting['privacy']?.['rejectNonContacts']) return false;
-    if (arrival.speculative) {
-      this._forgetLookup(address);
-      this.setState(({ selectedContact }) =>
-        selectedContact && isSameAddress(selectedContact.uri, address)
-          ? { selectedContact: { ...selectedContact, publicKey: key } }
-          : null,
-      );
-      return true;
-    }
-    const contact = this.newContact(address, null, { src: origin });
-    if (contact) await giveKey(this, [contact], key, origin);
-    return contact !== null;
   },
 
   /** The next lookup asks the server again. */
@@ -172,4 +126,62 @@ async function readPublicKey(text: string): Promise<string | null> {
   if (key !== text.trim()) return null;
   const about = await phone.pgp.describeKey(key).catch(() => null);
   return about && !about.isPrivate ? key : null;
+}
+
+/** Answers whether it is in use now. */
+async function takePublicKey(
+  root: Nuvra,
+  from: string,
+  text: string,
+  origin: SaveReason,
+  arrival: Arrival,
+): Promise<boolean> {
+  const { accountId } = root.state;
+  const session = root._session;
+  const address = from.trim().toLowerCase();
+  const key = await readPublicKey(text);
+  if (!key) timestampedLog('[keys] not a usable public key, from', address);
+  // One contact stands for all guests: the key of one is none for the others.
+  if (!key || normalizeAnonymousUri(address) === ANONYMOUS_URI || !session.lasts) return false;
+  if (isSameAddress(address, accountId)) {
+    takeOwnPublicKey(root, key);
+    return false;
+  }
+  // Earlier, nobody is found, and a new contact would take the stored one's place.
+  if (!(await root.waitForContactsLoaded()) || !session.lasts) return false;
+  const known = root.lookupContacts(address);
+  if (known.length === 0) return takeStrangersKey(root, address, key, origin, arrival);
+  // Each address may have another one, and a contact keeps that of the main one.
+  const owners = known.filter(({ uri }) => isSamePeer(uri, address));
+  await giveKey(root, owners, key, origin);
+  return owners.length > 0;
+}
+
+/** The phone's own pair stays whatever arrives; a key that differs is a matter for the user. */
+function takeOwnPublicKey(root: Nuvra, key: string): void {
+  if (root.state.account) root._publishedKeyFound(root.state.account, key);
+  void root._giveOwnContactKey('savePublicKey');
+}
+
+/** False when it is dropped. */
+async function takeStrangersKey(
+  root: Nuvra,
+  address: string,
+  key: string,
+  origin: SaveReason,
+  arrival: Arrival,
+): Promise<boolean> {
+  if (arrival.unsolicited && root.state.accountSetting['privacy']?.['rejectNonContacts']) return false;
+  if (arrival.speculative) {
+    root._forgetLookup(address);
+    root.setState(({ selectedContact }) =>
+      selectedContact && isSameAddress(selectedContact.uri, address)
+        ? { selectedContact: { ...selectedContact, publicKey: key } }
+        : null,
+    );
+    return true;
+  }
+  const contact = root.newContact(address, null, { src: origin });
+  if (contact) await giveKey(root, [contact], key, origin);
+  return contact !== null;
 }

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { Connection } from '../nuvrartc/types';
@@ -13,15 +14,8 @@ export const connectionWatch = operations({
     return this._locationEngine.shares.running().length;
   },
 
-  /** Null while it works, or is about to. */
-  _lostConnection(): Connection | null {
-    const { connection } = this.state;
-    const isLost = connection && connection.state !== 'ready' && connection.state !== 'connecting';
-    return isLost && this._activeShareCount() > 0 ? connection : null;
-  },
-
   _forceReconnectForShares(reason: string): void {
-    const connection = this._lostConnection();
+    const connection = lostConnection(this);
     if (!connection) return;
     timestampedLog('[location] watchdog:', reason, `socket state=${connection.state}`, '— reconnecting now');
     this._liveShareNetSkips = 0;
@@ -29,7 +23,7 @@ export const connectionWatch = operations({
   },
 
   _liveShareWatchdogTick(): void {
-    const connection = this._lostConnection();
+    const connection = lostConnection(this);
     if (!connection) return;
     this._netReachable = phone.network.state().connected && phone.network.state().internetReachable;
     this._liveShareNetSkips = this._netReachable ? 0 : this._liveShareNetSkips + 1;
@@ -39,3 +33,10 @@ export const connectionWatch = operations({
     connection.reconnect();
   },
 });
+
+/** Null while it works, or is about to. */
+function lostConnection(root: Nuvra): Connection | null {
+  const { connection } = root.state;
+  const isLost = connection && connection.state !== 'ready' && connection.state !== 'connecting';
+  return isLost && root._activeShareCount() > 0 ? connection : null;
+}

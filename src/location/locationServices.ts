@@ -1,7 +1,8 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
-import type { LocationLink } from '../foundation/mapLinks';
 import { timestampedLog } from '../foundation/log';
+import type { LocationLink } from '../foundation/mapLinks';
 import { LocationSharingManager } from './LocationSharingManager';
 import type { LocationSimulator } from './LocationSimulator';
 import type { ShareKind } from './state';
@@ -37,23 +38,9 @@ export const locationServices = operations({
 
   /** One that this phone has lost begins anew, for the time that is left to it. */
   resumeLocationShare(uri: string, shareId: string, about: BubbleFacts): boolean {
-    const isResumed = this._locationEngine.resumeLocationSharing(uri, shareId) || this._shareAgain(uri, shareId, about);
+    const isResumed = this._locationEngine.resumeLocationSharing(uri, shareId) || shareAgain(this, uri, shareId, about);
     if (isResumed) void this.renderSystemMessage(uri, '▶️ Live location sharing resumed');
     return isResumed;
-  },
-
-  _shareAgain(uri: string, shareId: string, { expires, meeting_request, one_shot, role }: BubbleFacts): boolean {
-    const expiresAt = new Date((expires ?? Number.NaN) as number | string).getTime();
-    const { _activeRemoteShares, tracks } = this._locationEngine;
-    const isElsewhere = _activeRemoteShares.has(shareId) || Boolean(tracks.get(shareId)?.end);
-    if (one_shot || isElsewhere || !(expiresAt > Date.now())) return false;
-    const kind: ShareKind = meeting_request ? 'meetingRequest' : role === 'invited' ? 'meetingAccept' : 'fixed';
-    void this._locationEngine.startLocationSharing(uri, expiresAt - Date.now(), 'remaining time', {
-      kind,
-      resumeOriginLocationId: shareId,
-      meetingSessionId: shareId,
-    });
-    return true;
   },
 
   getLocationShareState(uri: string, shareId: string): ShareState {
@@ -106,3 +93,22 @@ export const locationServices = operations({
     this.navigationBarRef.current?.handleMenu('requestLocation');
   },
 });
+
+function shareAgain(
+  root: Nuvra,
+  uri: string,
+  shareId: string,
+  { expires, meeting_request, one_shot, role }: BubbleFacts,
+): boolean {
+  const expiresAt = new Date((expires ?? Number.NaN) as number | string).getTime();
+  const { _activeRemoteShares, tracks } = root._locationEngine;
+  const isElsewhere = _activeRemoteShares.has(shareId) || Boolean(tracks.get(shareId)?.end);
+  if (one_shot || isElsewhere || !(expiresAt > Date.now())) return false;
+  const kind: ShareKind = meeting_request ? 'meetingRequest' : role === 'invited' ? 'meetingAccept' : 'fixed';
+  void root._locationEngine.startLocationSharing(uri, expiresAt - Date.now(), 'remaining time', {
+    kind,
+    resumeOriginLocationId: shareId,
+    meetingSessionId: shareId,
+  });
+  return true;
+}

@@ -1,7 +1,8 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { LOCATION } from '../foundation/contentTypes';
-import type { Coordinates } from '../foundation/mapLinks';
 import { timestampedLog } from '../foundation/log';
+import type { Coordinates } from '../foundation/mapLinks';
 import { phone } from '../platform/phone';
 import { clockTime } from './clockTime';
 import { locationMessage } from './locationMessage';
@@ -140,22 +141,9 @@ export const meetingRequests = operations({
         handshakes.save();
         await engine._endPriorMeetsForUri(uri, id);
         await this._saveMeetingNote(uri, id, 'start', `Meet-up accepted at ${clockTime()}`);
-        await this._answerMeetingRequest('meeting_accept', uri, id, meeting.expiresAt);
+        await answerMeetingRequest(this, 'meeting_accept', uri, id, meeting.expiresAt);
       },
     });
-  },
-
-  /** It may reach the other side much later: until the request is over, that is soon enough. */
-  async _answerMeetingRequest(
-    action: 'meeting_accept' | 'meeting_reject',
-    uri: string,
-    sessionId: string,
-    expiresAt: number | null = null,
-  ): Promise<void> {
-    const messageId = phone.crypto.uuid();
-    const expires = expiresAt === null ? {} : { expires: new Date(expiresAt).toISOString() };
-    const payload: LocationPayload = { action, sessionId, role: 'invited', messageId, ...expires };
-    await this.sendMessage(uri, locationMessage(messageId, payload), LOCATION);
   },
 
   async _rejectMeetingRequest({ fromUri: uri, requestId: id }: ShownRequest): Promise<void> {
@@ -163,7 +151,7 @@ export const meetingRequests = operations({
     const { meetings } = this._locationEngine;
     timestampedLog('[meeting] declined', shortId(id), 'of', uri);
     const expiresAt = meetings.find(id)?.expiresAt ?? null;
-    await this._answerMeetingRequest('meeting_reject', uri, id, expiresAt);
+    await answerMeetingRequest(this, 'meeting_reject', uri, id, expiresAt);
     await this._wipeMeetingSession(id, uri, 'declined', { line: 'Meet-up declined' });
     await this.deleteMessage(id, uri, false, false, 'user:reject-meeting');
   },
@@ -218,3 +206,17 @@ export const meetingRequests = operations({
     if (this.state.meetingRequestModal.requestId === id) this._closeMeetingRequestModal();
   },
 });
+
+/** It may reach the other side much later: until the request is over, that is soon enough. */
+async function answerMeetingRequest(
+  root: Nuvra,
+  action: 'meeting_accept' | 'meeting_reject',
+  uri: string,
+  sessionId: string,
+  expiresAt: number | null = null,
+): Promise<void> {
+  const messageId = phone.crypto.uuid();
+  const expires = expiresAt === null ? {} : { expires: new Date(expiresAt).toISOString() };
+  const payload: LocationPayload = { action, sessionId, role: 'invited', messageId, ...expires };
+  await root.sendMessage(uri, locationMessage(messageId, payload), LOCATION);
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { LOCATION } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
@@ -6,8 +7,8 @@ import type { JournalEntry, Message } from '../nuvrartc/types';
 import { type LocationEnvelope, messageLocationEnvelope } from './locationEnvelope';
 import { locationMessage } from './locationMessage';
 import { positionText, type SharedPosition } from './locationRecords';
-import { sessionOf } from './ownShares';
 import { SILENT_FOR_MS } from './Meetings';
+import { sessionOf } from './ownShares';
 import type { LocationPayload } from './payload';
 import type { RemoteShareMirror } from './state';
 
@@ -32,7 +33,7 @@ export const ownCopies = operations({
     if (told.requestId) this._noteSiblingAnsweredLocationRequest(told.requestId, uri);
     if (told.role === 'invited' && action !== 'meeting_reject') this._noteSiblingAcceptedMeetingRequest(session, uri);
     if (action === 'location_stop' || action === 'meeting_end' || action === 'meeting_reject') {
-      await this._followOwnEnd(uri, session, envelope, timestamp);
+      await followOwnEnd(this, uri, session, envelope, timestamp);
       return true;
     }
     if (!armour || (await this._trackOf(session))?.end || engine.handshakes.endedMeetingSessionIds.has(session))
@@ -54,19 +55,6 @@ export const ownCopies = operations({
     this._followOwnPosition(uri, payload, !persistOnly);
     if (!persistOnly) this._mirrorStampFromSelfEcho(uri, payload);
     return true;
-  },
-
-  /** Only what is named ends: with the same contact, this device may share something else. */
-  async _followOwnEnd(uri: string, session: string, { action, reason }: LocationEnvelope, at: Date): Promise<void> {
-    const engine = this._locationEngine;
-    const own = engine.shares.all().find((entry) => sessionOf(entry) === session);
-    if (action === 'location_stop') {
-      if (own) engine._stopEntry(own, 'peer-stopped', { silent: true });
-      else await this._endLocationTrack({ uri, session, reason, endedAt: at, isOwn: true });
-      return;
-    }
-    const why = action === 'meeting_reject' ? 'declined' : (reason ?? 'peer-stopped');
-    await this._wipeMeetingSession(session, uri, why, { at, line: null });
   },
 
   /**
@@ -131,3 +119,22 @@ export const ownCopies = operations({
     }
   },
 });
+
+/** Only what is named ends: with the same contact, this device may share something else. */
+async function followOwnEnd(
+  root: Nuvra,
+  uri: string,
+  session: string,
+  { action, reason }: LocationEnvelope,
+  at: Date,
+): Promise<void> {
+  const engine = root._locationEngine;
+  const own = engine.shares.all().find((entry) => sessionOf(entry) === session);
+  if (action === 'location_stop') {
+    if (own) engine._stopEntry(own, 'peer-stopped', { silent: true });
+    else await root._endLocationTrack({ uri, session, reason, endedAt: at, isOwn: true });
+    return;
+  }
+  const why = action === 'meeting_reject' ? 'declined' : (reason ?? 'peer-stopped');
+  await root._wipeMeetingSession(session, uri, why, { at, line: null });
+}

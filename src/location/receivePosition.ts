@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import type { LocationPayload } from './payload';
 import type { LocationRequestDialog } from './state';
@@ -19,7 +20,7 @@ export const receivingPositions = operations({
     if (!session) return;
     switch (payload.action) {
       case 'location':
-        return this._followPeer(peer, session, payload, isLive);
+        return followPeer(this, peer, session, payload, isLive);
       case 'location_request':
         return void this._noteIncomingLocationRequest(peer, payload, imdn);
       case 'meeting_request':
@@ -35,19 +36,6 @@ export const receivingPositions = operations({
     }
   },
 
-  _followPeer(peer: string, session: string, payload: LocationPayload, isLive: boolean): void {
-    const engine = this._locationEngine;
-    const isMeeting = Boolean(payload.role ?? payload.meeting_request);
-    if (!isMeeting && !payload.one_shot && !payload.isUpdate)
-      engine.incoming.add(session, peer, timeOf(payload.expires));
-    if (payload.meeting_request) this._noteIncomingMeetingRequest(peer, payload);
-    // The acceptance itself may be lost, or late.
-    if (payload.role === 'invited') void this._requestAccepted(session, peer, payload.timestamp ?? null);
-    if (isMeeting && isLive) engine.meetings.note(session, peer, payload, false);
-    if (!isMeeting || payload.meeting_request) this._injectLocationBubble(peer, payload, session);
-    this.updateLocationFromRemote(peer, session, payload);
-  },
-
   /** From the user, by this device or another one. */
   _followOwnPosition(peer: string, payload: LocationPayload, isLive = true): void {
     const { accountId } = this.state;
@@ -61,3 +49,15 @@ export const receivingPositions = operations({
     this.updateLocationFromRemote(peer, session, record);
   },
 });
+
+function followPeer(root: Nuvra, peer: string, session: string, payload: LocationPayload, isLive: boolean): void {
+  const engine = root._locationEngine;
+  const isMeeting = Boolean(payload.role ?? payload.meeting_request);
+  if (!isMeeting && !payload.one_shot && !payload.isUpdate) engine.incoming.add(session, peer, timeOf(payload.expires));
+  if (payload.meeting_request) root._noteIncomingMeetingRequest(peer, payload);
+  // The acceptance itself may be lost, or late.
+  if (payload.role === 'invited') void root._requestAccepted(session, peer, payload.timestamp ?? null);
+  if (isMeeting && isLive) engine.meetings.note(session, peer, payload, false);
+  if (!isMeeting || payload.meeting_request) root._injectLocationBubble(peer, payload, session);
+  root.updateLocationFromRemote(peer, session, payload);
+}

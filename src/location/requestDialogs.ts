@@ -89,22 +89,7 @@ export const requestDialogs = operations({
         userLocation: null,
       },
     }));
-    void this._previewOwnPlace(requestId);
-  },
-
-  /** Nobody has agreed to anything by being asked: only who has before sees where they are. */
-  async _previewOwnPlace(requestId: string): Promise<void> {
-    if (!isPolicyAcknowledged() || !isSufficient(await readLocationPermission())) return;
-    try {
-      const { latitude, longitude } = await getCurrentCoordinates();
-      this.setState(({ meetingRequestModal }) =>
-        meetingRequestModal.requestId === requestId
-          ? { meetingRequestModal: { ...meetingRequestModal, userLocation: { latitude, longitude } } }
-          : null,
-      );
-    } catch (error) {
-      timestampedLog('[meeting] no position for the map:', (error as Error).message);
-    }
+    void previewOwnPlace(this, requestId);
   },
 
   /** From a bubble: opens the dialog once more. */
@@ -136,3 +121,18 @@ export const requestDialogs = operations({
     this._openChatAtOnce(uri);
   },
 });
+
+/** Nobody has agreed to anything by being asked: only who has before sees where they are. */
+async function previewOwnPlace(root: Nuvra, requestId: string): Promise<void> {
+  if (!isPolicyAcknowledged() || !isSufficient(await readLocationPermission())) return;
+  try {
+    const { latitude, longitude } = await getCurrentCoordinates();
+    root.setState(({ meetingRequestModal }) =>
+      meetingRequestModal.requestId === requestId
+        ? { meetingRequestModal: { ...meetingRequestModal, userLocation: { latitude, longitude } } }
+        : null,
+    );
+  } catch (error) {
+    timestampedLog('[meeting] no position for the map:', (error as Error).message);
+  }
+}

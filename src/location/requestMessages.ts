@@ -1,4 +1,5 @@
 import type { Contact } from '../contacts/contact';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import { clockTime } from './clockTime';
@@ -22,35 +23,7 @@ export const requestMessages = operations({
     if (type !== 'location' && type !== 'meeting') return timestampedLog('[request] unknown:', type, 'from', sender);
     timestampedLog('[request] incoming', type, shortId(id), 'from', sender, viaPush ? '(push)' : '(live)');
     const payload = { messageId: id, expires, timestamp: new Date() } as LocationPayload;
-    void this._takeRequest(sender, id, type, payload);
-  },
-
-  async _takeRequest(
-    sender: string,
-    id: string,
-    type: 'location' | 'meeting',
-    payload: LocationPayload,
-  ): Promise<void> {
-    const session = this._session;
-    // Earlier, everybody is a stranger.
-    if (!(await this.waitForContactsLoaded()) || !session.lasts) return;
-    if (type === 'meeting') {
-      this._noteIncomingMeetingRequest(sender, { ...payload, action: 'meeting_request', meeting_request: true });
-      this._presentMeetingRequestForUri(sender);
-    } else {
-      await this._noteIncomingLocationRequest(sender, { ...payload, action: 'location_request' });
-      this._presentLocationRequestModalForUri(sender);
-      if (!this._locationRequestSenderIsKnown(sender)) return;
-    }
-    const name = this.lookupContact(sender)?.name || sender;
-    const what = type === 'meeting' ? 'Meet-up' : 'Location';
-    // By the same id as the note of an invitation: one is enough.
-    const note = {
-      id: `${id}:request`,
-      metadata: type === 'meeting' ? { meetingSessionId: id, meetingNote: 'request' } : null,
-    };
-    await this.saveSystemMessage(sender, `${what} request by ${name} at ${clockTime()}`, 'incoming', note);
-    await this._changeAsker(sender, 'incomingRequest', ({ tags }) => ({ tags: [...new Set([...tags, 'messages'])] }));
+    void takeRequest(this, sender, id, type, payload);
   },
 
   /** Moves who asked to the top of the list. */
@@ -74,3 +47,32 @@ export const requestMessages = operations({
     if (stranger) await this.saveNuvraContact(uri, { ...stranger, ...changes(stranger) }, reason);
   },
 });
+
+async function takeRequest(
+  root: Nuvra,
+  sender: string,
+  id: string,
+  type: 'location' | 'meeting',
+  payload: LocationPayload,
+): Promise<void> {
+  const session = root._session;
+  // Earlier, everybody is a stranger.
+  if (!(await root.waitForContactsLoaded()) || !session.lasts) return;
+  if (type === 'meeting') {
+    root._noteIncomingMeetingRequest(sender, { ...payload, action: 'meeting_request', meeting_request: true });
+    root._presentMeetingRequestForUri(sender);
+  } else {
+    await root._noteIncomingLocationRequest(sender, { ...payload, action: 'location_request' });
+    root._presentLocationRequestModalForUri(sender);
+    if (!root._locationRequestSenderIsKnown(sender)) return;
+  }
+  const name = root.lookupContact(sender)?.name || sender;
+  const what = type === 'meeting' ? 'Meet-up' : 'Location';
+  // By the same id as the note of an invitation: one is enough.
+  const note = {
+    id: `${id}:request`,
+    metadata: type === 'meeting' ? { meetingSessionId: id, meetingNote: 'request' } : null,
+  };
+  await root.saveSystemMessage(sender, `${what} request by ${name} at ${clockTime()}`, 'incoming', note);
+  await root._changeAsker(sender, 'incomingRequest', ({ tags }) => ({ tags: [...new Set([...tags, 'messages'])] }));
+}

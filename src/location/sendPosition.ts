@@ -1,12 +1,13 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { LOCATION } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
+import { isPlace } from './geoUtils';
 import { jsonObject } from './locationEnvelope';
 import { locationOfRow, locationRelatedAction, positionText, readPosition } from './locationRecords';
-import { isPlace } from './geoUtils';
 import type { LocationAction, LocationPayload } from './payload';
 
 /** Whose first position says how much the other side can expect. */
@@ -19,73 +20,8 @@ export const sendingPositions = operations({
     await this._locationTurns.take(uri, async () => {
       if (!session.lasts) return;
       const payload = message.metadata as unknown as LocationPayload;
-      if (payload.action === 'location') await this._sendPosition(uri, message, payload);
-      else await this._sendLocationSignal(uri, message, payload);
-    });
-  },
-
-  /** Stored like any message: the other side must hear of it, however long that takes. */
-  async _sendLocationSignal(uri: string, message: ChatMessage, payload: LocationPayload): Promise<void> {
-    const session = this._session;
-    const { _id: id, createdAt: timestamp } = message;
-    const body = JSON.stringify(signalOnWire(payload, this.deviceId));
-    // Not under the meeting's id: the signal must outlast its messages.
-    const { action, expires } = payload;
-    const row = { ...message, text: body, metadata: { action, ...(expires && { expires }) } };
-    await this.saveOutgoingMessage(uri, row, 0, LOCATION);
-    if (action === 'location_stop')
-      await this._endLocationTrack({ uri, session: payload.sessionId!, reason: payload.reason, isOwn: true });
-    await this._sendPendingLocationsTo(uri, id);
-    if (session.lasts) this._sendMessage({ address: uri, body, id, contentType: LOCATION, timestamp });
-  },
-
-  async _sendPosition(uri: string, message: ChatMessage, payload: LocationPayload): Promise<void> {
-    const { _id: id, createdAt } = message;
-    const { destination, value } = payload;
-    if (!isPlace(value)) return timestampedLog('[location] no usable position in', id);
-    const position = { value, ...(destination && { destination }) };
-    const session = this._session;
-    const sealFor = await this._keysForPosition(uri);
-    const armour = sealFor && (await seal(positionText(position), sealFor));
-    if (!session.lasts) return; // who is signed in now must not tell where this user is
-    if (!sealFor) {
-      void this.renderSystemMessage(uri, 'Cannot share location: no encryption key for this contact');
-      return this._locationEngine.stopWithoutKey(uri, payload.messageId ?? id, id);
-    }
-    if (!armour) return void this.renderSystemMessage(uri, 'Cannot encrypt location');
-    const stored = { ...payload, uri, deviceId: this.deviceId, timestamp: createdAt };
-    this._followOwnPosition(uri, stored);
-    await this._storeOwnPosition(uri, id, stored, position, false);
-    await this._sendPendingLocationsTo(uri, id);
-    if (session.lasts) this._handOverPosition(uri, id, createdAt, stored, armour);
-  },
-
-  /** Nobody but the contact and the user's other devices can read where the user is. Null: one of the keys is missing. */
-  async _keysForPosition(uri: string): Promise<string | null> {
-    const own = await this._keysOnceKnown();
-    const peerKey = await this._publicKeyOf(uri);
-    if (!own?.public || !own.private || !peerKey?.trim() || this.state.keyDifferentOnServer) return null;
-    return `${own.public}\n${peerKey}`;
-  },
-
-  _handOverPosition(
-    uri: string,
-    id: string,
-    timestamp: Date,
-    payload: LocationPayload,
-    armour: string,
-    action = locationRelatedAction(payload),
-  ): void {
-    const isMeeting = Boolean(payload.role ?? payload.meeting_request);
-    const { isUpdate = false } = payload;
-    this._sendMessage({
-      address: uri,
-      body: JSON.stringify({ ...positionOnWire(payload, action), value: armour }),
-      id,
-      contentType: LOCATION,
-      timestamp,
-      skipJournal: isMeeting && isUpdate,
-      skipDisposition: isUpdate,
+      if (payload.action === 'location') await sendPosition(this, uri, message, payload);
+      else await sendLocationSignal(this, uri, message, payload);
     });
   },
 
@@ -105,12 +41,12 @@ export const sendingPositions = operations({
       }
       const position = readPosition(String(row['content'] ?? ''));
       if (!position) return void (await this._changeMessageRow(id, { pending: 0 }));
-      const sealFor = await this._keysForPosition(uri);
+      const sealFor = await keysForPosition(this, uri);
       const armour = sealFor && (await seal(positionText(position), sealFor));
       if (!session.lasts) return;
       if (!armour) return timestampedLog('[location]', id, 'waits for a key of', uri);
       const payload = locationOfRow(row, position, this.state.accountId);
-      this._handOverPosition(uri, id, timestamp, payload, armour, row['related_action'] as LocationAction);
+      handOverPosition(this, uri, id, timestamp, payload, armour, row['related_action'] as LocationAction);
     } catch (error) {
       timestampedLog('[location]', id, 'was not sent again:', (error as Error).message);
     }
@@ -161,4 +97,75 @@ function signalOnWire(payload: LocationPayload, deviceId: string): Record<string
     ...(action === 'location_request' && { expires }),
     deviceId,
   };
+}
+
+/** Stored like any message: the other side must hear of it, however long that takes. */
+async function sendLocationSignal(
+  root: Nuvra,
+  uri: string,
+  message: ChatMessage,
+  payload: LocationPayload,
+): Promise<void> {
+  const session = root._session;
+  const { _id: id, createdAt: timestamp } = message;
+  const body = JSON.stringify(signalOnWire(payload, root.deviceId));
+  // Not under the meeting's id: the signal must outlast its messages.
+  const { action, expires } = payload;
+  const row = { ...message, text: body, metadata: { action, ...(expires && { expires }) } };
+  await root.saveOutgoingMessage(uri, row, 0, LOCATION);
+  if (action === 'location_stop')
+    await root._endLocationTrack({ uri, session: payload.sessionId!, reason: payload.reason, isOwn: true });
+  await root._sendPendingLocationsTo(uri, id);
+  if (session.lasts) root._sendMessage({ address: uri, body, id, contentType: LOCATION, timestamp });
+}
+
+async function sendPosition(root: Nuvra, uri: string, message: ChatMessage, payload: LocationPayload): Promise<void> {
+  const { _id: id, createdAt } = message;
+  const { destination, value } = payload;
+  if (!isPlace(value)) return timestampedLog('[location] no usable position in', id);
+  const position = { value, ...(destination && { destination }) };
+  const session = root._session;
+  const sealFor = await keysForPosition(root, uri);
+  const armour = sealFor && (await seal(positionText(position), sealFor));
+  if (!session.lasts) return; // who is signed in now must not tell where this user is
+  if (!sealFor) {
+    void root.renderSystemMessage(uri, 'Cannot share location: no encryption key for this contact');
+    return root._locationEngine.stopWithoutKey(uri, payload.messageId ?? id, id);
+  }
+  if (!armour) return void root.renderSystemMessage(uri, 'Cannot encrypt location');
+  const stored = { ...payload, uri, deviceId: root.deviceId, timestamp: createdAt };
+  root._followOwnPosition(uri, stored);
+  await root._storeOwnPosition(uri, id, stored, position, false);
+  await root._sendPendingLocationsTo(uri, id);
+  if (session.lasts) handOverPosition(root, uri, id, createdAt, stored, armour);
+}
+
+/** Nobody but the contact and the user's other devices can read where the user is. Null: one of the keys is missing. */
+async function keysForPosition(root: Nuvra, uri: string): Promise<string | null> {
+  const own = await root._keysOnceKnown();
+  const peerKey = await root._publicKeyOf(uri);
+  if (!own?.public || !own.private || !peerKey?.trim() || root.state.keyDifferentOnServer) return null;
+  return `${own.public}\n${peerKey}`;
+}
+
+function handOverPosition(
+  root: Nuvra,
+  uri: string,
+  id: string,
+  timestamp: Date,
+  payload: LocationPayload,
+  armour: string,
+  action = locationRelatedAction(payload),
+): void {
+  const isMeeting = Boolean(payload.role ?? payload.meeting_request);
+  const { isUpdate = false } = payload;
+  root._sendMessage({
+    address: uri,
+    body: JSON.stringify({ ...positionOnWire(payload, action), value: armour }),
+    id,
+    contentType: LOCATION,
+    timestamp,
+    skipJournal: isMeeting && isUpdate,
+    skipDisposition: isUpdate,
+  });
 }

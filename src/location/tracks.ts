@@ -1,10 +1,11 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { chunkArray } from '../foundation/chunkArray';
 import { LOCATION } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
-import type { Coordinates } from '../foundation/mapLinks';
 import { timestampedLog } from '../foundation/log';
+import type { Coordinates } from '../foundation/mapLinks';
 import { isSealed } from '../foundation/messageBody';
 import { dateOrNow } from '../messaging/messageRows';
 import type { Row } from '../platform/database';
@@ -83,7 +84,7 @@ export const tracks = operations({
     try {
       const result = await this.ExecuteQuery(TRACKS, [JSON.stringify(ids.map(({ _id }) => _id)), account]);
       const rows = rowsOf(result);
-      await this._openPositions(account, rows);
+      await openPositions(this, account, rows);
       const ends = new Map<string, TrackEnd>();
       for (const row of rows)
         if (row['related_action'] === 'location_stop') ends.set(String(row['related_msg_id']), endIn(row));
@@ -93,42 +94,10 @@ export const tracks = operations({
         await this._yieldToEventLoop();
       }
       if (this.state.selectedContact?.uri !== selectedContact?.uri || !session.lasts) return;
-      this._showTracks(loaded, ends);
+      showTracks(this, loaded, ends);
       for (const [session, track] of loaded) if (!ends.has(session)) this._mirrorStampFromTrack(track);
     } catch (error) {
       timestampedLog('[location] the tracks of the chat were not read:', (error as Error).message);
-    }
-  },
-
-  /** What came while they were read is newer than all of them. */
-  _showTracks(loaded: ReadonlyMap<string, LocationPayload[]>, ends: ReadonlyMap<string, TrackEnd>): void {
-    const { tracks } = this._locationEngine;
-    this.setState(({ locationData }) => {
-      const read = [...loaded].map(([session, track]) => {
-        const last = timeOf(track.at(-1));
-        const live = Object.hasOwn(locationData, session) ? locationData[session]! : [];
-        const whole = [...track, ...live.filter((record) => timeOf(record) > last)];
-        const end = tracks.get(session)?.end ?? ends.get(session); // it may have ended just now
-        return [session, end ? whole.map((record) => frozen(record, end)) : whole] as const;
-      });
-      return { locationData: { ...locationData, ...Object.fromEntries(read) } };
-    });
-  },
-
-  /** Those that came before the account had its key on this phone. */
-  async _openPositions(account: string, rows: Row[]): Promise<void> {
-    const sealed = rows.filter(isSealed);
-    const { keys } = this.state; // nobody waits for them: once they are here, the chat is read again
-    if (!keys?.private) return;
-    for (const some of chunkArray(sealed, OPENED_AT_ONCE)) {
-      await Promise.all(
-        some.map(async (row) => {
-          const position = await this._openPosition(String(row['content']), account, keys.private);
-          if (!position) return;
-          Object.assign(row, { content: positionText(position), encrypted: 2 });
-          await this.ExecuteQuery(KEEP_OPENED, [positionText(position), account, row['msg_id'] ?? '']);
-        }),
-      );
     }
   },
 
@@ -146,7 +115,7 @@ export const tracks = operations({
   async _locationBubbles(rows: Row[]): Promise<ChatMessage[]> {
     const { accountId: account } = this.state;
     if (rows.length === 0) return [];
-    await this._openPositions(account, rows);
+    await openPositions(this, account, rows);
     const found = await this.ExecuteQuery(ENDS, [JSON.stringify(rows.map(({ msg_id }) => msg_id)), account]);
     const ends = new Map(rowsOf(found).map((row) => [String(row['related_msg_id']), endIn(row)]));
     return rows.flatMap((row) => {
@@ -215,3 +184,39 @@ const frozen = <Record extends object>(record: Record, { endedAt, outcome, reaso
   endedAt,
   ...(outcome && { meetOutcome: outcome }),
 });
+
+/** What came while they were read is newer than all of them. */
+function showTracks(
+  root: Nuvra,
+  loaded: ReadonlyMap<string, LocationPayload[]>,
+  ends: ReadonlyMap<string, TrackEnd>,
+): void {
+  const { tracks } = root._locationEngine;
+  root.setState(({ locationData }) => {
+    const read = [...loaded].map(([session, track]) => {
+      const last = timeOf(track.at(-1));
+      const live = Object.hasOwn(locationData, session) ? locationData[session]! : [];
+      const whole = [...track, ...live.filter((record) => timeOf(record) > last)];
+      const end = tracks.get(session)?.end ?? ends.get(session); // it may have ended just now
+      return [session, end ? whole.map((record) => frozen(record, end)) : whole] as const;
+    });
+    return { locationData: { ...locationData, ...Object.fromEntries(read) } };
+  });
+}
+
+/** Those that came before the account had its key on this phone. */
+async function openPositions(root: Nuvra, account: string, rows: Row[]): Promise<void> {
+  const sealed = rows.filter(isSealed);
+  const { keys } = root.state; // nobody waits for them: once they are here, the chat is read again
+  if (!keys?.private) return;
+  for (const some of chunkArray(sealed, OPENED_AT_ONCE)) {
+    await Promise.all(
+      some.map(async (row) => {
+        const position = await root._openPosition(String(row['content']), account, keys.private);
+        if (!position) return;
+        Object.assign(row, { content: positionText(position), encrypted: 2 });
+        await root.ExecuteQuery(KEEP_OPENED, [positionText(position), account, row['msg_id'] ?? '']);
+      }),
+    );
+  }
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
@@ -41,47 +42,19 @@ export const bulkDeletes = operations({
     if (payload.deviceId === this.deviceId || this._appliedBulkDeletes.has(payload.id) || !account) return null;
     this._appliedBulkDeletes.add(payload.id);
     try {
-      const selection = await this._selectForBulkDelete(account, payload);
+      const selection = await selectForBulkDelete(this, account, payload);
       timestampedLog('[message] bulk delete', source, describe(payload.criteria), selection.size, 'messages');
       if (selection.size === 0) return null;
       const ids = [...selection.keys()];
       await this._noteDeleted(account, ids);
       for (const some of chunks(ids)) await this.ExecuteQuery(...buildDelete(account, some));
       this._locationEngine.stopSharesUnder(ids);
-      if (payload.files) await this._deleteFilesOf(account, selection);
+      if (payload.files) await deleteFilesOf(this, account, selection);
       return { ids: new Set(ids), contacts: await this._refreshAfterBulkDelete(selection, new Set(ids)) };
     } catch (error) {
       this._appliedBulkDeletes.delete(payload.id); // a copy that comes later gets another chance
       timestampedLog('[message] bulk delete failed:', (error as Error).message);
       return null;
-    }
-  },
-
-  async _selectForBulkDelete(account: string, { cascade, criteria }: Payload): Promise<Selection> {
-    const contacts = this.lookupContacts(criteria.contact);
-    const addresses = [...new Set([criteria.contact, ...contacts.flatMap(this.getAllContactUris)])];
-    const candidates = rowsOf(await this.ExecuteQuery(...buildSelect(account, criteria, addresses)));
-    const selection: Selection = new Map();
-    const add = (rows: Row[]): string[] => {
-      const fresh = rows.filter(({ msg_id }) => msg_id && !selection.has(String(msg_id)));
-      for (const row of fresh) selection.set(String(row['msg_id']), row);
-      return fresh.map(({ msg_id }) => String(msg_id));
-    };
-    let added = add(candidates.filter((row) => !whyNot(row, criteria)));
-    while (cascade && added.length > 0) {
-      const related: Row[] = [];
-      for (const some of chunks(added))
-        related.push(...rowsOf(await this.ExecuteQuery(...buildRelatedSelect(account, some))));
-      added = add(related);
-    }
-    return selection;
-  },
-
-  async _deleteFilesOf(account: string, selection: Selection): Promise<void> {
-    for (const [id, row] of selection) {
-      this._stopTransfers(id);
-      const transfer = fileTransferOf(row);
-      if (transfer) await this._removeTransferFiles(account, { ...transfer, transfer_id: id }).catch(() => undefined);
     }
   },
 
@@ -95,3 +68,31 @@ export const bulkDeletes = operations({
     return changes;
   },
 });
+
+async function selectForBulkDelete(root: Nuvra, account: string, { cascade, criteria }: Payload): Promise<Selection> {
+  const contacts = root.lookupContacts(criteria.contact);
+  const addresses = [...new Set([criteria.contact, ...contacts.flatMap(root.getAllContactUris)])];
+  const candidates = rowsOf(await root.ExecuteQuery(...buildSelect(account, criteria, addresses)));
+  const selection: Selection = new Map();
+  const add = (rows: Row[]): string[] => {
+    const fresh = rows.filter(({ msg_id }) => msg_id && !selection.has(String(msg_id)));
+    for (const row of fresh) selection.set(String(row['msg_id']), row);
+    return fresh.map(({ msg_id }) => String(msg_id));
+  };
+  let added = add(candidates.filter((row) => !whyNot(row, criteria)));
+  while (cascade && added.length > 0) {
+    const related: Row[] = [];
+    for (const some of chunks(added))
+      related.push(...rowsOf(await root.ExecuteQuery(...buildRelatedSelect(account, some))));
+    added = add(related);
+  }
+  return selection;
+}
+
+async function deleteFilesOf(root: Nuvra, account: string, selection: Selection): Promise<void> {
+  for (const [id, row] of selection) {
+    root._stopTransfers(id);
+    const transfer = fileTransferOf(row);
+    if (transfer) await root._removeTransferFiles(account, { ...transfer, transfer_id: id }).catch(() => undefined);
+  }
+}

@@ -1,5 +1,6 @@
 import { isConferenceCall } from '../calls/callKinds';
 import type { Contact } from '../contacts/contact';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import type { NavigationItems } from '../core/screenState';
 import { isPhoneNumber } from '../foundation/addresses';
@@ -32,7 +33,7 @@ export const chatSelection = operations({
     if (!contact) return;
     this.setState({ selectedContact: contact });
     if (this._lacksKey(contact)) this.lookupPublicKey(contact);
-    this._presentRequestsOf(contact);
+    presentRequestsOf(this, contact);
   },
 
   /** Opens the chat, or goes back to the running call with that contact; null closes the chat. */
@@ -51,7 +52,7 @@ export const chatSelection = operations({
     this.initialChatUri = null;
     if (!contact) return;
     if (this._lacksKey(contact)) this.lookupPublicKey(contact, { speculative: true });
-    this._presentRequestsOf(contact);
+    presentRequestsOf(this, contact);
   },
 
   /** For an address from outside, such as a notification's sender. */
@@ -71,12 +72,12 @@ export const chatSelection = operations({
   _lacksKey({ publicKey, uri }: Contact): boolean {
     return !publicKey && uri !== this.state.accountId;
   },
-
-  /** What the contact asked while its chat was closed; on the next turn, when the chat is open. */
-  _presentRequestsOf({ uri }: Contact): void {
-    if (this._locationEngine.pendingMeetingRequests.has(uri))
-      this.owned.after(0, () => this._presentMeetingRequestForUri(uri));
-    if (this._locationEngine.pendingLocationRequests.has(uri))
-      this.owned.after(0, () => this._presentLocationRequestModalForUri(uri));
-  },
 });
+
+/** What the contact asked while its chat was closed; on the next turn, when the chat is open. */
+function presentRequestsOf(root: Nuvra, { uri }: Contact): void {
+  if (root._locationEngine.pendingMeetingRequests.has(uri))
+    root.owned.after(0, () => root._presentMeetingRequestForUri(uri));
+  if (root._locationEngine.pendingLocationRequests.has(uri))
+    root.owned.after(0, () => root._presentLocationRequestModalForUri(uri));
+}

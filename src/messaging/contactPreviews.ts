@@ -1,7 +1,8 @@
 import type { Contact } from '../contacts/contact';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
-import { parseChatMetadata } from '../foundation/chatMetadata';
 import type { ChatMessage } from '../foundation/chatMessage';
+import { parseChatMetadata } from '../foundation/chatMetadata';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import type { Row } from '../platform/database';
@@ -28,7 +29,7 @@ export const contactPreviews = operations({
   async _forgetInContacts(peers: Iterable<string>, ids: ReadonlySet<string>): Promise<Map<string, ContactChange>> {
     const changes = new Map<string, ContactChange>();
     for (const contact of new Set([...peers].flatMap((peer) => this.lookupContacts(peer)))) {
-      const preview = await this._previewWithout(contact, ids);
+      const preview = await previewWithout(this, contact, ids);
       const unread = contact.unread.filter((id) => !ids.has(id));
       const { lastMessage, lastMessageId } = previewOf(contact);
       const isSame = preview.lastMessage === lastMessage && preview.lastMessageId === lastMessageId;
@@ -38,17 +39,6 @@ export const contactPreviews = operations({
       await this.saveNuvraContact(contact.uri, contact, 'messages-deleted');
     }
     return changes;
-  },
-
-  /** What stands in the list may also be a text from before the last message, when that is a picture. */
-  async _previewWithout(contact: Contact, ids: ReadonlySet<string>): Promise<Preview> {
-    const before = previewOf(contact);
-    const isLastGone = ids.has(before.lastMessageId ?? '');
-    if (!isLastGone && !before.lastMessage) return before;
-    const text = await this._lastTextMessageFor(contact);
-    const now = previewOf(contact);
-    if (now.lastMessageId !== before.lastMessageId) return now; // another message has come meanwhile
-    return isLastGone ? text : { ...now, lastMessage: text.lastMessage };
   },
 
   /** The newest text that can be read; both null without one. */
@@ -87,3 +77,14 @@ const asMessage = (row: Row): ChatMessage => ({
   user: {},
   metadata: parseChatMetadata(String(row['metadata'])) ?? {},
 });
+
+/** What stands in the list may also be a text from before the last message, when that is a picture. */
+async function previewWithout(root: Nuvra, contact: Contact, ids: ReadonlySet<string>): Promise<Preview> {
+  const before = previewOf(contact);
+  const isLastGone = ids.has(before.lastMessageId ?? '');
+  if (!isLastGone && !before.lastMessage) return before;
+  const text = await root._lastTextMessageFor(contact);
+  const now = previewOf(contact);
+  if (now.lastMessageId !== before.lastMessageId) return now; // another message has come meanwhile
+  return isLastGone ? text : { ...now, lastMessage: text.lastMessage };
+}

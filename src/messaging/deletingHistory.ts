@@ -1,5 +1,6 @@
 import { deletedCalls } from '../calls/history/deletedCalls';
 import { exchangedWith } from '../contacts/conversationRows';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { isAnonymous } from '../foundation/addresses';
 import { FILE } from '../foundation/contentTypes';
@@ -21,70 +22,71 @@ export const deletingHistory = operations({
     if (deleteContact && selectedContact) return this.softDeleteContacts([selectedContact.uri || address]);
     const addresses = selectedContact ? this.getAllContactUris(selectedContact) : [address];
     try {
-      if (isWholeHistory(filter)) await this._deleteWholeHistory(addresses, remote);
-      else await this._deletePartOfHistory(address, addresses, remote, filter);
+      if (isWholeHistory(filter)) await deleteWholeHistory(this, addresses, remote);
+      else await deletePartOfHistory(this, address, addresses, remote, filter);
     } catch (error) {
       timestampedLog('[message] history of', address, 'not deleted:', (error as Error).message);
     }
   },
-
-  async _deleteWholeHistory(addresses: string[], remote: boolean): Promise<void> {
-    const { accountId: account } = this.state;
-    const session = this._session;
-    // Telephone numbers are stored without their domain, and their folders may have it.
-    const everyForm = [...new Set([...addresses, ...addresses.map(this._wireUri)])];
-    const exchanged = exchangedWith(account, everyForm);
-    await deletedConversations.note(
-      account,
-      everyForm.map((one) => one.toLowerCase()),
-    );
-    if (remote)
-      for (const one of addresses)
-        if (!isAnonymous(one) && !this._abRules.isConferenceUri(one)) this.addJournal(one, 'removeConversation');
-    await deletedCalls.note(
-      account,
-      everyForm.map((one) => one.toLowerCase()),
-    );
-    const files = await this.ExecuteQuery(
-      `select msg_id from messages where ${exchanged.text} and content_type = '${FILE}'`,
-      exchanged.values,
-    );
-    for (const { msg_id } of rowsOf(files)) this._stopTransfers(String(msg_id));
-    await this._removeRecordingsOf(exchanged);
-    await this.ExecuteQuery(`delete from messages where ${exchanged.text} and ${IS_NO_OWED_END}`, exchanged.values);
-    for (const one of everyForm) await this._removeContactFiles(account, one);
-    if (!session.lasts) return;
-    this._locationEngine.stopSharesWith(everyForm);
-    if (addresses.some(this._isOpenChat)) this._removeContactMessages(Object.keys(this.contactMessageIndex));
-    await this._forgetConversation(addresses);
-  },
-
-  async _forgetConversation(addresses: string[]): Promise<void> {
-    for (const contact of new Set(addresses.flatMap((one) => this.lookupContacts(one)))) {
-      Object.assign(contact, { unread: [], lastMessage: null, lastMessageId: null });
-      await this.saveNuvraContact(contact.uri, contact, 'messages-deleted');
-    }
-  },
-
-  async _deletePartOfHistory(
-    address: string,
-    addresses: string[],
-    remote: boolean,
-    filter: HistoryFilter,
-  ): Promise<void> {
-    const exchanged = exchangedWith(this.state.accountId, addresses);
-    const rows = rowsOf(
-      await this.ExecuteQuery(
-        `select msg_id, related_msg_id, content_type, metadata, direction, timestamp from messages
-         where ${exchanged.text} and ifnull(deleted, 0) = 0 and ${IS_NO_OWED_END}`,
-        exchanged.values,
-      ),
-    );
-    const ids = [...new Set(rows.filter((row) => isInFilter(row, filter)).map(deletedWith))];
-    const left = rows.length - ids.length;
-    if (ids.length > CLOSE_CHAT_ABOVE || (ids.length > 0 && left === 0)) this.setState({ selectedContact: null });
-    if (ids.length > 0 && !(await this._deleteForGood(ids, address, remote, 'user:delete-history'))) return;
-    const notice = noticeOf(ids.length, left);
-    if (notice) this.postSystemNotification(notice);
-  },
 });
+
+async function deleteWholeHistory(root: Nuvra, addresses: string[], remote: boolean): Promise<void> {
+  const { accountId: account } = root.state;
+  const session = root._session;
+  // Telephone numbers are stored without their domain, and their folders may have it.
+  const everyForm = [...new Set([...addresses, ...addresses.map(root._wireUri)])];
+  const exchanged = exchangedWith(account, everyForm);
+  await deletedConversations.note(
+    account,
+    everyForm.map((one) => one.toLowerCase()),
+  );
+  if (remote)
+    for (const one of addresses)
+      if (!isAnonymous(one) && !root._abRules.isConferenceUri(one)) root.addJournal(one, 'removeConversation');
+  await deletedCalls.note(
+    account,
+    everyForm.map((one) => one.toLowerCase()),
+  );
+  const files = await root.ExecuteQuery(
+    `select msg_id from messages where ${exchanged.text} and content_type = '${FILE}'`,
+    exchanged.values,
+  );
+  for (const { msg_id } of rowsOf(files)) root._stopTransfers(String(msg_id));
+  await root._removeRecordingsOf(exchanged);
+  await root.ExecuteQuery(`delete from messages where ${exchanged.text} and ${IS_NO_OWED_END}`, exchanged.values);
+  for (const one of everyForm) await root._removeContactFiles(account, one);
+  if (!session.lasts) return;
+  root._locationEngine.stopSharesWith(everyForm);
+  if (addresses.some(root._isOpenChat)) root._removeContactMessages(Object.keys(root.contactMessageIndex));
+  await forgetConversation(root, addresses);
+}
+
+async function forgetConversation(root: Nuvra, addresses: string[]): Promise<void> {
+  for (const contact of new Set(addresses.flatMap((one) => root.lookupContacts(one)))) {
+    Object.assign(contact, { unread: [], lastMessage: null, lastMessageId: null });
+    await root.saveNuvraContact(contact.uri, contact, 'messages-deleted');
+  }
+}
+
+async function deletePartOfHistory(
+  root: Nuvra,
+  address: string,
+  addresses: string[],
+  remote: boolean,
+  filter: HistoryFilter,
+): Promise<void> {
+  const exchanged = exchangedWith(root.state.accountId, addresses);
+  const rows = rowsOf(
+    await root.ExecuteQuery(
+      `select msg_id, related_msg_id, content_type, metadata, direction, timestamp from messages
+       where ${exchanged.text} and ifnull(deleted, 0) = 0 and ${IS_NO_OWED_END}`,
+      exchanged.values,
+    ),
+  );
+  const ids = [...new Set(rows.filter((row) => isInFilter(row, filter)).map(deletedWith))];
+  const left = rows.length - ids.length;
+  if (ids.length > CLOSE_CHAT_ABOVE || (ids.length > 0 && left === 0)) root.setState({ selectedContact: null });
+  if (ids.length > 0 && !(await root._deleteForGood(ids, address, remote, 'user:delete-history'))) return;
+  const notice = noticeOf(ids.length, left);
+  if (notice) root.postSystemNotification(notice);
+}

@@ -1,5 +1,6 @@
 import { deletedCalls } from '../calls/history/deletedCalls';
 import { exchangedWith } from '../contacts/conversationRows';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { LOCATION } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
@@ -33,7 +34,7 @@ export const deletingMessages = operations({
     if (bubble?.contentType === LOCATION) this._endShareOfBubble(id);
     this.deleteRenderMessage(id, address);
     if (!this.state.accountId) await this.waitForContactsLoaded(); // a notification opens its chat before that
-    const later = alsoLaterThatDay ? await this._loadLaterThatDay(id, address) : [];
+    const later = alsoLaterThatDay ? await loadLaterThatDay(this, id, address) : [];
     await this._deleteForGood([id, ...later], address, remote, reason);
   },
 
@@ -94,25 +95,6 @@ export const deletingMessages = operations({
     return peers;
   },
 
-  /** From this message to the end of its day, as the user's clock has it. */
-  async _loadLaterThatDay(id: string, address: string): Promise<string[]> {
-    const { accountId: account } = this.state;
-    const found = await this.ExecuteQuery('select unix_timestamp from messages where account = ? and msg_id = ?', [
-      account,
-      id,
-    ]);
-    const from = Number(rowsOf(found)[0]?.['unix_timestamp']);
-    if (!from) return [];
-    const midnight = new Date(from * 1000).setHours(24, 0, 0, 0) / 1000;
-    const exchanged = exchangedWith(account, [canonicalPeerUri(address)]);
-    const rows = await this.ExecuteQuery(
-      `select msg_id from messages where ${exchanged.text} and unix_timestamp >= ? and unix_timestamp < ? and ${IS_NO_OWED_END}
-       order by unix_timestamp`,
-      [...exchanged.values, from, midnight],
-    );
-    return rowsOf(rows).map(({ msg_id }) => String(msg_id));
-  },
-
   /** A broken row that has no id to be deleted by. */
   async deleteRawMessage(rowid: number): Promise<void> {
     await this.ExecuteQuery('delete from messages where rowid = ?', [rowid]);
@@ -143,4 +125,23 @@ export const deletingMessages = operations({
 function partIds({ content, content_type, msg_id }: Row): string[] {
   const text = isPgpEncryptedBody(content) ? '' : String(content ?? '');
   return partsToSend(String(msg_id), text, String(content_type)).map(({ id }) => id);
+}
+
+/** From this message to the end of its day, as the user's clock has it. */
+async function loadLaterThatDay(root: Nuvra, id: string, address: string): Promise<string[]> {
+  const { accountId: account } = root.state;
+  const found = await root.ExecuteQuery('select unix_timestamp from messages where account = ? and msg_id = ?', [
+    account,
+    id,
+  ]);
+  const from = Number(rowsOf(found)[0]?.['unix_timestamp']);
+  if (!from) return [];
+  const midnight = new Date(from * 1000).setHours(24, 0, 0, 0) / 1000;
+  const exchanged = exchangedWith(account, [canonicalPeerUri(address)]);
+  const rows = await root.ExecuteQuery(
+    `select msg_id from messages where ${exchanged.text} and unix_timestamp >= ? and unix_timestamp < ? and ${IS_NO_OWED_END}
+     order by unix_timestamp`,
+    [...exchanged.values, from, midnight],
+  );
+  return rowsOf(rows).map(({ msg_id }) => String(msg_id));
 }

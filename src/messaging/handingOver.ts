@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { domainOf } from '../foundation/addressParts';
 import { LOCATION } from '../foundation/contentTypes';
@@ -45,21 +46,8 @@ export const handingOver = operations({
     if (record) options.metadata = record;
     account.sendMessage(this._wireUri(address), envelope?.content ?? body, contentType, options, (error) => {
       this._textAnswered(id, !error);
-      if (error && this.state.account === account) this._notSent(address, id, error);
+      if (error && this.state.account === account) notSent(this, address, id, error);
     });
-  },
-
-  _notSent(address: string, id: string, error: Error): void {
-    timestampedLog(`[message] ${id} was not sent:`, error.message);
-    if (error instanceof NoAnswer) {
-      // The server may have it. The same id once more does no harm, but "failed" could make the user send it twice.
-      if (this.canSend()) void this.sendPendingMessages();
-      return;
-    }
-    void this.outgoingMessageStateChanged(id, 'failed');
-    if (error.message.includes('DNS lookup error')) {
-      void this.renderSystemMessage(address, 'Domain not found', 'incoming');
-    }
   },
 
   _holdBack(what: string): void {
@@ -83,3 +71,16 @@ export const handingOver = operations({
     connection.on('stateChanged', changed);
   },
 });
+
+function notSent(root: Nuvra, address: string, id: string, error: Error): void {
+  timestampedLog(`[message] ${id} was not sent:`, error.message);
+  if (error instanceof NoAnswer) {
+    // The server may have it. The same id once more does no harm, but "failed" could make the user send it twice.
+    if (root.canSend()) void root.sendPendingMessages();
+    return;
+  }
+  void root.outgoingMessageStateChanged(id, 'failed');
+  if (error.message.includes('DNS lookup error')) {
+    void root.renderSystemMessage(address, 'Domain not found', 'incoming');
+  }
+}

@@ -1,4 +1,5 @@
 import { isSameAddress } from '../contacts/conversationRows';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { isText } from '../foundation/contentTypes';
 import type { JournalEntry, Message } from '../nuvrartc/types';
@@ -74,17 +75,12 @@ export const incomingChunks = operations({
     };
     if (text.parts.size === text.total) return finish();
     texts.set(key, text);
-    this._forgetOldestGaps();
+    forgetOldestGaps(this);
     const wait = (): void => {
       // Another account must not get it. Without a connection, no piece can come.
       text.stopWaiting = this._session.after(WAIT_FOR_NEXT_PIECE_MS, () => (this._isInStep() ? finish() : wait()));
     };
     wait();
-  },
-
-  _forgetOldestGaps(): void {
-    const shown = [...this._chunkBuffers].filter(([, { shownAs }]) => shownAs !== null);
-    for (const [key] of shown.slice(0, -MOST_WITH_GAPS)) this._chunkBuffers.delete(key);
   },
 
   /** For the row of a text. */
@@ -101,3 +97,8 @@ export const incomingChunks = operations({
     }
   },
 });
+
+function forgetOldestGaps(root: Nuvra): void {
+  const shown = [...root._chunkBuffers].filter(([, { shownAs }]) => shownAs !== null);
+  for (const [key] of shown.slice(0, -MOST_WITH_GAPS)) root._chunkBuffers.delete(key);
+}

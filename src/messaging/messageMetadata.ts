@@ -1,5 +1,6 @@
 import type { MessageMetadata } from '../contacts/contact';
 import { withChange } from '../contacts/contactLists';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import {
   isLocationAction,
@@ -23,43 +24,16 @@ export const messageMetadata = operations({
         if (!sender) void this.placeCallRecording(record);
         return;
       case 'autoanswer':
-        if (!sender) this._leaveAutoAnswer(record);
+        if (!sender) leaveAutoAnswer(this, record);
         return;
       case 'conference_request':
-        return this._noteConferenceRequest(record, peer, sender);
+        return noteConferenceRequest(this, record, peer, sender);
       case 'conference_request_reject':
         if (sender && !this._journalBulk) this._noteRejectedConferenceRequest(sender, record);
         return;
       default:
-        this._noteAboutMessage(record, peer, sender);
+        noteAboutMessage(this, record, peer, sender);
     }
-  },
-
-  /** Of all the user's devices, the one on which it was turned on last answers by itself. */
-  _leaveAutoAnswer({ device, uri, value }: MetadataRecord): void {
-    if (value !== true || !device || device === this.deviceId) return;
-    const contact = this.lookupContact(uri ?? '');
-    if (contact?.localProperties?.autoanswer) this.toggleAutoAnswer(contact, false);
-  },
-
-  _noteConferenceRequest(record: MetadataRecord, peer: string, sender: string | null): void {
-    if (this._journalBulk) return;
-    if (!sender) this._noteOutgoingConferenceRequest(record.uri ?? peer, record);
-    else if (record.in_reply_to) this._noteAcceptedConferenceRequest(sender, record);
-    else this._noteIncomingConferenceRequest(sender, record);
-  },
-
-  /** For a chat that is closed, the stored record counts when it opens. */
-  _noteAboutMessage(record: MetadataRecord, peer: string, sender: string | null): void {
-    const { accountId } = this.state;
-    const { action, messageId, value } = record;
-    if (!messageId) return;
-    // What peers say of a file was applied when it was stored.
-    if (!sender) void this.updateMetadataFromRemote(messageId, action, value, accountId);
-    if (!this._isOpenChat(sender ? peer : (record.uri ?? peer))) return;
-    const said = { metadataId: '', timestamp: Date.now(), ...record, messageId, author: sender ?? accountId };
-    const message = this._shownMessage(messageId);
-    if (!message || maySay(said, message, accountId)) this._addToOpenChat(said);
   },
 
   /** A caption comes long before its picture: if the chat was opened in between, only the disk has it. */
@@ -84,13 +58,40 @@ export const messageMetadata = operations({
           }
         );
       },
-      () => this._redrawWithMetadata(record.messageId),
+      () => redrawWithMetadata(this, record.messageId),
     );
   },
-
-  _redrawWithMetadata(messageId: string): void {
-    const shown = this._shownMessage(messageId);
-    const changed = shown && this._overlayMessage(shown, this.state.messagesMetadata);
-    if (changed && changed !== shown) this._patchContactMessage(messageId, changed);
-  },
 });
+
+/** Of all the user's devices, the one on which it was turned on last answers by itself. */
+function leaveAutoAnswer(root: Nuvra, { device, uri, value }: MetadataRecord): void {
+  if (value !== true || !device || device === root.deviceId) return;
+  const contact = root.lookupContact(uri ?? '');
+  if (contact?.localProperties?.autoanswer) root.toggleAutoAnswer(contact, false);
+}
+
+function noteConferenceRequest(root: Nuvra, record: MetadataRecord, peer: string, sender: string | null): void {
+  if (root._journalBulk) return;
+  if (!sender) root._noteOutgoingConferenceRequest(record.uri ?? peer, record);
+  else if (record.in_reply_to) root._noteAcceptedConferenceRequest(sender, record);
+  else root._noteIncomingConferenceRequest(sender, record);
+}
+
+/** For a chat that is closed, the stored record counts when it opens. */
+function noteAboutMessage(root: Nuvra, record: MetadataRecord, peer: string, sender: string | null): void {
+  const { accountId } = root.state;
+  const { action, messageId, value } = record;
+  if (!messageId) return;
+  // What peers say of a file was applied when it was stored.
+  if (!sender) void root.updateMetadataFromRemote(messageId, action, value, accountId);
+  if (!root._isOpenChat(sender ? peer : (record.uri ?? peer))) return;
+  const said = { metadataId: '', timestamp: Date.now(), ...record, messageId, author: sender ?? accountId };
+  const message = root._shownMessage(messageId);
+  if (!message || maySay(said, message, accountId)) root._addToOpenChat(said);
+}
+
+function redrawWithMetadata(root: Nuvra, messageId: string): void {
+  const shown = root._shownMessage(messageId);
+  const changed = shown && root._overlayMessage(shown, root.state.messagesMetadata);
+  if (changed && changed !== shown) root._patchContactMessage(messageId, changed);
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { MessageState, StateReport } from '../nuvrartc/types';
@@ -19,15 +20,7 @@ export const messageStates = operations({
     if (state === 'failed' && (code > 500 || code === 408)) {
       timestampedLog(`[message] ${id} failed on the server: ${code} ${reason}`);
     }
-    void this._followReport(id, state);
-  },
-
-  /** The peer may be quicker than this phone, which still stores what another device of the user has sent. */
-  async _followReport(id: string, state: MessageState): Promise<void> {
-    const isHere = async (): Promise<boolean> => this._chunkPartToVisible.has(id) || this._isStored(id);
-    if (this._ownCopiesUnderway.size > 0 && !(await isHere())) await Promise.all(this._ownCopiesUnderway);
-    if (this._isBehind() && !(await isHere()) && this._isBehind()) await this._keepEarlyReport(id, state);
-    else await this.updateMessageState(id, state, 'messageStateChanged');
+    void followReport(this, id, state);
   },
 
   /** "stale": the message is further on already. */
@@ -103,3 +96,11 @@ export const messageStates = operations({
     this._patchContactMessage(id, { ...shown, ...flags });
   },
 });
+
+/** The peer may be quicker than this phone, which still stores what another device of the user has sent. */
+async function followReport(root: Nuvra, id: string, state: MessageState): Promise<void> {
+  const isHere = async (): Promise<boolean> => root._chunkPartToVisible.has(id) || root._isStored(id);
+  if (root._ownCopiesUnderway.size > 0 && !(await isHere())) await Promise.all(root._ownCopiesUnderway);
+  if (root._isBehind() && !(await isHere()) && root._isBehind()) await root._keepEarlyReport(id, state);
+  else await root.updateMessageState(id, state, 'messageStateChanged');
+}

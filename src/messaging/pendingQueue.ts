@@ -1,8 +1,9 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { isConferenceUri } from '../foundation/addresses';
-import { rowsOf } from '../foundation/database';
 import { parseChatMetadata } from '../foundation/chatMetadata';
 import { FILE, LOCATION } from '../foundation/contentTypes';
+import { rowsOf } from '../foundation/database';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
 import type { Row } from '../platform/database';
@@ -40,7 +41,8 @@ export const pendingQueue = operations({
 
   /** Rows that name nobody can't go anywhere: they are removed on the way. */
   async _sendPendingFiles(): Promise<void> {
-    for (const row of await this._loadPendingRows(
+    for (const row of await loadPendingRows(
+      this,
       `content_type = '${FILE}' or msg_id = '' or ifnull(to_uri, '') = ''`,
     )) {
       if (this.signOut) return;
@@ -48,19 +50,12 @@ export const pendingQueue = operations({
       const peer = String(row['to_uri'] ?? '');
       if (!id) await this.deleteRawMessage(Number(row['rowid']));
       else if (!peer) await this.deleteMessage(id, '', false);
-      else if (!isConferenceUri(peer, this.state.defaultConferenceDomain)) await this._sendPendingFile(id, peer, row);
+      else if (!isConferenceUri(peer, this.state.defaultConferenceDomain)) await sendPendingFile(this, id, peer, row);
     }
   },
 
-  async _sendPendingFile(id: string, peer: string, { metadata }: Row): Promise<void> {
-    const file = parseChatMetadata(String(metadata));
-    if (!file) await this.deleteMessage(id, peer);
-    else if (file.call_recording) await this._changeMessageRow(id, { pending: 0 });
-    else void this.uploadFile(file as FileTransferMetadata);
-  },
-
   async _sendPendingLocations(): Promise<void> {
-    const rows = await this._loadPendingRows(`content_type = '${LOCATION}' and msg_id <> '' and to_uri <> ''`);
+    const rows = await loadPendingRows(this, `content_type = '${LOCATION}' and msg_id <> '' and to_uri <> ''`);
     if (rows.length === 0) return;
     const session = this._session;
     await this.waitForContactsLoaded(CONTACTS_WITHIN_MS);
@@ -79,7 +74,7 @@ export const pendingQueue = operations({
     const session = this._session;
     if (!this.canSend() || isConferenceUri(peer, this.state.defaultConferenceDomain)) return;
     const waiting = `content_type = '${LOCATION}' and msg_id not in ('', ?) and to_uri = ?`;
-    for (const row of await this._loadPendingRows(waiting, next, peer)) {
+    for (const row of await loadPendingRows(this, waiting, next, peer)) {
       if (!session.lasts || !this.canSend()) return;
       await this._resendLocationRow(row, rowDate(row));
     }
@@ -102,13 +97,22 @@ export const pendingQueue = operations({
       void this.sendDispositionNotification(receipt, 'delivered', true);
     }
   },
-
-  _loadPendingRows(which: string, ...values: string[]): Promise<Row[]> {
-    const { accountId } = this.state;
-    return this.ExecuteQuery(
-      `select rowid, * from messages
-       where account = ? and from_uri = ? and pending = 1 and ifnull(deleted, 0) = 0 and (${which}) order by rowid`,
-      [accountId, canonicalPeerUri(accountId), ...values],
-    ).then(rowsOf);
-  },
 });
+
+async function sendPendingFile(root: Nuvra, id: string, peer: string, { metadata }: Row): Promise<void> {
+  const file = parseChatMetadata(String(metadata));
+  if (!file) await root.deleteMessage(id, peer);
+  else if (file.call_recording) await root._changeMessageRow(id, { pending: 0 });
+  else void root.uploadFile(file as FileTransferMetadata);
+}
+
+function loadPendingRows(root: Nuvra, which: string, ...values: string[]): Promise<Row[]> {
+  const { accountId } = root.state;
+  return root
+    .ExecuteQuery(
+      `select rowid, * from messages
+     where account = ? and from_uri = ? and pending = 1 and ifnull(deleted, 0) = 0 and (${which}) order by rowid`,
+      [accountId, canonicalPeerUri(accountId), ...values],
+    )
+    .then(rowsOf);
+}

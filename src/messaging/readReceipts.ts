@@ -1,4 +1,5 @@
 import { hasTag } from '../contacts/contactTags';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { timestampedLog } from '../foundation/log';
@@ -17,49 +18,7 @@ export const readReceipts = operations({
     state: Disposition = 'displayed',
     record = false,
   ): Promise<boolean> {
-    return (await this._tell(receipt, state, record)) === 'told';
-  },
-
-  async _tell(receipt: Receipt, state: Disposition, record: boolean): Promise<Telling> {
-    const { account, accountId, accountSetting } = this.state;
-    if (this._isOwnAddress(receipt.sender.uri)) return 'withheld';
-    const contact = this.lookupContact(receipt.sender.uri);
-    const hold = withheld(receipt, state, {
-      readReceipts: accountSetting['privacy']?.['readReceipts'] !== false,
-      mayHear: !(contact && hasTag(contact, 'noread')) && !this.isBlockedUri(receipt.sender.uri),
-    });
-    if (hold) {
-      if (record || hold.always) await this._recordReceipt(accountId, receipt.id, hold.received);
-      return 'withheld';
-    }
-    const address = receiptAddress(receipt);
-    if (!address) {
-      if (record) await this._recordReceipt(accountId, receipt.id, receivedAfter(state));
-      return 'withheld';
-    }
-    if (!account || !this.canSend()) return 'owed';
-    const error = await new Promise<Error | null | undefined>((answered) => {
-      account.sendDispositionNotification(address.peer, receipt.id, address.timestamp, state, answered);
-    });
-    if (error) {
-      timestampedLog(`[message] ${receipt.id}: "${state}" did not go out:`, error.message);
-      return error instanceof NoAnswer ? 'owed' : 'refused';
-    }
-    if (record) await this._recordReceipt(accountId, receipt.id, receivedAfter(state));
-    return 'told';
-  },
-
-  /** Receipts overtake each other, but a row never goes back. */
-  async _recordReceipt(account: string, id: string, received: ReceiptProgress): Promise<void> {
-    try {
-      await this.ExecuteQuery(
-        `update messages set received = ?1
-         where account = ?2 and msg_id = ?3 and direction = 'incoming' and ifnull(received, 0) < ?1`,
-        [received, account, id],
-      );
-    } catch (error) {
-      timestampedLog(`[message] ${id}: the receipt was not recorded:`, (error as Error).message);
-    }
+    return (await tell(this, receipt, state, record)) === 'told';
   },
 
   /** A voice message was seen once it plays. */
@@ -74,8 +33,50 @@ export const readReceipts = operations({
   /** Once, as long as the chat is open. What did not go out is tried again the next time. */
   async _tellOnce(receipt: Receipt, state: Disposition): Promise<Telling> {
     this.messagesConfirmedRead.add(receipt.id);
-    const telling = await this._tell(receipt, state, true);
+    const telling = await tell(this, receipt, state, true);
     if (telling === 'refused' || telling === 'owed') this.messagesConfirmedRead.delete(receipt.id);
     return telling;
   },
 });
+
+async function tell(root: Nuvra, receipt: Receipt, state: Disposition, record: boolean): Promise<Telling> {
+  const { account, accountId, accountSetting } = root.state;
+  if (root._isOwnAddress(receipt.sender.uri)) return 'withheld';
+  const contact = root.lookupContact(receipt.sender.uri);
+  const hold = withheld(receipt, state, {
+    readReceipts: accountSetting['privacy']?.['readReceipts'] !== false,
+    mayHear: !(contact && hasTag(contact, 'noread')) && !root.isBlockedUri(receipt.sender.uri),
+  });
+  if (hold) {
+    if (record || hold.always) await recordReceipt(root, accountId, receipt.id, hold.received);
+    return 'withheld';
+  }
+  const address = receiptAddress(receipt);
+  if (!address) {
+    if (record) await recordReceipt(root, accountId, receipt.id, receivedAfter(state));
+    return 'withheld';
+  }
+  if (!account || !root.canSend()) return 'owed';
+  const error = await new Promise<Error | null | undefined>((answered) => {
+    account.sendDispositionNotification(address.peer, receipt.id, address.timestamp, state, answered);
+  });
+  if (error) {
+    timestampedLog(`[message] ${receipt.id}: "${state}" did not go out:`, error.message);
+    return error instanceof NoAnswer ? 'owed' : 'refused';
+  }
+  if (record) await recordReceipt(root, accountId, receipt.id, receivedAfter(state));
+  return 'told';
+}
+
+/** Receipts overtake each other, but a row never goes back. */
+async function recordReceipt(root: Nuvra, account: string, id: string, received: ReceiptProgress): Promise<void> {
+  try {
+    await root.ExecuteQuery(
+      `update messages set received = ?1
+       where account = ?2 and msg_id = ?3 and direction = 'incoming' and ifnull(received, 0) < ?1`,
+      [received, account, id],
+    );
+  } catch (error) {
+    timestampedLog(`[message] ${id}: the receipt was not recorded:`, (error as Error).message);
+  }
+}

@@ -1,4 +1,5 @@
 import { isSameAddress } from '../contacts/conversationRows';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import type { Belongings } from '../foundation/belongings';
 import { FILE, isControlType, LOCATION, PRIVATE_KEY } from '../foundation/contentTypes';
@@ -6,8 +7,8 @@ import { timestampedLog } from '../foundation/log';
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
 import type { Message } from '../nuvrartc/types';
 import { POSTED_BY_APP } from '../push/localNotificationData';
-import { readableTypes, receivedTypes } from './messageHandlers';
 import { afterNewest, type IncomingMessage, readIncoming } from './incomingMessages';
+import { readableTypes, receivedTypes } from './messageHandlers';
 import { type Opened, WRONG_KEY } from './openBodies';
 import { JUST_WRITTEN_MS } from './sendMessage';
 
@@ -26,7 +27,7 @@ export const receivingMessages = operations({
         this.handleRemotePrivateKey(message.content);
       else {
         const opened = await opening;
-        if (session.lasts) await this._receive(message, opened);
+        if (session.lasts) await receive(this, message, opened);
       }
     });
   },
@@ -48,13 +49,6 @@ export const receivingMessages = operations({
     return isSameAddress(address, this.state.accountId);
   },
 
-  async _receive(message: Message, opened: Opened): Promise<void> {
-    if (!opened.why) return this.dispatchIncomingMessage(message, opened.text);
-    void this.sendDispositionNotification(message, 'error', true);
-    await this.saveSystemMessage(message.sender.uri, opened.why, 'incoming');
-    if (opened.why === WRONG_KEY) this._tellNewKey(message.sender.uri);
-  },
-
   async dispatchIncomingMessage(message: Message, body: string | null = null): Promise<void> {
     await this._joined(message, body, this.handleIncomingMessage);
   },
@@ -68,42 +62,16 @@ export const receivingMessages = operations({
       this._rerouteCallRecording(message, body);
     const incoming = readIncoming(message, body, this.state.accountId);
     if (!incoming) return timestampedLog('[message]', message.id, 'is not one to keep:', message.contentType);
-    const formerPlace = this._formerPlaceOf(incoming);
+    const formerPlace = formerPlaceOf(this, incoming);
     if (formerPlace !== undefined) incoming.timestamp = new Date(formerPlace);
     // Of what is said about a message the latest counts: its time must stay.
-    else if (!incoming.record) this._placeBelowShown(incoming);
+    else if (!incoming.record) placeBelowShown(this, incoming);
     const outcome = await this.saveIncomingMessage(incoming);
     if (formerPlace !== undefined) await this._forgetInContacts([incoming.peer], new Set()); // it may not be the last text
-    if (incoming.encrypted === 2) this._askForKeyOf(incoming.peer);
+    if (incoming.encrypted === 2) askForKeyOf(this, incoming.peer);
     if (outcome === 'refused') return;
     if (incoming.record) this.handleMessageMetadata(incoming.peer, incoming.content, incoming.peer);
-    else if (outcome !== 'known' && incoming.isShown) this._announce(incoming);
-  },
-
-  /** An edited text is a new message at the old one's time. The old one may have gone already, or go in a moment. */
-  _formerPlaceOf({ peer, record, timestamp }: IncomingMessage): number | undefined {
-    const written = timestamp.getTime();
-    if (record || Date.now() - written < JUST_WRITTEN_MS) return undefined; // some write several texts in one millisecond
-    const isPlace = (time: number): boolean =>
-      this._freedPlaces.has(time) ||
-      this._messagesFor(peer).some(
-        ({ createdAt, direction }) => direction === 'incoming' && createdAt.getTime() === time,
-      );
-    return [written, this._movedTexts.get(written) ?? written].find(isPlace);
-  },
-
-  _placeBelowShown(incoming: IncomingMessage): void {
-    const written = incoming.timestamp;
-    incoming.timestamp = this._afterShownMessages(incoming);
-    if (incoming.timestamp !== written) this._movedTexts.set(written.getTime(), incoming.timestamp.getTime());
-  },
-
-  /** Who seals has a key: the answer should leave sealed too. */
-  _askForKeyOf(peer: string): void {
-    const contact = this.lookupContact(peer);
-    if (!contact || contact.publicKey || this._isOwnAddress(peer)) return;
-    this._forgetLookup(contact.uri); // the server may have had none a moment ago
-    this.lookupPublicKey(contact);
+    else if (outcome !== 'known' && incoming.isShown) announce(this, incoming);
   },
 
   /**
@@ -113,23 +81,56 @@ export const receivingMessages = operations({
   _afterShownMessages({ peer, timestamp }: Pick<IncomingMessage, 'peer' | 'timestamp'>): Date {
     return afterNewest(this._messagesFor(peer)[0]?.createdAt, timestamp);
   },
-
-  /** Anybody else could post notifications in their own words. */
-  _meets(peer: string): boolean {
-    return this.state.shareRows.some(({ type, uri }) => type === 'meet' && isSameAddress(uri, peer));
-  },
-
-  _announce(message: IncomingMessage): void {
-    const { content, contentType, id, peer } = message;
-    if (contentType === 'text/plain' && this._meets(peer) && /arrived at the meeting point\s*$/i.test(content)) {
-      const data = { from_uri: peer, event: 'meeting_arrived', message_id: id, origin: POSTED_BY_APP };
-      this.sendLocalNotification('Meeting point reached', content, data);
-    }
-    this.notifyIncomingMessage(message);
-    const bubble = { ...nuvra2ChatMessage(message), encrypted: message.encrypted };
-    // A push may have shown it already.
-    if (!this._appendContactMessage(peer, bubble)) this._patchContactMessage(id, bubble);
-    if (contentType === FILE)
-      this._addStoredRecords(peer, id).catch((error: Error) => timestampedLog('[message] no caption:', error.message));
-  },
 });
+
+async function receive(root: Nuvra, message: Message, opened: Opened): Promise<void> {
+  if (!opened.why) return root.dispatchIncomingMessage(message, opened.text);
+  void root.sendDispositionNotification(message, 'error', true);
+  await root.saveSystemMessage(message.sender.uri, opened.why, 'incoming');
+  if (opened.why === WRONG_KEY) root._tellNewKey(message.sender.uri);
+}
+
+/** An edited text is a new message at the old one's time. The old one may have gone already, or go in a moment. */
+function formerPlaceOf(root: Nuvra, { peer, record, timestamp }: IncomingMessage): number | undefined {
+  const written = timestamp.getTime();
+  if (record || Date.now() - written < JUST_WRITTEN_MS) return undefined; // some write several texts in one millisecond
+  const isPlace = (time: number): boolean =>
+    root._freedPlaces.has(time) ||
+    root
+      ._messagesFor(peer)
+      .some(({ createdAt, direction }) => direction === 'incoming' && createdAt.getTime() === time);
+  return [written, root._movedTexts.get(written) ?? written].find(isPlace);
+}
+
+function placeBelowShown(root: Nuvra, incoming: IncomingMessage): void {
+  const written = incoming.timestamp;
+  incoming.timestamp = root._afterShownMessages(incoming);
+  if (incoming.timestamp !== written) root._movedTexts.set(written.getTime(), incoming.timestamp.getTime());
+}
+
+/** Who seals has a key: the answer should leave sealed too. */
+function askForKeyOf(root: Nuvra, peer: string): void {
+  const contact = root.lookupContact(peer);
+  if (!contact || contact.publicKey || root._isOwnAddress(peer)) return;
+  root._forgetLookup(contact.uri); // the server may have had none a moment ago
+  root.lookupPublicKey(contact);
+}
+
+/** Anybody else could post notifications in their own words. */
+function meets(root: Nuvra, peer: string): boolean {
+  return root.state.shareRows.some(({ type, uri }) => type === 'meet' && isSameAddress(uri, peer));
+}
+
+function announce(root: Nuvra, message: IncomingMessage): void {
+  const { content, contentType, id, peer } = message;
+  if (contentType === 'text/plain' && meets(root, peer) && /arrived at the meeting point\s*$/i.test(content)) {
+    const data = { from_uri: peer, event: 'meeting_arrived', message_id: id, origin: POSTED_BY_APP };
+    root.sendLocalNotification('Meeting point reached', content, data);
+  }
+  root.notifyIncomingMessage(message);
+  const bubble = { ...nuvra2ChatMessage(message), encrypted: message.encrypted };
+  // A push may have shown it already.
+  if (!root._appendContactMessage(peer, bubble)) root._patchContactMessage(id, bubble);
+  if (contentType === FILE)
+    root._addStoredRecords(peer, id).catch((error: Error) => timestampedLog('[message] no caption:', error.message));
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { timestampedLog } from '../foundation/log';
@@ -13,8 +14,8 @@ export const resending = operations({
   async reSendMessage(message: ChatMessage, address: string): Promise<void> {
     try {
       if (message.encrypted === 3) throw new Error('Cannot resend: this device can not read the message');
-      const again = message.metadata.filename ? await this._newTransfer(message) : newText(message);
-      await this._sayAgain(message._id, again._id, address);
+      const again = message.metadata.filename ? await newTransfer(this, message) : newText(message);
+      await sayAgain(this, message._id, again._id, address);
       if (!(await this._storeAndSend(address, again, again.contentType))) throw new Error('There is no way to send it');
     } catch (error) {
       const why = (error as Error).message;
@@ -26,24 +27,6 @@ export const resending = operations({
     } catch (error) {
       timestampedLog(`[message] ${message._id} was sent again, but not removed:`, (error as Error).message);
     }
-  },
-
-  /** First: the other side must know what is answered before it gets the answer. */
-  async _sayAgain(past: string, id: string, address: string): Promise<void> {
-    const { accountId, messagesMetadata } = this.state;
-    for (const { action, author, value } of recordsOf(messagesMetadata, past))
-      if (author === accountId && keptNotes.has(action)) await this._sendAboutFile(address, id, action, value);
-  },
-
-  async _newTransfer(message: ChatMessage): Promise<ChatMessage> {
-    const path = await this._resolveResendSource(message);
-    if (!path) throw new Error('Cannot resend: the file is no longer available on this device');
-    const id = phone.crypto.uuid();
-    const metadata = { ...message.metadata, transfer_id: id, path };
-    if ('messageId' in metadata) metadata.messageId = id;
-    for (const past of ['local_url', 'url', 'error', 'failed'] as const) delete metadata[past];
-    const image = message.image && fileViewUrl(path);
-    return { ...message, _id: id, key: id, metadata, image, failed: false, createdAt: new Date() };
   },
 
   /** The first of the message's files that is still there. */
@@ -59,4 +42,22 @@ export const resending = operations({
 function newText(message: ChatMessage): ChatMessage {
   const id = phone.crypto.uuid();
   return { ...message, _id: id, key: id, failed: false, contentType: message.contentType || 'text/plain' };
+}
+
+/** First: the other side must know what is answered before it gets the answer. */
+async function sayAgain(root: Nuvra, past: string, id: string, address: string): Promise<void> {
+  const { accountId, messagesMetadata } = root.state;
+  for (const { action, author, value } of recordsOf(messagesMetadata, past))
+    if (author === accountId && keptNotes.has(action)) await root._sendAboutFile(address, id, action, value);
+}
+
+async function newTransfer(root: Nuvra, message: ChatMessage): Promise<ChatMessage> {
+  const path = await root._resolveResendSource(message);
+  if (!path) throw new Error('Cannot resend: the file is no longer available on this device');
+  const id = phone.crypto.uuid();
+  const metadata = { ...message.metadata, transfer_id: id, path };
+  if ('messageId' in metadata) metadata.messageId = id;
+  for (const past of ['local_url', 'url', 'error', 'failed'] as const) delete metadata[past];
+  const image = message.image && fileViewUrl(path);
+  return { ...message, _id: id, key: id, metadata, image, failed: false, createdAt: new Date() };
 }

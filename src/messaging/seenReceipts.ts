@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { isConferenceUri } from '../foundation/addresses';
 import { FILE, LOCATION } from '../foundation/contentTypes';
@@ -32,7 +33,7 @@ export const seenReceipts = operations({
     const { selectedContact } = this.state;
     const contact = selectedContact && this._isOpenChat(address) ? selectedContact : address;
     const senders = new Set(this._addressesOf(contact).map(canonicalPeerUri));
-    const confirmed = await Promise.all([...senders].map((sender) => this._confirmFrom(sender)));
+    const confirmed = await Promise.all([...senders].map((sender) => confirmFrom(this, sender)));
     return confirmed.includes(true);
   },
 
@@ -46,29 +47,6 @@ export const seenReceipts = operations({
     let isTold = true;
     while (this._tellings.size > 0) if ((await Promise.all(this._tellings)).includes(false)) isTold = false;
     return isTold;
-  },
-
-  /** Answers for the newest messages. Older ones follow by themselves, each batch once the one before it was told. */
-  async _confirmFrom(sender: string, before = Number.MAX_SAFE_INTEGER): Promise<boolean> {
-    const { accountId } = this.state;
-    const session = this._session;
-    try {
-      const result = await this.ExecuteQuery(UNCONFIRMED, [accountId, sender, canonicalPeerUri(accountId), before]);
-      const rows = rowsOf(result);
-      const tellings = rows.map(this._confirmMessage).filter((telling) => telling !== null);
-      const followed = Promise.all(tellings).then(async (outcomes) => {
-        const isInVain = outcomes.length > 0 && !outcomes.some((one) => one === 'told' || one === 'withheld');
-        if (rows.length === TOLD_AT_ONCE && !isInVain && session.lasts)
-          await this._confirmFrom(sender, Number(rows.at(-1)!['rowid']));
-        this._tellings.delete(followed);
-        return !outcomes.includes('owed');
-      });
-      this._tellings.add(followed);
-      return tellings.length > 0;
-    } catch (error) {
-      timestampedLog('[message] unread messages could not be read:', (error as Error).message);
-      return false;
-    }
   },
 
   /** Null when there is nothing to tell now. */
@@ -96,6 +74,29 @@ function isSound({ content_type, metadata }: Row): boolean {
     const file = JSON.parse(String(metadata)) as Partial<FileTransferMetadata>;
     return isAudio(file.filename, file.filetype);
   } catch {
+    return false;
+  }
+}
+
+/** Answers for the newest messages. Older ones follow by themselves, each batch once the one before it was told. */
+async function confirmFrom(root: Nuvra, sender: string, before = Number.MAX_SAFE_INTEGER): Promise<boolean> {
+  const { accountId } = root.state;
+  const session = root._session;
+  try {
+    const result = await root.ExecuteQuery(UNCONFIRMED, [accountId, sender, canonicalPeerUri(accountId), before]);
+    const rows = rowsOf(result);
+    const tellings = rows.map(root._confirmMessage).filter((telling) => telling !== null);
+    const followed = Promise.all(tellings).then(async (outcomes) => {
+      const isInVain = outcomes.length > 0 && !outcomes.some((one) => one === 'told' || one === 'withheld');
+      if (rows.length === TOLD_AT_ONCE && !isInVain && session.lasts)
+        await confirmFrom(root, sender, Number(rows.at(-1)!['rowid']));
+      root._tellings.delete(followed);
+      return !outcomes.includes('owed');
+    });
+    root._tellings.add(followed);
+    return tellings.length > 0;
+  } catch (error) {
+    timestampedLog('[message] unread messages could not be read:', (error as Error).message);
     return false;
   }
 }

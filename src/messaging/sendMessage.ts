@@ -33,7 +33,7 @@ export const sendingMessages = operations({
     const isNew = contentType !== METADATA && Date.now() - message.createdAt.getTime() < JUST_WRITTEN_MS;
     const isOpen = this._isOpenChat(address);
     if (isNew && isOpen) message.createdAt = this._afterShownMessages({ peer: address, timestamp: message.createdAt });
-    if (!this.state.accountId) await this._whenAccountKnown();
+    if (!this.state.accountId) await whenAccountKnown(this);
     if (isNew && !isOpen && contentType !== LOCATION)
       message.createdAt = afterNewest(await newestStored(this, address), message.createdAt);
     if (contentType === LOCATION) {
@@ -41,8 +41,8 @@ export const sendingMessages = operations({
       await this._sendLocationSharing(address, message);
     } else if (contentType === FILE) {
       if (!(await this._stageFile(address, message))) return false;
-      await this._storeOutgoing(address, message);
-      this._showSentMessage(address, message);
+      await storeOutgoing(this, address, message);
+      showSentMessage(this, address, message);
     } else if (contentType === METADATA && unstoredActions.has(message.metadata['action'])) {
       this._sendMessage({
         address,
@@ -52,56 +52,14 @@ export const sendingMessages = operations({
         timestamp: message.createdAt,
       });
     } else {
-      await this._storeText(address, message);
+      await storeText(this, address, message);
     }
     return true;
-  },
-
-  /** A notification opens its chat before the phone has read whose it is. Whoever writes meanwhile waits in one line. */
-  async _whenAccountKnown(): Promise<void> {
-    this._accountKnown ??= this.waitForContactsLoaded().finally(() => {
-      this._accountKnown = null;
-    });
-    await this._accountKnown;
-    if (!this.state.accountId) throw new Error('Nobody is signed in');
-  },
-
-  async _storeText(address: string, message: ChatMessage): Promise<void> {
-    const { _id, contentType, text } = message;
-    if (this.canSend()) this._newTexts.set(_id, address);
-    try {
-      await this._storeOutgoing(address, message);
-    } catch (error) {
-      this._newTexts.delete(_id);
-      throw error;
-    }
-    if (contentType === METADATA) this.handleMessageMetadata(address, text ?? '');
-    else this._showSentMessage(address, message);
-    void this._sendWaitingTexts();
-  },
-
-  async _storeOutgoing(address: string, message: ChatMessage): Promise<void> {
-    if (!(await this.saveOutgoingMessage(address, message, 0, message.contentType))) {
-      throw new Error('The message could not be stored');
-    }
   },
 
   /** In the open chat; it is gone when that is loaded next. */
   _reportInChat(address: string, text: string): void {
     void this.renderSystemMessage(address, text, 'outgoing');
-  },
-
-  _showSentMessage(address: string, message: ChatMessage): void {
-    const preview = message.contentType.startsWith('text/') ? this.buildLastMessage(message) : null;
-    this.setState(({ selectedContact }) => {
-      if (selectedContact?.uri !== address) return null;
-      const bumped = { timestamp: message.createdAt, direction: 'outgoing', lastCallDuration: undefined };
-      return {
-        isStrangersChat: false,
-        selectedContact: { ...selectedContact, ...bumped, ...(preview && { lastMessage: preview }) },
-      };
-    });
-    this._appendContactMessage(address, message);
   },
 });
 
@@ -112,4 +70,46 @@ async function newestStored(root: Nuvra, address: string): Promise<Date | undefi
   const { text, values } = newestBetween(conversation, 'unix_timestamp, timestamp, msg_id', bubbles, 1);
   const [newest] = rowsOf(await root.ExecuteQuery(text, values));
   return newest && rowDate(newest);
+}
+
+/** A notification opens its chat before the phone has read whose it is. Whoever writes meanwhile waits in one line. */
+async function whenAccountKnown(root: Nuvra): Promise<void> {
+  root._accountKnown ??= root.waitForContactsLoaded().finally(() => {
+    root._accountKnown = null;
+  });
+  await root._accountKnown;
+  if (!root.state.accountId) throw new Error('Nobody is signed in');
+}
+
+async function storeText(root: Nuvra, address: string, message: ChatMessage): Promise<void> {
+  const { _id, contentType, text } = message;
+  if (root.canSend()) root._newTexts.set(_id, address);
+  try {
+    await storeOutgoing(root, address, message);
+  } catch (error) {
+    root._newTexts.delete(_id);
+    throw error;
+  }
+  if (contentType === METADATA) root.handleMessageMetadata(address, text ?? '');
+  else showSentMessage(root, address, message);
+  void root._sendWaitingTexts();
+}
+
+async function storeOutgoing(root: Nuvra, address: string, message: ChatMessage): Promise<void> {
+  if (!(await root.saveOutgoingMessage(address, message, 0, message.contentType))) {
+    throw new Error('The message could not be stored');
+  }
+}
+
+function showSentMessage(root: Nuvra, address: string, message: ChatMessage): void {
+  const preview = message.contentType.startsWith('text/') ? root.buildLastMessage(message) : null;
+  root.setState(({ selectedContact }) => {
+    if (selectedContact?.uri !== address) return null;
+    const bumped = { timestamp: message.createdAt, direction: 'outgoing', lastCallDuration: undefined };
+    return {
+      isStrangersChat: false,
+      selectedContact: { ...selectedContact, ...bumped, ...(preview && { lastMessage: preview }) },
+    };
+  });
+  root._appendContactMessage(address, message);
 }

@@ -1,5 +1,6 @@
 import type { Contact } from '../contacts/contact';
 import { exchangedWith } from '../contacts/conversationRows';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
@@ -56,57 +57,10 @@ export const serverRemovals = operations({
     await this._inTurn(address, async () => {
       await removedConversations.note(account, [key], until ?? Date.now());
       const contacts = this.lookupContacts(address);
-      for (const contact of contacts) await this._removeConversationOf(contact, address, until);
-      if (contacts.length === 0) await this._removeStrangersMessages(account, address, until);
+      for (const contact of contacts) await removeConversationOf(this, contact, address, until);
+      if (contacts.length === 0) await removeStrangersMessages(this, account, address, until);
     });
     this._removingConversations.delete(key);
-  },
-
-  async _removeConversationOf(contact: Contact, address: string, until?: number): Promise<void> {
-    // The conversation went on after the removal.
-    if (until !== undefined && (await this._newestMessageMsForUri(contact.uri)) > until) return;
-    const isOnServer = this._abIsOnServer(address);
-    if (!isOnServer && contact.deletedTimestamp) {
-      await this._purgeContactStorage(contact);
-      await this._finalizeContactTombstone(contact, 'conversation-remove');
-      return;
-    }
-    await this._setMessagesDeletedForUri(canonicalPeerUri(address), 1, until);
-    if (!isOnServer) await this._markStoragePurged(contact);
-    await this._forgetHidden(contact);
-  },
-
-  async _markStoragePurged(contact: Contact): Promise<void> {
-    contact.storagePurged ||= new Date().toISOString();
-    await this.ExecuteQuery(
-      'update contacts set storage_purged = ifnull(storage_purged, ?) where account = ? and contact_id = ?',
-      [contact.storagePurged, this.state.accountId, contact.id],
-    );
-    this.updateContactInState(contact);
-  },
-
-  /** Hidden messages are neither unread nor the last ones, and leave the open chat. */
-  async _forgetHidden(contact: Contact): Promise<void> {
-    const ids = JSON.stringify([...contact.unread, contact.lastMessageId]);
-    const result = await this.ExecuteQuery(
-      `select msg_id from messages where account = ? and deleted > 0 and msg_id in (select value from json_each(?))`,
-      [this.state.accountId, ids],
-    );
-    await this._forgetInContacts([contact.uri], new Set(rowsOf(result).map(({ msg_id }) => String(msg_id))));
-    this._endAnswersTo((_, address) => address === contact.uri.toLowerCase());
-    const { selectedContact } = this.state;
-    if (selectedContact && this._isOpenChat(contact.uri))
-      void this.getMessages(selectedContact, { origin: 'conversation-remove' });
-  },
-
-  async _removeStrangersMessages(account: string, address: string, until?: number): Promise<void> {
-    const exchanged = exchangedWith(account, [canonicalPeerUri(address)], { ignoringCase: true });
-    await deletedConversations.note(account, [address.toLowerCase()], until); // the next sync brings them once more
-    await this.ExecuteQuery(`delete from messages where ${exchanged.text} and ifnull(unix_timestamp, 0) <= ?`, [
-      ...exchanged.values,
-      until === undefined ? Number.MAX_SAFE_INTEGER : Math.floor(until / 1000),
-    ]);
-    await this._removeContactFiles(account, address);
   },
 
   /** Removals from before the account's first day on this phone must not be repeated here. */
@@ -128,3 +82,50 @@ export const serverRemovals = operations({
     }
   },
 });
+
+async function removeConversationOf(root: Nuvra, contact: Contact, address: string, until?: number): Promise<void> {
+  // The conversation went on after the removal.
+  if (until !== undefined && (await root._newestMessageMsForUri(contact.uri)) > until) return;
+  const isOnServer = root._abIsOnServer(address);
+  if (!isOnServer && contact.deletedTimestamp) {
+    await root._purgeContactStorage(contact);
+    await root._finalizeContactTombstone(contact, 'conversation-remove');
+    return;
+  }
+  await root._setMessagesDeletedForUri(canonicalPeerUri(address), 1, until);
+  if (!isOnServer) await markStoragePurged(root, contact);
+  await forgetHidden(root, contact);
+}
+
+async function markStoragePurged(root: Nuvra, contact: Contact): Promise<void> {
+  contact.storagePurged ||= new Date().toISOString();
+  await root.ExecuteQuery(
+    'update contacts set storage_purged = ifnull(storage_purged, ?) where account = ? and contact_id = ?',
+    [contact.storagePurged, root.state.accountId, contact.id],
+  );
+  root.updateContactInState(contact);
+}
+
+/** Hidden messages are neither unread nor the last ones, and leave the open chat. */
+async function forgetHidden(root: Nuvra, contact: Contact): Promise<void> {
+  const ids = JSON.stringify([...contact.unread, contact.lastMessageId]);
+  const result = await root.ExecuteQuery(
+    `select msg_id from messages where account = ? and deleted > 0 and msg_id in (select value from json_each(?))`,
+    [root.state.accountId, ids],
+  );
+  await root._forgetInContacts([contact.uri], new Set(rowsOf(result).map(({ msg_id }) => String(msg_id))));
+  root._endAnswersTo((_, address) => address === contact.uri.toLowerCase());
+  const { selectedContact } = root.state;
+  if (selectedContact && root._isOpenChat(contact.uri))
+    void root.getMessages(selectedContact, { origin: 'conversation-remove' });
+}
+
+async function removeStrangersMessages(root: Nuvra, account: string, address: string, until?: number): Promise<void> {
+  const exchanged = exchangedWith(account, [canonicalPeerUri(address)], { ignoringCase: true });
+  await deletedConversations.note(account, [address.toLowerCase()], until); // the next sync brings them once more
+  await root.ExecuteQuery(`delete from messages where ${exchanged.text} and ifnull(unix_timestamp, 0) <= ?`, [
+    ...exchanged.values,
+    until === undefined ? Number.MAX_SAFE_INTEGER : Math.floor(until / 1000),
+  ]);
+  await root._removeContactFiles(account, address);
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
@@ -27,7 +28,7 @@ export const stagedFiles = operations({
     file.filename = safeFileName(file.filename ?? '', file.transfer_id);
     const way = [file.receiver.uri, file.transfer_id, file.filename].map(pathSegment);
     const copy = [phone.files.documents, pathSegment(accountId), ...way].join('/');
-    await this._copyPicked(address, file, copy);
+    await copyPicked(this, address, file, copy);
     for (const view of ['image', 'audio', 'video'] as const) if (message[view]) message[view] = fileViewUrl(copy);
     file.local_url = copy;
     const onServer = [file.sender.uri, this._wireUri(file.receiver.uri), file.transfer_id, file.filename];
@@ -35,16 +36,21 @@ export const stagedFiles = operations({
     void this.uploadFile(file);
     return true;
   },
-
-  async _copyPicked(address: string, { path = '', transfer_id }: FileTransferMetadata, copy: string): Promise<void> {
-    if (path.replace(/^file:\/\//, '') === copy) return;
-    await phone.files.makeFolder(copy.slice(0, copy.lastIndexOf('/')));
-    try {
-      await phone.files.copy(path, copy);
-    } catch (error) {
-      void this.deleteMessage(transfer_id, address, false);
-      const isGone = (error as Error).message.includes('No such file');
-      throw isGone ? new Error('Original file not available anymore') : error;
-    }
-  },
 });
+
+async function copyPicked(
+  root: Nuvra,
+  address: string,
+  { path = '', transfer_id }: FileTransferMetadata,
+  copy: string,
+): Promise<void> {
+  if (path.replace(/^file:\/\//, '') === copy) return;
+  await phone.files.makeFolder(copy.slice(0, copy.lastIndexOf('/')));
+  try {
+    await phone.files.copy(path, copy);
+  } catch (error) {
+    void root.deleteMessage(transfer_id, address, false);
+    const isGone = (error as Error).message.includes('No such file');
+    throw isGone ? new Error('Original file not available anymore') : error;
+  }
+}

@@ -1,5 +1,6 @@
 import type { Contact } from '../contacts/contact';
 import { isSameAddress } from '../contacts/conversationRows';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { unreadCounterTypes } from '../foundation/constants';
 import { METADATA } from '../foundation/contentTypes';
@@ -35,7 +36,7 @@ export const storingIncoming = operations({
     if (!record) await Promise.all(contacts.map((one) => this.saveNuvraContact(one.uri, one, 'saveIncomingMessage')));
     const outcome = await this._storeIncomingRow(message, row, false);
     if (!session.lasts) return 'refused';
-    if (outcome === 'stored') this._followStored(message);
+    if (outcome === 'stored') followStored(this, message);
     return outcome;
   },
 
@@ -50,7 +51,7 @@ export const storingIncoming = operations({
       await this._backfillEmptyMessageContent(row, isRenewing);
       return 'known';
     }
-    if (record?.action === 'consumed') await this._forgetConsumption(record.messageId, peer);
+    if (record?.action === 'consumed') await forgetConsumption(this, record.messageId, peer);
     return this._insertMessageRow(row);
   },
 
@@ -111,7 +112,7 @@ export const storingIncoming = operations({
       direction: 'incoming',
       lastCallDuration: undefined,
       tags: contact.tags.includes('messages') ? contact.tags : [...contact.tags, 'messages'],
-      ...(isShown && this._previewOf(message)),
+      ...(isShown && previewOf(this, message)),
     };
   },
 
@@ -121,13 +122,6 @@ export const storingIncoming = operations({
     return isShown && !isSeen && unreadCounterTypes.has(contentType);
   },
 
-  _previewOf(message: IncomingMessage): Pick<Contact, 'lastMessage' | 'lastMessageId'> | null {
-    const { content, contentType, id } = message;
-    if (!content || content.includes('-----BEGIN PGP MESSAGE-----')) return null;
-    const preview = contentType.startsWith('text/') ? this.buildLastMessage(nuvra2ChatMessage(message)) : null;
-    return { lastMessageId: id, ...(preview && { lastMessage: preview }) };
-  },
-
   /** The real message takes the place of what a push has shown. */
   _forgetPushedMessage(peer: string): void {
     this.setState(({ incomingMessage }) => {
@@ -135,27 +129,6 @@ export const storingIncoming = operations({
       const { [peer]: _, ...others } = incomingMessage;
       return { incomingMessage: others };
     });
-  },
-
-  /** Only the newest counts. */
-  async _forgetConsumption(messageId: string | undefined, peer: string): Promise<void> {
-    try {
-      await this.ExecuteQuery(
-        `delete from messages where account = ? and related_msg_id = ? and related_action = 'consumed' and from_uri = ?`,
-        [this.state.accountId, messageId ?? null, this._canonicalPeerUri(peer)],
-      );
-    } catch (error) {
-      timestampedLog('[message] older metadata was not removed:', (error as Error).message);
-    }
-  },
-
-  _followStored(message: IncomingMessage): void {
-    const { peer, record } = message;
-    this._followContent(message);
-    if (record) return;
-    if (receivedAtFirst(message) === 0) void this.sendDispositionNotification(message, 'delivered', true);
-    if (this._isOpenChat(peer)) void this.confirmRead(peer, 'incoming_message');
-    void this.requestDndPermission();
   },
 
   /** What was said about a file is noted with it, and a new one comes by itself. */
@@ -171,4 +144,32 @@ export const storingIncoming = operations({
 function receivedAtFirst({ contentType, dispositionNotification }: IncomingMessage): ReceiptProgress {
   if (contentType === METADATA) return 2;
   return dispositionNotification.includes('positive-delivery') ? 0 : 1;
+}
+
+function previewOf(root: Nuvra, message: IncomingMessage): Pick<Contact, 'lastMessage' | 'lastMessageId'> | null {
+  const { content, contentType, id } = message;
+  if (!content || content.includes('-----BEGIN PGP MESSAGE-----')) return null;
+  const preview = contentType.startsWith('text/') ? root.buildLastMessage(nuvra2ChatMessage(message)) : null;
+  return { lastMessageId: id, ...(preview && { lastMessage: preview }) };
+}
+
+/** Only the newest counts. */
+async function forgetConsumption(root: Nuvra, messageId: string | undefined, peer: string): Promise<void> {
+  try {
+    await root.ExecuteQuery(
+      `delete from messages where account = ? and related_msg_id = ? and related_action = 'consumed' and from_uri = ?`,
+      [root.state.accountId, messageId ?? null, root._canonicalPeerUri(peer)],
+    );
+  } catch (error) {
+    timestampedLog('[message] older metadata was not removed:', (error as Error).message);
+  }
+}
+
+function followStored(root: Nuvra, message: IncomingMessage): void {
+  const { peer, record } = message;
+  root._followContent(message);
+  if (record) return;
+  if (receivedAtFirst(message) === 0) void root.sendDispositionNotification(message, 'delivered', true);
+  if (root._isOpenChat(peer)) void root.confirmRead(peer, 'incoming_message');
+  void root.requestDndPermission();
 }

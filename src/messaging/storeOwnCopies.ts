@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { ADDRESSBOOK_UPDATE, DATA_EXPORT, isControlType } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
@@ -46,7 +47,7 @@ export const storingOwnCopies = operations({
     }
     const location = record?.action === 'location' ? readOldLocation(record) : null;
     if (record?.action === 'autoanswer' || (record?.action === 'location' && !location)) return 'refused';
-    if (location?.movesRow) return this._moveOldLocation(copy);
+    if (location?.movesRow) return moveOldLocation(this, copy);
     const row = { ...this._ownCopyRow(copy, encrypted, location?.action), ...state };
     const outcome = await this._insertMessageRow(row);
     if (outcome === 'stored' && file) {
@@ -86,14 +87,14 @@ export const storingOwnCopies = operations({
       has_link: this._hasLinkInText(contentType, content),
     };
   },
-
-  async _moveOldLocation({ content, message, record }: OwnCopy): Promise<Outcome> {
-    try {
-      await this._changeMessageRow(record?.messageId ?? '', { content, ...rowTimes(message.timestamp) });
-      return 'stored';
-    } catch (error) {
-      timestampedLog('[location] was not moved:', (error as Error).message);
-      return 'failed';
-    }
-  },
 });
+
+async function moveOldLocation(root: Nuvra, { content, message, record }: OwnCopy): Promise<Outcome> {
+  try {
+    await root._changeMessageRow(record?.messageId ?? '', { content, ...rowTimes(message.timestamp) });
+    return 'stored';
+  } catch (error) {
+    timestampedLog('[location] was not moved:', (error as Error).message);
+    return 'failed';
+  }
+}

@@ -1,4 +1,5 @@
 import { isDeletedContact } from '../contacts/deletionMarks';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { phone } from '../platform/phone';
 import { unreadByAddress } from './unreadDrift';
@@ -28,19 +29,19 @@ export const unreadTotals = operations({
       if (counts[address]) this._nativeSetUnread(address, counts[address]);
       else this._nativeResetUnread(address);
     }
-    if (isFirstLook) void this._resetOrphanedCounts();
-  },
-
-  /** What the phone still counts although the app shows it as read. */
-  async _resetOrphanedCounts(): Promise<void> {
-    try {
-      const native = await phone.modules.UnreadModule?.getAllUnread();
-      for (const address of Object.keys(native ?? {})) {
-        const isRead = !this._lastUnreadSnapshot[address] && this.contactIndex.get(address);
-        if (isRead) this._nativeResetUnread(address);
-      }
-    } catch (error) {
-      console.warn('getAllUnread failed:', error);
-    }
+    if (isFirstLook) void resetOrphanedCounts(this);
   },
 });
+
+/** What the phone still counts although the app shows it as read. */
+async function resetOrphanedCounts(root: Nuvra): Promise<void> {
+  try {
+    const native = await phone.modules.UnreadModule?.getAllUnread();
+    for (const address of Object.keys(native ?? {})) {
+      const isRead = !root._lastUnreadSnapshot[address] && root.contactIndex.get(address);
+      if (isRead) root._nativeResetUnread(address);
+    }
+  } catch (error) {
+    console.warn('getAllUnread failed:', error);
+  }
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { isConferenceUri } from '../foundation/addresses';
 import { parseChatMetadata } from '../foundation/chatMetadata';
@@ -38,8 +39,8 @@ export const waitingTexts = operations({
         const canSend = await this._canSendSealed();
         if (!canSend || !session.lasts) return;
         this._textsWait = false;
-        for (const row of await this._loadWaitingTexts()) {
-          if (await this._sendWaitingText(row)) continue;
+        for (const row of await loadWaitingTexts(this)) {
+          if (await sendWaitingText(this, row)) continue;
           if (!session.lasts) return;
           this._textsWait = true; // nobody may overtake the one that has to wait
           break;
@@ -60,50 +61,6 @@ export const waitingTexts = operations({
     }
     await this.waitForContactsLoaded();
     return (await this._waitUntil(() => this.state.keys !== null, KEYS_WITHIN_MS)) && this.canSend();
-  },
-
-  async _loadWaitingTexts(): Promise<Row[]> {
-    const { accountId, defaultConferenceDomain } = this.state;
-    const result = await this.ExecuteQuery(
-      `select msg_id, to_uri from messages
-       where account = ? and from_uri = ? and pending = 1 and ifnull(deleted, 0) = 0 and msg_id <> '' and to_uri <> ''
-         and content_type not in ('${FILE}', '${LOCATION}')
-       order by rowid`,
-      [accountId, canonicalPeerUri(accountId)],
-    );
-    return rowsOf(result).filter(
-      ({ msg_id, to_uri }) =>
-        !this._textsUnderway.has(String(msg_id)) &&
-        (this._newTexts.has(String(msg_id)) || !isConferenceUri(to_uri, defaultConferenceDomain)),
-    );
-  },
-
-  /** Reads it only now: the user may have deleted it while others left. False when it can't leave yet. */
-  async _sendWaitingText({ msg_id, to_uri }: Row): Promise<boolean> {
-    if (!this.canSend()) return false;
-    const id = String(msg_id);
-    const [row] = rowsOf(
-      await this.ExecuteQuery(
-        `select content, content_type, metadata, timestamp, unix_timestamp from messages
-         where account = ? and msg_id = ? and pending = 1 and ifnull(deleted, 0) = 0`,
-        [this.state.accountId, id],
-      ),
-    );
-    if (!row) return true;
-    const address = this._newTexts.get(id) ?? String(to_uri);
-    const { content, content_type } = row;
-    const isSilent = content_type === METADATA || isSilentReport(row);
-    if (!this._newTexts.has(id) && !isSilent) await this._listWaitingText(address, rowDate(row));
-    return this.sendPendingMessage(address, String(content ?? ''), id, String(content_type), rowDate(row));
-  },
-
-  /** The app may have been closed before the list of contacts knew of it. */
-  async _listWaitingText(address: string, timestamp: Date): Promise<void> {
-    const contact = this.lookupContact(address);
-    // A stored contact knows only the second.
-    if (!contact || contact.timestamp.getTime() >= timestamp.getTime() - 1000) return;
-    Object.assign(contact, await this._lastTextMessageFor(contact), { timestamp, direction: 'outgoing' });
-    await this.saveNuvraContact(contact.uri, contact, 'saveOutgoingChat');
   },
 
   /** False when it can't leave yet. */
@@ -167,3 +124,47 @@ export const waitingTexts = operations({
     else if (this._textsUnderway.has(text)) this._textsUnderway.set(text, 'answered');
   },
 });
+
+async function loadWaitingTexts(root: Nuvra): Promise<Row[]> {
+  const { accountId, defaultConferenceDomain } = root.state;
+  const result = await root.ExecuteQuery(
+    `select msg_id, to_uri from messages
+     where account = ? and from_uri = ? and pending = 1 and ifnull(deleted, 0) = 0 and msg_id <> '' and to_uri <> ''
+       and content_type not in ('${FILE}', '${LOCATION}')
+     order by rowid`,
+    [accountId, canonicalPeerUri(accountId)],
+  );
+  return rowsOf(result).filter(
+    ({ msg_id, to_uri }) =>
+      !root._textsUnderway.has(String(msg_id)) &&
+      (root._newTexts.has(String(msg_id)) || !isConferenceUri(to_uri, defaultConferenceDomain)),
+  );
+}
+
+/** Reads it only now: the user may have deleted it while others left. False when it can't leave yet. */
+async function sendWaitingText(root: Nuvra, { msg_id, to_uri }: Row): Promise<boolean> {
+  if (!root.canSend()) return false;
+  const id = String(msg_id);
+  const [row] = rowsOf(
+    await root.ExecuteQuery(
+      `select content, content_type, metadata, timestamp, unix_timestamp from messages
+       where account = ? and msg_id = ? and pending = 1 and ifnull(deleted, 0) = 0`,
+      [root.state.accountId, id],
+    ),
+  );
+  if (!row) return true;
+  const address = root._newTexts.get(id) ?? String(to_uri);
+  const { content, content_type } = row;
+  const isSilent = content_type === METADATA || isSilentReport(row);
+  if (!root._newTexts.has(id) && !isSilent) await listWaitingText(root, address, rowDate(row));
+  return root.sendPendingMessage(address, String(content ?? ''), id, String(content_type), rowDate(row));
+}
+
+/** The app may have been closed before the list of contacts knew of it. */
+async function listWaitingText(root: Nuvra, address: string, timestamp: Date): Promise<void> {
+  const contact = root.lookupContact(address);
+  // A stored contact knows only the second.
+  if (!contact || contact.timestamp.getTime() >= timestamp.getTime() - 1000) return;
+  Object.assign(contact, await root._lastTextMessageFor(contact), { timestamp, direction: 'outgoing' });
+  await root.saveNuvraContact(contact.uri, contact, 'saveOutgoingChat');
+}

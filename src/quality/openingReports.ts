@@ -1,4 +1,5 @@
 import { getQosSummary } from '../accounts/accountApi';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { USER_AGENT } from '../foundation/deviceTexts';
 import { timestampedLog } from '../foundation/log';
@@ -30,7 +31,7 @@ export const openingReports = operations({
     const session = this._session;
     this._reportWanted = callId;
     const report =
-      (await this._storedReport(callId, textOrEmpty(request['uri']))) ?? (await this._freshReport(callId, request));
+      (await storedReport(this, callId, textOrEmpty(request['uri']))) ?? (await freshReport(this, callId, request));
     if (!session.lasts || this._reportWanted !== callId) return;
     if (!report) {
       const [first = '', second = ''] = NOTHING;
@@ -52,48 +53,6 @@ export const openingReports = operations({
       qosSummaryHtml: formatQosReportHtml(report, USER_AGENT),
       qosSummaryTraceUrl: report.sip_trace_url ?? '',
     });
-  },
-
-  /** Other programs leave whole reports beside a conversation's files. */
-  async _storedReport(callId: string, peer: string): Promise<QosReport | null> {
-    const { accountId } = this.state;
-    if (!accountId || !isPathSegment(peer) || !isPathSegment(accountId)) return null;
-    try {
-      const files = await phone.files.list(`${phone.files.documents}/${accountId}/${peer}/calls`);
-      const file = files.find(({ name }) => name.endsWith(`-${safeCallId(callId)}.qos.json`));
-      if (!file) return null;
-      return readStoredReport(JSON.parse(await phone.files.readText(file.path)));
-    } catch {
-      return null;
-    }
-  },
-
-  async _freshReport(callId: string, request: Tags): Promise<QosReport | null> {
-    const { accountId: own, qosServerUrl: url } = this.state;
-    if (!url) return null;
-    try {
-      const server = readServerSummary(await inTime(getQosSummary({ url, callid: callId })));
-      const client = clientResults.getQosResult(callId) ?? (await clientResults.loadQosResultFromDisk(callId));
-      const direction = textOrEmpty(request['direction']) || null;
-      const peer = textOrEmpty(request['uri']);
-      const [from_uri, to_uri] = direction === 'incoming' ? [peer, own] : [own, peer];
-      return {
-        call_id: callId,
-        date: textOrEmpty(request['startTime']) || server.ended_at || null,
-        direction,
-        from_uri,
-        to_uri,
-        local_uri: own,
-        remote_uri: peer,
-        sip_trace_url: this.buildCallTraceUrl(request),
-        server,
-        client,
-        reconciliation: reconcileQos(callId, server, client),
-      };
-    } catch (error) {
-      console.log(`[qos] openQosSummary live fetch failed for ${callId} -`, (error as Error).message);
-      return null;
-    }
   },
 
   buildCallTraceUrl({ callid, fromtag, proxyIP, totag }: Tags): string {
@@ -122,4 +81,46 @@ function inTime<Answer>(answer: Promise<Answer>): Promise<Answer> {
     const timer = phone.timers.after(PATIENCE_MS, () => reject(new Error('The server does not answer')));
     answer.then(resolve, reject).finally(() => phone.timers.cancel(timer));
   });
+}
+
+/** Other programs leave whole reports beside a conversation's files. */
+async function storedReport(root: Nuvra, callId: string, peer: string): Promise<QosReport | null> {
+  const { accountId } = root.state;
+  if (!accountId || !isPathSegment(peer) || !isPathSegment(accountId)) return null;
+  try {
+    const files = await phone.files.list(`${phone.files.documents}/${accountId}/${peer}/calls`);
+    const file = files.find(({ name }) => name.endsWith(`-${safeCallId(callId)}.qos.json`));
+    if (!file) return null;
+    return readStoredReport(JSON.parse(await phone.files.readText(file.path)));
+  } catch {
+    return null;
+  }
+}
+
+async function freshReport(root: Nuvra, callId: string, request: Tags): Promise<QosReport | null> {
+  const { accountId: own, qosServerUrl: url } = root.state;
+  if (!url) return null;
+  try {
+    const server = readServerSummary(await inTime(getQosSummary({ url, callid: callId })));
+    const client = clientResults.getQosResult(callId) ?? (await clientResults.loadQosResultFromDisk(callId));
+    const direction = textOrEmpty(request['direction']) || null;
+    const peer = textOrEmpty(request['uri']);
+    const [from_uri, to_uri] = direction === 'incoming' ? [peer, own] : [own, peer];
+    return {
+      call_id: callId,
+      date: textOrEmpty(request['startTime']) || server.ended_at || null,
+      direction,
+      from_uri,
+      to_uri,
+      local_uri: own,
+      remote_uri: peer,
+      sip_trace_url: root.buildCallTraceUrl(request),
+      server,
+      client,
+      reconciliation: reconcileQos(callId, server, client),
+    };
+  } catch (error) {
+    console.log(`[qos] openQosSummary live fetch failed for ${callId} -`, (error as Error).message);
+    return null;
+  }
 }

@@ -15,22 +15,7 @@ export const firstSync = operations({
     }
     // A downloaded configuration brings the contacts for test calls itself.
     if (!(await downloadTestNumbers(this))) this.createTestNumbers();
-    await this._sendActivationNote();
-  },
-
-  /** Under the device's id. A new account has its first sync twice: sent again, the note would go above all chats. */
-  async _sendActivationNote(): Promise<void> {
-    if (await this._isStored(this.deviceId)) return;
-    await this.sendMessage(this.state.accountId, {
-      _id: this.deviceId,
-      key: this.deviceId,
-      text: `Account activated on ${USER_AGENT}`,
-      createdAt: new Date(),
-      direction: 'outgoing',
-      contentType: 'text/plain',
-      metadata: {},
-      user: {},
-    });
+    await sendActivationNote(this);
   },
 });
 
@@ -43,4 +28,19 @@ async function downloadTestNumbers(root: Nuvra): Promise<boolean> {
     timestampedLog('[server] the configuration could not be downloaded:', (error as Error).message);
     return false;
   }
+}
+
+/** Under the device's id. A new account has its first sync twice: sent again, the note would go above all chats. */
+async function sendActivationNote(root: Nuvra): Promise<void> {
+  if (await root._isStored(root.deviceId)) return;
+  await root.sendMessage(root.state.accountId, {
+    _id: root.deviceId,
+    key: root.deviceId,
+    text: `Account activated on ${USER_AGENT}`,
+    createdAt: new Date(),
+    direction: 'outgoing',
+    contentType: 'text/plain',
+    metadata: {},
+    user: {},
+  });
 }

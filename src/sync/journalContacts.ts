@@ -33,7 +33,7 @@ export const journalContacts = operations({
       addNews(contact, messages, known);
     }
     const contacts = [...new Set(told.map(({ contact }) => contact))];
-    await Promise.all(contacts.map((contact) => this._saveFromJournal(account, contact)));
+    await Promise.all(contacts.map((contact) => saveFromJournal(this, account, contact)));
   },
 
   /** A picture that has come live shows the text before it, and that may have been missed. */
@@ -44,13 +44,8 @@ export const journalContacts = operations({
       if (!this._isSignedIn(account)) return;
       // Unless another message has come meanwhile.
       if (lastMessage && contact.lastMessageId === lastMessageId) contact.lastMessage = lastMessage;
-      await this._saveFromJournal(account, contact);
+      await saveFromJournal(this, account, contact);
     }
-  },
-
-  async _saveFromJournal(account: string, contact: Contact): Promise<void> {
-    if ((await this._journalContactUnchanged(contact)) || !this._isSignedIn(account)) return;
-    await this.saveNuvraContact(contact.uri, contact, 'journal');
   },
 
   /** Whether the contact's row says already what the journal has found out. */
@@ -119,4 +114,9 @@ function previewSince(known: Date, contact: Contact, messages: News[]): string |
     if (lastMessage) return lastMessage;
   }
   return contact.lastMessage;
+}
+
+async function saveFromJournal(root: Nuvra, account: string, contact: Contact): Promise<void> {
+  if ((await root._journalContactUnchanged(contact)) || !root._isSignedIn(account)) return;
+  await root.saveNuvraContact(contact.uri, contact, 'journal');
 }

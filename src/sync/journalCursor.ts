@@ -17,32 +17,9 @@ export const journalCursor = operations({
     skipState = false,
   ): Promise<void> {
     if (!persist) return;
-    if (id) return this._moveCursor(id, timestamp, skipState);
-    if (reset) return this._forgetCursor();
+    if (id) return moveCursor(this, id, timestamp, skipState);
+    if (reset) return forgetCursor(this);
     timestampedLog('[journal] the cursor stays: no entry given');
-  },
-
-  async _moveCursor(id: string, timestamp: Date | string | null, skipState: boolean): Promise<void> {
-    const { accountId, lastSyncTimestamp } = this.state;
-    const at = dateOrNow(timestamp);
-    if (lastSyncTimestamp && at < lastSyncTimestamp) {
-      timestampedLog(`[journal] the cursor stays: ${id} of ${at.toISOString()} is older`);
-      return;
-    }
-    const stored = await writeCursor(
-      this,
-      'update accounts set last_sync_id = ?, last_sync_timestamp = ? where account = ?',
-      [id, JSON.stringify(at), accountId],
-    );
-    if (stored && !skipState && this.state.accountId === accountId) {
-      this.setState({ lastSyncId: id, lastSyncTimestamp: at });
-    }
-  },
-
-  async _forgetCursor(): Promise<void> {
-    const { accountId } = this.state;
-    const stored = await writeCursor(this, 'update accounts set last_sync_id = null where account = ?', [accountId]);
-    if (stored && this.state.accountId === accountId) this.setState({ lastSyncId: null });
   },
 });
 
@@ -54,4 +31,27 @@ async function writeCursor(root: Nuvra, text: string, values: string[]): Promise
     timestampedLog('[journal] the cursor was not stored:', (error as Error).message);
     return false;
   }
+}
+
+async function moveCursor(root: Nuvra, id: string, timestamp: Date | string | null, skipState: boolean): Promise<void> {
+  const { accountId, lastSyncTimestamp } = root.state;
+  const at = dateOrNow(timestamp);
+  if (lastSyncTimestamp && at < lastSyncTimestamp) {
+    timestampedLog(`[journal] the cursor stays: ${id} of ${at.toISOString()} is older`);
+    return;
+  }
+  const stored = await writeCursor(
+    root,
+    'update accounts set last_sync_id = ?, last_sync_timestamp = ? where account = ?',
+    [id, JSON.stringify(at), accountId],
+  );
+  if (stored && !skipState && root.state.accountId === accountId) {
+    root.setState({ lastSyncId: id, lastSyncTimestamp: at });
+  }
+}
+
+async function forgetCursor(root: Nuvra): Promise<void> {
+  const { accountId } = root.state;
+  const stored = await writeCursor(root, 'update accounts set last_sync_id = null where account = ?', [accountId]);
+  if (stored && root.state.accountId === accountId) root.setState({ lastSyncId: null });
 }

@@ -1,5 +1,5 @@
-import { operations } from '../core/operations';
 import type { Nuvra } from '../core/Nuvra';
+import { operations } from '../core/operations';
 import { BULK_DELETE, CONVERSATION_REMOVE, FILES_PURGE, MESSAGE_REMOVE } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import { textOrEmpty } from '../foundation/outsideInput';
@@ -24,8 +24,8 @@ export const journalRemovals: ReadonlyMap<string, Operation> = new Map([
   ],
   // Messages don't wait until files are gone.
   [FILES_PURGE, own(async (root, { content, id }) => void root.applyFilesPurge(content, 'journal', id))],
-  [MESSAGE_REMOVE, (root, entry, replay) => root._followMessageRemoval(entry, replay)],
-  [CONVERSATION_REMOVE, own((root, entry, replay) => root._followConversationRemoval(entry, replay))],
+  [MESSAGE_REMOVE, (root, entry, replay) => followMessageRemoval(root, entry, replay)],
+  [CONVERSATION_REMOVE, own((root, entry, replay) => followConversationRemoval(root, entry, replay))],
 ]);
 
 /** What an operation is about; empty where it doesn't say. */
@@ -40,27 +40,31 @@ export function subjectOf({ content, contentType }: JournalEntry): { contact: st
 }
 
 /** What the user has removed on other devices, and what peers have taken back. */
-export const journalOperations = operations({
-  async _followMessageRemoval(entry: JournalEntry, { account }: Replay): Promise<void> {
-    const { contact, messageId } = subjectOf(entry);
-    const remover = entry.sender.uri;
-    const peer = this._isOwnAddress(remover) ? contact : remover;
-    this._forgetPieces(messageId, remover);
-    if (!messageId || !(await this._allowRemoval(remover, messageId))) return;
-    if (!this._isSignedIn(account)) return;
-    this.deleteFilesForMessage(messageId, peer);
-    await this.deleteMessageSync(messageId, peer);
-    if (this._isSignedIn(account)) await this._forgetInContacts([peer], new Set([messageId]));
-  },
+export const journalOperations = operations({});
 
-  /** The journal repeats removals: only one that is later than all before has anything to say. */
-  async _followConversationRemoval(entry: JournalEntry, { account, lastRemovals }: Replay): Promise<void> {
-    const address = subjectOf(entry).contact.toLowerCase();
-    const time = entry.timestamp.getTime();
-    const known = Math.max(this._conversationRemoveFloor ?? Date.now(), this._removedUntil(lastRemovals, address));
-    if (!address || !(time > known)) return;
-    for (const { timestamp, uri } of this.lookupContacts(address))
-      if (timestamp.getTime() < time && this._isSignedIn(account)) await this.removeConversation(uri, time);
-    await removedConversations.note(account, [address], time);
-  },
-});
+async function followMessageRemoval(root: Nuvra, entry: JournalEntry, { account }: Replay): Promise<void> {
+  const { contact, messageId } = subjectOf(entry);
+  const remover = entry.sender.uri;
+  const peer = root._isOwnAddress(remover) ? contact : remover;
+  root._forgetPieces(messageId, remover);
+  if (!messageId || !(await root._allowRemoval(remover, messageId))) return;
+  if (!root._isSignedIn(account)) return;
+  root.deleteFilesForMessage(messageId, peer);
+  await root.deleteMessageSync(messageId, peer);
+  if (root._isSignedIn(account)) await root._forgetInContacts([peer], new Set([messageId]));
+}
+
+/** The journal repeats removals: only one that is later than all before has anything to say. */
+async function followConversationRemoval(
+  root: Nuvra,
+  entry: JournalEntry,
+  { account, lastRemovals }: Replay,
+): Promise<void> {
+  const address = subjectOf(entry).contact.toLowerCase();
+  const time = entry.timestamp.getTime();
+  const known = Math.max(root._conversationRemoveFloor ?? Date.now(), root._removedUntil(lastRemovals, address));
+  if (!address || !(time > known)) return;
+  for (const { timestamp, uri } of root.lookupContacts(address))
+    if (timestamp.getTime() < time && root._isSignedIn(account)) await root.removeConversation(uri, time);
+  await removedConversations.note(account, [address], time);
+}

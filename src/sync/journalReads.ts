@@ -68,27 +68,7 @@ export const journalReads = operations({
       ],
     );
     const unread = contacts.filter((contact) => contact.unread.length > 0);
-    for (const contact of unread) await this._keepUnread(account, contact, reading);
-  },
-
-  /** Only what is later stays unread. What is no message is a call. */
-  async _keepUnread(account: string, contact: Contact, { earlier, later, until }: Reading): Promise<void> {
-    const result = await this.ExecuteQuery(
-      `select msg_id, ${WRITTEN} > (?, ?) as is_later from messages
-       where account = ? and msg_id in (select value from json_each(?))`,
-      [...instant(until), account, JSON.stringify(contact.unread)],
-    );
-    if (!this._isSignedIn(account)) return;
-    const messages = new Map(rowsOf(result).map((row) => [String(row['msg_id']), row['is_later'] === 1]));
-    const { lastCallTimestamp } = contact;
-    const isCallLater = lastCallTimestamp !== null && Number(until) - Number(lastCallTimestamp) < WHOLE_SECOND_MS;
-    const isLater = (id: string): boolean =>
-      later.includes(id) || (!earlier.includes(id) && (messages.get(id) ?? isCallLater));
-    const unread = contact.unread.filter(isLater);
-    if (unread.length === 0) return void (await this.resetUnreadCount(contact.uri));
-    if (unread.length === contact.unread.length) return;
-    contact.unread = unread;
-    await this.saveNuvraContact(contact.uri, contact, 'journal');
+    for (const contact of unread) await keepUnread(this, account, contact, reading);
   },
 });
 
@@ -105,4 +85,29 @@ function readsAmong(root: Nuvra, entries: readonly JournalEntry[]): Map<string, 
 function instant(date: Date): [seconds: number, text: string] {
   const { timestamp, unix_timestamp } = rowTimes(date);
   return [unix_timestamp, timestamp];
+}
+
+/** Only what is later stays unread. What is no message is a call. */
+async function keepUnread(
+  root: Nuvra,
+  account: string,
+  contact: Contact,
+  { earlier, later, until }: Reading,
+): Promise<void> {
+  const result = await root.ExecuteQuery(
+    `select msg_id, ${WRITTEN} > (?, ?) as is_later from messages
+     where account = ? and msg_id in (select value from json_each(?))`,
+    [...instant(until), account, JSON.stringify(contact.unread)],
+  );
+  if (!root._isSignedIn(account)) return;
+  const messages = new Map(rowsOf(result).map((row) => [String(row['msg_id']), row['is_later'] === 1]));
+  const { lastCallTimestamp } = contact;
+  const isCallLater = lastCallTimestamp !== null && Number(until) - Number(lastCallTimestamp) < WHOLE_SECOND_MS;
+  const isLater = (id: string): boolean =>
+    later.includes(id) || (!earlier.includes(id) && (messages.get(id) ?? isCallLater));
+  const unread = contact.unread.filter(isLater);
+  if (unread.length === 0) return void (await root.resetUnreadCount(contact.uri));
+  if (unread.length === contact.unread.length) return;
+  contact.unread = unread;
+  await root.saveNuvraContact(contact.uri, contact, 'journal');
 }

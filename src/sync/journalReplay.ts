@@ -54,7 +54,7 @@ export const journalReplay = operations({
         showProgress(this, replay.entriesApplied / sync.entriesFetched);
         await this._yieldToEventLoop();
       }
-      await this._endReplay(replay);
+      await endReplay(this, replay);
     } finally {
       if (session.lasts) {
         this._journalBulk = false;
@@ -96,15 +96,6 @@ export const journalReplay = operations({
     return last === entries.at(-1);
   },
 
-  async _endReplay(replay: Replay): Promise<void> {
-    for (const note of replay.autoAnswers.values()) this.handleMessageMetadata(replay.account, note);
-    await this._renewOvertakenPreviews(replay);
-    if (!this._isSignedIn(replay.account)) return;
-    void this._openNewestTexts(); // the key may have come after their page
-    await this._showNews(replay.news);
-    if (replay.entriesApplied > 0 && this._isSignedIn(replay.account)) this._showStorageBanner();
-  },
-
   /** In the open chat. */
   async _showNews(news: ReadonlyMap<string, boolean>): Promise<void> {
     const { selectedContact } = this.state;
@@ -114,15 +105,6 @@ export const journalReplay = operations({
     if (isIncoming) this.mustPlayIncomingSoundAfterSync = true;
     await this.getMessages(selectedContact, { origin: 'journal' });
     if (isIncoming) void this.confirmRead(selectedContact.uri, 'incoming_message');
-  },
-
-  /** Once after each sign-in. */
-  _showStorageBanner(): void {
-    if (this._storageBannerShown) return;
-    this._storageBannerShown = true;
-    this.setState({ storageUpToDateBanner: true });
-    this._storageBannerTimeoutId = phone.timers.after(BANNER_MS, () => this.setState({ storageUpToDateBanner: false }));
-    this._session.add(() => phone.timers.cancel(this._storageBannerTimeoutId));
   },
 });
 
@@ -166,3 +148,21 @@ async function applyEntries(root: Nuvra, replay: Replay, entries: JournalEntry[]
 /** What the code can't do with a value fails this way; the database and the files fail otherwise. */
 const isFaultOfContent = (error: unknown): error is Error =>
   [TypeError, RangeError, SyntaxError, URIError].some((kind) => error instanceof kind);
+
+async function endReplay(root: Nuvra, replay: Replay): Promise<void> {
+  for (const note of replay.autoAnswers.values()) root.handleMessageMetadata(replay.account, note);
+  await root._renewOvertakenPreviews(replay);
+  if (!root._isSignedIn(replay.account)) return;
+  void root._openNewestTexts(); // the key may have come after their page
+  await root._showNews(replay.news);
+  if (replay.entriesApplied > 0 && root._isSignedIn(replay.account)) showStorageBanner(root);
+}
+
+/** Once after each sign-in. */
+function showStorageBanner(root: Nuvra): void {
+  if (root._storageBannerShown) return;
+  root._storageBannerShown = true;
+  root.setState({ storageUpToDateBanner: true });
+  root._storageBannerTimeoutId = phone.timers.after(BANNER_MS, () => root.setState({ storageUpToDateBanner: false }));
+  root._session.add(() => phone.timers.cancel(root._storageBannerTimeoutId));
+}

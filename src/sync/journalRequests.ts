@@ -103,59 +103,9 @@ export const journalRequests = operations({
     if (page.more) awaitPage(this, sync);
     else sync.stopWaiting();
     this._journalTurn = this._journalTurn
-      .then(() => this._takePage(sync, page))
+      .then(() => takePage(this, sync, page))
       .catch((error: Error) => timestampedLog('[journal] not ended in order:', error.message));
     return this._journalTurn;
-  },
-
-  async _takePage(sync: JournalSync, { entries, error, more }: JournalPage): Promise<void> {
-    if (!this._isSignedIn(sync.account)) return;
-    try {
-      // After one that was lost, the next ones would leave a gap.
-      if (entries.length > 0 && !sync.error) await keepPage(this, sync, entries);
-      if (more) return;
-      sync.error ??= error;
-      await this._syncConversations(sync);
-    } catch (failure) {
-      sync.error = (failure as Error).message;
-      timestampedLog('[journal] stopped:', sync.error);
-      if (failure instanceof NotStored) tellNotStored(this);
-    }
-    if (!more) await this._endSync(sync);
-  },
-
-  async _endSync(sync: JournalSync): Promise<void> {
-    // After a lost connection the next one has begun already.
-    if (this._journalSync !== sync || !this._isSignedIn(sync.account)) return;
-    this._journalSync = null;
-    this.syncRequested = false;
-    this.setState({ firstSyncPending: false, journalSyncActive: false });
-    this._sendJournalEntries();
-    void this._followEarlyReports(sync.account, !sync.error);
-    for (const message of sync.removed) void this.removeMessage(message);
-    this._showRefetched();
-    if (sync.error) return this._syncAgainLater(sync);
-    this._failedSyncs = 0;
-    this._renewingMessages = false;
-    // From now on the server brings nothing from before.
-    if (sync.isAtEnd)
-      await Promise.all(
-        [deletedMessages, deletedConversations].map((notes) => notes.dropBefore(sync.account, sync.startedAt)),
-      );
-    if (this._neverInStep !== sync.account) return;
-    this._neverInStep = null;
-    this._session.after(FIRST_TASKS_AFTER_MS, () => void this.afterFirstSync());
-  },
-
-  /** While the phone stays connected, nothing else would ask for what is missing. */
-  _syncAgainLater({ lastKept }: JournalSync): void {
-    // Its pages lie here: only what came after them is asked for.
-    if (lastKept) this.setState({ lastSyncId: lastKept.id, lastSyncTimestamp: new Date(lastKept.time) });
-    const delay = Math.min(AGAIN_AFTER_MS * 2 ** this._failedSyncs, AGAIN_AFTER_AT_MOST_MS);
-    this._failedSyncs += 1;
-    this._session.after(delay, () => {
-      if (this.state.registrationState === 'registered') this._requestRegisteredJournalSync();
-    });
   },
 });
 
@@ -183,4 +133,54 @@ async function keepPage(root: Nuvra, sync: JournalSync, entries: JournalEntry[])
 /** Once, however often it is tried again. */
 function tellNotStored(root: Nuvra): void {
   if (root._failedSyncs === 0) root.postSystemNotification('Not enough free space');
+}
+
+async function takePage(root: Nuvra, sync: JournalSync, { entries, error, more }: JournalPage): Promise<void> {
+  if (!root._isSignedIn(sync.account)) return;
+  try {
+    // After one that was lost, the next ones would leave a gap.
+    if (entries.length > 0 && !sync.error) await keepPage(root, sync, entries);
+    if (more) return;
+    sync.error ??= error;
+    await root._syncConversations(sync);
+  } catch (failure) {
+    sync.error = (failure as Error).message;
+    timestampedLog('[journal] stopped:', sync.error);
+    if (failure instanceof NotStored) tellNotStored(root);
+  }
+  if (!more) await endSync(root, sync);
+}
+
+async function endSync(root: Nuvra, sync: JournalSync): Promise<void> {
+  // After a lost connection the next one has begun already.
+  if (root._journalSync !== sync || !root._isSignedIn(sync.account)) return;
+  root._journalSync = null;
+  root.syncRequested = false;
+  root.setState({ firstSyncPending: false, journalSyncActive: false });
+  root._sendJournalEntries();
+  void root._followEarlyReports(sync.account, !sync.error);
+  for (const message of sync.removed) void root.removeMessage(message);
+  root._showRefetched();
+  if (sync.error) return syncAgainLater(root, sync);
+  root._failedSyncs = 0;
+  root._renewingMessages = false;
+  // From now on the server brings nothing from before.
+  if (sync.isAtEnd)
+    await Promise.all(
+      [deletedMessages, deletedConversations].map((notes) => notes.dropBefore(sync.account, sync.startedAt)),
+    );
+  if (root._neverInStep !== sync.account) return;
+  root._neverInStep = null;
+  root._session.after(FIRST_TASKS_AFTER_MS, () => void root.afterFirstSync());
+}
+
+/** While the phone stays connected, nothing else would ask for what is missing. */
+function syncAgainLater(root: Nuvra, { lastKept }: JournalSync): void {
+  // Its pages lie here: only what came after them is asked for.
+  if (lastKept) root.setState({ lastSyncId: lastKept.id, lastSyncTimestamp: new Date(lastKept.time) });
+  const delay = Math.min(AGAIN_AFTER_MS * 2 ** root._failedSyncs, AGAIN_AFTER_AT_MOST_MS);
+  root._failedSyncs += 1;
+  root._session.after(delay, () => {
+    if (root.state.registrationState === 'registered') root._requestRegisteredJournalSync();
+  });
 }

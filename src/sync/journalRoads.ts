@@ -1,3 +1,4 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { isSupportReport } from '../diagnostics/supportFile';
 import { unreadCounterTypes } from '../foundation/constants';
@@ -20,7 +21,7 @@ export const journalRoads = operations({
   /** Null for what is not kept. */
   _newsIn(replay: Replay, message: JournalMessage): News | null {
     const { entry, isOwn, text } = message;
-    if (entry.contentType === LOCATION) return this._locationNews(message);
+    if (entry.contentType === LOCATION) return locationNews(this, message);
     if (isLocationJournalPayload(entry, text)) return null;
     return isOwn
       ? this.outgoingMessageFromJournal(replay, message)
@@ -81,47 +82,52 @@ export const journalRoads = operations({
       receipt: null,
       contacts: () => this._contactsWrittenTo(peer, entry.timestamp),
       changes: (contact) => this._changesByOwnMessage(contact, entry, shown),
-      store: () => this._storeOwnNews(replay, copy, isSealed ? 1 : text === null ? 0 : 2),
+      store: () => storeOwnNews(this, replay, copy, isSealed ? 1 : text === null ? 0 : 2),
       follow: () => {
         // Notes on recordings were taken before the recordings themselves.
         if (record && record.action !== 'call_recording') this.handleMessageMetadata(replay.account, content);
       },
     };
   },
-
-  /** The engine decides what of it is still true. */
-  _locationNews({ entry, isOwn }: JournalMessage): News {
-    const peer = isOwn ? entry.receiver : entry.sender.uri;
-    return {
-      id: entry.id,
-      peer,
-      time: entry.time,
-      timestamp: entry.timestamp,
-      isOwn,
-      isMessage: false,
-      isUnread: false,
-      revives: false,
-      receipt: null,
-      contacts: () => [],
-      changes: () => ({}),
-      store: async () => {
-        let isNews = false;
-        // One after the other: the user's answer, for one, comes before what it answers is over.
-        await this._inTurn(peer, async () => {
-          isNews = isOwn
-            ? await this._renderOwnLocationCarbon(entry, { persistOnly: true })
-            : await this._storeJournalLocation(entry);
-        });
-        return isNews ? 'stored' : 'known';
-      },
-      follow: () => undefined,
-    };
-  },
-
-  /** The server's copy of a file completes what this phone knows of it. */
-  async _storeOwnNews({ isRenewing, stored }: Replay, copy: OwnCopy, encrypted: number): Promise<Outcome> {
-    if (copy.file || !stored.has(copy.message.id)) return this._storeOwnCopy(copy, encrypted);
-    await this._backfillEmptyMessageContent(this._ownCopyRow(copy, encrypted), isRenewing);
-    return 'known';
-  },
 });
+
+/** The engine decides what of it is still true. */
+function locationNews(root: Nuvra, { entry, isOwn }: JournalMessage): News {
+  const peer = isOwn ? entry.receiver : entry.sender.uri;
+  return {
+    id: entry.id,
+    peer,
+    time: entry.time,
+    timestamp: entry.timestamp,
+    isOwn,
+    isMessage: false,
+    isUnread: false,
+    revives: false,
+    receipt: null,
+    contacts: () => [],
+    changes: () => ({}),
+    store: async () => {
+      let isNews = false;
+      // One after the other: the user's answer, for one, comes before what it answers is over.
+      await root._inTurn(peer, async () => {
+        isNews = isOwn
+          ? await root._renderOwnLocationCarbon(entry, { persistOnly: true })
+          : await root._storeJournalLocation(entry);
+      });
+      return isNews ? 'stored' : 'known';
+    },
+    follow: () => undefined,
+  };
+}
+
+/** The server's copy of a file completes what this phone knows of it. */
+async function storeOwnNews(
+  root: Nuvra,
+  { isRenewing, stored }: Replay,
+  copy: OwnCopy,
+  encrypted: number,
+): Promise<Outcome> {
+  if (copy.file || !stored.has(copy.message.id)) return root._storeOwnCopy(copy, encrypted);
+  await root._backfillEmptyMessageContent(root._ownCopyRow(copy, encrypted), isRenewing);
+  return 'known';
+}

@@ -36,7 +36,7 @@ export const outgoingJournal = operations({
         ts: now.toISOString(),
         account: accountId,
       };
-    void this._storeJournalEntries();
+    void storeJournalEntries(this);
     if (action === 'removeConversation')
       void removedConversations.note(
         accountId,
@@ -59,77 +59,9 @@ export const outgoingJournal = operations({
     if (!account || !this.canSend()) return timestampedLog('[journal] entries wait for the connection');
     for (const [key, entry] of Object.entries(this.outgoingJournalEntries)) {
       if (entry.account !== accountId || this._journalCarriers.get(key) === account) continue;
-      if (entry.action === 'readConversation') void this._carryReadMark(account, key, entry);
-      else this._carryEntry(account, key, entry);
+      if (entry.action === 'readConversation') void carryReadMark(this, account, key, entry);
+      else carryEntry(this, account, key, entry);
     }
-  },
-
-  _carryEntry(account: Account, key: string, entry: OutgoingJournalEntry): void {
-    this._journalCarriers.set(key, account);
-    carry(account, entry, this._wireUri, (error) => this._journalAnswered(key, error));
-  },
-
-  /** The senders hear first. */
-  async _carryReadMark(account: Account, key: string, entry: OutgoingJournalEntry): Promise<void> {
-    if (!this._isReadMarkDue(key, entry)) return;
-    this._journalCarriers.set(key, account);
-    const isTold = await this._tellWhatWasRead(entry.id);
-    if (this._journalCarriers.get(key) !== account) return;
-    this._journalCarriers.delete(key);
-    // Meanwhile a later mark may have taken its place, or somebody has written.
-    const isCurrent = key in this.outgoingJournalEntries && this.state.account === account && this.canSend();
-    if (isTold && isCurrent && this._isReadMarkDue(key, entry)) this._carryEntry(account, key, entry);
-  },
-
-  _journalAnswered(key: string, error?: Error | null): void {
-    this._journalCarriers.delete(key);
-    if (error instanceof NoAnswer) return;
-    if (error) timestampedLog('[journal] the server refused:', this.outgoingJournalEntries[key], error.message);
-    this._forgetJournalEntry(key);
-  },
-
-  /** What came meanwhile must not be marked as read: nobody has seen it, and its sender would never hear of it. */
-  _isReadMarkDue(key: string, { id }: OutgoingJournalEntry): boolean {
-    if (!this._isInStep() || this._awaitNewMessages(id)) return false;
-    const isRead = this.lookupContacts(id).every(({ unread }) => unread.length === 0);
-    if (!isRead) this._forgetJournalEntry(key);
-    return isRead;
-  },
-
-  /** Some are here and not yet in the conversation: nobody knows whether they will be seen. */
-  _awaitNewMessages(address: string): boolean {
-    const isTaken = this._addressesOf(address).some((one) => this._conversationTurns.isTaken(one.toLowerCase()));
-    if (isTaken)
-      this._newMessagesAwaited ??= this._conversationTurns.settled().then(() => {
-        this._newMessagesAwaited = null;
-        this._sendJournalEntries();
-      });
-    return isTaken;
-  },
-
-  _forgetJournalEntry(key: string): void {
-    delete this.outgoingJournalEntries[key];
-    // Should the app end before that, the server only hears of it once more.
-    this._cancelJournalTidying ??= this.owned.after(TIDY_AFTER_MS, () => {
-      this._cancelJournalTidying = null;
-      void this._storeJournalEntries();
-    });
-  },
-
-  /** One writing at a time. A change meanwhile makes it write once more. */
-  async _storeJournalEntries(): Promise<void> {
-    this._journalEntriesChanged = true;
-    if (this._storingJournalEntries) return;
-    this._storingJournalEntries = true;
-    while (this._journalEntriesChanged) {
-      this._journalEntriesChanged = false;
-      try {
-        await jsonStore.set('outgoingJournalEntries', this.outgoingJournalEntries);
-      } catch (error) {
-        timestampedLog('[journal] waiting entries were not stored:', (error as Error).message);
-      }
-    }
-    this._storingJournalEntries = false;
   },
 });
 
@@ -152,4 +84,72 @@ function carry(
   if (action === 'removeConversation') account.removeConversation(fullAddress(id), ts, done);
   else if (action === 'readConversation') account.markConversationRead(fullAddress(id), done);
   else account.removeMessage({ id, receiver: fullAddress(data.uri ?? '') }, done);
+}
+
+function carryEntry(root: Nuvra, account: Account, key: string, entry: OutgoingJournalEntry): void {
+  root._journalCarriers.set(key, account);
+  carry(account, entry, root._wireUri, (error) => journalAnswered(root, key, error));
+}
+
+/** The senders hear first. */
+async function carryReadMark(root: Nuvra, account: Account, key: string, entry: OutgoingJournalEntry): Promise<void> {
+  if (!isReadMarkDue(root, key, entry)) return;
+  root._journalCarriers.set(key, account);
+  const isTold = await root._tellWhatWasRead(entry.id);
+  if (root._journalCarriers.get(key) !== account) return;
+  root._journalCarriers.delete(key);
+  // Meanwhile a later mark may have taken its place, or somebody has written.
+  const isCurrent = key in root.outgoingJournalEntries && root.state.account === account && root.canSend();
+  if (isTold && isCurrent && isReadMarkDue(root, key, entry)) carryEntry(root, account, key, entry);
+}
+
+function journalAnswered(root: Nuvra, key: string, error?: Error | null): void {
+  root._journalCarriers.delete(key);
+  if (error instanceof NoAnswer) return;
+  if (error) timestampedLog('[journal] the server refused:', root.outgoingJournalEntries[key], error.message);
+  forgetJournalEntry(root, key);
+}
+
+/** What came meanwhile must not be marked as read: nobody has seen it, and its sender would never hear of it. */
+function isReadMarkDue(root: Nuvra, key: string, { id }: OutgoingJournalEntry): boolean {
+  if (!root._isInStep() || awaitNewMessages(root, id)) return false;
+  const isRead = root.lookupContacts(id).every(({ unread }) => unread.length === 0);
+  if (!isRead) forgetJournalEntry(root, key);
+  return isRead;
+}
+
+/** Some are here and not yet in the conversation: nobody knows whether they will be seen. */
+function awaitNewMessages(root: Nuvra, address: string): boolean {
+  const isTaken = root._addressesOf(address).some((one) => root._conversationTurns.isTaken(one.toLowerCase()));
+  if (isTaken)
+    root._newMessagesAwaited ??= root._conversationTurns.settled().then(() => {
+      root._newMessagesAwaited = null;
+      root._sendJournalEntries();
+    });
+  return isTaken;
+}
+
+function forgetJournalEntry(root: Nuvra, key: string): void {
+  delete root.outgoingJournalEntries[key];
+  // Should the app end before that, the server only hears of it once more.
+  root._cancelJournalTidying ??= root.owned.after(TIDY_AFTER_MS, () => {
+    root._cancelJournalTidying = null;
+    void storeJournalEntries(root);
+  });
+}
+
+/** One writing at a time. A change meanwhile makes it write once more. */
+async function storeJournalEntries(root: Nuvra): Promise<void> {
+  root._journalEntriesChanged = true;
+  if (root._storingJournalEntries) return;
+  root._storingJournalEntries = true;
+  while (root._journalEntriesChanged) {
+    root._journalEntriesChanged = false;
+    try {
+      await jsonStore.set('outgoingJournalEntries', root.outgoingJournalEntries);
+    } catch (error) {
+      timestampedLog('[journal] waiting entries were not stored:', (error as Error).message);
+    }
+  }
+  root._storingJournalEntries = false;
 }

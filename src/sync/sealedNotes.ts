@@ -1,11 +1,12 @@
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { chunkArray } from '../foundation/chunkArray';
 import { METADATA } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import type { MessageRow } from '../foundation/messageConverters';
-import { isLocationAction, parseMetadataRecord } from '../messaging/metadataRecords';
 import { DECRYPTED_AT_ONCE, FAILED, IS_SEALED, KEEP_FAILED, OPENED } from '../messaging/conversation/decryptStored';
+import { isLocationAction, parseMetadataRecord } from '../messaging/metadataRecords';
 
 /** There are few, and an index has them. For the sake of the order alone, the database would read all messages instead. */
 const SEALED_NOTES = `select msg_id, content, content_type, from_uri from messages
@@ -24,7 +25,7 @@ export const sealedNotes = operations({
       let opened = 0;
       for (const some of chunkArray(rows, DECRYPTED_AT_ONCE)) {
         const notes = await Promise.all(some.map((row) => this.decryptMessage(row, keys.private, account)));
-        for (const note of notes) await this._keepNote(account, note);
+        for (const note of notes) await keepNote(this, account, note);
         opened += notes.filter(({ encrypted }) => encrypted === OPENED).length;
       }
       const { selectedContact } = this.state;
@@ -33,17 +34,21 @@ export const sealedNotes = operations({
       timestampedLog('[message] what was said about messages stays closed:', (error as Error).message);
     }
   },
-
-  async _keepNote(account: string, { content, encrypted, from_uri, msg_id }: MessageRow): Promise<void> {
-    if (encrypted === FAILED) await this.ExecuteQuery(KEEP_FAILED, [account, msg_id]);
-    if (encrypted !== OPENED) return;
-    const record = parseMetadataRecord(content);
-    if (!record || isLocationAction(record.action)) {
-      await this.ExecuteQuery(`delete from messages where ${IS_SEALED}`, [account, msg_id]);
-      return;
-    }
-    const { action, messageId = null, value } = record;
-    await this.ExecuteQuery(KEEP_NOTE, [content ?? '', messageId, action, account, msg_id]);
-    if (messageId && this._isSignedIn(account)) await this.updateMetadataFromRemote(messageId, action, value, from_uri);
-  },
 });
+
+async function keepNote(
+  root: Nuvra,
+  account: string,
+  { content, encrypted, from_uri, msg_id }: MessageRow,
+): Promise<void> {
+  if (encrypted === FAILED) await root.ExecuteQuery(KEEP_FAILED, [account, msg_id]);
+  if (encrypted !== OPENED) return;
+  const record = parseMetadataRecord(content);
+  if (!record || isLocationAction(record.action)) {
+    await root.ExecuteQuery(`delete from messages where ${IS_SEALED}`, [account, msg_id]);
+    return;
+  }
+  const { action, messageId = null, value } = record;
+  await root.ExecuteQuery(KEEP_NOTE, [content ?? '', messageId, action, account, msg_id]);
+  if (messageId && root._isSignedIn(account)) await root.updateMetadataFromRemote(messageId, action, value, from_uri);
+}

@@ -1,10 +1,11 @@
+import type { Condition } from '../contacts/conversationRows';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { isText } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import type { MessageRow } from '../foundation/messageConverters';
-import type { Condition } from '../contacts/conversationRows';
+import { rowPeer } from '../messaging/bulkDeleteCodec';
 import { BUBBLE_COLUMNS } from '../messaging/conversation/conversationPage';
 import { type Conversation, rowsBetween } from '../messaging/conversation/conversationQuery';
 import { PARTIAL } from '../messaging/incomingChunks';
@@ -12,7 +13,6 @@ import type { NewMessageRow } from '../messaging/messageRows';
 import { canonicalPeerUri } from '../messaging/peerAddresses';
 import type { Row, Value } from '../platform/database';
 import { phone } from '../platform/phone';
-import { rowPeer } from '../messaging/bulkDeleteCodec';
 
 type LateColumn = 'category' | 'has_link';
 
@@ -36,22 +36,14 @@ export const storedRowRepair = operations({
 
   /** For who asks for links: texts that were sent or opened since have not been looked at. */
   async _findLinks(conversation: Conversation): Promise<void> {
-    await this._lookForLinks(rowsBetween(conversation, COLUMNS, { text: UNSEEN_TEXT, values: [] }));
+    await lookForLinks(this, rowsBetween(conversation, COLUMNS, { text: UNSEEN_TEXT, values: [] }));
   },
 
   async _findAllLinks(account: string): Promise<void> {
-    await this._lookForLinks({
+    await lookForLinks(this, {
       text: `select ${COLUMNS} from messages where account = ? and ${UNSEEN_TEXT}`,
       values: [account],
     });
-  },
-
-  async _lookForLinks(unseen: Condition): Promise<void> {
-    let rows: Row[];
-    do {
-      rows = rowsOf(await this.ExecuteQuery(`${unseen.text} limit ${ROWS_AT_ONCE}`, unseen.values));
-      await fillColumn(this, 'has_link', rows, this._linkInRow);
-    } while (rows.length > 0);
   },
 
   _categoryOfRow({ content, content_type, metadata, related_action }: Row): string | null {
@@ -95,22 +87,10 @@ export const storedRowRepair = operations({
           Number(isRenewable),
         ],
       );
-      if (rowsAffected > 0) await this._showRenewed(account, msg_id);
+      if (rowsAffected > 0) await showRenewed(this, account, msg_id);
     } catch (error) {
       timestampedLog('[message]', msg_id, 'stays as it is:', (error as Error).message);
     }
-  },
-
-  async _showRenewed(account: string, id: string): Promise<void> {
-    const result = await this.ExecuteQuery(
-      `select ${BUBBLE_COLUMNS}, to_uri from messages where account = ? and msg_id = ?`,
-      [account, id],
-    );
-    const rows = rowsOf(result) as unknown as (MessageRow & { to_uri: string })[];
-    const [message] = await this._convertRows(rows);
-    if (!message || !this._isSignedIn(account)) return;
-    this._patchContactMessage(id, this._overlayMessage(message, this.state.messagesMetadata));
-    this._renewPreview(rowPeer(rows[0] as unknown as Row), message, [id]);
   },
 
   /** Lists texts that have lost their content, for the log. */
@@ -172,4 +152,24 @@ async function fillColumn(root: Nuvra, column: LateColumn, rows: Row[], valueOf:
       ),
     ),
   );
+}
+
+async function lookForLinks(root: Nuvra, unseen: Condition): Promise<void> {
+  let rows: Row[];
+  do {
+    rows = rowsOf(await root.ExecuteQuery(`${unseen.text} limit ${ROWS_AT_ONCE}`, unseen.values));
+    await fillColumn(root, 'has_link', rows, root._linkInRow);
+  } while (rows.length > 0);
+}
+
+async function showRenewed(root: Nuvra, account: string, id: string): Promise<void> {
+  const result = await root.ExecuteQuery(
+    `select ${BUBBLE_COLUMNS}, to_uri from messages where account = ? and msg_id = ?`,
+    [account, id],
+  );
+  const rows = rowsOf(result) as unknown as (MessageRow & { to_uri: string })[];
+  const [message] = await root._convertRows(rows);
+  if (!message || !root._isSignedIn(account)) return;
+  root._patchContactMessage(id, root._overlayMessage(message, root.state.messagesMetadata));
+  root._renewPreview(rowPeer(rows[0] as unknown as Row), message, [id]);
 }

@@ -63,18 +63,11 @@ export const audioMetadata = operations({
     const { accountId: account } = this.state;
     const teller = sender ?? account;
     try {
-      if (action === 'peaks') await this._takePeaks(account, id, parsePeaks(value), teller);
+      if (action === 'peaks') await takePeaks(this, account, id, parsePeaks(value), teller);
       else if (action === 'consumed') await takeConsumed(this, account, id, Number(value), teller);
     } catch (error) {
       timestampedLog('[file]', id, 'did not take its', `${action}:`, (error as Error).message);
     }
-  },
-
-  async _takePeaks(account: string, id: string, peaks: AudioPeaks | null, sender: string): Promise<void> {
-    if (!peaks) return;
-    const transfer = await this._loadTransfer(account, id);
-    if (!transfer) this._waitingPeaks.set(id, { peaks, sender });
-    else if (mayTell(account, transfer, sender)) await this._changeTransfer(account, transfer, fieldsOf(peaks));
   },
 
   /** A file has come whose peaks may have been faster: the newest count. */
@@ -112,4 +105,17 @@ function mayTell(account: string, transfer: FileTransferMetadata, sender: string
     string,
   ];
   return isSameAddress(told, own) || isSameAddress(told, peer);
+}
+
+async function takePeaks(
+  root: Nuvra,
+  account: string,
+  id: string,
+  peaks: AudioPeaks | null,
+  sender: string,
+): Promise<void> {
+  if (!peaks) return;
+  const transfer = await root._loadTransfer(account, id);
+  if (!transfer) root._waitingPeaks.set(id, { peaks, sender });
+  else if (mayTell(account, transfer, sender)) await root._changeTransfer(account, transfer, fieldsOf(peaks));
 }

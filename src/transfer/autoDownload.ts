@@ -10,24 +10,9 @@ export const autoDownloading = operations({
   autoDownloadFile(transfer: FileTransferMetadata, options: AutoDownloadOptions = {}): void {
     const id = transfer.transfer_id;
     if (this.uploadedFiles.has(id) || this.downloadRequests.has(id)) return;
-    this._loadByItself(transfer, options).catch((error: Error) =>
+    loadByItself(this, transfer, options).catch((error: Error) =>
       timestampedLog('[file]', id, 'did not load by itself:', error.message),
     );
-  },
-
-  async _loadByItself(transfer: FileTransferMetadata, options: AutoDownloadOptions): Promise<void> {
-    const { accountId: account } = this.state;
-    const session = this._session;
-    const copy = await loadLocalCopy(account, transfer);
-    if (copy) return this._useLocalCopy(account, transfer, copy);
-    const peer = peerOf(account, transfer);
-    if (!session.lasts || !mayLoadNow(this, transfer, peer, options)) return;
-    // At the start nobody knows yet whether there is a key to open it with.
-    const isOpenable = !isEncryptedTransfer(transfer) || !!(await this._keysOnceKnown())?.private;
-    if (!isOpenable || !session.lasts) return;
-    const mayLoad = mayLoadNow(this, transfer, peer, options);
-    if (mayLoad === 'expired') await this._changeTransfer(account, transfer, EXPIRED);
-    else if (mayLoad) await this.downloadFile(transfer);
   },
 });
 
@@ -47,4 +32,19 @@ function mayLoadNow(
     now: Date.now(),
   };
   return mayLoadByItself(transfer, circumstances, options);
+}
+
+async function loadByItself(root: Nuvra, transfer: FileTransferMetadata, options: AutoDownloadOptions): Promise<void> {
+  const { accountId: account } = root.state;
+  const session = root._session;
+  const copy = await loadLocalCopy(account, transfer);
+  if (copy) return root._useLocalCopy(account, transfer, copy);
+  const peer = peerOf(account, transfer);
+  if (!session.lasts || !mayLoadNow(root, transfer, peer, options)) return;
+  // At the start nobody knows yet whether there is a key to open it with.
+  const isOpenable = !isEncryptedTransfer(transfer) || !!(await root._keysOnceKnown())?.private;
+  if (!isOpenable || !session.lasts) return;
+  const mayLoad = mayLoadNow(root, transfer, peer, options);
+  if (mayLoad === 'expired') await root._changeTransfer(account, transfer, EXPIRED);
+  else if (mayLoad) await root.downloadFile(transfer);
 }

@@ -42,42 +42,19 @@ export const downloading = operations({
     const { accountId: account } = this.state;
     const id = transfer.transfer_id;
     const running = this.downloadRequests.get(id);
-    if (cancel) return running && this._pauseDownload(account, transfer, running);
+    if (cancel) return running && pauseDownload(this, account, transfer, running);
     if (!transfer.url) return;
     if (running) return console.log('Download already in progress for', id, '- ignoring tap');
-    await this._whileDownloading(transfer, async (over) => {
+    await whileDownloading(this, transfer, async (over) => {
       if (isEncryptedTransfer(transfer) && !(await this._keysOnceKnown())?.private) return;
       const older = await loadLocalCopy(account, transfer);
       if (older && !byUser) return this._useLocalCopy(account, transfer, older);
       if ((transfer.filesize ?? 0) > (await phone.files.freeSpace())) {
         return this.postSystemNotification('Not enough free space');
       }
-      if (byUser) await this._noteDownloadByUser(account, transfer);
-      await this._download({ account, transfer, over, older });
+      if (byUser) await noteDownloadByUser(this, account, transfer);
+      await runDownload(this, { account, transfer, over, older });
     });
-  },
-
-  /** What has come sealed is opened afterwards: then there is nothing left to pause. */
-  async _whileDownloading(transfer: FileTransferMetadata, work: (over: AbortSignal) => Promise<void>): Promise<void> {
-    const id = transfer.transfer_id;
-    const request = new AbortController();
-    this.downloadRequests.set(id, request);
-    try {
-      await work(request.signal);
-    } catch (error) {
-      timestampedLog('[file]', id, 'was not fetched:', (error as Error).message);
-    } finally {
-      this.downloadRequests.delete(id);
-      if (!this.decryptRequests.has(id)) this._endTransferProgress(id);
-    }
-    if (transfer.local_url?.endsWith('.asc') && !transfer.error) await this.decryptFile(transfer);
-  },
-
-  async _pauseDownload(account: string, transfer: FileTransferMetadata, running: AbortController): Promise<void> {
-    running.abort(new Error('The user has paused it'));
-    this._endTransferProgress(transfer.transfer_id);
-    await this._changeTransfer(account, transfer, { paused: true, error: null });
-    notePausedTransfers(this);
   },
 
   /** A crash came between the end of its download and the note about it. */
@@ -85,55 +62,11 @@ export const downloading = operations({
     if (transfer.local_url !== path) await this._changeTransfer(account, transfer, { local_url: path });
   },
 
-  async _noteDownloadByUser(account: string, transfer: FileTransferMetadata): Promise<void> {
-    const { filename, filetype, sender, timestamp = new Date(), transfer_id: id } = transfer;
-    // A voice message was seen once it plays.
-    if (!isSameAddress(sender.uri, account) && !isAudio(filename, filetype)) {
-      const receipt = { id, sender, timestamp, contentType: FILE, metadata: transfer };
-      void this.sendDispositionNotification(receipt, 'displayed', true);
-    }
-    await this._changeTransfer(account, transfer, { failed: false, error: null, paused: false, purged: false });
-    notePausedTransfers(this);
-  },
-
-  async _download(download: Download): Promise<void> {
-    const { account, older, over, transfer } = download;
-    const id = transfer.transfer_id;
-    const folder = transferFolder(account, transfer);
-    if (!folder) throw new Error('Its names can not be folders');
-    const filename = receivedName(transfer);
-    const path = `${folder}/${filename}`;
-    const progress = (share: number): void => this._showTransferProgress(id, 'download', share);
-    progress(0);
-    try {
-      const mostBytes = largestDownload(transfer);
-      const online = (): Promise<void> => this._whenInTouch(over);
-      const watch = { over, mostBytes, progress, online, account: () => this.state.account };
-      await fetchWhenOnline(id, transfer.url!, `${path}.tmp`, watch);
-      await phone.files.move(`${path}.tmp`, path);
-    } catch (error) {
-      return over.aborted ? undefined : this._downloadFailed(download, error as FetchError);
-    }
-    const { size } = await phone.files.stat(path);
-    if (this._isSignedIn(account)) this.updateStorageForContact(peerOf(account, transfer), older?.size ?? 0, size);
-    await this._changeTransfer(account, transfer, { local_url: path, filename });
-  },
-
   /** A phone that loses its server needs a moment to notice. */
   async _whenInTouch(over: AbortSignal): Promise<void> {
     const session = this._session;
     await this._sleep(TRY_AGAIN_AFTER_MS);
     await this._waitUntil(() => over.aborted || !session.lasts || this.state.registrationState === 'registered');
-  },
-
-  async _downloadFailed({ account, older, transfer }: Download, failure: FetchError): Promise<void> {
-    if (!this._isSignedIn(account)) return; // it loads when the account is back
-    const peer = peerOf(account, transfer);
-    if (isGone(failure) && !older) return this._changeTransfer(account, transfer, EXPIRED);
-    const error = getErrorMessage({ error: failure.message, errorCode: failure.errorCode });
-    const caption = beautyFileNameForBubble(transfer, true);
-    void this.renderSystemMessage(peer, `Download failed: ${caption} - ${error}`, 'incoming');
-    if (!older) await this._changeTransfer(account, transfer, { failed: true, error });
   },
 
   resumeTransfers(): void {
@@ -147,18 +80,10 @@ export const downloading = operations({
     const { accountId: account } = this.state;
     if (!account) return;
     try {
-      for (const task of await phone.transfers.existing()) await this._takeUpDownload(account, task);
+      for (const task of await phone.transfers.existing()) await takeUpDownload(this, account, task);
     } catch (error) {
       timestampedLog('[file] earlier downloads can not be taken up:', (error as Error).message);
     }
-  },
-
-  async _takeUpDownload(account: string, task: DownloadTask): Promise<void> {
-    if (this.downloadRequests.has(task.id)) return;
-    const { rows } = await this.ExecuteQuery('select 1 from messages where msg_id = ?', [task.id]);
-    const transfer = await this._loadTransfer(account, task.id);
-    if (rows.length === 0) task.stop();
-    else if (transfer && this._isSignedIn(account)) void finishDownload(this, account, transfer);
   },
 });
 
@@ -170,7 +95,91 @@ function notePausedTransfers(root: Nuvra): void {
 }
 
 async function finishDownload(root: Nuvra, account: string, transfer: FileTransferMetadata): Promise<void> {
-  await root._whileDownloading(transfer, async (over) =>
-    root._download({ account, transfer, over, older: await loadLocalCopy(account, transfer) }),
+  await whileDownloading(root, transfer, async (over) =>
+    runDownload(root, { account, transfer, over, older: await loadLocalCopy(account, transfer) }),
   );
+}
+
+/** What has come sealed is opened afterwards: then there is nothing left to pause. */
+async function whileDownloading(
+  root: Nuvra,
+  transfer: FileTransferMetadata,
+  work: (over: AbortSignal) => Promise<void>,
+): Promise<void> {
+  const id = transfer.transfer_id;
+  const request = new AbortController();
+  root.downloadRequests.set(id, request);
+  try {
+    await work(request.signal);
+  } catch (error) {
+    timestampedLog('[file]', id, 'was not fetched:', (error as Error).message);
+  } finally {
+    root.downloadRequests.delete(id);
+    if (!root.decryptRequests.has(id)) root._endTransferProgress(id);
+  }
+  if (transfer.local_url?.endsWith('.asc') && !transfer.error) await root.decryptFile(transfer);
+}
+
+async function pauseDownload(
+  root: Nuvra,
+  account: string,
+  transfer: FileTransferMetadata,
+  running: AbortController,
+): Promise<void> {
+  running.abort(new Error('The user has paused it'));
+  root._endTransferProgress(transfer.transfer_id);
+  await root._changeTransfer(account, transfer, { paused: true, error: null });
+  notePausedTransfers(root);
+}
+
+async function noteDownloadByUser(root: Nuvra, account: string, transfer: FileTransferMetadata): Promise<void> {
+  const { filename, filetype, sender, timestamp = new Date(), transfer_id: id } = transfer;
+  // A voice message was seen once it plays.
+  if (!isSameAddress(sender.uri, account) && !isAudio(filename, filetype)) {
+    const receipt = { id, sender, timestamp, contentType: FILE, metadata: transfer };
+    void root.sendDispositionNotification(receipt, 'displayed', true);
+  }
+  await root._changeTransfer(account, transfer, { failed: false, error: null, paused: false, purged: false });
+  notePausedTransfers(root);
+}
+
+async function runDownload(root: Nuvra, download: Download): Promise<void> {
+  const { account, older, over, transfer } = download;
+  const id = transfer.transfer_id;
+  const folder = transferFolder(account, transfer);
+  if (!folder) throw new Error('Its names can not be folders');
+  const filename = receivedName(transfer);
+  const path = `${folder}/${filename}`;
+  const progress = (share: number): void => root._showTransferProgress(id, 'download', share);
+  progress(0);
+  try {
+    const mostBytes = largestDownload(transfer);
+    const online = (): Promise<void> => root._whenInTouch(over);
+    const watch = { over, mostBytes, progress, online, account: () => root.state.account };
+    await fetchWhenOnline(id, transfer.url!, `${path}.tmp`, watch);
+    await phone.files.move(`${path}.tmp`, path);
+  } catch (error) {
+    return over.aborted ? undefined : downloadFailed(root, download, error as FetchError);
+  }
+  const { size } = await phone.files.stat(path);
+  if (root._isSignedIn(account)) root.updateStorageForContact(peerOf(account, transfer), older?.size ?? 0, size);
+  await root._changeTransfer(account, transfer, { local_url: path, filename });
+}
+
+async function downloadFailed(root: Nuvra, { account, older, transfer }: Download, failure: FetchError): Promise<void> {
+  if (!root._isSignedIn(account)) return; // it loads when the account is back
+  const peer = peerOf(account, transfer);
+  if (isGone(failure) && !older) return root._changeTransfer(account, transfer, EXPIRED);
+  const error = getErrorMessage({ error: failure.message, errorCode: failure.errorCode });
+  const caption = beautyFileNameForBubble(transfer, true);
+  void root.renderSystemMessage(peer, `Download failed: ${caption} - ${error}`, 'incoming');
+  if (!older) await root._changeTransfer(account, transfer, { failed: true, error });
+}
+
+async function takeUpDownload(root: Nuvra, account: string, task: DownloadTask): Promise<void> {
+  if (root.downloadRequests.has(task.id)) return;
+  const { rows } = await root.ExecuteQuery('select 1 from messages where msg_id = ?', [task.id]);
+  const transfer = await root._loadTransfer(account, task.id);
+  if (rows.length === 0) task.stop();
+  else if (transfer && root._isSignedIn(account)) void finishDownload(root, account, transfer);
 }

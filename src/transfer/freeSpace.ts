@@ -4,10 +4,10 @@ import { FILES_PURGE_REQUEST } from '../foundation/contentTypes';
 import { fileKind } from '../foundation/fileKinds';
 import { jsonStore } from '../foundation/jsonStore';
 import { timestampedLog } from '../foundation/log';
+import { chunks } from '../messaging/bulkDeleteCodec';
 import { rowDate } from '../messaging/messageRows';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
-import { chunks } from '../messaging/bulkDeleteCodec';
 import { type FilesPurge, parsePurge } from './filesPurge';
 import {
   type FreedSpace,
@@ -44,47 +44,13 @@ export const freeingSpace = operations({
     if (chosen.length === 0) return null;
     const result: FreedSpace = { freed: 0, ids: [], errors: 0, announced: false };
     for (const { id } of chosen) {
-      const freed = await this._purgeTransfer(account, id);
+      const freed = await purgeTransfer(this, account, id);
       if (freed === null) result.errors += 1;
       else result.ids.push(id);
       result.freed += freed ?? 0;
     }
-    result.announced = announce && session.lasts && this._announcePurge(result.ids);
+    result.announced = announce && session.lasts && announcePurge(this, result.ids);
     return result;
-  },
-
-  /** Answers the bytes, or null when the file stays. */
-  async _purgeTransfer(account: string, id: string): Promise<number | null> {
-    try {
-      const transfer = await this._loadTransfer(account, id);
-      if (!transfer) return 0;
-      const bytes = await this._removeTransferFiles(account, transfer);
-      // The server has no recordings of conferences: without its file such a message is of no use.
-      if (!transfer.url) await this.deleteMessage(id, peerOf(account, transfer), false);
-      else await this._changeTransfer(account, transfer, { local_url: null, purged: true });
-      return bytes;
-    } catch (error) {
-      timestampedLog('[file]', id, 'was not removed:', (error as Error).message);
-      return null;
-    }
-  },
-
-  /** To the user's other devices. Answers whether it went out. */
-  _announcePurge(ids: string[]): boolean {
-    if (!this.canSend() || ids.length === 0) return false;
-    for (const some of chunks(ids)) {
-      const purge_id = phone.crypto.uuid();
-      const body = JSON.stringify({ purge_id, device_id: this.deviceId, ids: some });
-      this._sendMessage({
-        address: this.state.accountId,
-        body,
-        id: purge_id,
-        contentType: FILES_PURGE_REQUEST,
-        timestamp: new Date(),
-        skipDisposition: true,
-      });
-    }
-    return true;
   },
 
   /** Another device of the user has freed its space. */
@@ -102,7 +68,7 @@ async function followPurge(root: Nuvra, account: string, { id: purgeId, ids }: F
   const key = `appliedFilesPurges.${account}`;
   const applied = (await jsonStore.get<string[]>(key).catch(() => null)) ?? [];
   if (applied.includes(purgeId)) return;
-  for (const id of ids) await root._purgeTransfer(account, id);
+  for (const id of ids) await purgeTransfer(root, account, id);
   await jsonStore.set(key, [...applied, purgeId].slice(-PURGES_REMEMBERED));
 }
 
@@ -117,4 +83,38 @@ async function storedTransfer(account: string, { row, transfer }: TransferRow): 
       timestamp: rowDate(row).getTime(),
     }
   );
+}
+
+/** Answers the bytes, or null when the file stays. */
+async function purgeTransfer(root: Nuvra, account: string, id: string): Promise<number | null> {
+  try {
+    const transfer = await root._loadTransfer(account, id);
+    if (!transfer) return 0;
+    const bytes = await root._removeTransferFiles(account, transfer);
+    // The server has no recordings of conferences: without its file such a message is of no use.
+    if (!transfer.url) await root.deleteMessage(id, peerOf(account, transfer), false);
+    else await root._changeTransfer(account, transfer, { local_url: null, purged: true });
+    return bytes;
+  } catch (error) {
+    timestampedLog('[file]', id, 'was not removed:', (error as Error).message);
+    return null;
+  }
+}
+
+/** To the user's other devices. Answers whether it went out. */
+function announcePurge(root: Nuvra, ids: string[]): boolean {
+  if (!root.canSend() || ids.length === 0) return false;
+  for (const some of chunks(ids)) {
+    const purge_id = phone.crypto.uuid();
+    const body = JSON.stringify({ purge_id, device_id: root.deviceId, ids: some });
+    root._sendMessage({
+      address: root.state.accountId,
+      body,
+      id: purge_id,
+      contentType: FILES_PURGE_REQUEST,
+      timestamp: new Date(),
+      skipDisposition: true,
+    });
+  }
+  return true;
 }

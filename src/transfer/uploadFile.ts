@@ -58,7 +58,7 @@ export const uploading = operations({
     try {
       await this._upload(upload);
     } catch (error) {
-      if (isWanted(this, upload)) await this._uploadFailed(upload, error as Error);
+      if (isWanted(this, upload)) await uploadFailed(this, upload, error as Error);
     } finally {
       if (upload.session.lasts) this.uploadRequests.delete(id);
       this._endTransferProgress(id);
@@ -67,41 +67,16 @@ export const uploading = operations({
 
   async _upload(upload: Upload): Promise<void> {
     const { filename, filetype, receiver } = upload.transfer;
-    const preparing = this._prepare(upload);
+    const preparing = prepare(this, upload);
     preparing.catch(() => undefined); // heard when its turn comes
     try {
       if (isImage(filename, filetype))
-        await this._pictureTurns.take(receiver.uri.toLowerCase(), () => this._sendPicture(upload, preparing));
+        await this._pictureTurns.take(receiver.uri.toLowerCase(), () => sendPicture(this, upload, preparing));
       else await this._send(upload, await preparing);
     } finally {
       const file = await preparing.catch(() => null);
       if (file !== null && file !== upload.file) await phone.files.remove(file).catch(() => undefined);
     }
-  },
-
-  /**
-   * The server dates a file when it is complete. So pictures for one person leave one after the other, and the next one
-   * stays behind this one also while the network is gone.
-   */
-  async _sendPicture(upload: Upload, preparing: Promise<string | null>): Promise<void> {
-    const file = await preparing;
-    while (!(await this._send(upload, file)) && isWanted(this, upload)) {
-      this._endTransferProgress(upload.transfer.transfer_id);
-      await this._whenInTouch(upload.over);
-    }
-  },
-
-  /** Answers what is to leave, small and sealed, or null when nothing is. */
-  async _prepare(upload: Upload): Promise<string | null> {
-    const { account, transfer } = upload;
-    // The server's copy of the message must find the row here, or the bubble would lose its file.
-    if (!(await hasRow(this, upload)) || !(await this._canSendSealed()) || !isWanted(this, upload)) return null;
-    if (transfer.failed || transfer.error)
-      await this._changeTransfer(account, transfer, { failed: false, error: null });
-    if (!transfer.fullSize) await shrink(this, upload);
-    const keys = isWanted(this, upload) ? await keysForFile(this, transfer) : null;
-    if (!isWanted(this, upload)) return null;
-    return keys ? this._seal(upload, keys) : upload.file;
   },
 
   async _seal({ file, transfer }: Upload, keys: string): Promise<string> {
@@ -121,53 +96,11 @@ export const uploading = operations({
     // Everybody learns from its end whether the file is sealed.
     const url = `${withoutAsc(transfer.url ?? '')}${file === upload.file ? '' : '.asc'}`;
     await this._changeTransfer(account, transfer, { url });
-    const status = await this._post(upload, file);
+    const status = await post(this, upload, file);
     if (status === null) return false;
     if (status < 200 || status > 299) throw Object.assign(new Error('Upload failed'), { errorCode: status });
-    await this._fileWasSent(upload);
+    await fileWasSent(this, upload);
     return true;
-  },
-
-  /**
-   * The server's answer, or null when the file has to wait. Without an answer it goes once more: the server knows its id.
-   * A network that went away for a moment is no failure, however often that happens.
-   */
-  async _post(upload: Upload, file: string): Promise<number | null> {
-    for (let failures = 0; ; ) {
-      const { account } = this.state;
-      try {
-        const status = await postOnce(this, upload, file);
-        return status === NOT_SIGNED_IN ? null : status;
-      } catch (error) {
-        if (!isWanted(this, upload)) return null;
-        await this._sleep(TRY_AGAIN_AFTER_MS);
-        if (!isWanted(this, upload) || !this.canSend()) return null;
-        if (this.state.account === account) failures += 1; // it is another object each time the phone has found its server
-        if (failures === MOST_TRIES) throw error;
-      }
-    }
-  },
-
-  async _fileWasSent({ account, transfer }: Upload): Promise<void> {
-    const id = transfer.transfer_id;
-    try {
-      await this.ExecuteQuery('update messages set pending = 0, sent = 1 where account = ? and msg_id = ?', [
-        account,
-        id,
-      ]);
-    } catch (error) {
-      // It goes once more after the next sign-in, and the server drops the second copy.
-      timestampedLog('[file]', id, 'was sent, but not marked:', (error as Error).message);
-    }
-    if (this._isSignedIn(account)) await this.updateRenderMessageState(id, 'delivered');
-  },
-
-  async _uploadFailed({ account, transfer }: Upload, failure: Error & { errorCode?: number }): Promise<void> {
-    const { message, errorCode } = failure;
-    timestampedLog('[file]', transfer.transfer_id, 'was not sent:', message, errorCode ?? '');
-    if (!this.canSend()) return; // it waits, and leaves with the next sweep
-    await this._changeTransfer(account, transfer, { error: getErrorMessage({ error: message, errorCode }) });
-    if (this._isSignedIn(account)) await this.fileTransferStateChanged(transfer, 'failed');
   },
 
   /** Nothing goes on for a message that the user has deleted. */
@@ -244,4 +177,74 @@ async function dropOnServer(root: Nuvra, id: string): Promise<void> {
   } catch (error) {
     timestampedLog('[file]', id, 'may still be on the server:', (error as Error).message);
   }
+}
+
+/**
+ * The server dates a file when it is complete. So pictures for one person leave one after the other, and the next one
+ * stays behind this one also while the network is gone.
+ */
+async function sendPicture(root: Nuvra, upload: Upload, preparing: Promise<string | null>): Promise<void> {
+  const file = await preparing;
+  while (!(await root._send(upload, file)) && isWanted(root, upload)) {
+    root._endTransferProgress(upload.transfer.transfer_id);
+    await root._whenInTouch(upload.over);
+  }
+}
+
+/** Answers what is to leave, small and sealed, or null when nothing is. */
+async function prepare(root: Nuvra, upload: Upload): Promise<string | null> {
+  const { account, transfer } = upload;
+  // The server's copy of the message must find the row here, or the bubble would lose its file.
+  if (!(await hasRow(root, upload)) || !(await root._canSendSealed()) || !isWanted(root, upload)) return null;
+  if (transfer.failed || transfer.error) await root._changeTransfer(account, transfer, { failed: false, error: null });
+  if (!transfer.fullSize) await shrink(root, upload);
+  const keys = isWanted(root, upload) ? await keysForFile(root, transfer) : null;
+  if (!isWanted(root, upload)) return null;
+  return keys ? root._seal(upload, keys) : upload.file;
+}
+
+/**
+ * The server's answer, or null when the file has to wait. Without an answer it goes once more: the server knows its id.
+ * A network that went away for a moment is no failure, however often that happens.
+ */
+async function post(root: Nuvra, upload: Upload, file: string): Promise<number | null> {
+  for (let failures = 0; ; ) {
+    const { account } = root.state;
+    try {
+      const status = await postOnce(root, upload, file);
+      return status === NOT_SIGNED_IN ? null : status;
+    } catch (error) {
+      if (!isWanted(root, upload)) return null;
+      await root._sleep(TRY_AGAIN_AFTER_MS);
+      if (!isWanted(root, upload) || !root.canSend()) return null;
+      if (root.state.account === account) failures += 1; // it is another object each time the phone has found its server
+      if (failures === MOST_TRIES) throw error;
+    }
+  }
+}
+
+async function fileWasSent(root: Nuvra, { account, transfer }: Upload): Promise<void> {
+  const id = transfer.transfer_id;
+  try {
+    await root.ExecuteQuery('update messages set pending = 0, sent = 1 where account = ? and msg_id = ?', [
+      account,
+      id,
+    ]);
+  } catch (error) {
+    // It goes once more after the next sign-in, and the server drops the second copy.
+    timestampedLog('[file]', id, 'was sent, but not marked:', (error as Error).message);
+  }
+  if (root._isSignedIn(account)) await root.updateRenderMessageState(id, 'delivered');
+}
+
+async function uploadFailed(
+  root: Nuvra,
+  { account, transfer }: Upload,
+  failure: Error & { errorCode?: number },
+): Promise<void> {
+  const { message, errorCode } = failure;
+  timestampedLog('[file]', transfer.transfer_id, 'was not sent:', message, errorCode ?? '');
+  if (!root.canSend()) return; // it waits, and leaves with the next sweep
+  await root._changeTransfer(account, transfer, { error: getErrorMessage({ error: message, errorCode }) });
+  if (root._isSignedIn(account)) await root.fileTransferStateChanged(transfer, 'failed');
 }

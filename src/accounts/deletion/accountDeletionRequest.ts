@@ -66,18 +66,8 @@ export const accountDeletionRequest = operations({
 
     const record = { ...request, email_sent_to: email };
     await this._changeSettings(login.account, (settings) => withSetting(settings, requestRecord, record));
-    if (this._isSignedIn(login.account)) this._announceDeletion(login.account, request, email);
+    if (this._isSignedIn(login.account)) announceDeletion(this, login.account, request, email);
     return { email: email ?? undefined, client_request_id: request.client_request_id };
-  },
-
-  /** The user sees it at once, without waiting for the server's own record. */
-  _announceDeletion(account: string, request: Request, email: string | null): void {
-    const expire_date = new Date(Date.parse(request.client_timestamp) + OPEN_FOR_MS).toISOString();
-    const delete_request = { ...request, sip_account: account, expire_date };
-    this.setState(({ accountInfo }) => ({ accountInfo: { ...accountInfo, delete_request } }));
-    this.refreshAccountInfo({ force: true }).catch(() => undefined);
-    if (this.canSend()) tellOwnDevices(this, account, request, email);
-    else console.log('[delete-account] self-message skipped — account/sendMessage unavailable');
   },
 
   async abortServerDeleteAccount(): Promise<Given> {
@@ -110,4 +100,14 @@ function tellOwnDevices(root: Nuvra, account: string, request: Request, email_se
   root.state.account?.sendMessage(account, body, ACCOUNT_DELETE_REQUEST, options, (error) => {
     if (error) console.log('[delete-account] self-message failed:', error.message);
   });
+}
+
+/** The user sees it at once, without waiting for the server's own record. */
+function announceDeletion(root: Nuvra, account: string, request: Request, email: string | null): void {
+  const expire_date = new Date(Date.parse(request.client_timestamp) + OPEN_FOR_MS).toISOString();
+  const delete_request = { ...request, sip_account: account, expire_date };
+  root.setState(({ accountInfo }) => ({ accountInfo: { ...accountInfo, delete_request } }));
+  root.refreshAccountInfo({ force: true }).catch(() => undefined);
+  if (root.canSend()) tellOwnDevices(root, account, request, email);
+  else console.log('[delete-account] self-message skipped — account/sendMessage unavailable');
 }

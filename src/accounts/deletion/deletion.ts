@@ -28,8 +28,8 @@ export const deletion = operations({
     const telling = this._stopSharingPlaces();
     if (telling) await telling;
     if (this.state.accountId !== account) return; // gone already
-    this._leaveForGood();
-    await this._deleteData({ account, isWipe: false });
+    leaveForGood(this);
+    await deleteData(this, { account, isWipe: false });
     this.resetState();
     this.changeRoute('/login', 'account deleted');
   },
@@ -40,8 +40,8 @@ export const deletion = operations({
     this.wiping = true;
     const telling = this._stopSharingPlaces();
     if (telling) await telling;
-    this._leaveForGood();
-    await this._deleteData({ account: this.state.accountId, isWipe: true });
+    leaveForGood(this);
+    await deleteData(this, { account: this.state.accountId, isWipe: true });
     this.resetState();
     await this._sleep(FOLLOW_AFTER_WIPE_MS);
     this.wiping = false;
@@ -58,54 +58,13 @@ export const deletion = operations({
       const { rows } = await this.ExecuteQuery(newer, [underway.account, underway.begun]);
       // Whoever has signed in again since must not lose anything, should the note have stayed by mistake.
       if (rows.length > 0) await jsonStore.remove(UNDERWAY);
-      else await this._deleteData(underway);
+      else await deleteData(this, underway);
     });
   },
 
   /** Until all of it is gone, the user can't go on to another account. */
   get _isBeingDeleted(): boolean {
     return this.signOut && this.state.accountId !== '';
-  },
-
-  /** Nothing may come in while the data goes. */
-  _leaveForGood(): void {
-    this.signOut = true;
-    this._signOffFromServer();
-    this._endSession();
-  },
-
-  async _deleteData({ account, isWipe }: Deletion): Promise<void> {
-    const begun = JSON.stringify(new Date()); // as the stored accounts have their dates
-    await jsonStore.set(UNDERWAY, { account, isWipe, begun }).catch((error: Error) => {
-      console.log('Nothing would go on with the deletion after a restart:', error.message);
-    });
-    await this._deleteAccountData(account);
-    if (isWipe) {
-      await attempt('conference files', () => phone.files.remove(`${phone.files.documents}/conference`));
-      await attempt('contact pictures', () => this._avatarForget(null));
-      this.configurations = {};
-    }
-    await attempt('stored values', async () =>
-      phone.keyValue.removeMany(isWipe ? await phone.keyValue.keys() : [UNDERWAY]),
-    );
-  },
-
-  async _deleteAccountData(account: string): Promise<void> {
-    await this.deleteMessagesSQL(account);
-    await this.deleteContactsSQL(account);
-    await this.deleteAccountsSQL(account);
-    if (this._keyChosenFor === account) this._keyChosenFor = null;
-    await attempt('unsent journal entries', () => forgetJournalEntries(this, account));
-    await attempt('stored values', async () =>
-      phone.keyValue.removeMany((await phone.keyValue.keys()).filter(isStoredFor(account))),
-    );
-    await attempt('files', () => phone.files.remove(`${phone.files.documents}/${pathSegment(account)}`));
-    await attempt('copies for others', () => removeForgottenCopies(0));
-    await attempt('contact pictures', () => this._avatarForget(account));
-    await deleteLogs(account);
-    this._appStates.forget(account);
-    this._accountLoads += 1; // what is being read still holds the account
-    this.setState((state) => withoutAccount(account, state));
   },
 
   async deleteMessagesSQL(account: string): Promise<void> {
@@ -154,4 +113,45 @@ async function attempt(what: string, remove: () => Promise<void>): Promise<void>
   } catch (error) {
     console.log('Not deleted:', what, (error as Error).message);
   }
+}
+
+/** Nothing may come in while the data goes. */
+function leaveForGood(root: Nuvra): void {
+  root.signOut = true;
+  root._signOffFromServer();
+  root._endSession();
+}
+
+async function deleteData(root: Nuvra, { account, isWipe }: Deletion): Promise<void> {
+  const begun = JSON.stringify(new Date()); // as the stored accounts have their dates
+  await jsonStore.set(UNDERWAY, { account, isWipe, begun }).catch((error: Error) => {
+    console.log('Nothing would go on with the deletion after a restart:', error.message);
+  });
+  await deleteAccountData(root, account);
+  if (isWipe) {
+    await attempt('conference files', () => phone.files.remove(`${phone.files.documents}/conference`));
+    await attempt('contact pictures', () => root._avatarForget(null));
+    root.configurations = {};
+  }
+  await attempt('stored values', async () =>
+    phone.keyValue.removeMany(isWipe ? await phone.keyValue.keys() : [UNDERWAY]),
+  );
+}
+
+async function deleteAccountData(root: Nuvra, account: string): Promise<void> {
+  await root.deleteMessagesSQL(account);
+  await root.deleteContactsSQL(account);
+  await root.deleteAccountsSQL(account);
+  if (root._keyChosenFor === account) root._keyChosenFor = null;
+  await attempt('unsent journal entries', () => forgetJournalEntries(root, account));
+  await attempt('stored values', async () =>
+    phone.keyValue.removeMany((await phone.keyValue.keys()).filter(isStoredFor(account))),
+  );
+  await attempt('files', () => phone.files.remove(`${phone.files.documents}/${pathSegment(account)}`));
+  await attempt('copies for others', () => removeForgottenCopies(0));
+  await attempt('contact pictures', () => root._avatarForget(account));
+  await deleteLogs(account);
+  root._appStates.forget(account);
+  root._accountLoads += 1; // what is being read still holds the account
+  root.setState((state) => withoutAccount(account, state));
 }

@@ -21,26 +21,16 @@ const withHeldDnd = (settings: AccountSettings, held: boolean): AccountSettings 
 
 export const privacySwitches = operations({
   toggleDnd(): Promise<void> {
-    return this._togglePrivacy('dnd');
+    return togglePrivacy(this, 'dnd');
   },
   toggleRejectAnonymous(): Promise<void> {
-    return this._togglePrivacy('rejectAnonymous');
+    return togglePrivacy(this, 'rejectAnonymous');
   },
   toggleReadReceipts(): Promise<void> {
-    return this._togglePrivacy('readReceipts');
+    return togglePrivacy(this, 'readReceipts');
   },
   toggleRejectNonContacts(): Promise<void> {
-    return this._togglePrivacy('rejectNonContacts');
-  },
-
-  async _togglePrivacy(flag: PrivacyFlag): Promise<void> {
-    const on = !isOn(this.state.accountSetting, flag);
-    notePrivacy(this, flag, on);
-    const { accountId, addressBookServer } = this.state;
-    const own = addressBookServer ? this.lookupContact(accountId) : null;
-    if (own) void this._abQueue.add(this._abRules.normalizeUri(own.uri)); // first, or the server's older value returns
-    await this.setAccountSetting(`privacy.${flag}`, on);
-    if (own) void this._abReplicateToServer(own); // the user's other devices find it there
+    return togglePrivacy(this, 'rejectNonContacts');
   },
 
   /** Nobody disturbs a long piece of work. Several may overlap: the last `endDnd` puts things back. */
@@ -48,30 +38,40 @@ export const privacySwitches = operations({
     this._dndTransferCount += 1;
     if (this._dndTransferCount > 1) return;
     this._dndAccount = this.state.accountId;
-    await this._holdDnd(true, silent);
+    await holdDnd(this, true, silent);
   },
 
   async endDnd(silent = false): Promise<void> {
     if (this._dndTransferCount === 0) return;
     this._dndTransferCount -= 1;
-    if (this._dndTransferCount === 0) await this._holdDnd(false, silent);
-  },
-
-  /** What the user had switched on himself stays on. */
-  async _holdDnd(held: boolean, silent: boolean): Promise<void> {
-    const account = this._dndAccount;
-    let isOurs = false;
-    await this._changeSettings(account, (settings) => {
-      if (held) this._dndWasOn = isOn(settings, 'dnd');
-      isOurs = !this._dndWasOn;
-      return isOurs ? withHeldDnd(settings, held) : settings;
-    });
-    if (!isOurs || account !== this.state.accountId) return;
-    this.syncAppDndToNative(held);
-    if (!silent) notePrivacy(this, 'dnd', held);
+    if (this._dndTransferCount === 0) await holdDnd(this, false, silent);
   },
 });
 
 function notePrivacy(root: Nuvra, flag: PrivacyFlag, on: boolean): void {
   root.postSystemNotification(notices[flag][on ? 0 : 1]);
+}
+
+async function togglePrivacy(root: Nuvra, flag: PrivacyFlag): Promise<void> {
+  const on = !isOn(root.state.accountSetting, flag);
+  notePrivacy(root, flag, on);
+  const { accountId, addressBookServer } = root.state;
+  const own = addressBookServer ? root.lookupContact(accountId) : null;
+  if (own) void root._abQueue.add(root._abRules.normalizeUri(own.uri)); // first, or the server's older value returns
+  await root.setAccountSetting(`privacy.${flag}`, on);
+  if (own) void root._abReplicateToServer(own); // the user's other devices find it there
+}
+
+/** What the user had switched on himself stays on. */
+async function holdDnd(root: Nuvra, held: boolean, silent: boolean): Promise<void> {
+  const account = root._dndAccount;
+  let isOurs = false;
+  await root._changeSettings(account, (settings) => {
+    if (held) root._dndWasOn = isOn(settings, 'dnd');
+    isOurs = !root._dndWasOn;
+    return isOurs ? withHeldDnd(settings, held) : settings;
+  });
+  if (!isOurs || account !== root.state.accountId) return;
+  root.syncAppDndToNative(held);
+  if (!silent) notePrivacy(root, 'dnd', held);
 }

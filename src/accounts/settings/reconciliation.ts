@@ -1,3 +1,4 @@
+import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import { timestampedLog } from '../../foundation/log';
 import {
@@ -66,29 +67,29 @@ export const reconciliation = operations({
     let isAnyTaken = false;
     for (const key of keys) {
       if (!session.lasts) return;
-      if (await this._retryServerSetting(accountId, key)) isAnyTaken = true;
+      if (await retryServerSetting(this, accountId, key)) isAnyTaken = true;
     }
     if (isAnyTaken) await this.refreshAccountInfo({ force: true }).catch(() => undefined);
-  },
-
-  async _retryServerSetting(account: string, key: string): Promise<boolean> {
-    const value = findPendingValue(this.state.accountSetting, key);
-    if (value === null || !isServerSetting(key)) {
-      timestampedLog('[sync] unknown pending key', key, '— dropping');
-      await this._clearPendingServerSetting(account, key, value);
-      return false;
-    }
-    if (this._serverSettingTurns.isTaken(key)) return false; // a value that may be newer is on its way
-    return this._deliverServerSetting(account, key, value).then(
-      () => true,
-      (error: Error) => {
-        timestampedLog('[sync] retry failed for', key, '—', error.message, '— will retry in 60s');
-        return false;
-      },
-    );
   },
 });
 
 function logQueued(key: ServerSetting, value: string, reason: string): void {
   timestampedLog('[sync] queued pending', key, '=', JSON.stringify(value), '— reason:', reason);
+}
+
+async function retryServerSetting(root: Nuvra, account: string, key: string): Promise<boolean> {
+  const value = findPendingValue(root.state.accountSetting, key);
+  if (value === null || !isServerSetting(key)) {
+    timestampedLog('[sync] unknown pending key', key, '— dropping');
+    await root._clearPendingServerSetting(account, key, value);
+    return false;
+  }
+  if (root._serverSettingTurns.isTaken(key)) return false; // a value that may be newer is on its way
+  return root._deliverServerSetting(account, key, value).then(
+    () => true,
+    (error: Error) => {
+      timestampedLog('[sync] retry failed for', key, '—', error.message, '— will retry in 60s');
+      return false;
+    },
+  );
 }

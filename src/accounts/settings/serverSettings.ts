@@ -1,3 +1,4 @@
+import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import { isEmailAddress } from '../../foundation/addresses';
 import { type Given, textOf } from '../../foundation/outsideInput';
@@ -20,7 +21,7 @@ export const serverSettings = operations({
   async setServerEmail(typed: string): Promise<Given> {
     const email = typed.trim();
     if (email && !isEmailAddress(email)) throw new Error('Invalid email address');
-    const answer = await this._changeOnServer('email', email);
+    const answer = await changeOnServer(this, 'email', email);
     this.refreshAccountInfo({ force: true }).catch(() => undefined);
     return answer;
   },
@@ -29,38 +30,14 @@ export const serverSettings = operations({
     const callerId = typed.trim();
     const refusal = validateCallerId(callerId);
     if (refusal) throw new Error(refusal);
-    const answer = await this._changeOnServer('caller_id', callerId);
+    const answer = await changeOnServer(this, 'caller_id', callerId);
     await this.refreshAccountInfo({ force: true }).catch(() => undefined);
     return answer;
   },
 
-  async _changeOnServer(key: ServerSetting, value: string): Promise<Given> {
-    const { accountId } = this.state;
-    await this._queuePendingServerSetting(accountId, key, value);
-    return this._deliverServerSetting(accountId, key, value);
-  },
-
   /** One value after the other: whichever arrives last stays. */
   _deliverServerSetting(account: string, key: ServerSetting, value: string): Promise<Given> {
-    return this._serverSettingTurns.take(key, () => this._deliverNow(account, key, value));
-  },
-
-  /** Fails with the server's error. What it refused waits no longer, and the user is told. */
-  async _deliverNow(account: string, key: ServerSetting, value: string): Promise<Given> {
-    try {
-      const login = this._serverLogin(account);
-      const answer = await (key === 'email'
-        ? this._pushServerEmail(login, value)
-        : this._pushServerCallerId(login, value));
-      await this._clearPendingServerSetting(account, key, value);
-      return answer;
-    } catch (error) {
-      if (error instanceof AccountApiError && error.isRefusal) {
-        await this._clearPendingServerSetting(account, key, value);
-        this.postSystemNotification(refusals[key]);
-      } else await this._retryServerSettingLater(account, key, value, error as Error);
-      throw error;
-    }
+    return this._serverSettingTurns.take(key, () => deliverNow(this, account, key, value));
   },
 
   async _pushServerEmail(login: ServerLogin, email: string): Promise<Given> {
@@ -73,3 +50,27 @@ export const serverSettings = operations({
     return setCallerId({ ...login, callerId: wireCallerId(callerId, this.state.pstnRules) });
   },
 });
+
+async function changeOnServer(root: Nuvra, key: ServerSetting, value: string): Promise<Given> {
+  const { accountId } = root.state;
+  await root._queuePendingServerSetting(accountId, key, value);
+  return root._deliverServerSetting(accountId, key, value);
+}
+
+/** Fails with the server's error. What it refused waits no longer, and the user is told. */
+async function deliverNow(root: Nuvra, account: string, key: ServerSetting, value: string): Promise<Given> {
+  try {
+    const login = root._serverLogin(account);
+    const answer = await (key === 'email'
+      ? root._pushServerEmail(login, value)
+      : root._pushServerCallerId(login, value));
+    await root._clearPendingServerSetting(account, key, value);
+    return answer;
+  } catch (error) {
+    if (error instanceof AccountApiError && error.isRefusal) {
+      await root._clearPendingServerSetting(account, key, value);
+      root.postSystemNotification(refusals[key]);
+    } else await root._retryServerSettingLater(account, key, value, error as Error);
+    throw error;
+  }
+}

@@ -1,4 +1,5 @@
 import { ownName } from '../../contacts/saveRules';
+import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import type { AccountSettings } from '../../foundation/accountSettings';
 import { rowsOf } from '../../foundation/database';
@@ -25,18 +26,9 @@ export const settings = operations({
   async _applyAccountSettings(account: string): Promise<void> {
     if (!account) return;
     await Promise.all([
-      this._accountTurns.take('settings', () => this._loadSettings(account)),
-      this._loadOwnName(account),
+      this._accountTurns.take('settings', () => loadSettings(this, account)),
+      loadOwnName(this, account),
     ]);
-  },
-
-  /** Others see it from the first registration on, and that doesn't wait for the contacts. */
-  async _loadOwnName(account: string): Promise<void> {
-    const attempt = this._signInTry;
-    const query = 'select name, uri from contacts where account = ?1 and uri = ?1 collate nocase and deleted is not 1';
-    const [row] = await this.ExecuteQuery(query, [account]).then(rowsOf, () => []);
-    const displayName = row ? ownName({ name: String(row['name'] ?? ''), uri: String(row['uri']) }) : '';
-    if (displayName && attempt.lasts) this.setState({ displayName });
   },
 
   /** Without a value the setting goes. Answers all settings, or nothing when nobody is signed in. */
@@ -59,8 +51,8 @@ export const settings = operations({
     if (!account) return undefined;
     const changed = await this._accountTurns.take('settings', async () => {
       const isCurrent = account === this.state.accountId;
-      if (isCurrent && this._accountSettingId !== account) await this._loadSettings(account);
-      const before = isCurrent ? this.state.accountSetting : await this._readSettings(account);
+      if (isCurrent && this._accountSettingId !== account) await loadSettings(this, account);
+      const before = isCurrent ? this.state.accountSetting : await storedSettingsOf(this, account);
       const after = before && change(before);
       if (!after || after === before) return { after };
 
@@ -72,32 +64,6 @@ export const settings = operations({
     });
     await changed.written;
     return changed.after ?? undefined;
-  },
-
-  async _loadSettings(account: string): Promise<void> {
-    const stored = await this._readSettings(account);
-    const accountSetting = repairSettings(stored ?? applyAccountSettingDefaults());
-    if (stored && hasLeakedDnd(stored)) {
-      const dnd = Boolean(stored['privacy']?.['dnd']);
-      timestampedLog(`[ab] [migrate] leaked setup DND found on load for ${account} (dnd=${dnd}) — releasing`);
-    }
-    if (stored && accountSetting !== stored) void this._persistAccountSettings(account, accountSetting);
-    this._accountSettingId = stored && account;
-    this._useSettings(accountSetting);
-    this.setState({ accountSetting });
-    this.syncAppDndToNative();
-    if (account === this.state.accountId) this._abMaybeRun('accountSettingsLoaded');
-  },
-
-  /** Null when the database fails. */
-  async _readSettings(account: string): Promise<AccountSettings | null> {
-    try {
-      const [row] = rowsOf(await this.ExecuteQuery('select settings from accounts where account = ?', [account]));
-      return readSettings(textOf(row?.['settings']));
-    } catch (error) {
-      console.log('The account settings cannot be read:', error);
-      return null;
-    }
   },
 
   /** A new account has had no row until it was registered: what was set before goes there now. */
@@ -121,3 +87,38 @@ export const settings = operations({
     return effectivePstnRules(this.state.pstnRules, this.state.accountSetting);
   },
 });
+
+/** Others see it from the first registration on, and that doesn't wait for the contacts. */
+async function loadOwnName(root: Nuvra, account: string): Promise<void> {
+  const attempt = root._signInTry;
+  const query = 'select name, uri from contacts where account = ?1 and uri = ?1 collate nocase and deleted is not 1';
+  const [row] = await root.ExecuteQuery(query, [account]).then(rowsOf, () => []);
+  const displayName = row ? ownName({ name: String(row['name'] ?? ''), uri: String(row['uri']) }) : '';
+  if (displayName && attempt.lasts) root.setState({ displayName });
+}
+
+async function loadSettings(root: Nuvra, account: string): Promise<void> {
+  const stored = await storedSettingsOf(root, account);
+  const accountSetting = repairSettings(stored ?? applyAccountSettingDefaults());
+  if (stored && hasLeakedDnd(stored)) {
+    const dnd = Boolean(stored['privacy']?.['dnd']);
+    timestampedLog(`[ab] [migrate] leaked setup DND found on load for ${account} (dnd=${dnd}) — releasing`);
+  }
+  if (stored && accountSetting !== stored) void root._persistAccountSettings(account, accountSetting);
+  root._accountSettingId = stored && account;
+  root._useSettings(accountSetting);
+  root.setState({ accountSetting });
+  root.syncAppDndToNative();
+  if (account === root.state.accountId) root._abMaybeRun('accountSettingsLoaded');
+}
+
+/** Null when the database fails. */
+async function storedSettingsOf(root: Nuvra, account: string): Promise<AccountSettings | null> {
+  try {
+    const [row] = rowsOf(await root.ExecuteQuery('select settings from accounts where account = ?', [account]));
+    return readSettings(textOf(row?.['settings']));
+  } catch (error) {
+    console.log('The account settings cannot be read:', error);
+    return null;
+  }
+}

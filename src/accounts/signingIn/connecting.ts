@@ -29,38 +29,14 @@ export const connecting = operations({
   connectionStateChanged(old: ConnectionState | null, state: ConnectionState): void {
     if (this.unmounted) return;
     if (old) timestampedLog('[wss]', objectSerial(this.state.connection), 'state changed:', old, '->', state);
-    if (state === 'ready') this._serverReached();
-    else if (state === 'disconnected') this._serverLost();
+    if (state === 'ready') serverReached(this);
+    else if (state === 'disconnected') serverLost(this);
     else if (state === 'closed') this._leaveServer('connection closed');
-  },
-
-  _serverReached(): void {
-    this._notificationCenter?.removeNotification();
-    this.updateLoading(null, 'ready');
-    const { accountId, accountVerified, password } = this.state;
-    if (accountVerified || this.signIn) {
-      timestampedLog('[wss]', objectSerial(this.state.connection), 'handle registration for', accountId);
-      this.processRegistration(accountId, password);
-      this.callKeeper?.setAvailable(true);
-    }
-    this._confirmOpenChat('ready');
   },
 
   _confirmOpenChat(reason: string): void {
     const { appState, selectedContact } = this.state;
     if (appState === 'active' && selectedContact) void this.confirmRead(selectedContact.uri, reason);
-  },
-
-  /** The library connects again by itself. */
-  _serverLost(): void {
-    forgetSync(this, 'connection lost');
-    this._stopRegistrationWatch();
-    this._cancelRegistrationRetry('[wss] disconnected');
-    const { currentCall, registrationKeepalive } = this.state;
-    if (currentCall?.direction === 'outgoing') keepOrHangUp(this, currentCall);
-    this._holdIncomingCalls();
-    this.setState({ registrationState: 'failed' });
-    if (this.currentRoute === '/login' && registrationKeepalive) this.changeRoute('/ready', 'websocket disconnected');
   },
 
   /** Also when somebody else has closed it. Nothing of the old connection reaches the next one. */
@@ -110,4 +86,28 @@ function keepOrHangUp(root: Nuvra, call: AnyCall): void {
 function forgetSync(root: Nuvra, reason: string): void {
   root.syncRequested = false;
   root._abMarkGroupsStale(reason);
+}
+
+function serverReached(root: Nuvra): void {
+  root._notificationCenter?.removeNotification();
+  root.updateLoading(null, 'ready');
+  const { accountId, accountVerified, password } = root.state;
+  if (accountVerified || root.signIn) {
+    timestampedLog('[wss]', objectSerial(root.state.connection), 'handle registration for', accountId);
+    root.processRegistration(accountId, password);
+    root.callKeeper?.setAvailable(true);
+  }
+  root._confirmOpenChat('ready');
+}
+
+/** The library connects again by itself. */
+function serverLost(root: Nuvra): void {
+  forgetSync(root, 'connection lost');
+  root._stopRegistrationWatch();
+  root._cancelRegistrationRetry('[wss] disconnected');
+  const { currentCall, registrationKeepalive } = root.state;
+  if (currentCall?.direction === 'outgoing') keepOrHangUp(root, currentCall);
+  root._holdIncomingCalls();
+  root.setState({ registrationState: 'failed' });
+  if (root.currentRoute === '/login' && registrationKeepalive) root.changeRoute('/ready', 'websocket disconnected');
 }

@@ -41,7 +41,7 @@ export const discovery = operations({
 
     const url = await findConfigurationUrl(domain).catch((error: Error) => error);
     if (isOvertaken()) return;
-    if (url instanceof Error) return this._discoveryFailed(domain, url, options);
+    if (url instanceof Error) return discoveryFailed(this, domain, url, options);
     if (checkOnly) this.setState({ serverIsValid: true });
     // Another domain's comes into force with its file: a refresh in between would take it for the present one's.
     else if (domain === this.state.nuvraDomain) this.setState({ configurationUrl: url });
@@ -60,26 +60,15 @@ export const discovery = operations({
     const file = await downloadConfigurationFile(domain, url).catch((error: Error) => error);
     if (isOvertaken()) return undefined;
     if (file instanceof Error) {
-      await this._discoveryFailed(domain, file, options);
+      await discoveryFailed(this, domain, file, options);
       return undefined;
     }
     if (options.checkOnly) {
       testServer(this, file);
       return undefined;
     }
-    if (!(await this._useConfiguration(domain, file))) await this._discoveryFailed(domain, noServer(), options);
+    if (!(await this._useConfiguration(domain, file))) await discoveryFailed(this, domain, noServer(), options);
     return file;
-  },
-
-  async _discoveryFailed(domain: string, error: Error, { checkOnly, force }: LookupOptions): Promise<void> {
-    timestampedLog('[config] discovery failed:', error.message);
-    const { fallsBack, message, result } =
-      error instanceof NoConfiguration
-        ? error
-        : new NoConfiguration(this.state.NuvraServerDiscoveryResult, 'DNS configuration unavailable', 'always');
-    this.setState({ NuvraServerDiscovery: false, NuvraServerDiscoveryResult: result, NuvraServerStatus: message });
-    const isCovered = fallsBack === 'always' || (fallsBack === 'when forced' && force);
-    if (isCovered && !checkOnly) await this.initWithCachedDomain(domain);
   },
 
   resetNuvraServerStatus(): void {
@@ -105,4 +94,20 @@ function testServer(root: Nuvra, file: ConfigurationFile): void {
   timestampedLog('[config] check-only fetch ok, testing wsServer', testConnectionUrl);
   root.setState({ configurationJson: JSON.stringify(file), testConnectionUrl });
   root.testConnectionToNuvraServer(testConnectionUrl);
+}
+
+async function discoveryFailed(
+  root: Nuvra,
+  domain: string,
+  error: Error,
+  { checkOnly, force }: LookupOptions,
+): Promise<void> {
+  timestampedLog('[config] discovery failed:', error.message);
+  const { fallsBack, message, result } =
+    error instanceof NoConfiguration
+      ? error
+      : new NoConfiguration(root.state.NuvraServerDiscoveryResult, 'DNS configuration unavailable', 'always');
+  root.setState({ NuvraServerDiscovery: false, NuvraServerDiscoveryResult: result, NuvraServerStatus: message });
+  const isCovered = fallsBack === 'always' || (fallsBack === 'when forced' && force);
+  if (isCovered && !checkOnly) await root.initWithCachedDomain(domain);
 }

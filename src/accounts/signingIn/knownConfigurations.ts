@@ -1,3 +1,4 @@
+import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import { jsonStore } from '../../foundation/jsonStore';
 import { timestampedLog } from '../../foundation/log';
@@ -25,7 +26,7 @@ export const knownConfigurations = operations({
       return false;
     }
     timestampedLog('[config] cache applied, ready');
-    this._makeTestContactsSoon();
+    makeTestContactsSoon(this);
     return true;
   },
 
@@ -39,7 +40,7 @@ export const knownConfigurations = operations({
       timestampedLog('[config] initConfiguration rejected the new config');
       return false;
     }
-    this._makeTestContactsSoon();
+    makeTestContactsSoon(this);
     this.configurations[domain] = file;
     try {
       await jsonStore.set('configuration', file);
@@ -50,8 +51,8 @@ export const knownConfigurations = operations({
     }
     return true;
   },
-
-  _makeTestContactsSoon(): void {
-    if (this.state.accountId) this.owned.after(TEST_CONTACTS_AFTER_MS, () => this.createTestNumbers());
-  },
 });
+
+function makeTestContactsSoon(root: Nuvra): void {
+  if (root.state.accountId) root.owned.after(TEST_CONTACTS_AFTER_MS, () => root.createTestNumbers());
+}

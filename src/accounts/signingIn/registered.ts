@@ -1,3 +1,4 @@
+import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import { timestampedLog } from '../../foundation/log';
 
@@ -16,13 +17,13 @@ export const afterRegistration = operations({
     this._abRetrySoon();
     this._avatarRegistered();
     this._keyRegisteredAt ??= Date.now();
-    void this._lookAfterKeys(accountId);
+    void lookAfterKeys(this, accountId);
     this._logDisclaimerSummary();
     this._requestRegisteredJournalSync();
     this.replayJournal();
     this._locationEngine._loadAndResumeActiveShares();
     this._confirmOpenChat('registered');
-    if (this.state.enrollment) this._addOwnContact(accountId);
+    if (this.state.enrollment) addOwnContact(this, accountId);
     if (this.mustSendPublicKey) void this.sendPublicKey();
     this.postSystemNotification('Registered on server');
     this.setState({
@@ -37,53 +38,53 @@ export const afterRegistration = operations({
     this.updateLoading(null, 'registered');
     this.refreshAccountInfo().catch(() => undefined);
     this._refreshHistoryLater();
-    this._planAfterRegistration(accountId);
+    planAfterRegistration(this, accountId);
     if (this.currentRoute === '/login') this.changeRoute('/ready', 'registered');
-  },
-
-  _planAfterRegistration(account: string): void {
-    this._cancelNotificationsPrompt?.();
-    this._cancelNotificationsPrompt = this._session.after(
-      ASK_FOR_NOTIFICATIONS_AFTER_MS,
-      () => void this.requestNotificationsPermission(),
-    );
-    this._session.after(EXIT_REPORTS_AFTER_MS, () => this._sendExitReports(account));
-    this._redialOnceRegistered();
-  },
-
-  /** Once per run of the app. */
-  _sendExitReports(accountId: string): void {
-    if (this._exitReportFlushed) return;
-    this._exitReportFlushed = true;
-    void this.flushExitReports({
-      accountId,
-      log: timestampedLog,
-      dispatch: (report, subject) => this.requestSupportFromLogs(report, accountId, subject, { silent: true }),
-    });
-  },
-
-  async _lookAfterKeys(account: string): Promise<void> {
-    try {
-      const store = this._keyStoreGet();
-      // While the phone was away, another one may have left there what this one lacks.
-      if (!store.known || !this.state.keys?.private) await store.fetch('registered');
-      if (!store.known || !this._isSignedIn(account)) return;
-      if (this._abHasServerData()) this._keyEscrowEnsure(account).catch(() => undefined);
-      await this.generateKeysIfNecessary();
-    } catch (error) {
-      timestampedLog('[keys] not looked after at registration:', (error as Error).message);
-    }
   },
 
   _logDisclaimerSummary(): void {
     const given = Object.entries(this.state.accountSetting['disclaimers'] ?? {}).filter(([, value]) => value === true);
     timestampedLog('[account] acknowledged disclaimers:', given.map(([name]) => name).join(', ') || '(none)');
   },
-
-  /** Whoever has just signed up is the first of their own contacts. */
-  _addOwnContact(account: string): void {
-    if (this.lookupContact(account)) return;
-    const contact = this.newContact(account, this.state.displayName, { src: 'enrollment' });
-    if (contact) void this.saveNuvraContact(account, { ...contact, email: this.state.email }, 'enrollment');
-  },
 });
+
+function planAfterRegistration(root: Nuvra, account: string): void {
+  root._cancelNotificationsPrompt?.();
+  root._cancelNotificationsPrompt = root._session.after(
+    ASK_FOR_NOTIFICATIONS_AFTER_MS,
+    () => void root.requestNotificationsPermission(),
+  );
+  root._session.after(EXIT_REPORTS_AFTER_MS, () => sendExitReports(root, account));
+  root._redialOnceRegistered();
+}
+
+/** Once per run of the app. */
+function sendExitReports(root: Nuvra, accountId: string): void {
+  if (root._exitReportFlushed) return;
+  root._exitReportFlushed = true;
+  void root.flushExitReports({
+    accountId,
+    log: timestampedLog,
+    dispatch: (report, subject) => root.requestSupportFromLogs(report, accountId, subject, { silent: true }),
+  });
+}
+
+async function lookAfterKeys(root: Nuvra, account: string): Promise<void> {
+  try {
+    const store = root._keyStoreGet();
+    // While the phone was away, another one may have left there what this one lacks.
+    if (!store.known || !root.state.keys?.private) await store.fetch('registered');
+    if (!store.known || !root._isSignedIn(account)) return;
+    if (root._abHasServerData()) root._keyEscrowEnsure(account).catch(() => undefined);
+    await root.generateKeysIfNecessary();
+  } catch (error) {
+    timestampedLog('[keys] not looked after at registration:', (error as Error).message);
+  }
+}
+
+/** Whoever has just signed up is the first of their own contacts. */
+function addOwnContact(root: Nuvra, account: string): void {
+  if (root.lookupContact(account)) return;
+  const contact = root.newContact(account, root.state.displayName, { src: 'enrollment' });
+  if (contact) void root.saveNuvraContact(account, { ...contact, email: root.state.email }, 'enrollment');
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import { timestampedLog } from '../../foundation/log';
 import { objectSerial } from '../../foundation/objectSerial';
@@ -19,70 +20,10 @@ export const registration = operations({
     this._stopRegistrationWatch();
     this._dropAccount();
     if (this.state.accountVerified) this._watchRegistration();
-    connection.addAccount(this._accountOptions(account, password, displayName), (_error, added) => {
-      if (added) this._registerAccount(added);
+    connection.addAccount(accountOptions(this, account, password, displayName), (_error, added) => {
+      if (added) registerAccount(this, added);
       else this.showRegisterFailure(408);
     });
-  },
-
-  _accountOptions(account: string, password: string, displayName?: string): AccountOptions {
-    return {
-      account,
-      password,
-      displayName: displayName || this.state.displayName,
-      deviceId: this.deviceId,
-      deviceName: this._keyStoreDeviceName(),
-      incomingHeaderPrefixes: ['X-'],
-    };
-  },
-
-  _registerAccount(account: Account): void {
-    this._listenToAccount(account);
-    this.setState({ account });
-    try {
-      this._openAddressBook(this.state.connection!.addressbook);
-    } catch (error) {
-      timestampedLog('[ab] the address book is not connected:', error);
-    }
-    this._sendPushToken();
-    account.register();
-    account.checkIfKeyExists((key) => this._publishedKeyFound(account, key));
-  },
-
-  /** Its listeners go with the account, when it leaves the connection. */
-  _listenToAccount(account: Account): void {
-    account.on('registrationStateChanged', this.registrationStateChanged);
-    account.on('incomingCall', (call, media) => void this.incomingCallFromWebSocket(call, media));
-    account.on('outgoingCall', this.outgoingCall);
-    account.on('conferenceCall', this.outgoingConference);
-    account.on('missedCall', (event) => void this.missedCall(event));
-    account.on('conferenceInvite', this.conferenceInviteFromWebSocket);
-    account.on('removedFromConference', this._removedFromLostRoom);
-    account.on('incomingMessage', (message) => void this.incomingMessageFromWebSocket(message));
-    account.on('outgoingMessage', (message) => void this.outgoingMessage(message));
-    account.on('messageStateChanged', this.messageStateChanged);
-    account.on('readConversation', this.readConversation);
-    account.on('removeConversation', (address, time) => void this.removeConversation(address, time));
-    account.on('removeMessage', (message) => void this.removeMessage(message));
-    account.on('syncConversations', (page) => void this.syncConversations(page));
-  },
-
-  /** The book stays with the connection while accounts come and go. */
-  _openAddressBook(book: AddressBook): void {
-    this._abInstallOriginStamping(book);
-    for (const event of ['dataLoaded', 'dataCacheLoaded', 'dataUpdated', 'dataDeleted', 'dataUpdateFailed'] as const)
-      book.removeAllListeners(event);
-    if (!this.state.addressBookServer) {
-      timestampedLog('[ab] server addressbook disabled by server config — contacts stay local');
-      this._abMarkImportFinished(this.state.accountId);
-      return;
-    }
-    this._avatarAttach(book);
-    book.on('dataLoaded', this._abOnDataLoaded);
-    book.on('dataCacheLoaded', this._abOnDataCacheLoaded);
-    book.on('dataUpdated', this._abOnDataUpdated);
-    book.on('dataDeleted', this._abOnDataDeleted);
-    book.on('dataUpdateFailed', (event) => void this._abUpdateFailed(event));
   },
 
   _publishedKeyFound(account: Account, serverPublicKey: string | null): void {
@@ -121,3 +62,63 @@ export const registration = operations({
     else this.setState({ status: null, registrationState: state });
   },
 });
+
+function accountOptions(root: Nuvra, account: string, password: string, displayName?: string): AccountOptions {
+  return {
+    account,
+    password,
+    displayName: displayName || root.state.displayName,
+    deviceId: root.deviceId,
+    deviceName: root._keyStoreDeviceName(),
+    incomingHeaderPrefixes: ['X-'],
+  };
+}
+
+function registerAccount(root: Nuvra, account: Account): void {
+  listenToAccount(root, account);
+  root.setState({ account });
+  try {
+    openAddressBook(root, root.state.connection!.addressbook);
+  } catch (error) {
+    timestampedLog('[ab] the address book is not connected:', error);
+  }
+  root._sendPushToken();
+  account.register();
+  account.checkIfKeyExists((key) => root._publishedKeyFound(account, key));
+}
+
+/** Its listeners go with the account, when it leaves the connection. */
+function listenToAccount(root: Nuvra, account: Account): void {
+  account.on('registrationStateChanged', root.registrationStateChanged);
+  account.on('incomingCall', (call, media) => void root.incomingCallFromWebSocket(call, media));
+  account.on('outgoingCall', root.outgoingCall);
+  account.on('conferenceCall', root.outgoingConference);
+  account.on('missedCall', (event) => void root.missedCall(event));
+  account.on('conferenceInvite', root.conferenceInviteFromWebSocket);
+  account.on('removedFromConference', root._removedFromLostRoom);
+  account.on('incomingMessage', (message) => void root.incomingMessageFromWebSocket(message));
+  account.on('outgoingMessage', (message) => void root.outgoingMessage(message));
+  account.on('messageStateChanged', root.messageStateChanged);
+  account.on('readConversation', root.readConversation);
+  account.on('removeConversation', (address, time) => void root.removeConversation(address, time));
+  account.on('removeMessage', (message) => void root.removeMessage(message));
+  account.on('syncConversations', (page) => void root.syncConversations(page));
+}
+
+/** The book stays with the connection while accounts come and go. */
+function openAddressBook(root: Nuvra, book: AddressBook): void {
+  root._abInstallOriginStamping(book);
+  for (const event of ['dataLoaded', 'dataCacheLoaded', 'dataUpdated', 'dataDeleted', 'dataUpdateFailed'] as const)
+    book.removeAllListeners(event);
+  if (!root.state.addressBookServer) {
+    timestampedLog('[ab] server addressbook disabled by server config — contacts stay local');
+    root._abMarkImportFinished(root.state.accountId);
+    return;
+  }
+  root._avatarAttach(book);
+  book.on('dataLoaded', root._abOnDataLoaded);
+  book.on('dataCacheLoaded', root._abOnDataCacheLoaded);
+  book.on('dataUpdated', root._abOnDataUpdated);
+  book.on('dataDeleted', root._abOnDataDeleted);
+  book.on('dataUpdateFailed', (event) => void root._abUpdateFailed(event));
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import { isConferenceUri, isPhoneNumber } from '../../foundation/addresses';
 import { rowsOf } from '../../foundation/database';
@@ -61,9 +62,9 @@ export const callNotes = operations({
     return this._callNoteTurns.take(callId ?? '', async () => {
       const { accountId: account } = this.state;
       if (!session.lasts || !account) return false;
-      const stored = callId ? await this._findCallNote(callId) : null;
+      const stored = callId ? await findCallNote(this, callId) : null;
       if (stored) {
-        await this._completeCallNote(stored, note);
+        await completeCallNote(this, stored, note);
         return false;
       }
       const forms = [note.peer, ...this._phoneNumberVariants(note.peer)];
@@ -76,33 +77,6 @@ export const callNotes = operations({
     });
   },
 
-  async _findCallNote(callId: string): Promise<StoredNote | null> {
-    const found = await this.ExecuteQuery(
-      'select msg_id, content, metadata from messages where account = ? and call_id = ? limit 1',
-      [this.state.accountId, callId],
-    );
-    return noteIn(rowsOf(found)[0]);
-  },
-
-  async _completeCallNote(stored: StoredNote, { callId, metadata, peer, rewrite }: CallNote): Promise<void> {
-    const { cdr } = stored.metadata;
-    const told = { ...metadata };
-    const after = rewrite
-      ? { text: rewrite(stored.text), metadata: { ...told, ...(cdr && !told.cdr && { cdr }) } }
-      : { text: stored.text, metadata: { ...told, ...stored.metadata } };
-    await this._writeCallNote(stored, callId!, peer, after);
-  },
-
-  async _writeCallNote(stored: StoredNote, callId: string, peer: string, after: Omit<StoredNote, 'id'>): Promise<void> {
-    const metadata = JSON.stringify(after.metadata);
-    if (after.text === stored.text && metadata === JSON.stringify(stored.metadata)) return;
-    await this.ExecuteQuery(
-      'update messages set content = ?, metadata = ?, call_id = ? where account = ? and msg_id = ?',
-      [after.text, metadata, callId, this.state.accountId, stored.id],
-    );
-    this._enrichInMemoryCallMessage(peer, callId, after.metadata, after.text, stored.id);
-  },
-
   /** Answers the calls whose note is new on this phone. */
   async saveCallSystemMessages(entries: readonly ServerHistoryEntry[]): Promise<Set<string>> {
     const fresh = new Set<string>();
@@ -110,47 +84,12 @@ export const callNotes = operations({
     for (const entry of entries) {
       if (!session.lasts) break;
       try {
-        if (await this._noteServerCall(entry)) fresh.add(entry.sessionId);
+        if (await noteServerCall(this, entry)) fresh.add(entry.sessionId);
       } catch (error) {
         timestampedLog('[trace]', entry.sessionId, 'is not noted:', error);
       }
     }
     return fresh;
-  },
-
-  async _noteServerCall(entry: ServerHistoryEntry): Promise<boolean> {
-    const { direction, duration, remoteParty, sessionId: callId, startedAt, uri: peer } = entry;
-    if (!callId || isConferenceUri(remoteParty, this.state.defaultConferenceDomain)) return false;
-    if (!this.lookupContact(peer)) return false;
-    const metadata = referencesOf(entry, this.state.qosServerUrl !== '');
-    if (startedAt && !(await this._findCallNote(callId))) await this._adoptCallNote(entry, startedAt, metadata);
-    const isMissed = direction === 'incoming' && !duration;
-    return this._saveCallNote({
-      peer,
-      callId,
-      direction,
-      at: startedAt,
-      text: noteText(startedAt, isMissed ? 'Missed call' : kinds[direction], isMissed ? 0 : duration),
-      metadata,
-      rewrite: (text) => withServerDuration(text, duration),
-    });
-  },
-
-  /** A note without Call-ID is that of this call when it stands at the same time. */
-  async _adoptCallNote(entry: ServerHistoryEntry, startedAt: Date, metadata: CallMetadata): Promise<void> {
-    const { direction, duration, sessionId, uri: peer } = entry;
-    const at = Math.floor(startedAt.getTime() / 1000);
-    const found = await this.ExecuteQuery(
-      `select msg_id, content, metadata from messages
-       where account = ?1 and unix_timestamp between ?2 - ${SAME_CALL_S} and ?2 + ${SAME_CALL_S} and system = 1
-         and ifnull(call_id, '') = '' and direction = ?3 and (from_uri = ?4 or to_uri = ?4)
-         and content like '%call ended%'
-       order by abs(unix_timestamp - ?2) limit 1`,
-      [this.state.accountId, at, direction, peer],
-    );
-    const stored = noteIn(rowsOf(found)[0]);
-    if (!stored) return;
-    await this._writeCallNote(stored, sessionId, peer, { text: withServerDuration(stored.text, duration), metadata });
   },
 
   _enrichInMemoryCallMessage(
@@ -207,4 +146,81 @@ function noteIn(row: Row | undefined): StoredNote | null {
     // written without
   }
   return { id: String(row['msg_id']), text: String(row['content'] ?? ''), metadata };
+}
+
+async function findCallNote(root: Nuvra, callId: string): Promise<StoredNote | null> {
+  const found = await root.ExecuteQuery(
+    'select msg_id, content, metadata from messages where account = ? and call_id = ? limit 1',
+    [root.state.accountId, callId],
+  );
+  return noteIn(rowsOf(found)[0]);
+}
+
+async function completeCallNote(
+  root: Nuvra,
+  stored: StoredNote,
+  { callId, metadata, peer, rewrite }: CallNote,
+): Promise<void> {
+  const { cdr } = stored.metadata;
+  const told = { ...metadata };
+  const after = rewrite
+    ? { text: rewrite(stored.text), metadata: { ...told, ...(cdr && !told.cdr && { cdr }) } }
+    : { text: stored.text, metadata: { ...told, ...stored.metadata } };
+  await writeCallNote(root, stored, callId!, peer, after);
+}
+
+async function writeCallNote(
+  root: Nuvra,
+  stored: StoredNote,
+  callId: string,
+  peer: string,
+  after: Omit<StoredNote, 'id'>,
+): Promise<void> {
+  const metadata = JSON.stringify(after.metadata);
+  if (after.text === stored.text && metadata === JSON.stringify(stored.metadata)) return;
+  await root.ExecuteQuery(
+    'update messages set content = ?, metadata = ?, call_id = ? where account = ? and msg_id = ?',
+    [after.text, metadata, callId, root.state.accountId, stored.id],
+  );
+  root._enrichInMemoryCallMessage(peer, callId, after.metadata, after.text, stored.id);
+}
+
+async function noteServerCall(root: Nuvra, entry: ServerHistoryEntry): Promise<boolean> {
+  const { direction, duration, remoteParty, sessionId: callId, startedAt, uri: peer } = entry;
+  if (!callId || isConferenceUri(remoteParty, root.state.defaultConferenceDomain)) return false;
+  if (!root.lookupContact(peer)) return false;
+  const metadata = referencesOf(entry, root.state.qosServerUrl !== '');
+  if (startedAt && !(await findCallNote(root, callId))) await adoptCallNote(root, entry, startedAt, metadata);
+  const isMissed = direction === 'incoming' && !duration;
+  return root._saveCallNote({
+    peer,
+    callId,
+    direction,
+    at: startedAt,
+    text: noteText(startedAt, isMissed ? 'Missed call' : kinds[direction], isMissed ? 0 : duration),
+    metadata,
+    rewrite: (text) => withServerDuration(text, duration),
+  });
+}
+
+/** A note without Call-ID is that of this call when it stands at the same time. */
+async function adoptCallNote(
+  root: Nuvra,
+  entry: ServerHistoryEntry,
+  startedAt: Date,
+  metadata: CallMetadata,
+): Promise<void> {
+  const { direction, duration, sessionId, uri: peer } = entry;
+  const at = Math.floor(startedAt.getTime() / 1000);
+  const found = await root.ExecuteQuery(
+    `select msg_id, content, metadata from messages
+     where account = ?1 and unix_timestamp between ?2 - ${SAME_CALL_S} and ?2 + ${SAME_CALL_S} and system = 1
+       and ifnull(call_id, '') = '' and direction = ?3 and (from_uri = ?4 or to_uri = ?4)
+       and content like '%call ended%'
+     order by abs(unix_timestamp - ?2) limit 1`,
+    [root.state.accountId, at, direction, peer],
+  );
+  const stored = noteIn(rowsOf(found)[0]);
+  if (!stored) return;
+  await writeCallNote(root, stored, sessionId, peer, { text: withServerDuration(stored.text, duration), metadata });
 }

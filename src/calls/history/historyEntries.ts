@@ -1,5 +1,6 @@
 import type { Contact } from '../../contacts/contact';
 import { withTag } from '../../contacts/contactTags';
+import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import { isAnonymous, isPhoneNumber } from '../../foundation/addresses';
 import { domainOf, userPart } from '../../foundation/addressParts';
@@ -16,7 +17,7 @@ export const historyEntries = operations({
     direction: 'incoming' | 'outgoing' | 'received' = 'outgoing',
     participants: readonly string[] = [],
   ): Promise<void> {
-    const uri = this._historyAddress(address);
+    const uri = historyAddress(this, address);
     const entry = ({ tags }: Contact): Partial<Contact> => ({
       conference: participants.length > 1,
       timestamp: new Date(),
@@ -27,23 +28,7 @@ export const historyEntries = operations({
     const known = this.lookupContacts(uri);
     const changes = known.map(({ id }) => this.changeContact(id, entry, 'addHistoryEntry'));
     await Promise.all(changes);
-    if (known.length === 0) await this._addCaller(uri, entry);
-  },
-
-  /** Whoever looks for the caller meanwhile finds this contact. */
-  async _addCaller(address: string, entry: (contact: Contact) => Partial<Contact>): Promise<void> {
-    const contact = this.newContact(address);
-    if (!contact) return;
-    if (isPhoneNumber(contact.uri) && domainOf(address) !== this.state.defaultConferenceDomain) {
-      const { callContact } = this.state;
-      const called = callContact?.uri === contact.uri ? callContact : null;
-      contact.tags = withTag(contact.tags, 'tel');
-      contact.name = this._abNameForContact(userPart(address)) || called?.name || contact.name;
-      contact.photo ||= this._abPhotoForContact(userPart(address), '') || called?.photo || null;
-    }
-    Object.assign(contact, entry(contact));
-    this.contactIndex.expect(contact);
-    await this.saveNuvraContact(contact.uri, contact, 'addHistoryEntry');
+    if (known.length === 0) await addCaller(this, uri, entry);
   },
 
   async updateHistoryEntry(
@@ -64,7 +49,7 @@ export const historyEntries = operations({
       lastCallMedia: media ? [...lastCallMedia, media].slice(-KEPT_MEDIA) : lastCallMedia,
       tags: withTag(tags, 'calls'),
     });
-    for (const { id, lastCallId } of this.lookupContacts(this._historyAddress(address))) {
+    for (const { id, lastCallId } of this.lookupContacts(historyAddress(this, address))) {
       if (lastCallId !== callUUID)
         await this.changeContact(id, () => ({ lastCallTimestamp }), 'updateHistoryEntry:fanout');
       else if (await this.changeContact(id, ended, 'updateHistoryEntry')) {
@@ -77,7 +62,7 @@ export const historyEntries = operations({
   async updateContactOnConferenceInvite(invited: string): Promise<void> {
     const address = typeof invited === 'string' ? invited.trim().toLowerCase() : '';
     if (!address) return;
-    const uri = this._historyAddress(address);
+    const uri = historyAddress(this, address);
     if (isAnonymous(uri) && this.state.accountSetting['privacy']?.['rejectAnonymous']) return;
     const bumped = ({ tags }: Contact): Partial<Contact> => ({
       timestamp: new Date(),
@@ -90,10 +75,26 @@ export const historyEntries = operations({
     const contact = this.newContact(uri);
     if (contact) await this.saveNuvraContact(contact.uri, Object.assign(contact, bumped(contact)), 'conference invite');
   },
-
-  /** A bare word is a room. */
-  _historyAddress(address: string): string {
-    const isWhole = address.includes('@') || isPhoneNumber(address);
-    return this._callPeer(isWhole ? address : `${address}@${this.state.defaultConferenceDomain}`);
-  },
 });
+
+/** Whoever looks for the caller meanwhile finds this contact. */
+async function addCaller(root: Nuvra, address: string, entry: (contact: Contact) => Partial<Contact>): Promise<void> {
+  const contact = root.newContact(address);
+  if (!contact) return;
+  if (isPhoneNumber(contact.uri) && domainOf(address) !== root.state.defaultConferenceDomain) {
+    const { callContact } = root.state;
+    const called = callContact?.uri === contact.uri ? callContact : null;
+    contact.tags = withTag(contact.tags, 'tel');
+    contact.name = root._abNameForContact(userPart(address)) || called?.name || contact.name;
+    contact.photo ||= root._abPhotoForContact(userPart(address), '') || called?.photo || null;
+  }
+  Object.assign(contact, entry(contact));
+  root.contactIndex.expect(contact);
+  await root.saveNuvraContact(contact.uri, contact, 'addHistoryEntry');
+}
+
+/** A bare word is a room. */
+function historyAddress(root: Nuvra, address: string): string {
+  const isWhole = address.includes('@') || isPhoneNumber(address);
+  return root._callPeer(isWhole ? address : `${address}@${root.state.defaultConferenceDomain}`);
+}

@@ -1,5 +1,6 @@
 import { withTag } from '../../contacts/contactTags';
 import { isSameAddress } from '../../contacts/conversationRows';
+import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import { parseChatMetadata } from '../../foundation/chatMetadata';
 import { FILE, METADATA } from '../../foundation/contentTypes';
@@ -29,7 +30,7 @@ export const placingRecordings = operations({
     if (!id || !isPgpEncryptedBody(note.value)) return timestampedLog('[call] call_recording note is not usable');
     const session = this._session;
     const { accountId: account } = this.state;
-    const party = await this._openRecordingNote(note.value);
+    const party = await openRecordingNote(this, note.value);
     if (!party || isSameAddress(party.uri, account) || !session.lasts) return;
     this._callRecordingParties.set(id, party.uri);
     try {
@@ -44,64 +45,10 @@ export const placingRecordings = operations({
         [account, id],
       );
       const [row] = rowsOf(found);
-      if (row && !isSameAddress(textOrEmpty(row['from_uri']), party.uri)) await this._moveRecording(id, row, party);
+      if (row && !isSameAddress(textOrEmpty(row['from_uri']), party.uri)) await moveRecording(this, id, row, party);
     } catch (error) {
       timestampedLog('placeCallRecording error:', error);
     }
-  },
-
-  async _openRecordingNote(sealed: string): Promise<Party | null> {
-    const { accountId, keys } = this.state;
-    try {
-      const opened = parseOutsideJson(await this._openText(sealed, accountId, keys?.private ?? ''));
-      if (!isRecord(opened)) return null;
-      const uri = canonicalPeerUri(textOrEmpty(opened['uri']));
-      return uri ? { uri, displayName: textOrEmpty(opened['display_name']) || uri } : null;
-    } catch {
-      timestampedLog('[call] call_recording note cannot be opened — ignoring');
-      return null;
-    }
-  },
-
-  async _moveRecording(id: string, row: Row, party: Party): Promise<void> {
-    const { accountId: account, selectedContact } = this.state;
-    const former = textOrEmpty(row['from_uri']);
-    const file = parseChatMetadata(textOrEmpty(row['content']) || textOrEmpty(row['metadata']));
-    const text = JSON.stringify({ ...file, sender: party, direction: 'incoming', call_recording: true });
-    await this.ExecuteQuery(
-      `update messages set from_uri = ?, to_uri = ?, direction = 'incoming', content = ?,
-         metadata = iif(ifnull(metadata, '') = '', metadata, ?) where account = ? and msg_id = ?`,
-      [party.uri, account, text, text, account, id],
-    );
-    timestampedLog('[call] recording', id, 'moves from the chat with', former, 'to', party.uri);
-    if (selectedContact && this._isOpenChat(party.uri)) void this.getMessages(selectedContact);
-    else if (selectedContact) this._removeContactMessages([id]);
-    await this._applyPendingPeaks(id);
-    await this._followMovedRecording(id, party.uri, former, Number(row['unix_timestamp']) * 1000 || Date.now());
-    if (file) void this.autoDownloadFile({ ...(file as FileTransferMetadata), sender: party, direction: 'incoming' });
-  },
-
-  async _followMovedRecording(id: string, party: string, former: string, time: number): Promise<void> {
-    const [receiver, owner] = [party, former].map((one) => this.lookupContact(one));
-    if (receiver)
-      await this.changeContact(
-        receiver.id,
-        ({ tags, timestamp }) =>
-          time > timestamp.getTime()
-            ? { timestamp: new Date(time), direction: 'incoming', lastMessageId: id, tags: withTag(tags, 'messages') }
-            : null,
-        'placeCallRecording',
-      );
-    if (!owner) return;
-    const newest = await this._newestMessageMsForUri(former);
-    await this.changeContact(
-      owner.id,
-      ({ lastMessageId, timestamp }) => ({
-        ...(lastMessageId === id && { lastMessage: null, lastMessageId: null }),
-        ...(newest > 0 && newest < timestamp.getTime() && { timestamp: new Date(newest) }),
-      }),
-      'placeCallRecording',
-    );
   },
 
   /** Answers with whom the recording was made, and makes the message one of theirs. */
@@ -145,3 +92,63 @@ export const placingRecordings = operations({
     return recordingNames.some((start) => name.startsWith(start));
   },
 });
+
+async function openRecordingNote(root: Nuvra, sealed: string): Promise<Party | null> {
+  const { accountId, keys } = root.state;
+  try {
+    const opened = parseOutsideJson(await root._openText(sealed, accountId, keys?.private ?? ''));
+    if (!isRecord(opened)) return null;
+    const uri = canonicalPeerUri(textOrEmpty(opened['uri']));
+    return uri ? { uri, displayName: textOrEmpty(opened['display_name']) || uri } : null;
+  } catch {
+    timestampedLog('[call] call_recording note cannot be opened — ignoring');
+    return null;
+  }
+}
+
+async function moveRecording(root: Nuvra, id: string, row: Row, party: Party): Promise<void> {
+  const { accountId: account, selectedContact } = root.state;
+  const former = textOrEmpty(row['from_uri']);
+  const file = parseChatMetadata(textOrEmpty(row['content']) || textOrEmpty(row['metadata']));
+  const text = JSON.stringify({ ...file, sender: party, direction: 'incoming', call_recording: true });
+  await root.ExecuteQuery(
+    `update messages set from_uri = ?, to_uri = ?, direction = 'incoming', content = ?,
+       metadata = iif(ifnull(metadata, '') = '', metadata, ?) where account = ? and msg_id = ?`,
+    [party.uri, account, text, text, account, id],
+  );
+  timestampedLog('[call] recording', id, 'moves from the chat with', former, 'to', party.uri);
+  if (selectedContact && root._isOpenChat(party.uri)) void root.getMessages(selectedContact);
+  else if (selectedContact) root._removeContactMessages([id]);
+  await root._applyPendingPeaks(id);
+  await followMovedRecording(root, id, party.uri, former, Number(row['unix_timestamp']) * 1000 || Date.now());
+  if (file) void root.autoDownloadFile({ ...(file as FileTransferMetadata), sender: party, direction: 'incoming' });
+}
+
+async function followMovedRecording(
+  root: Nuvra,
+  id: string,
+  party: string,
+  former: string,
+  time: number,
+): Promise<void> {
+  const [receiver, owner] = [party, former].map((one) => root.lookupContact(one));
+  if (receiver)
+    await root.changeContact(
+      receiver.id,
+      ({ tags, timestamp }) =>
+        time > timestamp.getTime()
+          ? { timestamp: new Date(time), direction: 'incoming', lastMessageId: id, tags: withTag(tags, 'messages') }
+          : null,
+      'placeCallRecording',
+    );
+  if (!owner) return;
+  const newest = await root._newestMessageMsForUri(former);
+  await root.changeContact(
+    owner.id,
+    ({ lastMessageId, timestamp }) => ({
+      ...(lastMessageId === id && { lastMessage: null, lastMessageId: null }),
+      ...(newest > 0 && newest < timestamp.getTime() && { timestamp: new Date(newest) }),
+    }),
+    'placeCallRecording',
+  );
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { FILE, METADATA } from '../../foundation/contentTypes';
@@ -76,25 +77,8 @@ export const savingRecordings = operations({
     // Without room for it here, there is none for the copy that is sent either.
     if (path === source) return timestampedLog('[call] recording', id, 'stays on this phone');
     void this.sendCallRecordingNote(account, id, party, displayName, durationSec);
-    void this._copyToOwnDevices(file, createdAt);
+    void copyToOwnDevices(this, file, createdAt);
     if (peaks) void this.sendPeaksMessage(account, id, peaks);
-  },
-
-  /** The row of the recording stays the only one: the copy on its way out has the same id. */
-  async _copyToOwnDevices(file: FileTransferMetadata, createdAt: Date): Promise<void> {
-    const { accountId: account } = this.state;
-    const copy: FileTransferMetadata = {
-      ...file,
-      local_url: null,
-      sender: { uri: account },
-      receiver: { uri: account },
-      direction: 'outgoing',
-      preview: false,
-      call_recording_party: file.sender,
-    };
-    const { transfer_id: id } = file;
-    if (!(await this._stageFile(account, { ...bubbleOf(copy, createdAt), _id: id, user: {} })))
-      timestampedLog('[call] recording', id, 'stays on this phone');
   },
 
   /** The party never travels in clear. */
@@ -160,4 +144,21 @@ function bubbleOf(file: FileTransferMetadata, createdAt: Date): ChatMessage {
     received: true,
     user: { _id: sender.uri, name: sender.displayName ?? sender.uri },
   };
+}
+
+/** The row of the recording stays the only one: the copy on its way out has the same id. */
+async function copyToOwnDevices(root: Nuvra, file: FileTransferMetadata, createdAt: Date): Promise<void> {
+  const { accountId: account } = root.state;
+  const copy: FileTransferMetadata = {
+    ...file,
+    local_url: null,
+    sender: { uri: account },
+    receiver: { uri: account },
+    direction: 'outgoing',
+    preview: false,
+    call_recording_party: file.sender,
+  };
+  const { transfer_id: id } = file;
+  if (!(await root._stageFile(account, { ...bubbleOf(copy, createdAt), _id: id, user: {} })))
+    timestampedLog('[call] recording', id, 'stays on this phone');
 }

@@ -1,6 +1,7 @@
 import type { Contact } from '../../contacts/contact';
 import { withTag } from '../../contacts/contactTags';
 import { isDeletedContact } from '../../contacts/deletionMarks';
+import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import { chunkArray } from '../../foundation/chunkArray';
 import { timestampedLog } from '../../foundation/log';
@@ -54,7 +55,7 @@ export const serverHistory = operations({
     const ids = idsOf(history);
     state.last = history;
     if (ids === this._serverCallHistoryCache) return;
-    const missing = this._historyWaitsFor();
+    const missing = historyWaitsFor(this);
     if (missing) {
       state.held = history;
       return timestampedLog('[history] waits:', missing);
@@ -74,14 +75,6 @@ export const serverHistory = operations({
     await this.ExecuteQuery('update accounts set server_call_history = ? where account = ?', values);
   },
 
-  _historyWaitsFor(): string | null {
-    const { accountId, allContacts, contactsLoaded } = this.state;
-    if (this._syncCursorHydratedFor !== accountId) return 'the account is not read';
-    if (!contactsLoaded) return 'contacts are not loaded';
-    if (allContacts.length === 0) return 'there are no contacts';
-    return this._abImportDoneForAccount === accountId ? null : 'the address book has not settled';
-  },
-
   /** `fresh`: the calls that are news to the user. Nobody hears again of a missed one that was seen. */
   async saveHistory(entries: readonly ServerHistoryEntry[], fresh: ReadonlySet<string>): Promise<void> {
     const session = this._session;
@@ -89,38 +82,11 @@ export const serverHistory = operations({
     for (const some of chunkArray([...entries], APPLIED_AT_ONCE)) {
       for (const entry of some) {
         if (!session.lasts) return;
-        if (await this._applyServerCall(entry, fresh.has(entry.sessionId))) updated += 1;
+        if (await applyServerCall(this, entry, fresh.has(entry.sessionId))) updated += 1;
       }
       await new Promise<void>((next) => this._session.after(0, next)); // long histories don't hold up the screen
     }
     timestampedLog('[history] contacts updated:', updated, 'skipped:', entries.length - updated);
-  },
-
-  async _applyServerCall(entry: ServerHistoryEntry, isNew: boolean): Promise<boolean> {
-    const { direction, duration, remoteParty, sessionId, startedAt, uri } = entry;
-    if (this.isBlockedUri(uri) || (direction === 'incoming' && this._refusalOf(remoteParty))) return false;
-    const known = this.lookupContact(uri);
-    if (!known) return false;
-    if (isDeletedContact(known)) {
-      const since = Date.parse(known.storagePurged || known.deletedTimestamp || '') || 0;
-      if (!startedAt || startedAt.getTime() <= since) return false;
-      await this._reviveContact(known);
-    }
-    const contact = this.lookupContact(uri); // reviving may have replaced it
-    if (!contact) return false;
-    const isMissed =
-      isNew && direction === 'incoming' && !duration && !this._wasDeclinedNotMissed(sessionId) && sessionId !== '';
-    const { missedCalls } = this.state;
-    if (isMissed && !missedCalls.includes(sessionId)) this.setState({ missedCalls: [...missedCalls, sessionId] });
-    const countsAsUnread = isMissed && this._serverHistory.isFirstImportOver;
-    const isRoom = this._abRules.isConferenceUri(uri);
-    const displayName = entry.displayName && this._abRules.conferenceName(entry.displayName, uri);
-    const change = (present: Contact): Partial<Contact> | null =>
-      withServerCall(present, { ...entry, displayName }, { isMissed, countsAsUnread }, isRoom);
-    const isChanged = await this.changeContact(contact.id, change, 'saveHistory');
-    const room = isRoom && !this._abRules.isConferenceAnomaly(uri) && this.contactIndex.get(contact.id);
-    if (room && !room.remote_id) void this._abReplicateToServer(room); // rooms are the same on all devices
-    return isChanged;
   },
 
   /** Contacts are there, or have settled. */
@@ -138,14 +104,7 @@ export const serverHistory = operations({
     const state = this._serverHistory;
     if (state.isFirstImportAwaited) return;
     state.isFirstImportAwaited = true;
-    this._session.after(FIRST_IMPORT_MS, () => void this._importAgain());
-  },
-
-  async _importAgain(): Promise<void> {
-    const state = this._serverHistory;
-    this._serverCallHistoryCache = null;
-    if (state.last) await this.processServerCallHistory(state.last);
-    state.isFirstImportOver = true;
+    this._session.after(FIRST_IMPORT_MS, () => void importAgain(this));
   },
 });
 
@@ -174,4 +133,46 @@ function withServerCall(
       lastCallTimestamp: startedAt ?? lastCallTimestamp,
     }),
   };
+}
+
+function historyWaitsFor(root: Nuvra): string | null {
+  const { accountId, allContacts, contactsLoaded } = root.state;
+  if (root._syncCursorHydratedFor !== accountId) return 'the account is not read';
+  if (!contactsLoaded) return 'contacts are not loaded';
+  if (allContacts.length === 0) return 'there are no contacts';
+  return root._abImportDoneForAccount === accountId ? null : 'the address book has not settled';
+}
+
+async function applyServerCall(root: Nuvra, entry: ServerHistoryEntry, isNew: boolean): Promise<boolean> {
+  const { direction, duration, remoteParty, sessionId, startedAt, uri } = entry;
+  if (root.isBlockedUri(uri) || (direction === 'incoming' && root._refusalOf(remoteParty))) return false;
+  const known = root.lookupContact(uri);
+  if (!known) return false;
+  if (isDeletedContact(known)) {
+    const since = Date.parse(known.storagePurged || known.deletedTimestamp || '') || 0;
+    if (!startedAt || startedAt.getTime() <= since) return false;
+    await root._reviveContact(known);
+  }
+  const contact = root.lookupContact(uri); // reviving may have replaced it
+  if (!contact) return false;
+  const isMissed =
+    isNew && direction === 'incoming' && !duration && !root._wasDeclinedNotMissed(sessionId) && sessionId !== '';
+  const { missedCalls } = root.state;
+  if (isMissed && !missedCalls.includes(sessionId)) root.setState({ missedCalls: [...missedCalls, sessionId] });
+  const countsAsUnread = isMissed && root._serverHistory.isFirstImportOver;
+  const isRoom = root._abRules.isConferenceUri(uri);
+  const displayName = entry.displayName && root._abRules.conferenceName(entry.displayName, uri);
+  const change = (present: Contact): Partial<Contact> | null =>
+    withServerCall(present, { ...entry, displayName }, { isMissed, countsAsUnread }, isRoom);
+  const isChanged = await root.changeContact(contact.id, change, 'saveHistory');
+  const room = isRoom && !root._abRules.isConferenceAnomaly(uri) && root.contactIndex.get(contact.id);
+  if (room && !room.remote_id) void root._abReplicateToServer(room); // rooms are the same on all devices
+  return isChanged;
+}
+
+async function importAgain(root: Nuvra): Promise<void> {
+  const state = root._serverHistory;
+  root._serverCallHistoryCache = null;
+  if (state.last) await root.processServerCallHistory(state.last);
+  state.isFirstImportOver = true;
 }

@@ -1,4 +1,5 @@
 import type { Condition } from '../../contacts/conversationRows';
+import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import { parseChatMetadata } from '../../foundation/chatMetadata';
 import { FILE } from '../../foundation/contentTypes';
@@ -22,7 +23,7 @@ export const staleRecordings = operations({
     const { documents } = phone.files;
     try {
       const stale = (await olderThan(documents, HOUR_MS)).filter(({ name }) => RECORDING.test(name));
-      const unused = stale.length > 0 ? await this._withoutRow(stale) : [];
+      const unused = stale.length > 0 ? await withoutRow(this, stale) : [];
       const count = await removeAll(unused);
       if (count) timestampedLog('[cleanup] purged', count, 'stale recording temp file(s) from DocumentDirectoryPath');
     } catch (error) {
@@ -49,17 +50,6 @@ export const staleRecordings = operations({
       const folder = ownFile(transfer.local_url)?.replace(/\/[^/]+$/, '');
       if (folder?.endsWith(`/${transfer.transfer_id}`)) await phone.files.remove(folder).catch(() => undefined);
     }
-  },
-
-  /** A recording that could not be moved into its chat stays for as long as its message. */
-  async _withoutRow(files: FileEntry[]): Promise<FileEntry[]> {
-    const paths = JSON.stringify(files.map(({ path }) => path));
-    const found = await this.ExecuteQuery(
-      'select local_url from messages where local_url in (select value from json_each(?))',
-      [paths],
-    );
-    const used = new Set(rowsOf(found).map(({ local_url }) => local_url));
-    return files.filter(({ path }) => !used.has(path));
   },
 });
 
@@ -92,4 +82,15 @@ async function removeAll(files: readonly Pick<FileEntry, 'path'>[]): Promise<num
     ),
   );
   return removed.filter(Boolean).length;
+}
+
+/** A recording that could not be moved into its chat stays for as long as its message. */
+async function withoutRow(root: Nuvra, files: FileEntry[]): Promise<FileEntry[]> {
+  const paths = JSON.stringify(files.map(({ path }) => path));
+  const found = await root.ExecuteQuery(
+    'select local_url from messages where local_url in (select value from json_each(?))',
+    [paths],
+  );
+  const used = new Set(rowsOf(found).map(({ local_url }) => local_url));
+  return files.filter(({ path }) => !used.has(path));
 }

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import { timestampedLog } from '../../foundation/log';
 import type { AudioDevice, CommunicationsDevices } from '../../platform/modules';
@@ -38,44 +39,10 @@ export const audioDevices = operations({
     const areNew = !sameDevices(outputs, audioOutputs);
     if (areNew) this.setState({ audioOutputs: outputs, hasHeadset: hasHeadset(outputs) });
     // A route that is chosen here is reported with the next event.
-    if (this._useAwaitedRoute() || (areNew && this._followHeadsets(outputs))) return;
-    if (this._defendRoute(selected, outputs) || !selected) return;
+    if (this._useAwaitedRoute() || (areNew && followHeadsets(this, outputs))) return;
+    if (defendRoute(this, selected, outputs) || !selected) return;
     if (!sameDevice(selected, this.state.selectedDevice))
       this.setState({ selectedDevice: selected, selectedAudioDevice: selected.type });
-  },
-
-  /** A headset that is put on during a call gets the sound, unless the user has chosen otherwise. */
-  _followHeadsets(outputs: readonly AudioDevice[]): boolean {
-    const { selectedAudioDevice: route, userChangedAudioDevice } = this.state;
-    const headset = bestHeadset(outputs);
-    if (this.useInCallManger) {
-      if (headset && route !== SPEAKER) return this._useRoute(headset);
-      return !headset && !isBuiltIn(route) && this._useRoute(EARPIECE);
-    }
-    if (!this.activeCall || userChangedAudioDevice || !headset || !isBuiltIn(route)) return false;
-    timestampedLog('[audio] [device] headset appeared mid-call — auto-selecting', headset);
-    return this._useRoute(headset);
-  },
-
-  /** Android moves the sound of a call when other apps make sounds. Answers whether it was moved back. */
-  _defendRoute(selected: AudioDevice | null, outputs: readonly AudioDevice[]): boolean {
-    const watch = this._routeWatch;
-    const reported = selected?.type ?? '';
-    if (phone.device.os !== 'android' || this.useInCallManger || !this.activeCall) return false;
-    if (!watch || reported === watch.desired) return false;
-    const now = Date.now();
-    const judgement = judgeRoute(watch, { reported, outputs, folded: this.state.isFolded === true }, now);
-    if (judgement === 'accept') {
-      timestampedLog('[audio] [watchdog] accepting', reported, 'instead of', watch.desired);
-      this._watchRoute(reported);
-    }
-    if (judgement !== 'correct') return false;
-    watch.corrections += 1;
-    watch.correctedAt = now;
-    const change = [reported, 'instead of', watch.desired, 'attempt', watch.corrections];
-    timestampedLog('[audio] [watchdog] unsolicited route change to', ...change);
-    this._applyRoute(outputs.find(({ type }) => type === watch.desired)!);
-    return true;
   },
 
   _watchRoute(desired: string | null): void {
@@ -96,3 +63,37 @@ export const audioDevices = operations({
     return headsetIsPlugged || hasHeadset(audioOutputs);
   },
 });
+
+/** A headset that is put on during a call gets the sound, unless the user has chosen otherwise. */
+function followHeadsets(root: Nuvra, outputs: readonly AudioDevice[]): boolean {
+  const { selectedAudioDevice: route, userChangedAudioDevice } = root.state;
+  const headset = bestHeadset(outputs);
+  if (root.useInCallManger) {
+    if (headset && route !== SPEAKER) return root._useRoute(headset);
+    return !headset && !isBuiltIn(route) && root._useRoute(EARPIECE);
+  }
+  if (!root.activeCall || userChangedAudioDevice || !headset || !isBuiltIn(route)) return false;
+  timestampedLog('[audio] [device] headset appeared mid-call — auto-selecting', headset);
+  return root._useRoute(headset);
+}
+
+/** Android moves the sound of a call when other apps make sounds. Answers whether it was moved back. */
+function defendRoute(root: Nuvra, selected: AudioDevice | null, outputs: readonly AudioDevice[]): boolean {
+  const watch = root._routeWatch;
+  const reported = selected?.type ?? '';
+  if (phone.device.os !== 'android' || root.useInCallManger || !root.activeCall) return false;
+  if (!watch || reported === watch.desired) return false;
+  const now = Date.now();
+  const judgement = judgeRoute(watch, { reported, outputs, folded: root.state.isFolded === true }, now);
+  if (judgement === 'accept') {
+    timestampedLog('[audio] [watchdog] accepting', reported, 'instead of', watch.desired);
+    root._watchRoute(reported);
+  }
+  if (judgement !== 'correct') return false;
+  watch.corrections += 1;
+  watch.correctedAt = now;
+  const change = [reported, 'instead of', watch.desired, 'attempt', watch.corrections];
+  timestampedLog('[audio] [watchdog] unsolicited route change to', ...change);
+  root._applyRoute(outputs.find(({ type }) => type === watch.desired)!);
+  return true;
+}

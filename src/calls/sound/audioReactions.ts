@@ -1,3 +1,4 @@
+import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import type { AppState } from '../../core/state';
 import { timestampedLog } from '../../foundation/log';
@@ -32,18 +33,12 @@ export const audioReactions = operations({
     if (enabled && inCall && !facts.hasHeadset && !facts.folded && !screenSharing && !video) {
       const manager = `useInCallManger=${this.useInCallManger}`;
       timestampedLog('[proximity] in-call route change', before.proximityNear, '->', near, manager);
-      this._moveCallToEar(near);
+      moveCallToEar(this, near);
       return;
     }
     const reasons = Object.entries(facts).map(([name, value]) => `${name}=${value}`);
     timestampedLog('[proximity] in-call route skipped', before.proximityNear, '->', near, ...reasons);
     if (screenSharing || video) this._turnScreen(true);
-  },
-
-  _moveCallToEar(near: boolean): void {
-    timestampedLog(`[proximity] in-call -> ${near ? 'EARPIECE + screen OFF' : 'SPEAKER + screen ON'}`);
-    this._useRoute(near ? EARPIECE : SPEAKER);
-    this._turnScreen(!near);
   },
 
   _foldChanged(before: AppState): void {
@@ -67,3 +62,9 @@ export const audioReactions = operations({
     if (!selectedAudioDevice || selectedAudioDevice === EARPIECE) this._useRoute(SPEAKER);
   },
 });
+
+function moveCallToEar(root: Nuvra, near: boolean): void {
+  timestampedLog(`[proximity] in-call -> ${near ? 'EARPIECE + screen OFF' : 'SPEAKER + screen ON'}`);
+  root._useRoute(near ? EARPIECE : SPEAKER);
+  root._turnScreen(!near);
+}

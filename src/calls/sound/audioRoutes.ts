@@ -1,3 +1,4 @@
+import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import { timestampedLog } from '../../foundation/log';
 import type { CallAudioRoute } from '../../platform/callAudio';
@@ -37,7 +38,7 @@ export const audioRoutes = operations({
     const { useInCallManger } = this;
     const builtIn = isFolded && !useInCallManger ? SPEAKER : useInCallManger ? EARPIECE : null;
     const type = bestHeadset(audioOutputs) ?? builtIn;
-    const device = type ? (this._findOutput(type) ?? fallbacks[type]!) : selectedDevice;
+    const device = type ? (findOutput(this, type) ?? fallbacks[type]!) : selectedDevice;
     timestampedLog('[audio] [device] call start', useInCallManger ? '(legacy)' : '', device?.type);
     if (type)
       this.setState({
@@ -48,13 +49,13 @@ export const audioRoutes = operations({
       });
     if (useInCallManger) {
       phone.callAudio.start();
-      this._lookForDevices();
+      lookForDevices(this);
       return;
     }
     this._watchRoute(device?.type ?? null);
     phone.modules.AudioRouteModule?.start(device);
     const callUUID = this.activeCall?.id ?? outgoingCallUUID;
-    if (callUUID && device) this._pinRoute(callUUID, device);
+    if (callUUID && device) pinRoute(callUUID, device);
   },
 
   /** With a call's UUID, the sound stays while another call is live. */
@@ -64,10 +65,10 @@ export const audioRoutes = operations({
     this._awaitedRoute = null;
     this._stopLookingForDevices?.();
     this._stopProximitySensor();
-    this._logAudioMode('before the stop');
+    logAudioMode('before the stop');
     if (!this.useInCallManger) phone.modules.AudioRouteModule?.stop();
     if (this.useInCallManger || withBusyTone) phone.callAudio.stop(withBusyTone);
-    this.owned.after(MODE_SETTLES_MS, () => this._logAudioMode('after the stop'));
+    this.owned.after(MODE_SETTLES_MS, () => logAudioMode('after the stop'));
   },
 
   /** The user's choice. */
@@ -86,12 +87,12 @@ export const audioRoutes = operations({
       this._awaitedRoute = type;
       return false;
     }
-    const device = this._findOutput(type);
+    const device = findOutput(this, type);
     this._watchRoute(type);
     this.setState({ selectedAudioDevice: type, speakerPhoneEnabled: type === SPEAKER });
     if (this.useInCallManger) {
       this.setState({ selectedDevice: device });
-      this._routeAsOnOldPhones(type);
+      routeAsOnOldPhones(this, type);
     } else if (device) {
       this.setState({ waitForCommunicationsDevicesChanged: true });
       this._applyRoute(device);
@@ -106,53 +107,20 @@ export const audioRoutes = operations({
   /** Answers whether a choice that had to wait could be made. */
   _useAwaitedRoute(): boolean {
     const type = this._awaitedRoute;
-    const isThere = type === SPEAKER || type === EARPIECE || (type !== null && this._findOutput(type) !== null);
+    const isThere = type === SPEAKER || type === EARPIECE || (type !== null && findOutput(this, type) !== null);
     return isThere && this._useRoute(type!);
   },
 
   _applyRoute(device: AudioDevice): void {
     const { AudioRouteModule } = phone.modules;
-    if (AudioRouteModule?.setActiveDeviceForCall) this._pinRoute(this.activeCall?.id ?? '', device);
+    if (AudioRouteModule?.setActiveDeviceForCall) pinRoute(this.activeCall?.id ?? '', device);
     else AudioRouteModule?.setActiveDevice(device);
-  },
-
-  /** Android keeps one route for each call. */
-  _pinRoute(callUUID: string, device: AudioDevice): void {
-    const { AudioRouteModule } = phone.modules;
-    if (!AudioRouteModule?.setActiveDeviceForCall) return;
-    timestampedLog('[audio] [device] pinning telecom route for call', callUUID, device.type);
-    try {
-      AudioRouteModule.setActiveDeviceForCall(callUUID, device);
-    } catch (error) {
-      timestampedLog('[audio] telecom route pin failed:', error);
-    }
   },
 
   /** What the user has chosen before the call was sent goes for this call too. */
   _pinChosenDevice(callUUID: string): void {
     const { selectedDevice } = this.state;
-    if (selectedDevice && !this.useInCallManger) this._pinRoute(callUUID, selectedDevice);
-  },
-
-  _routeAsOnOldPhones(type: string): void {
-    const route = oldRoutes[type];
-    if (!route) return timestampedLog('[audio] no route to', type);
-    phone.callAudio.setRoute(route);
-    phone.callAudio.forceSpeaker(route === 'speaker');
-    if (this.activeCall) phone.callScreen.setRoute(this.activeCall.id, route);
-  },
-
-  _lookForDevices(): void {
-    this._stopLookingForDevices?.();
-    const look = (): void => {
-      phone.modules.AudioRouteModule?.getEvent();
-      this._stopLookingForDevices = this.owned.after(LOOK_AGAIN_MS, look);
-    };
-    look();
-  },
-
-  _findOutput(type: string): AudioDevice | null {
-    return this.state.audioOutputs.find((output) => output.type === type) ?? null;
+    if (selectedDevice && !this.useInCallManger) pinRoute(callUUID, selectedDevice);
   },
 
   speakerphoneOn(): void {
@@ -172,12 +140,45 @@ export const audioRoutes = operations({
     if (this.state.speakerPhoneEnabled) this.speakerphoneOff();
     else this.speakerphoneOn();
   },
-
-  _logAudioMode(when: string): void {
-    if (phone.device.os !== 'android') return;
-    void phone.modules.AudioRouteModule?.getAudioModeName().then(
-      (mode) => timestampedLog('[audio-mode]', when, mode),
-      () => undefined,
-    );
-  },
 });
+
+/** Android keeps one route for each call. */
+function pinRoute(callUUID: string, device: AudioDevice): void {
+  const { AudioRouteModule } = phone.modules;
+  if (!AudioRouteModule?.setActiveDeviceForCall) return;
+  timestampedLog('[audio] [device] pinning telecom route for call', callUUID, device.type);
+  try {
+    AudioRouteModule.setActiveDeviceForCall(callUUID, device);
+  } catch (error) {
+    timestampedLog('[audio] telecom route pin failed:', error);
+  }
+}
+
+function routeAsOnOldPhones(root: Nuvra, type: string): void {
+  const route = oldRoutes[type];
+  if (!route) return timestampedLog('[audio] no route to', type);
+  phone.callAudio.setRoute(route);
+  phone.callAudio.forceSpeaker(route === 'speaker');
+  if (root.activeCall) phone.callScreen.setRoute(root.activeCall.id, route);
+}
+
+function lookForDevices(root: Nuvra): void {
+  root._stopLookingForDevices?.();
+  const look = (): void => {
+    phone.modules.AudioRouteModule?.getEvent();
+    root._stopLookingForDevices = root.owned.after(LOOK_AGAIN_MS, look);
+  };
+  look();
+}
+
+function findOutput(root: Nuvra, type: string): AudioDevice | null {
+  return root.state.audioOutputs.find((output) => output.type === type) ?? null;
+}
+
+function logAudioMode(when: string): void {
+  if (phone.device.os !== 'android') return;
+  void phone.modules.AudioRouteModule?.getAudioModeName().then(
+    (mode) => timestampedLog('[audio-mode]', when, mode),
+    () => undefined,
+  );
+}

@@ -1,3 +1,4 @@
+import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import { timestampedLog } from '../../foundation/log';
 import { phone } from '../../platform/phone';
@@ -42,7 +43,7 @@ export const proximity = operations({
   handleProximity({ proximity: proximityNear }: { proximity: boolean }): void {
     const { headsetIsPlugged, isFolded, selectedAudioDevice } = this.state;
     const gates: [name: string, isClosed: boolean][] = [
-      ['setting disabled', !this._usesProximity()],
+      ['setting disabled', !usesProximity(this)],
       ['headset is plugged', headsetIsPlugged],
       ['BT SCO active', selectedAudioDevice === 'BLUETOOTH_SCO'],
       ['device folded', isFolded === true],
@@ -53,13 +54,9 @@ export const proximity = operations({
     else this.setState({ proximityNear });
   },
 
-  _usesProximity(): boolean {
-    return Boolean(this.state.accountSetting['device']?.['proximityEnabled']);
-  },
-
   /** Switches the sensor on or off for good. */
   toggleProximity(): void {
-    const isOn = !this._usesProximity();
+    const isOn = !usesProximity(this);
     timestampedLog('[app] Proximity sensor', isOn ? 'enabled' : 'disabled');
     void this.setAccountSetting('device.proximityEnabled', isOn);
   },
@@ -75,8 +72,12 @@ export const proximity = operations({
       return true;
     }
     const isAway = this.videoCallNow() || (isFolded && !isChosen);
-    if (isHeadsetOn || (isFolded && isChosen) || !(isAway || this._usesProximity())) return false;
+    if (isHeadsetOn || (isFolded && isChosen) || !(isAway || usesProximity(this))) return false;
     this._useRoute(!isAway && proximityNear ? EARPIECE : SPEAKER);
     return true;
   },
 });
+
+function usesProximity(root: Nuvra): boolean {
+  return Boolean(root.state.accountSetting['device']?.['proximityEnabled']);
+}

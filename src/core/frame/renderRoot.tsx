@@ -41,115 +41,15 @@ export const rootDrawing = operations({
         <PaperProvider theme={getAppPaperTheme()} settings={paperSettings}>
           <View style={styles.whole}>
             {ground ? <Picture address={ground} alt="" resizeMode="repeat" style={styles.ground} /> : null}
-            <View style={[styles.frame, this._frameMargins()]} onLayout={this._frameLaidOut}>
+            <View style={[styles.frame, marginsOfFrame(this)]} onLayout={this._frameLaidOut}>
               <View style={[styles.body, this._bodyPadding()]}>
-                <WindowEdgesContext value={this._windowEdges()}>{this._drawLayers()}</WindowEdgesContext>
+                <WindowEdgesContext value={windowEdges(this)}>{drawLayers(this)}</WindowEdgesContext>
               </View>
             </View>
           </View>
         </PaperProvider>
       </SafeAreaInsetsContext.Provider>
     );
-  },
-
-  _drawLayers(): ReactNode {
-    const { fullScreen, isTablet, journalSyncActive, lastSyncId, orientation, selectedContact } = this.state;
-    const text = loadingText(this.state, this.currentRoute);
-    const atHome = this.currentRoute === '/ready';
-    return (
-      <>
-        {journalSyncActive && !lastSyncId && !selectedContact ? <SyncOverlay /> : null}
-        <LoadingScreen text={text} show={Boolean(text)} orientation={orientation} isTablet={isTablet} />
-        <Fragment key={routerHistory.path}>{this._drawRoute()}</Fragment>
-        <NotificationCenter
-          ref={this.notificationCenterRef}
-          inChatView={atHome && selectedContact !== null}
-          useNavbar={routesWithBar.has(this.currentRoute) && !fullScreen}
-          onSystemMessageChanged={this._showInNavigationBar}
-        />
-        {this._drawDialogs()}
-      </>
-    );
-  },
-
-  /** Those that any screen may open. Above the phone's lock, what was open before waits. */
-  _drawDialogs(): ReactNode {
-    if (this.phoneWasLocked) return <ThemedAlertHost />;
-    const { accountInfo, infoModalMessage, infoModalTitle, infoModalVisible } = this.state;
-    const { locationDisclosurePending, showSetCallerIdModal } = this.state;
-    return (
-      <>
-        <SetCallerIdModal
-          show={showSetCallerIdModal}
-          close={() => this.setState({ showSetCallerIdModal: false })}
-          setServerCallerId={this.setServerCallerId}
-          setMyAccountPhoneNumber={this.setMyAccountPhoneNumber}
-          readDevicePhoneNumber={this.readDevicePhoneNumber}
-          serverCallerId={accountInfo?.pstn?.caller_id ?? ''}
-        />
-        <InfoModal
-          show={infoModalVisible}
-          title={infoModalTitle}
-          message={infoModalMessage}
-          close={() => this.setState({ infoModalVisible: false })}
-        />
-        <ShowLogsModal
-          show={this.state.showLogsModal}
-          logs={this.state.logs}
-          attachedLogContent={this.state.attachedLogContent}
-          subtitle={attachedLogSender(this)}
-          orientation={this.state.orientation}
-          account={this.state.accountId}
-          contacts={this.state.allContacts}
-          devMode={Boolean(this.state.accountSetting['device']?.['devMode'])}
-          close={this.hideLogsModal}
-          refresh={this.refreshLogs}
-          purgeLogs={this.purgeLogs}
-          requestSupportFromLogs={this.requestSupportFromLogs}
-        />
-        <QosSummaryModal
-          show={this.state.showQosSummaryModal}
-          callid={this.state.qosSummaryCallid}
-          report={this.state.qosSummaryReport}
-          html={this.state.qosSummaryHtml}
-          traceUrl={this.state.qosSummaryTraceUrl}
-          account={this.state.accountId}
-          insets={this.state.insets}
-          requestSupportFromLogs={this.requestSupportFromLogs}
-          close={() => this.setState({ showQosSummaryModal: false })}
-        />
-        <LocationPrivacyDisclosureModal
-          show={locationDisclosurePending !== null}
-          onContinue={() => locationDisclosurePending?.onContinue()}
-          onCancel={() => locationDisclosurePending?.onCancel()}
-        />
-        {this.state.guidePoint ? (
-          <PointerGuideOverlay point={this.state.guidePoint} onDone={() => this.setState({ guidePoint: null })} />
-        ) : null}
-        <ThemedAlertHost />
-      </>
-    );
-  },
-
-  _drawRoute(): ReactNode {
-    switch (routerHistory.path) {
-      case '/':
-        return this.main();
-      case '/login':
-        return this.login();
-      case '/logout':
-        return <SignOut signOut={this.logout} />;
-      case '/ready':
-        return this.ready();
-      case '/call':
-        return this.call();
-      case '/conference':
-        return this.conference();
-      case '/preview':
-        return this.preview();
-      default:
-        return this.notFound();
-    }
   },
 
   /** Nothing shows until the app knows whether somebody is signed in. */
@@ -159,31 +59,6 @@ export const rootDrawing = operations({
 
   notFound(): ReactNode {
     return <StatusBox title="404" message="Oops, the page your looking for can't found" level="danger" />;
-  },
-
-  _frameMargins(): FrameMargins {
-    const { fullscreen, isFolded } = this.state;
-    if (phone.device.os !== 'android' || phone.device.apiLevel < EDGE_TO_EDGE_FROM) return {};
-    return frameMargins({
-      insets: this.state.insets,
-      windowHeight: phone.window.size().height,
-      isLandscape: this.isLandscape,
-      isFolded: isFolded === true,
-      fullscreen,
-    });
-  },
-
-  /** What the frame keeps clear of. On iOS, screens begin at the left edge all the same. */
-  _windowEdges(): WindowEdges {
-    const { marginBottom = 0, marginLeft = 0, marginRight = 0, marginTop = 0 } = this._frameMargins();
-    const { paddingBottom = 0, paddingRight = 0, paddingTop = 0 } = this._bodyPadding();
-    const outside = {
-      top: marginTop + paddingTop,
-      right: marginRight + paddingRight,
-      bottom: marginBottom + paddingBottom,
-      left: marginLeft,
-    };
-    return { outside, covered: phone.device.os === 'ios' ? { ...outside, left: this.state.insets.left } : outside };
   },
 
   _bodyPadding(): { paddingTop?: number; paddingBottom?: number; paddingRight?: number } {
@@ -221,4 +96,129 @@ function findGround(): string | null {
 function attachedLogSender(root: Nuvra): string | null {
   const { accountId, attachedLogUri } = root.state;
   return attachedLogUri !== accountId ? attachedLogUri : null;
+}
+
+function drawLayers(root: Nuvra): ReactNode {
+  const { fullScreen, isTablet, journalSyncActive, lastSyncId, orientation, selectedContact } = root.state;
+  const text = loadingText(root.state, root.currentRoute);
+  const atHome = root.currentRoute === '/ready';
+  return (
+    <>
+      {journalSyncActive && !lastSyncId && !selectedContact ? <SyncOverlay /> : null}
+      <LoadingScreen text={text} show={Boolean(text)} orientation={orientation} isTablet={isTablet} />
+      <Fragment key={routerHistory.path}>{drawRoute(root)}</Fragment>
+      <NotificationCenter
+        ref={root.notificationCenterRef}
+        inChatView={atHome && selectedContact !== null}
+        useNavbar={routesWithBar.has(root.currentRoute) && !fullScreen}
+        onSystemMessageChanged={root._showInNavigationBar}
+      />
+      {drawDialogs(root)}
+    </>
+  );
+}
+
+/** Those that any screen may open. Above the phone's lock, what was open before waits. */
+function drawDialogs(root: Nuvra): ReactNode {
+  if (root.phoneWasLocked) return <ThemedAlertHost />;
+  const { accountInfo, infoModalMessage, infoModalTitle, infoModalVisible } = root.state;
+  const { locationDisclosurePending, showSetCallerIdModal } = root.state;
+  return (
+    <>
+      <SetCallerIdModal
+        show={showSetCallerIdModal}
+        close={() => root.setState({ showSetCallerIdModal: false })}
+        setServerCallerId={root.setServerCallerId}
+        setMyAccountPhoneNumber={root.setMyAccountPhoneNumber}
+        readDevicePhoneNumber={root.readDevicePhoneNumber}
+        serverCallerId={accountInfo?.pstn?.caller_id ?? ''}
+      />
+      <InfoModal
+        show={infoModalVisible}
+        title={infoModalTitle}
+        message={infoModalMessage}
+        close={() => root.setState({ infoModalVisible: false })}
+      />
+      <ShowLogsModal
+        show={root.state.showLogsModal}
+        logs={root.state.logs}
+        attachedLogContent={root.state.attachedLogContent}
+        subtitle={attachedLogSender(root)}
+        orientation={root.state.orientation}
+        account={root.state.accountId}
+        contacts={root.state.allContacts}
+        devMode={Boolean(root.state.accountSetting['device']?.['devMode'])}
+        close={root.hideLogsModal}
+        refresh={root.refreshLogs}
+        purgeLogs={root.purgeLogs}
+        requestSupportFromLogs={root.requestSupportFromLogs}
+      />
+      <QosSummaryModal
+        show={root.state.showQosSummaryModal}
+        callid={root.state.qosSummaryCallid}
+        report={root.state.qosSummaryReport}
+        html={root.state.qosSummaryHtml}
+        traceUrl={root.state.qosSummaryTraceUrl}
+        account={root.state.accountId}
+        insets={root.state.insets}
+        requestSupportFromLogs={root.requestSupportFromLogs}
+        close={() => root.setState({ showQosSummaryModal: false })}
+      />
+      <LocationPrivacyDisclosureModal
+        show={locationDisclosurePending !== null}
+        onContinue={() => locationDisclosurePending?.onContinue()}
+        onCancel={() => locationDisclosurePending?.onCancel()}
+      />
+      {root.state.guidePoint ? (
+        <PointerGuideOverlay point={root.state.guidePoint} onDone={() => root.setState({ guidePoint: null })} />
+      ) : null}
+      <ThemedAlertHost />
+    </>
+  );
+}
+
+function drawRoute(root: Nuvra): ReactNode {
+  switch (routerHistory.path) {
+    case '/':
+      return root.main();
+    case '/login':
+      return root.login();
+    case '/logout':
+      return <SignOut signOut={root.logout} />;
+    case '/ready':
+      return root.ready();
+    case '/call':
+      return root.call();
+    case '/conference':
+      return root.conference();
+    case '/preview':
+      return root.preview();
+    default:
+      return root.notFound();
+  }
+}
+
+function marginsOfFrame(root: Nuvra): FrameMargins {
+  const { fullscreen, isFolded } = root.state;
+  if (phone.device.os !== 'android' || phone.device.apiLevel < EDGE_TO_EDGE_FROM) return {};
+  return frameMargins({
+    insets: root.state.insets,
+    windowHeight: phone.window.size().height,
+    isLandscape: root.isLandscape,
+    isFolded: isFolded === true,
+    fullscreen,
+  });
+}
+
+/** What the frame keeps clear of. On iOS, screens begin at the left edge all the same. */
+function windowEdges(root: Nuvra): WindowEdges {
+  const { marginBottom = 0, marginLeft = 0, marginRight = 0, marginTop = 0 } = marginsOfFrame(root);
+  const { paddingBottom = 0, paddingRight = 0, paddingTop = 0 } = root._bodyPadding();
+  const outside = {
+    top: marginTop + paddingTop,
+    right: marginRight + paddingRight,
+    bottom: marginBottom + paddingBottom,
+    left: marginLeft,
+  };
+  return { outside, covered: phone.device.os === 'ios' ? { ...outside, left: root.state.insets.left } : outside };
 }

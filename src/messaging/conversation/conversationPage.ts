@@ -1,4 +1,5 @@
 import type { MessageMetadata } from '../../contacts/contact';
+import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { chunkArray } from '../../foundation/chunkArray';
@@ -61,9 +62,9 @@ export const readingPages = operations({
       this._convertRows(others, filter.category as MessageCategory),
       this._locationBubbles(places as unknown as Row[]),
       this._readRecords(conversation, shown),
-      this._isStrangers(conversation),
+      belongsToStranger(this, conversation),
     ]);
-    const quoted = isFiltered(filter) ? [] : await this._readQuoted(conversation, rows, records);
+    const quoted = isFiltered(filter) ? [] : await readQuoted(this, conversation, rows, records);
     return {
       isStrangers,
       quoted,
@@ -84,34 +85,6 @@ export const readingPages = operations({
       messages.push(...converted.filter((message) => message !== null));
     }
     return messages;
-  },
-
-  /** Of this conversation alone: who answers names the message, and could name any. */
-  async _readQuoted(
-    { account, addresses }: Conversation,
-    rows: MessageRow[],
-    records: MessageMetadata[],
-  ): Promise<ChatMessage[]> {
-    const read = new Set(rows.map(({ msg_id }) => msg_id));
-    const answered = records.filter(({ action }) => action === 'reply').map(({ value }) => String(value));
-    const ids = [...new Set(answered)].filter((id) => !read.has(id));
-    if (ids.length === 0) return [];
-    const result = await this.ExecuteQuery(
-      `select ${BUBBLE_COLUMNS} from messages
-       where account = ?1 and msg_id in (select value from json_each(?2)) and ${BUBBLES} and ${VISIBLE}
-         and (from_uri in (select value from json_each(?3)) or to_uri in (select value from json_each(?3)))`,
-      [account, JSON.stringify(ids), JSON.stringify(addresses.map(canonicalPeerUri))],
-    );
-    return this._convertRows(rowsOf(result) as unknown as MessageRow[]);
-  },
-
-  async _isStrangers({ account, addresses }: Conversation): Promise<boolean> {
-    const { rows } = await this.ExecuteQuery(
-      `select 1 from messages where account = ? and from_uri = ? and to_uri in (select value from json_each(?))
-         and system is not 1 and content_type in ('text/plain', 'text/html', '${FILE}') limit 1`,
-      [account, canonicalPeerUri(account), JSON.stringify(addresses.map(canonicalPeerUri))],
-    );
-    return rows.length === 0;
   },
 
   async _readRecords(
@@ -139,3 +112,32 @@ export const isGallery = (category: string | null | undefined): boolean => categ
 /** Older clients send a picture as the message itself. */
 const withPicture = (row: MessageRow): MessageRow =>
   row.content_type.startsWith('image/') ? { ...row, image: `data:${row.content_type};base64,${row.content}` } : row;
+
+/** Of this conversation alone: who answers names the message, and could name any. */
+async function readQuoted(
+  root: Nuvra,
+  { account, addresses }: Conversation,
+  rows: MessageRow[],
+  records: MessageMetadata[],
+): Promise<ChatMessage[]> {
+  const read = new Set(rows.map(({ msg_id }) => msg_id));
+  const answered = records.filter(({ action }) => action === 'reply').map(({ value }) => String(value));
+  const ids = [...new Set(answered)].filter((id) => !read.has(id));
+  if (ids.length === 0) return [];
+  const result = await root.ExecuteQuery(
+    `select ${BUBBLE_COLUMNS} from messages
+     where account = ?1 and msg_id in (select value from json_each(?2)) and ${BUBBLES} and ${VISIBLE}
+       and (from_uri in (select value from json_each(?3)) or to_uri in (select value from json_each(?3)))`,
+    [account, JSON.stringify(ids), JSON.stringify(addresses.map(canonicalPeerUri))],
+  );
+  return root._convertRows(rowsOf(result) as unknown as MessageRow[]);
+}
+
+async function belongsToStranger(root: Nuvra, { account, addresses }: Conversation): Promise<boolean> {
+  const { rows } = await root.ExecuteQuery(
+    `select 1 from messages where account = ? and from_uri = ? and to_uri in (select value from json_each(?))
+       and system is not 1 and content_type in ('text/plain', 'text/html', '${FILE}') limit 1`,
+    [account, canonicalPeerUri(account), JSON.stringify(addresses.map(canonicalPeerUri))],
+  );
+  return rows.length === 0;
+}

@@ -1,4 +1,5 @@
 import type { Contact } from '../../contacts/contact';
+import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import { rowsOf } from '../../foundation/database';
 import { timestampedLog } from '../../foundation/log';
@@ -42,19 +43,19 @@ export const dayCounts = operations({
 /** On this phone only. */
 export const pins = operations({
   async pinMessage(id: string): Promise<void> {
-    await this._pin(id, 1);
+    await pin(this, id, 1);
   },
 
   async unpinMessage(id: string): Promise<void> {
-    await this._pin(id, 0);
-  },
-
-  async _pin(id: string, pinned: 0 | 1): Promise<void> {
-    try {
-      await this._changeMessageRow(id, { pinned });
-      await this.updateRenderMessageState(id, pinned ? 'pinned' : 'unpinned');
-    } catch (error) {
-      timestampedLog('[message]', id, 'was not pinned or unpinned:', (error as Error).message);
-    }
+    await pin(this, id, 0);
   },
 });
+
+async function pin(root: Nuvra, id: string, pinned: 0 | 1): Promise<void> {
+  try {
+    await root._changeMessageRow(id, { pinned });
+    await root.updateRenderMessageState(id, pinned ? 'pinned' : 'unpinned');
+  } catch (error) {
+    timestampedLog('[message]', id, 'was not pinned or unpinned:', (error as Error).message);
+  }
+}

@@ -1,4 +1,5 @@
 import type { Contact } from '../../contacts/contact';
+import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { chunkArray } from '../../foundation/chunkArray';
@@ -46,24 +47,10 @@ export const storedTexts = operations({
       for (const some of chunkArray(sealed, DECRYPTED_AT_ONCE))
         await Promise.all(some.map((row) => this._openTexts(addresses.get(row.msg_id)!, [row], reader)));
       const silent = allContacts.filter(({ lastMessage, lastMessageId }) => lastMessageId && !lastMessage);
-      for (const contact of silent) await this._openTextBeforeFiles(contact, reader);
+      for (const contact of silent) await openTextBeforeFiles(this, contact, reader);
     } catch (error) {
       timestampedLog('[message] the newest texts stay closed:', (error as Error).message);
     }
-  },
-
-  /** The list shows it for a chat that ends with a file or a call. */
-  async _openTextBeforeFiles({ id, uri, uris }: Contact, reader: Reader): Promise<void> {
-    const conversation = { account: reader.account, addresses: this.getAllContactUris({ uri, uris }) };
-    const { text, values } = newestBetween(conversation, BUBBLE_COLUMNS, SEALED_TEXTS, 1);
-    const sealed = (rowsOf(await this.ExecuteQuery(text, values)) as unknown as MessageRow[]).filter(isSealed);
-    if (sealed.length === 0 || !this._isSignedIn(reader.account)) return;
-    await this._openTexts(uri, sealed, reader);
-    const contact = this.lookupContact(id);
-    const preview = contact && (await this._lastTextMessageFor(contact));
-    if (!preview?.lastMessage || contact?.lastMessage || !this._isSignedIn(reader.account)) return;
-    contact!.lastMessage = preview.lastMessage;
-    await this.saveNuvraContact(uri, contact, 'decryptMessage');
   },
 
   async _openShownTexts(address: string, sealed: MessageRow[]): Promise<void> {
@@ -80,31 +67,22 @@ export const storedTexts = operations({
   /** In their order: the newest are before the user's eyes. */
   async _openTexts(address: string, rows: MessageRow[], { account, privateKey }: Reader): Promise<void> {
     const ids = new Set(rows.map(({ msg_id }) => msg_id));
-    this._markDecrypting(account, address, (underway) => [...underway, ...ids]);
+    markDecrypting(this, account, address, (underway) => [...underway, ...ids]);
     try {
       const pieces: MessageRow[] = [];
       for (const some of chunkArray(rows, DECRYPTED_AT_ONCE)) {
         const opened = await Promise.all(some.map((row) => this.decryptMessage(row, privateKey, account)));
-        await this._keepOpened(address, account, opened);
+        await keepOpened(this, address, account, opened);
         pieces.push(...opened.filter(({ content }) => parseChunkMarker(content)));
       }
       await this._joinStoredPieces(address, account, pieces);
     } catch (error) {
       timestampedLog('[message] texts of', address, 'were not opened:', (error as Error).message);
     } finally {
-      this._markDecrypting(account, address, (underway) => underway.filter((id) => !ids.has(id)));
+      markDecrypting(this, account, address, (underway) => underway.filter((id) => !ids.has(id)));
     }
     // Until now nobody could have read them.
     if (this._isSignedIn(account) && this._isOpenChat(address)) void this.confirmRead(address, 'decryptMessage');
-  },
-
-  /** Whoever has signed in meanwhile has chats of their own. */
-  _markDecrypting(account: string, address: string, change: (underway: string[]) => string[]): void {
-    this.setState(({ accountId, decryptingMessages }) =>
-      accountId === account
-        ? { decryptingMessages: { ...decryptingMessages, [address]: change(decryptingMessages[address] ?? []) } }
-        : null,
-    );
   },
 
   /** The row with its readable text. One that can't be opened now may be later, unless it is for another key. */
@@ -121,21 +99,6 @@ export const storedTexts = operations({
     }
   },
 
-  async _keepOpened(address: string, account: string, rows: MessageRow[]): Promise<void> {
-    const changed = rows.filter(({ encrypted }) => encrypted !== SEALED);
-    await Promise.all(
-      changed.map(({ content = '', content_type, encrypted, msg_id }) =>
-        encrypted === OPENED
-          ? this.ExecuteQuery(KEEP_OPENED, [content, this._hasLinkInText(content_type, content), account, msg_id])
-          : this.ExecuteQuery(KEEP_FAILED, [account, msg_id]),
-      ),
-    );
-    for (const message of await this._convertRows(changed)) {
-      this._patchContactMessage(message._id, this._overlayMessage(message, this.state.messagesMetadata));
-      this._renewPreview(address, message, [message._id]);
-    }
-  },
-
   /** The list of contacts shows the text too, if it is the last one: known by one of these ids. */
   _renewPreview(address: string, message: ChatMessage, ids: readonly string[]): void {
     const contact = this.lookupContact(address);
@@ -146,3 +109,41 @@ export const storedTexts = operations({
     void this.saveNuvraContact(contact.uri, contact, 'decryptMessage');
   },
 });
+
+/** The list shows it for a chat that ends with a file or a call. */
+async function openTextBeforeFiles(root: Nuvra, { id, uri, uris }: Contact, reader: Reader): Promise<void> {
+  const conversation = { account: reader.account, addresses: root.getAllContactUris({ uri, uris }) };
+  const { text, values } = newestBetween(conversation, BUBBLE_COLUMNS, SEALED_TEXTS, 1);
+  const sealed = (rowsOf(await root.ExecuteQuery(text, values)) as unknown as MessageRow[]).filter(isSealed);
+  if (sealed.length === 0 || !root._isSignedIn(reader.account)) return;
+  await root._openTexts(uri, sealed, reader);
+  const contact = root.lookupContact(id);
+  const preview = contact && (await root._lastTextMessageFor(contact));
+  if (!preview?.lastMessage || contact?.lastMessage || !root._isSignedIn(reader.account)) return;
+  contact!.lastMessage = preview.lastMessage;
+  await root.saveNuvraContact(uri, contact, 'decryptMessage');
+}
+
+/** Whoever has signed in meanwhile has chats of their own. */
+function markDecrypting(root: Nuvra, account: string, address: string, change: (underway: string[]) => string[]): void {
+  root.setState(({ accountId, decryptingMessages }) =>
+    accountId === account
+      ? { decryptingMessages: { ...decryptingMessages, [address]: change(decryptingMessages[address] ?? []) } }
+      : null,
+  );
+}
+
+async function keepOpened(root: Nuvra, address: string, account: string, rows: MessageRow[]): Promise<void> {
+  const changed = rows.filter(({ encrypted }) => encrypted !== SEALED);
+  await Promise.all(
+    changed.map(({ content = '', content_type, encrypted, msg_id }) =>
+      encrypted === OPENED
+        ? root.ExecuteQuery(KEEP_OPENED, [content, root._hasLinkInText(content_type, content), account, msg_id])
+        : root.ExecuteQuery(KEEP_FAILED, [account, msg_id]),
+    ),
+  );
+  for (const message of await root._convertRows(changed)) {
+    root._patchContactMessage(message._id, root._overlayMessage(message, root.state.messagesMetadata));
+    root._renewPreview(address, message, [message._id]);
+  }
+}

@@ -1,4 +1,5 @@
 import type { Contact } from '../../contacts/contact';
+import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import type { AppState } from '../../core/state';
 import type { ChatMessage } from '../../foundation/chatMessage';
@@ -47,14 +48,14 @@ export const loadingConversation = operations({
     await this.waitForContactsLoaded();
     const known = typeof contact === 'string' ? this.lookupContact(contact) : contact;
     const address = known?.uri ?? (contact as string);
-    const filter = this._beginLoad(address, options);
+    const filter = beginLoad(this, address, options);
     try {
-      return await this._loadChat(address, known, filter, before, pages ?? this.state.messageZoomFactor);
+      return await loadChat(this, address, known, filter, before, pages ?? this.state.messageZoomFactor);
     } catch (error) {
       timestampedLog('[message] the conversation with', address, 'was not loaded:', (error as Error).message);
       return [];
     } finally {
-      if (this._isLatestLoad(address, filter)) {
+      if (isLatestLoad(this, address, filter)) {
         this._loadedChat = address;
         this._chatIsOpen();
       }
@@ -77,67 +78,17 @@ export const loadingConversation = operations({
     if (chatOpenLoading || chatOpenUri) this.setState({ chatOpenLoading: false, chatOpenUri: null });
   },
 
-  /** The filter stands for this reading of the conversation: of several the latest counts. */
-  _beginLoad(address: string, { origin = '', ...asked }: LoadOptions): ConversationFilter {
-    const filter = { ...(refreshes.has(origin) ? this._conversationLoads.get(address) : asked) };
-    this._conversationLoads.set(address, filter);
-    this._removedWhileReading.clear();
-    return filter;
-  },
-
-  _isLatestLoad(address: string, filter: ConversationFilter): boolean {
-    return this._conversationLoads.get(address) === filter;
-  },
-
-  async _loadChat(
-    address: string,
-    contact: Contact | null,
-    filter: ConversationFilter,
-    before: Shown,
-    pages: number,
-  ): Promise<ChatMessage[]> {
-    const { accountId, messageLimit } = this.state;
-    const session = this._session;
-    if (!accountId || !address) return [];
-    const conversation = { account: accountId, addresses: this._addressesOf(contact ?? address) };
-    if (filter.category === 'links') await this._findLinks(conversation);
-    if (isGallery(filter.category)) {
-      const newest = await this._readPage(conversation, filter, 0, FIRST_IN_GALLERY);
-      if (newest.hasOlder && session.lasts && this._isOpenChat(address) && this._isLatestLoad(address, filter))
-        this._showPage(address, filter, newest, before);
-    }
-    const page = await this._readPage(conversation, filter, messageLimit * pages);
-    if (session.lasts && this._isOpenChat(address) && this._isLatestLoad(address, filter)) {
-      this._showPage(address, filter, page, before);
-      void this._openShownTexts(address, page.sealed);
-      void this._openSealedNotes();
-      void this._loadTracks(page.messages);
-    }
-    const metadata = metadataOf(page.records, page.messages, accountId);
-    return page.messages.map((message) => withMetadata(message, metadata)).sort(newestFirst);
-  },
-
   /** All under which the other side's messages may be stored. */
   _addressesOf(contact: Contact | string): string[] {
     if (typeof contact !== 'string') return this.getAllContactUris(contact);
     return this.getAllContactUris(this.lookupContact(contact) ?? { uri: contact, uris: [] });
   },
 
-  /** What a push has shown already, until the message itself is here. */
-  _pushedMessage(contact: Contact | null, shown: ReadonlySet<string>): ChatMessage | null {
-    const { incomingMessage } = this.state;
-    const sender =
-      contact && this.getAllContactUris(contact).find((address) => Object.hasOwn(incomingMessage, address));
-    const message = sender ? incomingMessage[sender] : null;
-    const isNew = message && !shown.has(message._id) && !message.metadata.filename;
-    return isNew && isMessageAllowed(message.contentType, message.text ?? '') ? message : null;
-  },
-
   /** What has come since `before` stays: it was shown already. */
   _showPage(address: string, filter: ConversationFilter, page: ConversationPage, before: Shown): void {
     const isWhole = !isFiltered(filter);
     const read = new Set(page.messages.map(({ _id }) => _id));
-    const pushed = isWhole ? this._pushedMessage(this.state.selectedContact, read) : null;
+    const pushed = isWhole ? pushedMessage(this, this.state.selectedContact, read) : null;
     const messages = [...page.messages, ...(pushed ? [pushed] : [])].filter(
       ({ _id }) => !this._removedWhileReading.has(_id),
     );
@@ -162,3 +113,53 @@ export const loadingConversation = operations({
     if (contact) contact.messagesMetadata = this.state.messagesMetadata;
   },
 });
+
+/** The filter stands for this reading of the conversation: of several the latest counts. */
+function beginLoad(root: Nuvra, address: string, { origin = '', ...asked }: LoadOptions): ConversationFilter {
+  const filter = { ...(refreshes.has(origin) ? root._conversationLoads.get(address) : asked) };
+  root._conversationLoads.set(address, filter);
+  root._removedWhileReading.clear();
+  return filter;
+}
+
+function isLatestLoad(root: Nuvra, address: string, filter: ConversationFilter): boolean {
+  return root._conversationLoads.get(address) === filter;
+}
+
+async function loadChat(
+  root: Nuvra,
+  address: string,
+  contact: Contact | null,
+  filter: ConversationFilter,
+  before: Shown,
+  pages: number,
+): Promise<ChatMessage[]> {
+  const { accountId, messageLimit } = root.state;
+  const session = root._session;
+  if (!accountId || !address) return [];
+  const conversation = { account: accountId, addresses: root._addressesOf(contact ?? address) };
+  if (filter.category === 'links') await root._findLinks(conversation);
+  if (isGallery(filter.category)) {
+    const newest = await root._readPage(conversation, filter, 0, FIRST_IN_GALLERY);
+    if (newest.hasOlder && session.lasts && root._isOpenChat(address) && isLatestLoad(root, address, filter))
+      root._showPage(address, filter, newest, before);
+  }
+  const page = await root._readPage(conversation, filter, messageLimit * pages);
+  if (session.lasts && root._isOpenChat(address) && isLatestLoad(root, address, filter)) {
+    root._showPage(address, filter, page, before);
+    void root._openShownTexts(address, page.sealed);
+    void root._openSealedNotes();
+    void root._loadTracks(page.messages);
+  }
+  const metadata = metadataOf(page.records, page.messages, accountId);
+  return page.messages.map((message) => withMetadata(message, metadata)).sort(newestFirst);
+}
+
+/** What a push has shown already, until the message itself is here. */
+function pushedMessage(root: Nuvra, contact: Contact | null, shown: ReadonlySet<string>): ChatMessage | null {
+  const { incomingMessage } = root.state;
+  const sender = contact && root.getAllContactUris(contact).find((address) => Object.hasOwn(incomingMessage, address));
+  const message = sender ? incomingMessage[sender] : null;
+  const isNew = message && !shown.has(message._id) && !message.metadata.filename;
+  return isNew && isMessageAllowed(message.contentType, message.text ?? '') ? message : null;
+}

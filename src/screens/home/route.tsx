@@ -121,68 +121,7 @@ export const homeRoute = operations({
         <LocationSharingContext value={this._locationEngine}>
           <ReadyBox {...homeProperties(this)} />
         </LocationSharingContext>
-        {this._drawRequests()}
-      </>
-    );
-  },
-
-  /** Dialogs over the home screen that open by themselves, or from more than one place. */
-  _drawRequests(): ReactNode {
-    const { state } = this;
-    return (
-      <>
-        <AvatarConflictModal
-          show={state.avatarConflict !== null}
-          items={state.avatarConflict?.items ?? nobody}
-          onConfirm={this._avatarConflictConfirmed}
-        />
-        {this._drawCallRequests()}
-        <ImportPrivateKeyModal
-          show={state.showImportPrivateKeyModal}
-          close={this.hideImportPrivateKeyModal}
-          saveFunc={this.decryptPrivateKey}
-          generateKeysFunc={this._replaceKeys}
-          useExistingKeysFunc={this.useExistingKeys}
-          privateKey={state.privateKey}
-          keyDifferentOnServer={state.keyDifferentOnServer}
-          keyStatus={state.keyStatus}
-          status={state.privateKeyImportStatus}
-          success={state.privateKeyImportSuccess}
-        />
-        <RestoreKeyModal
-          show={state.showRestoreKeyModal}
-          close={this.hideRestoreKeyModal}
-          saveFunc={this.restorePrivateKey}
-        />
-        <ImportDataModal
-          offered={state.importDataExport}
-          close={this.closeImport}
-          beginDnd={this.beginDnd}
-          endDnd={this.endDnd}
-          getLocalIds={this.getLocalExportIds}
-          getLocalContactUris={this.getLocalContactUris}
-          importMessageRow={this.importExportMessageRow}
-          importContact={this.importExportContactRow}
-          saveImportedFile={this.saveImportedExportFile}
-          logImportedOrigin={this.logImportedOrigin}
-          showImported={this._showImported}
-          importLasts={this._importLasts}
-        />
-        <ImportContactsModal
-          show={state.showImportContactsModal}
-          close={this._closeBackups}
-          backups={state.importContactsBackups}
-          onImport={this.importContactsFromBackup}
-          refresh={this.listContactBackups}
-        />
-        <RestoreMessagesModal
-          show={state.showRestoreMessagesModal}
-          close={this._closeBackups}
-          backups={state.restoreMessagesBackups}
-          onLoad={this.loadMessageBackup}
-          onRestore={this.restoreMessagesFromBackup}
-        />
-        {this._drawLocationDialogs()}
+        {drawRequests(this)}
       </>
     );
   },
@@ -213,3 +152,64 @@ export const homeRoute = operations({
       this.setState({ sessionButtons });
   },
 });
+
+/** Dialogs over the home screen that open by themselves, or from more than one place. */
+function drawRequests(root: Nuvra): ReactNode {
+  const { state } = root;
+  return (
+    <>
+      <AvatarConflictModal
+        show={state.avatarConflict !== null}
+        items={state.avatarConflict?.items ?? nobody}
+        onConfirm={root._avatarConflictConfirmed}
+      />
+      {root._drawCallRequests()}
+      <ImportPrivateKeyModal
+        show={state.showImportPrivateKeyModal}
+        close={root.hideImportPrivateKeyModal}
+        saveFunc={root.decryptPrivateKey}
+        generateKeysFunc={root._replaceKeys}
+        useExistingKeysFunc={root.useExistingKeys}
+        privateKey={state.privateKey}
+        keyDifferentOnServer={state.keyDifferentOnServer}
+        keyStatus={state.keyStatus}
+        status={state.privateKeyImportStatus}
+        success={state.privateKeyImportSuccess}
+      />
+      <RestoreKeyModal
+        show={state.showRestoreKeyModal}
+        close={root.hideRestoreKeyModal}
+        saveFunc={root.restorePrivateKey}
+      />
+      <ImportDataModal
+        offered={state.importDataExport}
+        close={root.closeImport}
+        beginDnd={root.beginDnd}
+        endDnd={root.endDnd}
+        getLocalIds={root.getLocalExportIds}
+        getLocalContactUris={root.getLocalContactUris}
+        importMessageRow={root.importExportMessageRow}
+        importContact={root.importExportContactRow}
+        saveImportedFile={root.saveImportedExportFile}
+        logImportedOrigin={root.logImportedOrigin}
+        showImported={root._showImported}
+        importLasts={root._importLasts}
+      />
+      <ImportContactsModal
+        show={state.showImportContactsModal}
+        close={root._closeBackups}
+        backups={state.importContactsBackups}
+        onImport={root.importContactsFromBackup}
+        refresh={root.listContactBackups}
+      />
+      <RestoreMessagesModal
+        show={state.showRestoreMessagesModal}
+        close={root._closeBackups}
+        backups={state.restoreMessagesBackups}
+        onLoad={root.loadMessageBackup}
+        onRestore={root.restoreMessagesFromBackup}
+      />
+      {root._drawLocationDialogs()}
+    </>
+  );
+}

@@ -32,7 +32,7 @@ export const locationDialogs = operations({
     const asked = { fromUri: locationRequestModal.fromUri ?? '', requestId: locationRequestModal.requestId ?? '' };
     return (
       <>
-        {this._drawShareDialog(settings)}
+        {drawShareDialog(this, settings)}
         <MeetingRequestModal
           {...meetingRequestModal}
           {...settings}
@@ -53,44 +53,47 @@ export const locationDialogs = operations({
       </>
     );
   },
+});
 
-  _drawShareDialog(settings: {
+function drawShareDialog(
+  root: Nuvra,
+  settings: {
     myDisplayName: string;
     defaultPrivacyRadiusMeters: number;
     onPersistPrivacyRadius(meters: number): void;
     onSuppressDisclaimer(): void;
-  }): ReactNode {
-    const { accountId, shareDialog } = this.state;
-    const { _fetchPreviewLocation, hideShareLocationModal, onShareLocationConfirmed } = this._locationEngine;
-    const { destination, destinationStatus, destinationUrl, uri, ...dialog } = shareDialog;
-    const contact = uri ? this.lookupContact(uri) : null;
-    return (
-      <ShareLocationModal
-        {...dialog}
-        {...settings}
-        uri={uri}
-        displayName={nameOf(this, uri)}
-        isCaregiver={isCaregiver(contact)}
-        selfShare={uri !== null && isSameAddress(uri, accountId)}
-        lastShareOption={contact?.localProperties?.shareLocationPrefs ?? null}
-        meetMode={destination !== null || destinationUrl !== null}
-        meetDestination={destination}
-        meetDestinationStatus={destinationStatus}
-        close={hideShareLocationModal}
-        onConfirm={onShareLocationConfirmed}
-        onLocate={_fetchPreviewLocation}
-        onRefreshPermissionLevel={() => void this._refreshShareLevel()}
-        onPersistShareOption={(option: RememberedShare) => void (uri && this.saveShareLocationPrefs(uri, option))}
-      />
-    );
   },
+): ReactNode {
+  const { accountId, shareDialog } = root.state;
+  const { _fetchPreviewLocation, hideShareLocationModal, onShareLocationConfirmed } = root._locationEngine;
+  const { destination, destinationStatus, destinationUrl, uri, ...dialog } = shareDialog;
+  const contact = uri ? root.lookupContact(uri) : null;
+  return (
+    <ShareLocationModal
+      {...dialog}
+      {...settings}
+      uri={uri}
+      displayName={nameOf(root, uri)}
+      isCaregiver={isCaregiver(contact)}
+      selfShare={uri !== null && isSameAddress(uri, accountId)}
+      lastShareOption={contact?.localProperties?.shareLocationPrefs ?? null}
+      meetMode={destination !== null || destinationUrl !== null}
+      meetDestination={destination}
+      meetDestinationStatus={destinationStatus}
+      close={hideShareLocationModal}
+      onConfirm={onShareLocationConfirmed}
+      onLocate={_fetchPreviewLocation}
+      onRefreshPermissionLevel={() => void refreshShareLevel(root)}
+      onPersistShareOption={(option: RememberedShare) => void (uri && root.saveShareLocationPrefs(uri, option))}
+    />
+  );
+}
 
-  /** The user comes back, perhaps from the phone's settings. Nobody asks before they have agreed to be located. */
-  async _refreshShareLevel(): Promise<void> {
-    if (this.state.shareDialog.permissionLevel === null) return;
-    const permissionLevel = await this._locationEngine.getLocationPermissionStatus();
-    this.setState(({ shareDialog }) =>
-      shareDialog.permissionLevel === null ? null : { shareDialog: { ...shareDialog, permissionLevel } },
-    );
-  },
-});
+/** The user comes back, perhaps from the phone's settings. Nobody asks before they have agreed to be located. */
+async function refreshShareLevel(root: Nuvra): Promise<void> {
+  if (root.state.shareDialog.permissionLevel === null) return;
+  const permissionLevel = await root._locationEngine.getLocationPermissionStatus();
+  root.setState(({ shareDialog }) =>
+    shareDialog.permissionLevel === null ? null : { shareDialog: { ...shareDialog, permissionLevel } },
+  );
+}
