@@ -29,14 +29,14 @@ const reactions: readonly (readonly [When, Reaction])[] = [
   [changed('localMedia', 'connection', 'registrationState'), (root) => root._callOfTwo?.proceed()],
   [ended('currentCall'), (root) => root.setNativeInConferenceFlag(false)],
   // Whoever signs out and in again is followed as well, even if both were drawn as one change.
-  [(_before, { accountId }, root) => accountId !== root._accountFollowed, (root) => accountChanged(root)],
+  [(_before, { accountId }, root) => accountId !== root._accountFollowed, accountChanged],
   [changed('keyStatus'), (root) => void root.generateKeysIfNecessary()],
   [changed('allContacts'), (root) => root._contactsChanged()],
   [ended('hasAutoAnswerContacts'), nobodyAnsweredAutomatically],
   [(before, now) => waitsAwake(before) !== waitsAwake(now), (root) => root._stayAwake()],
   [changed('lastSyncId'), (root) => root._logSyncCursor()],
   [changed('addresBookLoaded'), phoneBookLoaded],
-  [changed('contactsLoaded'), (root) => contactsLoaded(root)],
+  [changed('contactsLoaded'), contactsLoaded],
   [changed('addressBookServer'), addressBookServerChanged],
   [set('selectedContact'), (root, before) => root._chatOpened(before)],
   [ended('selectedContact'), (root) => root._tellOpenChat()],
@@ -46,7 +46,7 @@ const reactions: readonly (readonly [When, Reaction])[] = [
   [changed('audioOutputs', 'userChangedAudioDevice', 'isFolded'), (root) => root._outputsChanged()],
   [set('isFolded'), (root) => root._foldedDuringCall()],
   [changed('account', 'displayName'), tellOwnName],
-  [set('wsUrl'), (root) => serverAddressChanged(root)],
+  [set('wsUrl'), serverAddressChanged],
 ];
 
 export const stateReactions = operations({

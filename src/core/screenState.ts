@@ -1,6 +1,6 @@
 import type { AppState as PhoneAppState, Insets } from '../platform/app';
 import { phone } from '../platform/phone';
-import type { SessionButtons } from '../screens/home/ReadyBoxProps';
+import type { SessionButtons } from '../screens/home/readyBoxState';
 
 interface ScreenStateOfAccount {
   status: StatusLine | null;

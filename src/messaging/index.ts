@@ -39,11 +39,11 @@ import { unreadTotals } from './unreadTotals';
 import { waitingTexts } from './waitingTexts';
 
 export const messagingOperations = [
-  chatSwitches,
+  bulkDeletes,
   chatOpened,
   chatSelection,
-  bulkDeletes,
   chatSounds,
+  chatSwitches,
   contactPreviews,
   dayCounts,
   deletingHistory,

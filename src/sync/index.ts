@@ -5,7 +5,6 @@ import { journalCursor } from './journalCursor';
 import { journalMessages } from './journalMessages';
 import { journalNews } from './journalNews';
 import { journalNotices } from './journalNotices';
-import { journalOperations } from './journalOperations';
 import { journalReads } from './journalReads';
 import { journalReplay } from './journalReplay';
 import { journalRequests } from './journalRequests';
@@ -23,7 +22,6 @@ export const syncOperations = [
   journalMessages,
   journalNews,
   journalNotices,
-  journalOperations,
   journalReads,
   journalReplay,
   journalRequests,

@@ -1,5 +1,4 @@
 import type { Nuvra } from '../core/Nuvra';
-import { operations } from '../core/operations';
 import { BULK_DELETE, CONVERSATION_REMOVE, FILES_PURGE, MESSAGE_REMOVE } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import { textOrEmpty } from '../foundation/outsideInput';
@@ -24,8 +23,8 @@ export const journalRemovals: ReadonlyMap<string, Operation> = new Map([
   ],
   // Messages don't wait until files are gone.
   [FILES_PURGE, own(async (root, { content, id }) => void root.applyFilesPurge(content, 'journal', id))],
-  [MESSAGE_REMOVE, (root, entry, replay) => followMessageRemoval(root, entry, replay)],
-  [CONVERSATION_REMOVE, own((root, entry, replay) => followConversationRemoval(root, entry, replay))],
+  [MESSAGE_REMOVE, followMessageRemoval],
+  [CONVERSATION_REMOVE, own(followConversationRemoval)],
 ]);
 
 /** What an operation is about; empty where it doesn't say. */
@@ -38,9 +37,6 @@ export function subjectOf({ content, contentType }: JournalEntry): { contact: st
     return { contact: '', messageId: '' };
   }
 }
-
-/** What the user has removed on other devices, and what peers have taken back. */
-export const journalOperations = operations({});
 
 async function followMessageRemoval(root: Nuvra, entry: JournalEntry, { account }: Replay): Promise<void> {
   const { contact, messageId } = subjectOf(entry);

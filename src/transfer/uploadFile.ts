@@ -56,51 +56,13 @@ export const uploading = operations({
       over: request.signal,
     };
     try {
-      await this._upload(upload);
+      await prepareAndSend(this, upload);
     } catch (error) {
       if (isWanted(this, upload)) await uploadFailed(this, upload, error as Error);
     } finally {
       if (upload.session.lasts) this.uploadRequests.delete(id);
       this._endTransferProgress(id);
     }
-  },
-
-  async _upload(upload: Upload): Promise<void> {
-    const { filename, filetype, receiver } = upload.transfer;
-    const preparing = prepare(this, upload);
-    preparing.catch(() => undefined); // heard when its turn comes
-    try {
-      if (isImage(filename, filetype))
-        await this._pictureTurns.take(receiver.uri.toLowerCase(), () => sendPicture(this, upload, preparing));
-      else await this._send(upload, await preparing);
-    } finally {
-      const file = await preparing.catch(() => null);
-      if (file !== null && file !== upload.file) await phone.files.remove(file).catch(() => undefined);
-    }
-  },
-
-  async _seal({ file, transfer }: Upload, keys: string): Promise<string> {
-    const id = transfer.transfer_id;
-    try {
-      return await sealFile(file, keys, (share) => this._showTransferProgress(id, 'encrypt', share));
-    } catch (error) {
-      timestampedLog('[file]', id, 'could not be sealed:', (error as Error).message);
-      throw new Error('Cannot encrypt file', { cause: error });
-    }
-  },
-
-  /** False when it has to wait for the server. */
-  async _send(upload: Upload, file: string | null): Promise<boolean> {
-    const { account, transfer } = upload;
-    if (file === null || !isWanted(this, upload)) return true;
-    // Everybody learns from its end whether the file is sealed.
-    const url = `${withoutAsc(transfer.url ?? '')}${file === upload.file ? '' : '.asc'}`;
-    await this._changeTransfer(account, transfer, { url });
-    const status = await post(this, upload, file);
-    if (status === null) return false;
-    if (status < 200 || status > 299) throw Object.assign(new Error('Upload failed'), { errorCode: status });
-    await fileWasSent(this, upload);
-    return true;
   },
 
   /** Nothing goes on for a message that the user has deleted. */
@@ -115,6 +77,34 @@ export const uploading = operations({
     void dropOnServer(this, id);
   },
 });
+
+async function prepareAndSend(root: Nuvra, upload: Upload): Promise<void> {
+  const { filename, filetype, receiver } = upload.transfer;
+  const preparing = prepare(root, upload);
+  preparing.catch(() => undefined); // heard when its turn comes
+  try {
+    if (isImage(filename, filetype))
+      await root._pictureTurns.take(receiver.uri.toLowerCase(), () => sendPicture(root, upload, preparing));
+    else await send(root, upload, await preparing);
+  } finally {
+    const file = await preparing.catch(() => null);
+    if (file !== null && file !== upload.file) await phone.files.remove(file).catch(() => undefined);
+  }
+}
+
+/** False when it has to wait for the server. */
+async function send(root: Nuvra, upload: Upload, file: string | null): Promise<boolean> {
+  const { account, transfer } = upload;
+  if (file === null || !isWanted(root, upload)) return true;
+  // Everybody learns from its end whether the file is sealed.
+  const url = `${withoutAsc(transfer.url ?? '')}${file === upload.file ? '' : '.asc'}`;
+  await root._changeTransfer(account, transfer, { url });
+  const status = await post(root, upload, file);
+  if (status === null) return false;
+  if (status < 200 || status > 299) throw Object.assign(new Error('Upload failed'), { errorCode: status });
+  await fileWasSent(root, upload);
+  return true;
+}
 
 /** False once the user has taken it back or left the account: the row then waits for the next sign-in. */
 function isWanted(root: Nuvra, { account, over, session }: Upload): boolean {
@@ -148,6 +138,16 @@ async function keysForFile(root: Nuvra, transfer: FileTransferMetadata): Promise
   if (isSameAddress(transfer.receiver.uri, accountId)) return keys.public;
   const peerKey = await root._publicKeyOf(transfer.receiver.uri);
   return peerKey && `${keys.public}\n${peerKey}`;
+}
+
+async function seal(root: Nuvra, { file, transfer }: Upload, keys: string): Promise<string> {
+  const id = transfer.transfer_id;
+  try {
+    return await sealFile(file, keys, (share) => root._showTransferProgress(id, 'encrypt', share));
+  } catch (error) {
+    timestampedLog('[file]', id, 'could not be sealed:', (error as Error).message);
+    throw new Error('Cannot encrypt file', { cause: error });
+  }
 }
 
 async function postOnce(root: Nuvra, { over, transfer }: Upload, file: string): Promise<number | null> {
@@ -185,7 +185,7 @@ async function dropOnServer(root: Nuvra, id: string): Promise<void> {
  */
 async function sendPicture(root: Nuvra, upload: Upload, preparing: Promise<string | null>): Promise<void> {
   const file = await preparing;
-  while (!(await root._send(upload, file)) && isWanted(root, upload)) {
+  while (!(await send(root, upload, file)) && isWanted(root, upload)) {
     root._endTransferProgress(upload.transfer.transfer_id);
     await root._whenInTouch(upload.over);
   }
@@ -200,7 +200,7 @@ async function prepare(root: Nuvra, upload: Upload): Promise<string | null> {
   if (!transfer.fullSize) await shrink(root, upload);
   const keys = isWanted(root, upload) ? await keysForFile(root, transfer) : null;
   if (!isWanted(root, upload)) return null;
-  return keys ? root._seal(upload, keys) : upload.file;
+  return keys ? seal(root, upload, keys) : upload.file;
 }
 
 /**

@@ -31,6 +31,8 @@ import { SyncOverlay } from './SyncOverlay';
 
 /** The first Android that draws apps under the system's bars. */
 const EDGE_TO_EDGE_FROM = 34;
+/** Their bar has a line that tells what happens. */
+const routesWithBar: ReadonlySet<Route | null> = new Set(['/ready', '/call', '/conference', '/preview']);
 
 /** The frame around every screen, and the layers that lie over all of them. */
 export const rootDrawing = operations({
@@ -74,16 +76,6 @@ export const rootDrawing = operations({
   _showInNavigationBar(text: string | null): void {
     if (text !== this.state.navbarSystemMessage) this.setState({ navbarSystemMessage: text });
   },
-});
-
-/** With a line that tells what happens. */
-const routesWithBar: ReadonlySet<Route | null> = new Set(['/ready', '/call', '/conference', '/preview']);
-
-const styles = StyleSheet.create({
-  whole: { flex: 1, width: '100%', height: '100%' },
-  ground: { ...StyleSheet.absoluteFill, zIndex: -1 },
-  frame: { flex: 1, justifyContent: 'center' },
-  body: { ...StyleSheet.absoluteFill, flexDirection: 'column', alignItems: 'stretch' },
 });
 
 /** None at the start: day or night is the account's choice, and until that is read the phone's own start screen stays. */
@@ -222,3 +214,10 @@ function windowEdges(root: Nuvra): WindowEdges {
   };
   return { outside, covered: phone.device.os === 'ios' ? { ...outside, left: root.state.insets.left } : outside };
 }
+
+const styles = StyleSheet.create({
+  whole: { flex: 1, width: '100%', height: '100%' },
+  ground: { ...StyleSheet.absoluteFill, zIndex: -1 },
+  frame: { flex: 1, justifyContent: 'center' },
+  body: { ...StyleSheet.absoluteFill, flexDirection: 'column', alignItems: 'stretch' },
+});

@@ -9,6 +9,12 @@ export interface Confirmation {
   actions: ConfirmAction[];
 }
 
+/** What the home screen offers at this moment, so that the navigation bar doesn't offer it again. */
+export interface SessionButtons {
+  callButtons: boolean;
+  locationShare: boolean;
+}
+
 export interface ReadyBoxState {
   chat: boolean;
   targetUri: string;

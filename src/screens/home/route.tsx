@@ -14,7 +14,7 @@ import { contactListProperties } from '../contacts/route';
 import { LocationSharingContext } from '../location/LocationSharingContext';
 import { isDeletedMode } from './homeCategories';
 import { ReadyBox } from './ReadyBox';
-import type { SessionButtons } from './ReadyBoxProps';
+import type { SessionButtons } from './readyBoxState';
 
 const homeState = ({ _keptMemos, _uiIsFolded, currentRoute, state }: Nuvra) => ({
   keptMemos: _keptMemos,
