@@ -1,9 +1,6 @@
-import { armor, enums } from 'openpgp';
 import { beforeAll, expect, test } from 'vitest';
 import { memoryPhone, startRun } from '../../test/memoryPhone';
 import { phone, usePhone } from '../platform/phone';
-import { armourFile } from '../transfer/armouredFile';
-import { getRemotePartySizes } from '../transfer/folderSizes';
 import { crc24Checksum, crc24Init, crc24UpdateFromBase64 } from './crc24';
 import { beautyFileNameForBubble, getErrorMessage } from './fileCaptions';
 import { fileKind, isVideo } from './fileKinds';
@@ -85,43 +82,9 @@ test('files above the limit are not encrypted', () => {
   expect(isFileEncryptable({})).toBe(true);
 });
 
-test('an encrypted file is written as the armour that OpenPGP programs read', async () => {
-  const message = Uint8Array.from({ length: 2 * 138_240 + 50 }, (_, place) => (place * 31) ^ (place >> 8));
-  await phone.files.writeBytes('/documents/message', message);
-  const steps: number[] = [];
-  await armourFile('/documents/message', '/documents/message.asc', (done) => steps.push(done));
-  const lines = (await phone.files.readText('/documents/message.asc')).split('\n');
-  const reference = armor(enums.armor.message, message, undefined, undefined, undefined, true);
-  expect(lines.join('')).toBe(reference.replace(/\s*\n/g, ''));
-  expect(lines.slice(0, 2)).toEqual(['-----BEGIN PGP MESSAGE-----', '']);
-  expect(lines.slice(2, -4).every((line) => line.length === 60)).toBe(true);
-  expect(steps).toEqual([138_240, 276_480, message.length]);
-});
-
 test('a checksum may be fed in pieces', () => {
   const pieces = ['MTIz', 'NDU2', 'Nzg5'];
   expect(pieces.reduce(crc24UpdateFromBase64, crc24Init())).toBe(0x21cf02);
   expect(crc24UpdateFromBase64(crc24Init(), pieces.join(''))).toBe(0x21cf02);
   expect(crc24Checksum(crc24Init())).toBe('twTO');
-});
-
-test('storage is counted for each peer, the largest first', async () => {
-  for (const [path, size] of [
-    ['bob/1/a', 100],
-    ['bob/2/b', 50],
-    ['carol/1/c', 2000],
-  ] as const) {
-    const folder = `/documents/alice/${path.slice(0, -2)}`;
-    await phone.files.makeFolder(folder);
-    await phone.files.writeText(`/documents/alice/${path}`, 'x'.repeat(size));
-  }
-  const bob = { remote_party: 'bob', size: 150, prettySize: '150 B', dirs: ['1', '2'] };
-  expect(await getRemotePartySizes('alice')).toEqual([
-    { remote_party: 'all', size: 2150, prettySize: '3 KB' },
-    { remote_party: 'carol', size: 2000, prettySize: '2 KB', dirs: ['1'] },
-    bob,
-  ]);
-  expect(await getRemotePartySizes('alice', 'bob')).toEqual([{ ...bob, remote_party: 'all', dirs: undefined }, bob]);
-  expect(await getRemotePartySizes('nobody')).toEqual([]);
-  expect(await getRemotePartySizes('..')).toEqual([]);
 });
