@@ -1,5 +1,5 @@
+/* oxlint-disable react/forbid-elements, no-restricted-properties -- the one place that draws pictures */
 import type { ReactElement } from 'react';
-// oxlint-disable-next-line no-restricted-imports -- the one place that draws pictures
 import { Image, type ImageProps } from 'react-native';
 
 interface PictureProps extends Omit<ImageProps, 'source' | 'src' | 'defaultSource'> {
