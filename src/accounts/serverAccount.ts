@@ -50,6 +50,10 @@ export const serverAccount = operations({
     return answer;
   },
 
+  _refreshAccountInfoNow(): Promise<ServerAccountInfo | null> {
+    return this.refreshAccountInfo({ force: true });
+  },
+
   async _takeAccountInfo(account: string, info: ServerAccountInfo): Promise<void> {
     const { allow_delete, email: known, groups, owner, pstn } = info;
     const summary = { account, email: known, owner, allow_delete, groups, pstn };

@@ -14,6 +14,7 @@ import { contactStorage } from './contactStorage';
 import { deletedFolder } from './deletedFolder';
 import { deletionRecords } from './deletionRecords';
 import { filePathRepair } from './filePathRepair';
+import { findingContacts } from './findingContacts';
 import { graveyard } from './graveyard';
 import { hiddenMessages } from './hiddenMessages';
 import { loadingContacts } from './loadContacts';
@@ -43,6 +44,7 @@ export const contactOperations = [
   deletedFolder,
   deletionRecords,
   filePathRepair,
+  findingContacts,
   graveyard,
   hiddenMessages,
   loadingContacts,

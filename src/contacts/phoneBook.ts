@@ -48,14 +48,6 @@ export const phoneBook = operations({
     this._abApplyPhotosToContacts();
   },
 
-  toggleSearchContacts(): void {
-    const searchContacts = !this.state.searchContacts;
-    this.setState({ searchContacts });
-    if (searchContacts) return void this.loadPhoneAddressBook();
-    this.exitContactSelectMode();
-    this.setState({ showQRCodeScanner: false });
-  },
-
   /** One entry for an address and its longer forms: the first that was found. */
   lookupABContacts(term: string): PhoneBookEntry[] {
     const beginnings = new Set<string>();
@@ -66,18 +58,5 @@ export const phoneBook = operations({
       for (let end = 1; end <= address.length; end += 1) beginnings.add(address.slice(0, end));
       return true;
     });
-  },
-
-  /** At home, what the scanner reads goes into the contact search, so that is open as well. */
-  toggleQRCodeScanner(): void {
-    timestampedLog('[app] Toggle QR code scanner');
-    this.setState({ showQRCodeScanner: !this.state.showQRCodeScanner });
-    if (this.currentRoute !== '/login' && !this.state.searchContacts) this.toggleSearchContacts();
-  },
-
-  /** Nothing was read: the search that came with the scanner goes with it. */
-  cancelQRCodeScanner(): void {
-    if (this.state.searchContacts) this.toggleSearchContacts();
-    else this.toggleQRCodeScanner();
   },
 });

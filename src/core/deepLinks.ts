@@ -80,6 +80,11 @@ export const deepLinks = operations({
     // Whom the user is about to call must stay the same: their call would be let in.
     if (!this.callOnScreen) this.setState({ targetUri: target });
   },
+
+  /** Only the dial target that was taken: another link may have brought a new one meanwhile. */
+  clearExternalDialUri(id: string): void {
+    this.setState(({ externalDialUri }) => (externalDialUri?.id === id ? { externalDialUri: null } : null));
+  },
 });
 
 function hasOpenRequest(root: Nuvra, address: string): boolean {

@@ -9,11 +9,6 @@ export const navigation = operations({
     return this.state.currentCall ?? this.state.incomingCall;
   },
 
-  /** Something shared into the app, or forwarded, waits for its receivers. */
-  get sharingAction(): boolean {
-    return this.state.sharedContent.length > 0 || this.state.forwardContent.length > 0;
-  },
-
   /** The call goes on behind the home screen. */
   goBackToHome(): void {
     // While a conference connects, the home screen shows under it, maybe with a chat: that closes first.
@@ -47,14 +42,5 @@ export const navigation = operations({
     this.callKeeper?.backToForeground();
     const { accountId, accountVerified, password } = this.state;
     if (accountId && accountVerified) this.handleRegistration(accountId, password, 'backToForeground');
-  },
-
-  /** Only the dial target that was taken: another link may have brought a new one meanwhile. */
-  clearExternalDialUri(id: string): void {
-    this.setState(({ externalDialUri }) => (externalDialUri?.id === id ? { externalDialUri: null } : null));
-  },
-
-  filterHistory(filter: string | null): void {
-    this.setState({ historyFilter: filter });
   },
 });

@@ -55,6 +55,10 @@ export const accountKeys = operations({
     if (force) this.postSystemNotification(isDone ? 'New private key generated' : 'Cannot generate private key');
   },
 
+  _replaceKeys(): Promise<void> {
+    return this.generateKeys(true);
+  },
+
   /** The common end of making, importing and restoring a pair. Answers whether it is the account's now. */
   _adoptKeys(keys: AccountKeys, source: KeySource, sealed?: SealedKeys): Promise<boolean> {
     const session = this._session;

@@ -2,30 +2,11 @@ import { isConferenceCall } from '../calls/callKinds';
 import type { Contact } from '../contacts/contact';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
-import type { NavigationItems } from '../core/screenState';
 import { isPhoneNumber } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
 
-/** Which of the home screen's categories have anything to show. */
-export function navigationItems(contacts: readonly Contact[], now: Date): NavigationItems {
-  const midnight = (daysAgo: number): Date => new Date(now.getFullYear(), now.getMonth(), now.getDate() - daysAgo);
-  const [today, recent] = [midnight(0), midnight(2)];
-  return {
-    today: contacts.some(({ timestamp }) => timestamp > today),
-    recent: contacts.some(({ timestamp }) => timestamp > recent),
-    conference: contacts.some(({ conference, tags }) => conference || tags.includes('conference')),
-  };
-}
-
 /** Opening and closing the chat with a contact. */
 export const chatSelection = operations({
-  refreshNavigationItems(): void {
-    const items = navigationItems(this.state.allContacts, new Date());
-    const { conference, recent, today } = this.state.navigationItems;
-    if (items.conference !== conference || items.recent !== recent || items.today !== today)
-      this.setState({ navigationItems: items });
-  },
-
   /** For an address as the user typed it. */
   async createChatContact(typed: string): Promise<void> {
     const address = typed.includes('@') || isPhoneNumber(typed) ? typed : `${typed}@${this.state.defaultDomain}`;

@@ -23,6 +23,11 @@ interface Parcel {
 
 /** Share mode: the user picks who gets what was shared with the app, or forwarded. */
 export const sharingContent = operations({
+  /** Something shared into the app, or forwarded, waits for its receivers. */
+  get sharingAction(): boolean {
+    return this.state.sharedContent.length > 0 || this.state.forwardContent.length > 0;
+  },
+
   /** From the chat with `_source`, which comes back afterwards. */
   forwardMessages(messages: ChatMessage[], _source: string): void {
     this._sharedWith.clear();

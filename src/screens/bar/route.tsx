@@ -216,10 +216,6 @@ export const barRoute = operations({
     return <NavigationBar ref={this.navigationBarRef} {...barProperties(this)} />;
   },
 
-  _replaceKeys(): Promise<void> {
-    return this.generateKeys(true);
-  },
-
   _existingGroups(): string[] {
     const tags = this.state.allContacts.flatMap((contact) => contact.tags.map((tag) => tag.trim()));
     return [...new Set(tags)].filter(Boolean);

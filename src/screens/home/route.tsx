@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react';
-import type { ServerAccountInfo } from '../../accounts/signingIn/serverConfiguration';
 import { AvatarConflictModal } from '../../addressbook/avatars/AvatarConflictModal';
 import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
@@ -129,10 +128,6 @@ export const homeRoute = operations({
   /** From the button beside a chat. */
   _startLocationShare(): void {
     this.navigationBarRef.current?.handleMenu('pinLocation');
-  },
-
-  _refreshAccountInfoNow(): Promise<ServerAccountInfo | null> {
-    return this.refreshAccountInfo({ force: true });
   },
 
   /**

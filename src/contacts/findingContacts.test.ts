@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Contact } from '../contacts/contact';
-import { navigationItems } from './chatSelection';
+import type { Contact } from './contact';
+import { navigationItems } from './findingContacts';
 
 const lastActive = (timestamp: Date, details: Partial<Contact> = {}): Contact =>
   ({ timestamp, tags: [], conference: false, ...details }) as unknown as Contact;
