@@ -41,6 +41,21 @@ test('a family shares its landline on all devices, until somebody gets it alone'
   expect([people(phone), people(tablet)]).toEqual([alone, alone]);
 });
 
+test('whoever has a number of the office, or an address of the user, stays who they are', async () => {
+  const town = await openTown({ addressBook: true });
+  await seedBook(town, 'alice', [
+    person('1', 'Office', LANDLINE),
+    person('2', 'Uncle', UNCLE!, LANDLINE),
+    person('3', 'Household', 'home@alpha.test', 'alice@alpha.test'),
+    person('4', 'Alice Liddell', 'alice@alpha.test'),
+  ]);
+  const alice = await town.signIn('alice');
+  await settled(alice);
+  const all = ['Household: home@alpha.test alice@alpha.test', `Office: ${LANDLINE}`, `Uncle: ${UNCLE} ${LANDLINE}`];
+  expect(people(alice)).toEqual(all);
+  expect(alice.nuvra.lookupContact(alice.address)?.name).toBe('Alice Liddell');
+});
+
 test('what two devices change about one person holds on both, also where one of them was away', async () => {
   const town = await openTown({ addressBook: true });
   const [phone, tablet] = await twoDevices(town);

@@ -42,7 +42,8 @@ function listed({ index, rules }: Pass, contact: ServerContact): Listed {
   const mains = isChosen
     ? addresses.slice(0, 1)
     : [...addresses.slice(0, 1), rules.normServerUri(contact.uris[0]?.uri ?? '')];
-  return { contact, addresses, mains, name: rules.isUriEcho(contact.name, addresses) ? '' : contact.name.trim() };
+  const repeated = addresses.filter((address) => rules.isUriEcho(contact.name, address));
+  return { contact, addresses, mains, name: contact.name.trim(), repeated };
 }
 
 function isNamed({ rules }: Pass, contact: ServerContact): boolean {

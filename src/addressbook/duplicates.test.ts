@@ -7,6 +7,7 @@ const listed = (id: string, name: string, ...addresses: string[]): Listed => ({
   name,
   addresses,
   mains: addresses.slice(0, 1),
+  repeated: addresses.filter((address) => address === name.toLowerCase()),
 });
 
 test.each<[string, Listed[], string[]]>([
@@ -22,6 +23,16 @@ test.each<[string, Listed[], string[]]>([
     ['1+2'],
   ],
   ['a landline with a name of its own', [listed('1', 'Home', LANDLINE), listed('2', 'Bob', 'b', LANDLINE)], ['1', '2']],
+  [
+    'a landline with a name, and somebody called as in their address',
+    [listed('1', 'Office', LANDLINE), listed('2', 'Bob', 'bob', LANDLINE)],
+    ['1', '2'],
+  ],
+  [
+    'somebody called as in an address that the other one has',
+    [listed('1', 'bob', 'bob', LANDLINE), listed('2', 'Bob Marley', 'b', 'bob')],
+    ['1+2'],
+  ],
   [
     'somebody without a name who fits two',
     [listed('2', 'Father', 'f', LANDLINE), listed('3', 'Mother', 'm', LANDLINE), listed('9', '', LANDLINE)],

@@ -7,8 +7,9 @@ export interface Listed {
   addresses: readonly string[];
   /** Its main address. A client that names none may mean the one that it lists first, too. */
   mains: readonly string[];
-  /** Empty when it only repeats an address. */
   name: string;
+  /** Those of its addresses that the name only repeats: "Bob" has bob@alpha.test. */
+  repeated: readonly string[];
 }
 
 /** All contacts of one person, in the order of their ids. */
@@ -41,9 +42,15 @@ export const haveSameMain = ([one]: Person, [other]: Person): boolean => one!.ad
  * shared, as a family's number is.
  */
 export function areOne(one: Person, other: Person): boolean {
-  const [name, otherName] = [one, other].map((person) => person.find((listed) => listed.name)?.name.toLowerCase());
+  const [name, otherName] = [nameBeside(other, one), nameBeside(one, other)];
   return (!name || !otherName || name === otherName) && (lists(one, other) || lists(other, one));
 }
+
+/** What tells them apart from the other: an address that both have is no name, but "Bob" isn't the "Office" whose number he has. */
+const nameBeside = (other: Person, person: Person): string | undefined => {
+  const isShared = (address: string): boolean => other.some(({ addresses }) => addresses.includes(address));
+  return person.find(({ name, repeated }) => name && !repeated.some(isShared))?.name.toLowerCase();
+};
 
 const lists = (one: Person, other: Person): boolean =>
   one.some(({ addresses }) => other.some(({ mains }) => mains.some((main) => addresses.includes(main))));

@@ -9,12 +9,15 @@ import { bringTogether } from './bringTogether';
 import { MIGRATION_VERSION } from './migrationVersion';
 import { latest } from './writeContact';
 
-/** The account itself, among the contacts on the server. */
+/** The account itself, among the contacts on the server. Somebody of the household may list its address too. */
 export function ownServerContact(root: Nuvra): ServerContact | null {
   const { accountId } = root.state;
   const book = root._serverBook();
   if (!book || !accountId) return null;
-  const [found] = root._abIndexOfServer().find(accountId.toLowerCase());
+  const index = root._abIndexOfServer();
+  const address = accountId.toLowerCase();
+  const holders = index.find(address);
+  const found = holders.find((contact) => index.addressesOf(contact)[0] === address) ?? holders[0];
   return found ?? book.contacts.find(({ uris }) => uris.some(({ uri }) => isSameAddress(uri, accountId))) ?? null;
 }
 
