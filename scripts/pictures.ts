@@ -46,7 +46,7 @@ async function film(): Promise<Record<Name, Buffer[]>> {
   return films;
 }
 
-/** Everybody knows everybody, by name and by face. */
+/** Everybody knows everybody by name and by face, and is known by the name of their own contact. */
 async function openPhones(films: Record<Name, Buffer[]>): Promise<Record<Name, Phone>> {
   const server = await startServer({ addressBook: true });
   await forEverybody(async (name) => {
@@ -57,7 +57,7 @@ async function openPhones(films: Record<Name, Buffer[]>): Promise<Record<Name, P
       password: PASSWORD,
       displayName: people[name].name,
       book: {
-        contacts: others.map((other) => ({ id: other, name: people[other].name, uris: [{ uri: addressOf(other) }] })),
+        contacts: names.map((one) => ({ id: one, name: people[one].name, uris: [{ uri: addressOf(one) }] })),
         pictures: Object.fromEntries(others.map((other) => [other, films[other][0]!.toString('base64')])),
       },
     });
@@ -86,6 +86,7 @@ async function chat(alice: Phone, bob: Phone): Promise<void> {
   await alice.app.getByRole('radio', { name: 'Until stopped' }).click();
   await alice.press('Share location');
   await bob.app.getByRole('group', { name: 'Shared location' }).waitFor();
+  await alice.app.getByRole('dialog').waitFor({ state: 'detached' }); // it fades
 }
 
 async function callWithVideo(alice: Phone, bob: Phone): Promise<void> {
