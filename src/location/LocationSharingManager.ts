@@ -102,6 +102,7 @@ export class LocationSharingManager {
   /** What was saved is known again. */
   isLoaded = false;
   hasResumed = false;
+  private loading: Promise<void> | null = null;
 
   constructor(readonly host: LocationHost) {
     bindMethods(this, Object);
@@ -118,9 +119,14 @@ export class LocationSharingManager {
     );
   }
 
-  /** What the account has shared, asked and answered before. */
+  /** What the account has shared, asked and answered before. Several may ask at once: a share is taken up by one of them. */
   async load(account: string): Promise<void> {
     if (this.isLoaded || !account) return;
+    this.loading ??= this.read(account).finally(() => (this.loading = null));
+    await this.loading;
+  }
+
+  private async read(account: string): Promise<void> {
     await this.handshakes.load(account);
     await this._loadShares(account);
     await this._hydrateDisclaimerSuppression();

@@ -81,13 +81,14 @@ export const signingIn = operations({
     this.handleRegistration(login.accountId, login.password, origin);
   },
 
-  /** Every road to a registration leads through here. */
+  /** Every sign-in leads through here. A fast connection may have registered the account by then. */
   handleRegistration(accountId: string, password: string, origin: string): void {
-    if (this.signOut || !this.state.wsUrl || this.state.account?.registrationState === 'registered') return;
+    if (this.signOut || !this.state.wsUrl) return;
     setLogAccount(accountId);
     void this.replayPersistedNativeLogs();
-    this.setState({ accountId, password });
     void this._hydrateMeetingHandshakeState(accountId);
+    if (this.state.account?.registrationState === 'registered') return;
+    this.setState({ accountId, password });
     void this.refreshServerConfiguration(`signin-${origin}`);
     const { connection } = this.state;
     if (!connection) this.connectToNuvraServer(false, 'handleRegistration-pathA');
