@@ -52,7 +52,6 @@ test('a voice message has its second tick only once it was played, and tells how
   const bob = await town.signIn('bob');
   await befriend(bob, 'alice');
   await openChat(bob, 'alice');
-  await new Promise((over) => setTimeout(over, 350));
   await press('Send voice message');
   const sent = (): ChatMessage | undefined => alice.nuvra.state.contactMessages[0];
   await expect.poll(() => bob.nuvra.state.contactMessages[0]?.audio).toBeTruthy();
@@ -89,7 +88,6 @@ test('nobody who is blocked ends a recording, but a call that rings does, and th
   await isAtRest(alice, bob);
   await openChat(alice, 'bob');
   await alice.shows('Audio recording ready');
-  await new Promise((over) => setTimeout(over, 350));
   await press('Send voice message');
   await expect.poll(() => alice.nuvra.state.contactMessages.some(({ audio }) => audio)).toBe(true);
   await expect.poll(() => alice.text()).not.toContain('Audio recording ready');
@@ -112,7 +110,6 @@ test('a call in silence disturbs no recording, and is answered by calling back',
   await carol.shows('Recording audio');
   await press('Stop recording');
   await carol.shows('Audio recording ready');
-  await new Promise((over) => setTimeout(over, 350));
   await press('Send voice message');
   await expect.poll(() => carol.nuvra.state.contactMessages.some(({ audio }) => audio)).toBe(true);
 

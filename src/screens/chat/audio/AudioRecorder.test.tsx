@@ -70,25 +70,35 @@ async function atHome(more: Partial<AudioRecorderProps> = {}): Promise<Home> {
 
 const later = (ms: number): Promise<void> => new Promise((over) => setTimeout(over, ms));
 
-test('a double tap on the stop button leaves the memo to be heard, and only a later press sends it', async () => {
+test('a double tap on the stop button leaves the memo to be heard, and the first press on what follows sends it', async () => {
   const { recorder, sendMessage, start } = await atHome();
   await start();
-  vi.useFakeTimers({ toFake: ['Date'] }); // a busy computer taps slowly
-  await screen.settle(() => Promise.all([recorder.recordAudio(), recorder.recordAudio()]));
-  await screen.settle(() => recorder.sendAudioFile());
-  await screen.waitFor('Audio recording ready');
+  const stopping = recorder.recordAudio();
+  await screen.settle(() => Promise.all([recorder.recordAudio(), recorder.sendAudioFile(), later(200)]));
+  await screen.settle(() => Promise.all([recorder.recordAudio(), recorder.sendAudioFile(), stopping]));
+  expect(screen.text()).toContain('Audio recording ready');
   expect(sendMessage).not.toHaveBeenCalled();
-  vi.setSystemTime(Date.now() + 350);
   await screen.settle(() => Promise.all([recorder.sendAudioFile(), recorder.sendAudioFile()]));
   expect(sendMessage).toHaveBeenCalledTimes(1);
   expect(screen.text()).not.toContain('Audio recording ready');
+});
+
+test('a call that comes just after the stop button was pressed takes no memo away', async () => {
+  const { recorder, show, start } = await atHome();
+  await start();
+  const stopping = recorder.recordAudio();
+  await screen.settle(() => later(200));
+  await screen.settle(() => phone.events.emit('NuvraCallStarting'));
+  await show(null);
+  await stopping;
+  await show('bob');
+  await screen.waitFor('Audio recording ready');
 });
 
 test('a memo that could not be sent waits on', async () => {
   const { postSystemNotification, recorder, start } = await atHome({ sendMessage: async () => false });
   await start();
   await screen.settle(() => recorder.recordAudio());
-  await later(350);
   await screen.settle(() => recorder.sendAudioFile());
   expect(postSystemNotification).toHaveBeenCalledWith('The file could not be sent');
   expect(screen.text()).toContain('Audio recording ready');

@@ -18,7 +18,7 @@ import { giveBackInput, listInputs, preferredInput, type RecordInput, startMemo 
 import { MessagePlayer } from './MessagePlayer';
 import { silence, SoundPlayer, type SoundState } from './SoundPlayer';
 
-/** After a recording has ended, a second tap would hit what has taken the stop button's place. */
+/** So long the stop button stays after a recording has ended: the second tap of two must not hit what takes its place. */
 const DOUBLE_TAP_MS = 350;
 const CLOSES_AFTER_MS = 5000;
 
@@ -102,7 +102,6 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
   private watching: Subscription | null = null;
   /** One that is being written: whether it waits in its chat, wherever the user is by then. */
   private ending: { isKept: boolean } | null = null;
-  private stoppedAt = 0;
   private readonly sending = new Set<VoiceMemo>();
   private toggledAt = 0;
   private heard = 0;
@@ -147,7 +146,7 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
 
   /** The one button: it gets ready, records, stops, and throws away. */
   async recordAudio(): Promise<void> {
-    if (this.isTooSoon()) return;
+    if (this.ending) return;
     const { name } = this.state.phase;
     if (name === 'recording') return this.stopRecording();
     if (name === 'waiting') return this.deleteAudio();
@@ -165,11 +164,6 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
   private beginAttempt(): object {
     this.attempt = {};
     return this.attempt;
-  }
-
-  /** A double tap on the stop button must neither delete nor send what nobody has heard. */
-  private isTooSoon(): boolean {
-    return this.ending !== null || Date.now() - this.stoppedAt < DOUBLE_TAP_MS;
   }
 
   private readonly selectRecordInput = (input: RecordInput): void =>
@@ -204,13 +198,14 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
 
   private async stopRecording(): Promise<void> {
     const attempt = this.beginAttempt();
-    const memo = await this.endRecording(false);
+    this.setState({ level: 0 });
+    const memo = await this.endRecording(false, DOUBLE_TAP_MS);
     if (this.attempt === attempt) this.setState({ phase: memo ? { name: 'waiting', memo } : idle });
     else if (memo && !this.props.keptMemos.has(memo)) removeMemo(memo.path);
   }
 
   /** Null when nothing came of it. */
-  private async endRecording(isKept: boolean): Promise<VoiceMemo | null> {
+  private async endRecording(isKept: boolean, restMs = 0): Promise<VoiceMemo | null> {
     const ended = this.recording;
     this.recording = null;
     if (!ended) return null;
@@ -228,6 +223,8 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
         console.log('Failed to load the audio', error.message);
         return memo.duration;
       });
+      // Not one of the screen's own timers: if a call takes the screen away meanwhile, the memo is kept all the same.
+      if (restMs > 0) await new Promise<void>((over) => void phone.timers.after(restMs, over));
       if (ending.isKept) keptMemos.keep(address, memo);
       return memo;
     } catch (error) {
@@ -237,7 +234,6 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
       return null;
     } finally {
       this.ending = null;
-      this.stoppedAt = Date.now();
       void giveBackInput();
     }
   }
@@ -291,7 +287,7 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
 
   deleteAudio(): void {
     const { phase } = this.state;
-    if (phase.name !== 'waiting' || this.isTooSoon() || this.sending.has(phase.memo)) return;
+    if (phase.name !== 'waiting' || this.sending.has(phase.memo)) return;
     this.player.stop();
     this.props.keptMemos.forget(phase.memo);
     this.setState({ phase: idle });
@@ -301,7 +297,7 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
   async sendAudioFile(): Promise<void> {
     const { phase } = this.state;
     const { keptMemos, postSystemNotification, selectedContact } = this.props;
-    if (phase.name !== 'waiting' || !selectedContact || this.isTooSoon() || this.sending.has(phase.memo)) return;
+    if (phase.name !== 'waiting' || !selectedContact || this.sending.has(phase.memo)) return;
     const { memo } = phase;
     this.sending.add(memo);
     this.player.stop();
