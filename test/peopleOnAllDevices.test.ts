@@ -56,6 +56,21 @@ test('whoever has a number of the office, or an address of the user, stays who t
   expect(alice.nuvra.lookupContact(alice.address)?.name).toBe('Alice Liddell');
 });
 
+test('an office and somebody who works there stay two when both are new, each on another device', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  tablet.loseNetwork();
+  await edit(phone, UNCLE!, { displayName: 'Sam King', uris: [UNCLE!, LANDLINE] });
+  await edit(tablet, LANDLINE, { displayName: 'Office' });
+  await settled(phone);
+  tablet.regainNetwork();
+  await expect.poll(() => tablet.nuvra._abWritesReady()).toBe(true);
+  await follow(tablet); // which hears of Sam before it has written
+  await follow(phone);
+  const both = [`Office: ${LANDLINE}`, `Sam King: ${UNCLE} ${LANDLINE}`];
+  expect([people(phone), people(tablet)]).toEqual([both, both]);
+});
+
 test('what two devices change about one person holds on both, also where one of them was away', async () => {
   const town = await openTown({ addressBook: true });
   const [phone, tablet] = await twoDevices(town);

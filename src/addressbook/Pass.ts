@@ -3,7 +3,7 @@ import type { Nuvra } from '../core/Nuvra';
 import { isIpDomain, type UriRules } from '../foundation/uriRules';
 import type { AddressBook, ServerContact } from '../nuvrartc/types';
 import type { BookIndex } from './BookIndex';
-import { findMatches } from './contactIdentity';
+import { areTwo, findMatches } from './contactIdentity';
 
 /** The page gets its turn after so long. */
 const HOLD_MS = 5;
@@ -111,8 +111,10 @@ export class Pass {
     const own = linked.get(contact.id);
     if (own) return own;
     const isFree = ({ remote_id }: Contact): boolean => !remote_id || !this.book.getContact(remote_id);
+    const isOther = (card: Contact, one: ServerContact): boolean =>
+      linked.has(one.id) || (this.isUnderway(card) && areTwo(this.rules, this.index, card, one));
     const isFitting = (card: Contact): boolean =>
-      findMatches(this.rules, this.index, card).find(({ id }) => !linked.has(id))?.id === contact.id;
+      findMatches(this.rules, this.index, card).find((one) => !isOther(card, one))?.id === contact.id;
     const holders = this.index.addressesOf(contact).flatMap((address) => this.root._holdersOf(address));
     const fitting = [...new Set(holders)].filter((card) => isFree(card) && isFitting(card));
     const same = fitting.filter((card) => this.hasSameMain(card, contact));

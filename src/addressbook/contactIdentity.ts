@@ -36,6 +36,20 @@ export function findMatches(rules: UriRules, index: BookIndex, card: Pick<Contac
     .sort((one, other) => rankOf(one) - rankOf(other) || (one.id < other.id ? -1 : 1));
 }
 
+/**
+ * They share an address, as an office and who works there do, and each has a name of their own: one that the user has just added
+ * here must not replace the other. Those with the same main address are one, whatever their names.
+ */
+export function areTwo(rules: UriRules, index: BookIndex, card: Contact, contact: ServerContact): boolean {
+  const addresses = index.addressesOf(contact);
+  return (
+    addresses[0] !== rules.normServerUri(card.uri) &&
+    !rules.isUriEcho(card.name, addresses) &&
+    !rules.isUriEcho(contact.name, localContactUris(card)) &&
+    card.name.trim().toLowerCase() !== contact.name.trim().toLowerCase()
+  );
+}
+
 /** The contact in the shape in which this app writes it. */
 export function canonicalServerContact(rules: UriRules, contact: ServerContact): ServerContact {
   const entries = entriesOf(contact);

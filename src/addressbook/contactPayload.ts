@@ -7,7 +7,7 @@ import { rowsOf } from '../foundation/database';
 import { shortAddress } from '../foundation/phoneNumbers';
 import { generateServerId, isLanAddress } from '../foundation/uriRules';
 import type { ServerContact, ServerPolicy, ServerUri } from '../nuvrartc/types';
-import { attributeText, defaultEntry, finalDisplayName, findMatches } from './contactIdentity';
+import { areTwo, attributeText, defaultEntry, finalDisplayName, findMatches } from './contactIdentity';
 import { ownServerContact } from './ownContact';
 import { attributesOf, flagsHere } from './privacyFlags';
 
@@ -18,9 +18,11 @@ export const contactPayload = operations({
     if (!book || !contact) return null;
     const linked = contact.remote_id ? book.getContact(contact.remote_id) : null;
     if (linked) return linked;
+    const [rules, index] = [this._abRules, this._abIndexOfServer()];
     const isFree = ({ id }: ServerContact): boolean =>
       !this.state.allContacts.some((card) => card.remote_id === id && card.id !== contact.id);
-    return findMatches(this._abRules, this._abIndexOfServer(), contact).find(isFree) ?? null;
+    const isFitting = (one: ServerContact): boolean => isFree(one) && !areTwo(rules, index, contact, one);
+    return findMatches(rules, index, contact).find(isFitting) ?? null;
   },
 
   /** The contact as the server gets it. Addresses that are there already keep their entries. */
