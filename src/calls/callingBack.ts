@@ -6,7 +6,7 @@ import { isTwoPersonCall } from './callKinds';
 import type { OutgoingCallOptions } from './outgoingMedia';
 
 /** Telephone numbers are seldom dialled as they call. */
-export const isSameAddress = (root: Nuvra, one: string, other: string): boolean =>
+export const isSameCaller = (root: Nuvra, one: string, other: string): boolean =>
   root._abStoredUri(one) === root._abStoredUri(other);
 
 /** Somebody waits for an answer, whether or not the phone rings: in silence, or for longer than it does. */
@@ -15,7 +15,7 @@ export function findCallFrom(root: Nuvra, address: string): Call | null {
   const isTheirs = (call: AnyCall): call is Call =>
     isTwoPersonCall(call) &&
     call.state === 'incoming' &&
-    isSameAddress(root, call.remoteIdentity.uri, address) &&
+    isSameCaller(root, call.remoteIdentity.uri, address) &&
     !_cancelledCalls.has(call.id) &&
     !_rejectedCalls.has(call.id);
   return [..._calls.values()].find(isTheirs) ?? null;

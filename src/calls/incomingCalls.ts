@@ -5,7 +5,7 @@ import { timestampedLog } from '../foundation/log';
 import type { Call, CallEvents } from '../nuvrartc/types';
 import { callEndReasons } from '../platform/callScreen';
 import { phone } from '../platform/phone';
-import { answerInstead, isSameAddress, offerPicture } from './callingBack';
+import { answerInstead, isSameCaller, offerPicture } from './callingBack';
 import { prewarmCall } from './prewarming';
 
 /** A call can't wait any longer: then it rings, whoever it is. */
@@ -196,7 +196,7 @@ function announceCaller(root: Nuvra, { id: callUUID, remoteIdentity: { displayNa
 /** The user calls them, or is about to, and so wants to talk to them whatever the settings say. Null when not. */
 export function callsSomebody(root: Nuvra, address: string): 'starting' | 'unanswered' | 'answered' | null {
   const shown = root.callOnScreen;
-  const isThem = (uri: string): boolean => isSameAddress(root, uri, address);
+  const isThem = (uri: string): boolean => isSameCaller(root, uri, address);
   if (shown?.kind === 'starting') return isThem(root.state.targetUri) ? 'starting' : null;
   if (shown?.kind !== 'current' || shown.call.direction !== 'outgoing' || !isThem(shown.call.remoteIdentity.uri))
     return null;

@@ -10,7 +10,7 @@ import { Explanation, Heading, Section } from './Section';
 
 /** What most people look for. */
 export function BasicPreferences(props: PreferencesProps): ReactElement {
-  const { autoDownloadOnMobile, autoDownloadOnWifi, chatSounds, proximity, toggleProximity } = props;
+  const { autoDownloadOnMobile, autoDownloadOnWifi, chatSounds, proximity } = props;
   return (
     <>
       <Section title="Theme">
@@ -23,17 +23,15 @@ export function BasicPreferences(props: PreferencesProps): ReactElement {
         />
         <BubbleColors chosen={props.bubbleColor} choose={props.setBubbleColor} />
       </Section>
-      {toggleProximity ? (
-        <Section title="Proximity">
-          <Explanation>Automatic toggle speakerphone.</Explanation>
-          <Pill
-            label={proximity ? 'Proximity On' : 'Proximity Off'}
-            icon={proximity ? 'ear-hearing-off' : 'ear-hearing'}
-            isOn={proximity}
-            onPress={toggleProximity}
-          />
-        </Section>
-      ) : null}
+      <Section title="Proximity">
+        <Explanation>Automatic toggle speakerphone.</Explanation>
+        <Pill
+          label={proximity ? 'Proximity On' : 'Proximity Off'}
+          icon={proximity ? 'ear-hearing-off' : 'ear-hearing'}
+          isOn={proximity}
+          onPress={props.toggleProximity}
+        />
+      </Section>
       <Section title="Chat">
         <Explanation>Notification sound when my message was read.</Explanation>
         <Pill
