@@ -69,16 +69,17 @@ async function pressOnCard(phone: PhoneInBrowser, name: string): Promise<void> {
 export const answer = (phone: PhoneInBrowser): Promise<void> => pressOnCard(phone, 'Answer');
 export const decline = (phone: PhoneInBrowser): Promise<void> => pressOnCard(phone, 'Decline');
 
-/** Of the call that goes on: sound energy and pictures so far. */
-export const received = ({ inApp }: PhoneInBrowser): Promise<{ sound: number; pictures: number }> =>
+/** Of the call that goes on: sound energy, seconds of sound, and pictures so far. */
+export const received = ({ inApp }: PhoneInBrowser): Promise<{ sound: number; seconds: number; pictures: number }> =>
   inApp(async () => {
     const connection = (globalThis as InCall).connections.findLast(
       ({ connectionState }) => connectionState !== 'closed',
     );
-    const sum = { sound: 0, pictures: 0 };
+    const sum = { sound: 0, seconds: 0, pictures: 0 };
     (await connection?.getStats())?.forEach((entry) => {
       if (entry.type !== 'inbound-rtp') return;
       sum.sound += entry.totalAudioEnergy ?? 0;
+      sum.seconds += entry.totalSamplesDuration ?? 0;
       sum.pictures += entry.framesDecoded ?? 0;
     });
     return sum;

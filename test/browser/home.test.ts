@@ -51,6 +51,7 @@ test('whoever is asked for the phone book while typing goes on where it was', as
   await controls.setPermission('contacts', 'denied');
   const field = app.getByRole('searchbox');
   await field.click();
+  await field.evaluate(() => new Promise((later) => setTimeout(later))); // it selects its text right after the tap
   await page.keyboard.type('bo');
   await page.getByRole('button', { name: 'Allow', exact: true }).click();
   await app.getByText('Bo', { exact: true }).waitFor();

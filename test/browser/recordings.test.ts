@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { android, button, gets, iPhone, press, talk } from './calling';
+import { android, button, iPhone, press, received, talk } from './calling';
 import { openPhone, type PhoneInBrowser } from './openPhone';
 import { openTown } from './openTown';
 
@@ -33,7 +33,11 @@ test('both sides record their call until it ends, each in the form of its phone'
     await press(phone, 'I agree and enable automatic call recording');
     await button(phone, 'Recording').waitFor();
   }
-  for (let beep = 0; beep < 2; beep += 1) await gets('sound', alice, bob);
+  // The test's microphones beep twice a second.
+  for (const phone of [alice, bob]) {
+    const { seconds } = await received(phone);
+    await expect.poll(async () => (await received(phone)).seconds).toBeGreaterThan(seconds + 1);
+  }
   await press(alice, 'Hangup');
   for (const phone of [alice, bob])
     await expect.poll(() => recordingsOn(phone)).toEqual([{ plays: true, isHeard: true }]);
