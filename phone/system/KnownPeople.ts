@@ -44,7 +44,7 @@ type Settings = Parameters<typeof refusalOf>[1];
 const ACTIVE_ACCOUNT =
   'select account, settings from accounts where active = 1 order by last_active_timestamp desc limit 1';
 
-const COLUMNS = 'uri, name, tags, local_properties';
+const COLUMNS = 'uri, name, tags, local_properties, deleted_timestamp';
 
 /** By the main address, which is indexed, or by one of those that the contact has beside it. */
 const findPeople = (forms: readonly string[]): string => `
@@ -119,7 +119,7 @@ export class KnownPeople {
       const blockedUris = domains.filter(({ tags }) => tags.includes('blocked')).map(({ uri }) => uri);
       return {
         caller: { address, contacts, blockedUris },
-        proven: proven!,
+        proven: proven!.filter(({ isDeleted }) => !isDeleted),
         isInUse: account === null || user === account,
         settings: objectIn(active['settings']) as Settings,
       };
@@ -133,7 +133,7 @@ export class KnownPeople {
 
 interface Found {
   caller: KnownCaller;
-  /** Those who have the address itself, and not only its number. */
+  /** Those who have the address itself, and not only its number, and whom the user has not deleted. */
   proven: readonly Person[];
   isInUse: boolean;
   settings: Settings;
@@ -146,6 +146,8 @@ interface KnownCaller extends Caller {
 interface Person extends KnownPerson {
   uri: string;
   name: string;
+  /** Lies in the Deleted folder. */
+  isDeleted: boolean;
 }
 
 async function peopleAt(database: Database, account: string, forms: readonly string[]): Promise<Person[]> {
@@ -156,6 +158,7 @@ async function peopleAt(database: Database, account: string, forms: readonly str
 const personIn = (row: Row): Person => ({
   uri: String(row['uri'] ?? '').toLowerCase(),
   name: String(row['name'] ?? ''),
+  isDeleted: Boolean(row['deleted_timestamp']),
   tags: String(row['tags'] ?? '')
     .toLowerCase()
     .split(',')

@@ -33,6 +33,14 @@ export function withoutStar(
   { localProperties, tags }: Pick<Contact, 'localProperties' | 'tags'>,
 ): Pick<Contact, 'localProperties' | 'tags'> | null {
   if (!hasTag({ tags: before }, 'favorite') || hasTag({ tags }, 'favorite')) return null;
+  return unasked({ localProperties, tags });
+}
+
+/** Nobody who was deleted is answered by itself, or seen at once, until the user says so again. */
+export function unasked({
+  localProperties,
+  tags,
+}: Pick<Contact, 'localProperties' | 'tags'>): Pick<Contact, 'localProperties' | 'tags'> {
   const { autoanswer, caregiver } = localProperties ?? {};
   return {
     tags: without(tags, 'autoanswer', 'caregiver'),

@@ -4,7 +4,7 @@ import type { AppState } from '../core/state';
 import { timestampedLog } from '../foundation/log';
 import type { Contact } from './contact';
 import { withChange, withoutIds } from './contactLists';
-import { without, withTag } from './contactTags';
+import { unasked, without, withTag } from './contactTags';
 import { isSameAddress } from './conversationRows';
 import { isDeletedContact } from './deletionMarks';
 
@@ -58,22 +58,22 @@ export const deletedFolder = operations({
 
   /** Out of the Deleted folder or the graveyard, with the whole conversation. */
   async _reviveContact(contact: Contact): Promise<void> {
-    const revived = await this._reviveHere(contact);
+    const revived = await this._reviveHere(contact, true);
     await takeAddressBack(this, revived);
     await this._tellServerOfRevival(revived);
   },
 
-  /** Answers the contact as it is now shown. */
-  async _reviveHere(contact: Contact): Promise<Contact> {
+  /** By the user's own hand, unless they wrote or called. Answers the contact as it is now shown. */
+  async _reviveHere(contact: Contact, isByUser: boolean): Promise<Contact> {
     const wasTombstone = Boolean(contact.deleted);
     const onServer = this.state.connection?.addressbook.contacts.some(({ id }) => id === contact.remote_id);
-    const revived = { ...alive, remote_id: (onServer && contact.remote_id) || '' };
+    const { localProperties, tags } = isByUser ? contact : unasked(contact);
+    const revived = { ...alive, remote_id: (onServer && contact.remote_id) || '', localProperties, tags };
     try {
-      await this.ExecuteQuery(`update contacts set ${ALIVE}, remote_id = ? where account = ? and contact_id = ?`, [
-        revived.remote_id,
-        this.state.accountId,
-        contact.id,
-      ]);
+      await this.ExecuteQuery(
+        `update contacts set ${ALIVE}, remote_id = ?, tags = ?, local_properties = ? where account = ? and contact_id = ?`,
+        [revived.remote_id, tags.join(), localProperties ? JSON.stringify(localProperties) : '', this.state.accountId, contact.id],
+      );
     } catch (error) {
       timestampedLog('[trash]', contact.uri, 'not revived on disk:', error);
     }

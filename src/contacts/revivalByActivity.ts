@@ -28,7 +28,7 @@ export const revivalByActivity = operations({
         // What a blocked person writes is refused. From the graveyard they return, or nobody would know of the block.
         if (hasTag(deleted.contact, 'blocked') && !deleted.contact.deleted) return;
         timestampedLog('[trash]', caller, 'comes back by a', activity);
-        const contact = await this._reviveHere(deleted.contact);
+        const contact = await this._reviveHere(deleted.contact, false);
         void this._tellServerOfRevival(contact); // a call doesn't ring later because the server is slow
       });
     } catch (error) {

@@ -67,6 +67,7 @@ export const stateReactions = operations({
 
   _contactsChanged(): void {
     this.anyContactHasAutoAnswer();
+    this._hideFromBlocked();
     this.refreshNavigationItems();
     this.updateTotalUnread();
   },

@@ -30,6 +30,12 @@ export const locationServices = operations({
     await this._locationEngine.load(account);
   },
 
+  /** Whoever was blocked, here or on another device, sees no further. */
+  _hideFromBlocked(): void {
+    const { _stopEntry, shares } = this._locationEngine;
+    for (const entry of shares.all()) if (this.isBlockedUri(entry.uri)) _stopEntry(entry, 'user');
+  },
+
   pauseLocationShare(uri: string, shareId: string): boolean {
     const isPaused = this._locationEngine.pauseLocationSharing(uri, shareId);
     if (isPaused) void this.renderSystemMessage(uri, '⏸ Live location sharing paused');

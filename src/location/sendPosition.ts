@@ -41,6 +41,7 @@ export const sendingPositions = operations({
       }
       const position = readPosition(String(row['content'] ?? ''));
       if (!position) return void (await this._changeMessageRow(id, { pending: 0 }));
+      if (this.isBlockedUri(uri)) return void (await this._changeMessageRow(id, { pending: 0 }));
       const sealFor = await keysForPosition(this, uri);
       const armour = sealFor && (await seal(positionText(position), sealFor));
       if (!session.lasts) return;
@@ -128,6 +129,7 @@ async function sendPosition(root: Nuvra, uri: string, message: ChatMessage, payl
   const sealFor = await keysForPosition(root, uri);
   const armour = sealFor && (await seal(positionText(position), sealFor));
   if (!session.lasts) return; // who is signed in now must not tell where this user is
+  if (root.isBlockedUri(uri)) return root._hideFromBlocked();
   if (!sealFor) {
     void root.renderSystemMessage(uri, 'Cannot share location: no encryption key for this contact');
     return root._locationEngine.stopWithoutKey(uri, payload.messageId ?? id, id);

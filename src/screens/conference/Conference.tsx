@@ -159,9 +159,9 @@ export class Conference extends Component<ConferenceProps, ConferenceState> {
   }
 
   private join(): void {
-    const { account, callUUID, iceServers, participantsToInvite, proposedMedia, stopRingback } = this.props;
+    const { account, callUUID, iceServers, muted, participantsToInvite, proposedMedia, stopRingback } = this.props;
     const localStream = this.localMedia!;
-    const { audio = true, cameraOff = false, muted = false, video = false } = proposedMedia ?? {};
+    const { audio = true, cameraOff = false, video = false } = proposedMedia ?? {};
     // Before anybody can see or hear the user, who may have turned the camera off in the preview.
     for (const track of localStream.getVideoTracks()) track.enabled &&= video && !cameraOff;
     for (const track of localStream.getAudioTracks()) track.enabled = !muted;
