@@ -40,6 +40,27 @@ test('calls that ring while the connection is lost ring on, and can be answered'
   await talk(carol, bob);
 });
 
+test('a second call that is given up before it is here leaves the talk as it is', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob', { permissions: 'granted' })];
+  const carol = await town.signIn('carol');
+  await canBeWoken(bob);
+  dial(alice, bob.address);
+  await answer(bob);
+  await talk(alice, bob);
+  const { controls } = town.server;
+  await controls.disturbRegistrations({ account: bob.address });
+  await controls.cutSockets(bob.address);
+  await expect.poll(() => bob.nuvra.state.registrationState).not.toBe('registered');
+  dial(carol, bob.address);
+  bob.phone.answerCall((await ringsAt(bob, 'carol')).uuid);
+  await expect.poll(() => bob.nuvra._pushAcceptGate).not.toBeNull();
+  carol.nuvra.hangupCall(carol.nuvra._idOnScreen(), 'user_hangup_call');
+  await expect.poll(() => bob.nuvra._pushAcceptGate).toBeNull();
+  expect(bob.nuvra.currentRoute).toBe('/call');
+  await talk(alice, bob);
+});
+
 test('a call that was lost while it rang is among the missed ones', async () => {
   const { alice, bob } = await aliceCallsBob();
   const later = vi.spyOn(bob.nuvra._session, 'after');

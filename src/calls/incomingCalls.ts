@@ -112,7 +112,7 @@ export const incomingCalls = operations({
     if (call) return true; // its end comes over the connection as well
     this._closePushAcceptGate('cancelled');
     this.updateLoading(null, 'cancel_incoming_call');
-    if (isAwaited) this.changeRoute('/ready', 'incoming_call_cancelled');
+    if (isAwaited && this._mayGoHome()) this.changeRoute('/ready', 'incoming_call_cancelled');
     this.postSystemNotification('Incoming call was cancelled');
     return true;
   },
