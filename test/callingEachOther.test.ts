@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Call } from '../src/nuvrartc/types';
+import { fakeCall } from './fakeCall';
 import { befriend, type Handset, openTown, type Town } from './kit';
 import { answer, canBeWoken, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
 import { stopClock, passTime } from './kit/clock';
@@ -24,6 +25,15 @@ test('two people call each other, talk, and are home again afterwards, with a no
   await isAtRest(alice, bob);
   await expect.poll(() => notesOf(alice)).toEqual(['outgoing audio call ended after 01:05']);
   await expect.poll(() => notesOf(bob)).toEqual(['incoming audio call ended after 01:05']);
+});
+
+test('a telephone that calls back while it is being called is let in, however its number is written', async () => {
+  const { nuvra } = await (await openTown()).signIn('alice');
+  const remoteIdentity = { uri: '0041791234567@alpha.test', displayName: '' };
+  nuvra.setState({ currentCall: fakeCall({ state: 'progress', remoteIdentity }) });
+  expect(nuvra.autoRejectIncomingCall('theirs', '+41791234567@alpha.test')).toBe(false);
+  expect(nuvra.autoRejectIncomingCall('another', '+41791234568@alpha.test')).toBe(true);
+  nuvra.setState({ currentCall: null });
 });
 
 test('a caller who gives up is missed, and no microphone stays open', async () => {

@@ -69,7 +69,7 @@ function findRefusal(root: Nuvra, callUUID: string, caller: string): Refusal | n
   if (accountId && root._isOwnAddress(caller) && peer && root._isOwnAddress(peer))
     return { why: 'a fork of the own call' };
   if (root._terminatedCalls.has(callUUID)) return { why: 'which is over' };
-  const isBusy = currentCall !== null && (root.isConference() || (currentCall.state === 'progress' && peer !== caller));
+  const isBusy = currentCall !== null && (root.isConference() || (currentCall.state === 'progress' && !isWanted));
   return isBusy ? { why: 'while the user is busy', notice: { title: 'Missed call from', body: caller } } : null;
 }
 
