@@ -39,7 +39,7 @@ export const startingCalls = operations({
     }
     this._rememberDialled(targetUri, media.video);
     if (theirs) return answerInstead(this, theirs, media);
-    if (this.callOnScreen?.kind === 'starting') this._giveUpStart('another call was started');
+    this._leaveOtherCalls('another call was started', media);
     this.closeLocalMedia(); // of an ended call whose screen is still there
     this.outgoingMedia = media;
     this.setState(({ reconnectingCall, selectedContact }) => ({
@@ -103,6 +103,14 @@ export const startingCalls = operations({
     this.updateLoading(null, 'outgoing_call');
     const { uri } = call.remoteIdentity;
     if (uri === this.state.accountId) this.setNativeActiveCall(uri);
+  },
+
+  /** One call at a time: whoever calls or enters a room leaves the call, the room or the start that there was. */
+  _leaveOtherCalls(why: string, { reconnect }: Pick<OutgoingCallOptions, 'reconnect'>): void {
+    const { callOnScreen } = this;
+    this._cancelParkedCall(why);
+    if (callOnScreen && callOnScreen.kind !== 'starting') this.hangupCall(callOnScreen.call.id, 'accept_new_call');
+    else if (!reconnect) this._giveUpStart(why);
   },
 
   /** A start that no call carries yet, and a redial that is still to come, end here; what was opened for them closes. */

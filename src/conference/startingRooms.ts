@@ -23,7 +23,7 @@ export const startingRooms = operations({
     const { accountId } = this.state;
     const callUUID = options.callUUID ?? phone.crypto.uuid();
     const media: OutgoingConferenceOptions = { audio: true, video: true, ...options, callUUID };
-    makeWay(this, media);
+    this._leaveOtherCalls('a conference begins', media);
 
     const participants = (options.participants ?? []).filter((address) => address !== accountId);
     const contact = contactOf(this, room, participants, media);
@@ -122,14 +122,6 @@ function contactOf(
 function comeBack(root: Nuvra, callUUID: string | undefined): void {
   if (callUUID && callUUID !== root._idOnScreen()) root.callKeeper?.endCall(callUUID); // it would ring on beside the room
   root.changeRoute('/conference', 'back to call');
-}
-
-/** One call at a time: whoever enters a room leaves the call, the room or the start that there was. */
-function makeWay(root: Nuvra, { reconnect }: OutgoingConferenceOptions): void {
-  const { callOnScreen } = root;
-  root._cancelParkedCall('a conference begins');
-  if (callOnScreen && callOnScreen.kind !== 'starting') root.hangupCall(callOnScreen.call.id, 'accept_new_call');
-  else if (!reconnect) root._giveUpStart('a conference begins');
 }
 
 /** An app that was woken by an invitation may still lie behind others. */
