@@ -36,7 +36,7 @@ class Client {
 
   async dial(target: string, options: CallOptions & { id?: string; video?: boolean } = {}): Promise<Call> {
     const localStream = await media(options.video);
-    const call = this.account.call(target, { localStream, ...options });
+    const call = this.account.call(target, { localStream, lets: all, ...options });
     this.follow(call);
     return call;
   }
@@ -44,7 +44,7 @@ class Client {
   async answer(options: CallOptions = {}): Promise<Call> {
     await expect.poll(() => this.latest?.state, FAST).toBe('incoming');
     const call = this.latest;
-    call.answer({ localStream: await media(), ...options });
+    call.answer({ localStream: await media(), lets: all, ...options });
     return call;
   }
 
@@ -72,6 +72,7 @@ class Client {
 }
 
 const FAST = { interval: 5 };
+const all = { audio: true, video: true };
 const media = (video = false): Promise<MediaStream> => phone.webrtc!.getUserMedia({ audio: true, video });
 
 let server: LocalServer;

@@ -43,6 +43,45 @@ test('whoever accepts a video call and goes back at once is heard, and is seen o
   await expect.poll(() => isSeen(carol), WAIT).toBe(true);
 });
 
+test('whoever presses "Audio" before the camera has opened is not seen, nor is anybody whose phone is locked', async () => {
+  const town = await openTown();
+  const [alice, carol] = [await town.signIn('alice', allowed), await town.signIn('carol', allowed)];
+  await befriend(carol, 'alice');
+  await canBeWoken(carol);
+  openSlowly(carol, 1000);
+  dial(alice, carol.address, { video: true });
+  carol.phone.answerCall((await ringsAt(carol)).uuid, 'video');
+  await expect.poll(() => named('Answer with video?'), WAIT).not.toBeNull();
+  expect(carol.phone.view().inUse.camera).toBe(false);
+  named('Audio', named('Answer with video?')!)!.click();
+  await talk(alice, carol);
+  expect([isSeen(alice), isSeen(carol)]).toEqual([true, false]);
+  alice.phone.lock();
+  await expect.poll(() => isSeen(alice), WAIT).toBe(false);
+  alice.phone.unlock();
+  alice.phone.openApp();
+  await expect.poll(() => isSeen(alice), WAIT).toBe(true);
+  expect(isSeen(carol)).toBe(false);
+});
+
+test('whoever calls somebody else while their answer is still on its way leaves nobody waiting', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice', allowed);
+  const [bob, carol] = [await town.signIn('bob', allowed), await town.signIn('carol', allowed)];
+  await canBeWoken(bob);
+  await canBeWoken(carol);
+  openSlowly(bob, 1000);
+  dial(alice, bob.address, { video: true });
+  bob.phone.answerCall((await ringsAt(bob)).uuid, 'video');
+  await expect.poll(() => bob.nuvra.callOnScreen?.kind, WAIT).toBe('answering');
+  bob.nuvra.goBackToHomeFromCall();
+  dial(bob, carol.address);
+  await isAtRest(alice);
+  await answer(carol);
+  await talk(bob, carol);
+  expect(bob.phone.view().calls).toHaveLength(1);
+});
+
 test('whoever reads a chat while the phone rings elsewhere is not seen by somebody who answers with sound alone', async () => {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice', allowed), await town.signIn('bob', allowed)];

@@ -1,4 +1,5 @@
 import { Emitter } from '../src/nuvrartc/Emitter';
+import { Gate } from '../src/nuvrartc/Gate';
 import type { Call, CallEvents, CallState, CallStateData } from '../src/nuvrartc/types';
 
 export interface FakeCall extends Call {
@@ -7,6 +8,8 @@ export interface FakeCall extends Call {
 
 /** A call that leads nowhere: the test says what becomes of it. */
 export function fakeCall(details: Partial<Call> = {}): FakeCall {
+  const gate = new Gate();
+  gate.let({ audio: true, video: details.state !== 'incoming' });
   const call = Object.assign(new Emitter<CallEvents>(), {
     id: 'one',
     _callId: 'one',
@@ -17,6 +20,7 @@ export function fakeCall(details: Partial<Call> = {}): FakeCall {
     remoteMediaDirections: { video: [] },
     _pc: null,
     statistics: new Emitter(),
+    gate,
     getLocalStreams: () => [],
     getRemoteStreams: () => [],
     terminate: () => undefined,

@@ -12,6 +12,7 @@ export function fakeCallHost(state: Partial<CallHost['state']> = {}): CallHost {
       connection: { state: 'ready' } as Connection,
       registrationState: 'registered',
       localMedia: null,
+      muted: false,
       iceServers: [],
       ...state,
     },

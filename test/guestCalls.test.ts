@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
+import type { MemoryTrack } from '../phone/memory/media/MemoryTrack';
 import type { GuestCall, Progress } from '../src/guest/GuestCall';
 import { type Handset, openTown, type Town } from './kit';
-import { answer, isAtRest, notesOf, ringsAt } from './kit/calling';
+import { answer, isAtRest, notesOf, ringsAt, talk } from './kit/calling';
 
 interface GuestOnTheLine {
   town: Town;
@@ -10,6 +11,8 @@ interface GuestOnTheLine {
   browser: Handset;
   call: GuestCall;
   seen: Progress[];
+  /** All that his page has opened, oldest first. */
+  microphones(): Promise<MediaStreamTrack>[];
 }
 
 async function daveTalksToAlice(): Promise<GuestOnTheLine> {
@@ -17,13 +20,16 @@ async function daveTalksToAlice(): Promise<GuestOnTheLine> {
   const alice = await town.signIn('alice');
   const browser = await town.signIn('bob');
   const { GuestCall } = await import('../src/guest/GuestCall');
+  const open = vi.spyOn(browser.platform.webrtc!, 'getUserMedia');
+  const microphones = (): Promise<MediaStreamTrack>[] =>
+    open.mock.results.map(async ({ value }) => ((await value) as MediaStream).getAudioTracks()[0]!);
   const seen: Progress[] = [];
   const call = new GuestCall(alice.address, (progress) => seen.push(progress));
   await call.start('Dave');
   await answer(alice, 'Dave');
   await expect.poll(() => seen.at(-1)?.phase).toBe('talking');
   await expect.poll(() => alice.nuvra.state.currentCall?.state).toBe('established');
-  return { town, alice, browser, call, seen };
+  return { town, alice, browser, call, seen, microphones };
 }
 
 test('a call from a browser without an account leaves a note with the name that was given', async () => {
@@ -31,6 +37,25 @@ test('a call from a browser without an account leaves a note with the name that 
   call.hangUp();
   await isAtRest(alice);
   await expect.poll(() => notesOf(alice)).toEqual([expect.stringMatching(/^Call from "Dave" for \d\d:\d\d$/)]);
+});
+
+test('a guest whom nobody could ring in a room stays in the call', async () => {
+  const { alice, seen } = await daveTalksToAlice();
+  alice.nuvra.escalateToConference(['carol@alpha.test']);
+  await talk(alice);
+  expect(seen.at(-1)?.phase).toBe('talking');
+});
+
+test('whose headset is pulled out in a browser is heard by the next microphone, or reads that there is none', async () => {
+  const { alice, browser, microphones, seen } = await daveTalksToAlice();
+  const pullOut = async (): Promise<void> => ((await microphones().at(-1)) as unknown as MemoryTrack).end();
+  await pullOut();
+  await expect.poll(() => microphones().length).toBe(2);
+  await talk(alice);
+  expect(await microphones()[1]).toMatchObject({ enabled: true, readyState: 'live' });
+  browser.phone.setPermission('microphone', 'blocked');
+  await pullOut();
+  await expect.poll(() => seen.at(-1)).toEqual({ phase: 'over', why: expect.stringContaining('microphone') as string });
 });
 
 test('the card of a caller without a name stays as it has rung', async () => {

@@ -3,7 +3,7 @@ import { METADATA } from '../src/foundation/contentTypes';
 import { metadataMessage } from '../src/foundation/metadataMessage';
 import type { Call } from '../src/nuvrartc/types';
 import { befriend, type Handset, openTown, type Town } from './kit';
-import { answer, dial, isAtRest, ringsAt, talk } from './kit/calling';
+import { answer, canBeWoken, dial, isAtRest, ringsAt, talk } from './kit/calling';
 
 const WAIT = { interval: 5 };
 const ROOM = '107568082@conference.alpha.test';
@@ -90,12 +90,26 @@ test('only the other side of the call can ask, for this call, and only once', as
   expect(callOf(alice).state).toBe('established');
 });
 
+test('whose camera went out because the other side wanted sound alone is not seen in the room either', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob', { permissions: 'granted' })];
+  await befriend(bob, 'alice');
+  await canBeWoken(bob);
+  dial(alice, bob.address, { video: true });
+  bob.phone.answerCall((await ringsAt(bob)).uuid, 'audio');
+  await talk(alice, bob);
+  await expect.poll(() => alice.phone.view().inUse.camera, WAIT).toBe(false);
+  alice.nuvra.escalateToConference(['carol@alpha.test']);
+  await expect.poll(() => alice.nuvra._visit?.conference.state, WAIT).toBe('established');
+  expect([alice.nuvra._visit!.wantsCamera, alice.nuvra._visit!.camera?.enabled]).toEqual([false, false]);
+});
+
 test('whoever is not heard and not seen in a call stays so in the room to which they invite others', async () => {
   const { town, alice, bob } = await inCall({ video: true });
   const carol = await town.signIn('carol', { os: 'ios' });
   await expect.poll(() => callOf(alice).getLocalStreams()[0]?.getVideoTracks().length, WAIT).toBe(1);
   alice.nuvra.toggleMute(callOf(alice).id, true);
-  for (const camera of callOf(alice).getLocalStreams()[0]!.getVideoTracks()) camera.enabled = false;
+  callOf(alice).gate.let({ video: false });
   alice.nuvra.enterContactSelectModeAll([carol.address]);
   alice.nuvra.escalateToConference(['carol ', '']); // as typed
   await expect.poll(() => alice.nuvra.state.currentCall?.remoteIdentity.uri, WAIT).toMatch(/^\d{6}@conference/);

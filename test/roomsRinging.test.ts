@@ -47,6 +47,26 @@ test.each(['android', 'ios'] as const)('an invitation reaches a closed app on %s
   await isAtRest(carol);
 });
 
+test.each(['android', 'ios'] as const)(
+  'whoever mutes on the card while the room opens is not heard (%s)',
+  async (os) => {
+    const town = await openTown();
+    const alice = await town.signIn('alice', allowed);
+    const carol = await town.signIn('carol', { ...allowed, os });
+    await befriend(carol, 'alice');
+    await canBeWoken(carol);
+    enter(alice, [carol]);
+    await expect.poll(() => cards(carol), WAIT).toEqual(['ringing']);
+    const { uuid } = carol.phone.view().calls[0]!;
+    carol.phone.answerCall(uuid);
+    await expect.poll(() => carol.nuvra.state.localMedia, WAIT).not.toBeNull();
+    carol.phone.muteCall(uuid, true);
+    await hears(carol, 1);
+    const [microphone] = conferenceOf(carol)!.getLocalStreams()[0]!.getAudioTracks();
+    expect([carol.nuvra.state.muted, microphone!.enabled]).toEqual([true, false]);
+  },
+);
+
 test('two people who invite each other meet, and no phone rings on', async () => {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice', { ...allowed, os: 'ios' }), await town.signIn('bob', allowed)];

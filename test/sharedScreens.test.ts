@@ -61,7 +61,7 @@ test('a caller who reads the chat when the call is answered can be asked for the
 test('a screen takes the place of the camera, and gives it back as it was', async () => {
   const { alice, bob } = await inVideoCall();
   const camera = cameraOf(alice);
-  camera.enabled = false;
+  callOf(alice).gate.let({ video: false });
   await share(alice, bob);
   expect([capture(alice), sentBy(alice)?.label]).toEqual(['running', 'Screen']);
   await expect.poll(() => alice.nuvra.currentRoute, WAIT).toBe('/ready');

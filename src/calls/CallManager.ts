@@ -267,8 +267,7 @@ export class CallManager {
     const call = this._calls.get(callUUID);
     if (!call) return;
     this.screen.setMuted(callUUID, muted);
-    const [microphone] = call.getLocalStreams()[0]?.getAudioTracks() ?? [];
-    if (microphone) microphone.enabled = !muted;
+    call.gate.let({ audio: !muted });
   }
 
   sendDTMF(callUUID: string, digits: string, mode: DtmfMode): void {

@@ -111,7 +111,7 @@ function callEstablished(root: Nuvra, call: AnyCall): void {
     watchForLoss(root, call);
     sendCallCapabilities(call, root.state.defaultConferenceDomain);
   }
-  openMicrophone(root);
+  openMicrophone(root, call);
   startClock(root, call);
   // Starting the sound forgets both.
   const { speakerPhoneEnabled, userChangedAudioDevice: isChosen } = root.state;
@@ -134,11 +134,11 @@ const startClock = (root: Nuvra, { id }: AnyCall): void =>
   root.setState(({ callsState }) => ({ callsState: { ...callsState, [id]: { startTime: new Date() } } }));
 
 /** A microphone that nobody has muted must be heard. */
-function openMicrophone({ state: { localMedia, muted } }: Nuvra): void {
+function openMicrophone({ state: { localMedia, muted } }: Nuvra, { gate }: AnyCall): void {
   const tracks = localMedia?.getAudioTracks() ?? [];
   const states = tracks.map(({ enabled, readyState }) => `${readyState}${enabled ? '' : ' disabled'}`);
   timestampedLog('[call] [media]', tracks.length, 'local audio tracks', ...states);
-  if (!muted) for (const track of tracks) track.enabled = true;
+  gate.let({ audio: !muted });
 }
 
 function reportVideo(root: Nuvra, call: AnyCall): void {

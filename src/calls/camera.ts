@@ -1,3 +1,4 @@
+import type { Belongings } from '../foundation/belongings';
 import { timestampedLog } from '../foundation/log';
 import type { AnyCall } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
@@ -17,9 +18,14 @@ export function facingOf(camera: MediaStreamTrack | null | undefined): Facing {
   }
 }
 
-/** While it is closed to others, it stays open for its user. */
-export function showCamera(camera: MediaStreamTrack, isShown: boolean): void {
-  camera.enabled = isShown;
+/** As its user has left it in the preview. */
+export const isShown = (stream: MediaStream): boolean => cameraIn(stream)?.enabled === true;
+
+/** Whoever looks something up elsewhere, or locks the phone, is not seen meanwhile. */
+export function restBehindOthers({ gate }: Pick<AnyCall, 'gate'>, owned: Belongings): void {
+  const follow = (): void => gate.rest(phone.app.state() === 'background');
+  follow();
+  owned.add(phone.app.onState(follow));
 }
 
 export const isOver = ({ state }: Pick<AnyCall, 'state'>): boolean => state === 'terminated';
@@ -43,7 +49,7 @@ export async function openCamera(facing: Facing): Promise<MediaStream | null> {
   }
 }
 
-export interface CameraPlace {
+export interface CameraPlace extends Pick<AnyCall, 'gate'> {
   /** What the user sees of themselves. */
   stream: MediaStream;
   sender: RTCRtpSender;
@@ -54,7 +60,7 @@ export interface CameraPlace {
  * would have. Answers null when none opens, or nobody wants it by then.
  */
 export async function reopenCamera(
-  { sender, stream }: CameraPlace,
+  { gate, sender, stream }: CameraPlace,
   facing: Facing,
   isWanted: () => boolean,
 ): Promise<MediaStreamTrack | null> {
@@ -66,6 +72,7 @@ export async function reopenCamera(
   const camera = cameraIn(opened);
   if (!camera) return null;
   if (isWanted()) {
+    gate.hold(camera);
     // Before the first wait: whatever ends the call now also ends the camera.
     stream.addTrack(camera);
     try {

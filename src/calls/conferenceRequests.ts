@@ -6,7 +6,7 @@ import { timestampedLog } from '../foundation/log';
 import type { MetadataRecord } from '../messaging/metadataRecords';
 import type { Call } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
-import { isSilent, isTwoPersonCall, showsCamera } from './callKinds';
+import { isTwoPersonCall, showsCamera } from './callKinds';
 import { expiryOf } from './requestExpiry';
 import { noConferenceRequest } from './state';
 
@@ -145,7 +145,7 @@ export const conferenceRequests = operations({
   _transitionCallToConferenceRoom(room: string, call: Call, media: Media): void {
     this.pendingConferenceJoinRoom = room;
     this.pendingConferenceJoinMedia = media === 'video' && showsCamera(call) ? 'video' : 'audio';
-    this.pendingConferenceJoinMuted = isSilent(call);
+    this.pendingConferenceJoinMuted = !call.gate.lets.audio;
     this.pendingConferenceSkipCountdown = true;
     this.skipNextHangupTone = call.state !== 'terminated';
     this.hangupCall(call.id, 'accepted_conference_request');

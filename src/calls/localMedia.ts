@@ -5,7 +5,6 @@ import { VIDEO_PROFILE } from '../foundation/constants';
 import { timestampedLog } from '../foundation/log';
 import type { Call } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
-import type { OutgoingCallOptions } from './outgoingMedia';
 import { stopStream } from './streams';
 
 /** Sound devices need a moment before they can be given back. */
@@ -46,9 +45,8 @@ export const localMedia = operations({
       return;
     }
     timestampedLog(`[call] [ui] call_id=${id}`, '07 getUserMedia_ok', isOpenAlready ? '(prewarm reused)' : '');
-    if (callUUID !== null && callUUID === this.outgoingMedia?.callUUID) switchOff(stream, this.outgoingMedia);
-    // On the phone's own card one can mute before anything is open.
-    if (this.state.muted) switchOff(stream, { muted: true });
+    const isUnseen = callUUID !== null && callUUID === this.outgoingMedia?.callUUID && this.outgoingMedia.cameraOff;
+    if (isUnseen) for (const camera of stream.getVideoTracks()) camera.enabled = false; // the preview shows it so
     this.setState({ localMedia: stream });
     timestampedLog(`[call] [ui] call_id=${id}`, '08 localMedia_state_set');
     if (!nextRoute) return;
@@ -109,15 +107,6 @@ export const localMedia = operations({
     await this.getLocalMedia();
   },
 });
-
-/** Before anybody can hear or see the user. */
-function switchOff(
-  stream: MediaStream,
-  { cameraOff = false, muted = false }: Pick<OutgoingCallOptions, 'cameraOff' | 'muted'>,
-): void {
-  if (muted) for (const track of stream.getAudioTracks()) track.enabled = false;
-  if (cameraOff) for (const track of stream.getVideoTracks()) track.enabled = false;
-}
 
 /** Without a camera, the call begins with sound alone. Null when there is no microphone either. */
 async function openMedia(

@@ -1,6 +1,7 @@
 import { operations } from '../core/operations';
+import { isAnonymous } from '../foundation/addresses';
 import { phone } from '../platform/phone';
-import { isSilent, showsCamera } from '../calls/callKinds';
+import { showsCamera } from '../calls/callKinds';
 import { invitedAddress } from './visit/invitedAddress';
 
 export const escalating = operations({
@@ -8,12 +9,12 @@ export const escalating = operations({
   escalateToConference(typed: string[]): void {
     this.exitContactSelectMode();
     const { activeCall: call } = this;
-    if (!call) return console.log('No call to escalate');
+    if (!call || isAnonymous(call.remoteIdentity.uri)) return console.log('Nobody to go on with in a conference');
     const dialling = { rules: this.getEffectivePstnRules(), defaultDomain: this.state.defaultDomain };
     const invited = typed.map((one) => invitedAddress(one, dialling)).filter(Boolean);
     const participants = [...new Set([...invited, call.remoteIdentity.uri])];
     const video = call.getLocalStreams().length === 0 || showsCamera(call);
-    this.outgoingMedia = { audio: true, video, muted: isSilent(call) };
+    this.outgoingMedia = { audio: true, video, muted: !call.gate.lets.audio };
     this.participantsToInvite = participants;
     console.log('Escalate', video ? 'video' : 'audio', 'call', call.id, 'to conference with', participants);
     this.hangupCall(call.id, 'escalate_to_conference'); // on the way home the room is opened

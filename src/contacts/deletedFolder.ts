@@ -72,7 +72,13 @@ export const deletedFolder = operations({
     try {
       await this.ExecuteQuery(
         `update contacts set ${ALIVE}, remote_id = ?, tags = ?, local_properties = ? where account = ? and contact_id = ?`,
-        [revived.remote_id, tags.join(), localProperties ? JSON.stringify(localProperties) : '', this.state.accountId, contact.id],
+        [
+          revived.remote_id,
+          tags.join(),
+          localProperties ? JSON.stringify(localProperties) : '',
+          this.state.accountId,
+          contact.id,
+        ],
       );
     } catch (error) {
       timestampedLog('[trash]', contact.uri, 'not revived on disk:', error);

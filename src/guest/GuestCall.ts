@@ -1,7 +1,7 @@
 import { Belongings } from '../foundation/belongings';
 import type { Account, Call } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
-import { enterAsGuest, watchMedia } from './enterAsGuest';
+import { enterAsGuest, watchMedia, watchMicrophone } from './enterAsGuest';
 import { mediaTrouble } from './mediaTrouble';
 
 export type Progress =
@@ -55,12 +55,13 @@ export class GuestCall {
   }
 
   private dial(account: Account, localStream: MediaStream): void {
-    const call = account.call(this.target, { localStream });
+    const call = account.call(this.target, { localStream, lets: { audio: true } });
     this.owned.add(() => call.terminate());
+    watchMicrophone(call, localStream, this.owned, (error) => this.end(mediaTrouble(error, 'call')));
     let answeredAt = 0;
     call.on('stateChanged', (_, state, { reason = '' }) => {
       if (state === 'ringing') this.changed({ phase: 'ringing' });
-      if (state === 'accepted') watchMedia(call._pc, (why) => this.end(why));
+      if (state === 'accepted') watchMedia(call, (why) => this.end(why));
       if (state === 'established') this.showPicture(call, (answeredAt = Date.now()));
       if (state === 'terminated') this.end(reasonFor(reason));
     });

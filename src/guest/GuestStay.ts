@@ -1,7 +1,7 @@
 import { Belongings } from '../foundation/belongings';
 import type { Account, ConferenceCall, Participant } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
-import { enterAsGuest, watchMedia } from './enterAsGuest';
+import { enterAsGuest, watchMedia, watchMicrophone } from './enterAsGuest';
 import { mediaTrouble } from './mediaTrouble';
 
 export type Stay =
@@ -48,13 +48,8 @@ export class GuestStay {
   }
 
   turn(kind: 'audio' | 'video', isOn: boolean): void {
-    const track = this.trackOf(kind);
-    if (track) track.enabled = isOn;
+    this.conference?.gate.let({ [kind]: isOn });
     this.show();
-  }
-
-  private trackOf(kind: 'audio' | 'video'): MediaStreamTrack | undefined {
-    return this.media?.getTracks().find((track) => track.kind === kind);
   }
 
   /** Who has no camera, or wants none, is heard. */
@@ -71,11 +66,17 @@ export class GuestStay {
   }
 
   private join(account: Account, localStream: MediaStream): void {
-    const conference = account.joinConference(this.room, { localStream, audio: true, video: true });
+    const conference = account.joinConference(this.room, {
+      localStream,
+      lets: { audio: true, video: true },
+      audio: true,
+      video: true,
+    });
     if (!conference) return this.end(whyFor(''));
     this.conference = conference;
     this.owned.add(() => conference.terminate());
-    watchMedia(conference._pc, (why) => this.end(why));
+    watchMedia(conference, (why) => this.end(why));
+    watchMicrophone(conference, localStream, this.owned, (error) => this.end(mediaTrouble(error, 'join')));
     const meet = (participant: Participant): void => {
       if (participant.type === 'sip') return; // the bridge brings their sound
       participant.on('stateChanged', this.show).on('streamAdded', this.show);
@@ -100,9 +101,9 @@ export class GuestStay {
   private readonly show = (): void => {
     if (this.conference?.state !== 'established' || !this.media || !this.owned.lasts) return;
     const others = this.conference.participants.filter(({ type }) => type !== 'sip' && type !== 'bridge');
-    const isHeard = this.trackOf('audio')?.enabled ?? false;
-    const isSeen = this.trackOf('video')?.enabled ?? null;
-    this.changed({ phase: 'inside', own: this.media, others, isHeard, isSeen });
+    const { audio, video } = this.conference.gate.lets;
+    const isSeen = this.media.getVideoTracks().length > 0 ? video : null;
+    this.changed({ phase: 'inside', own: this.media, others, isHeard: audio, isSeen });
   };
 
   private end(why: string): void {

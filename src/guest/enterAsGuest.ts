@@ -1,6 +1,6 @@
 import type { Belongings } from '../foundation/belongings';
 import { createConnection } from '../nuvrartc';
-import type { Account, Connection } from '../nuvrartc/types';
+import type { Account, AnyCall, Connection } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
 
 const ENTERS_WITHIN_MS = 15_000;
@@ -65,8 +65,31 @@ function stayRegistered(connection: Connection, account: Account, owned: Belongi
 }
 
 /** After a change of network, nobody finds sound and pictures a new way. */
-export function watchMedia(media: RTCPeerConnection | null, failed: (why: string) => void): void {
+export function watchMedia({ _pc: media }: AnyCall, failed: (why: string) => void): void {
   media?.addEventListener('connectionstatechange', () => {
     if (media.connectionState === 'failed') failed(LOST);
   });
+}
+
+/** A headset was pulled out: the guest goes on with the next microphone, or learns that nobody hears them. */
+export function watchMicrophone(
+  call: AnyCall,
+  own: MediaStream,
+  owned: Belongings,
+  failed: (error: Error) => void,
+): void {
+  const [microphone] = own.getAudioTracks();
+  const openNext = async (): Promise<void> => {
+    const next = (await phone.webrtc!.getUserMedia({ audio: true })).getAudioTracks()[0]!;
+    if (!owned.lasts) return next.stop();
+    call.gate.hold(next);
+    own.removeTrack(microphone!);
+    own.addTrack(next);
+    await call
+      .getSenders()
+      .find(({ track }) => track === microphone)
+      ?.replaceTrack(next);
+    watchMicrophone(call, own, owned, failed);
+  };
+  microphone?.addEventListener('ended', () => void openNext().catch(failed));
 }

@@ -1,6 +1,7 @@
 import { phone } from '../platform/phone';
 import type { CallDesk, CallEvent, CallRequest } from './CallDesk';
 import { Emitter } from './Emitter';
+import { Gate } from './Gate';
 import { Identity } from './Identity';
 import { NoAnswer } from './Link';
 import { Message } from './Message';
@@ -41,6 +42,7 @@ export class Call extends Emitter<CallEvents> implements CallType {
   readonly remoteIdentity: IdentityLike;
   readonly headers: Header[];
   readonly statistics = new Statistics();
+  readonly gate = new Gate();
   readonly _incomingSdp: string | null;
   state: CallState | null;
   _callId: string;
@@ -90,6 +92,7 @@ export class Call extends Emitter<CallEvents> implements CallType {
       headers: [],
       sdp: null,
     });
+    call.gate.let(options.lets ?? {});
     call.#take(options.localStream);
     return call;
   }
@@ -111,6 +114,7 @@ export class Call extends Emitter<CallEvents> implements CallType {
   answer(options: CallOptions): void {
     if (!this._isReplaceable) throw new Error('Invalid state for answering session');
     this.#isAnswered = true;
+    this.gate.let(options.lets ?? {});
     this.#take(options.localStream);
     this.#negotiate(async () => {
       const connection = this._pc ?? (await this.#meetOffer(options.pcConfig));
@@ -294,7 +298,10 @@ export class Call extends Emitter<CallEvents> implements CallType {
     this.#given.push(stream);
     const [all] = this.#given as [MediaStream];
     for (const track of all.getTracks()) if (track.readyState === 'ended') all.removeTrack(track);
-    for (const track of stream.getTracks()) all.addTrack(track);
+    for (const track of stream.getTracks()) {
+      this.gate.hold(track);
+      all.addTrack(track);
+    }
   }
 
   #connect(configuration: RTCConfiguration | undefined): RTCPeerConnection {

@@ -1,5 +1,6 @@
 import { phone } from '../platform/phone';
 import { channel } from './channel';
+import { Gate } from './Gate';
 import { Identity } from './Identity';
 import { PublishedTracks } from './PublishedTracks';
 import { Room } from './Room';
@@ -26,6 +27,7 @@ export class ConferenceCall extends Room implements ConferenceCallType {
   readonly direction = 'outgoing';
   readonly localIdentity: Identity;
   readonly statistics = new Statistics();
+  readonly gate = new Gate();
   remoteIdentity = new Identity('');
   state: CallState | null = null;
   supportsAudio = true;
@@ -125,7 +127,11 @@ export class ConferenceCall extends Room implements ConferenceCallType {
     this._pc = pc;
     void this.statistics.addConnection({ pc, peerId: this.#id });
     pc.addEventListener('icecandidate', ({ candidate }) => this.#trickle(candidate));
-    for (const track of options.localStream.getTracks()) pc.addTrack(track, options.localStream);
+    this.gate.let(options.lets ?? {});
+    for (const track of options.localStream.getTracks()) {
+      this.gate.hold(track);
+      pc.addTrack(track, options.localStream);
+    }
     this.emit('localStreamAdded', options.localStream);
     void this.#join(pc, room, options);
   }

@@ -1,4 +1,4 @@
-import type { Account, AnyCall, CallState, Emitter, IdentityLike, Message } from './types';
+import type { Account, AnyCall, CallState, Emitter, IdentityLike, Lets, Message } from './types';
 
 /** What the app sees of conference rooms. */
 
@@ -104,6 +104,8 @@ export interface ConferenceOptions {
   id?: string;
   pcConfig?: RTCConfiguration;
   localStream: MediaStream;
+  /** As in a call between two. */
+  lets?: Partial<Lets>;
   audio: boolean;
   video: boolean;
   offerOptions?: RTCOfferOptions;

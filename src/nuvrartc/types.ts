@@ -1,6 +1,8 @@
 /** What the app sees of the signalling library. The objects behind these types live in this folder. */
 
+import type { Gate, Lets } from './Gate';
 import type { StatsRecord } from './Statistics';
+export type { Gate, Lets } from './Gate';
 export type { StatsRecord } from './Statistics';
 export type { MediaStats, ParsedStats, StreamStats } from './parseStats';
 import type { ConferenceCall, ConferenceOptions } from './roomTypes';
@@ -185,6 +187,8 @@ export interface AnyCall extends CallAnnotations {
   readonly _pc: RTCPeerConnection | null;
   /** Of an incoming call: what it offers. Set by the app. */
   mediaTypes?: { audio: boolean; video: boolean };
+  /** All microphones and cameras of the call stand behind it. */
+  readonly gate: Gate;
   getLocalStreams(): MediaStream[];
   getRemoteStreams(): MediaStream[];
   getSenders(): RTCRtpSender[];
@@ -211,6 +215,8 @@ export interface MediaDirections {
 
 export interface CallOptions {
   localStream?: MediaStream | null;
+  /** The rest stays at home until `gate` says otherwise. */
+  lets?: Partial<Lets>;
   pcConfig?: RTCConfiguration;
   headers?: Header[];
 }

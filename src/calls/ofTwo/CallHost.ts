@@ -16,6 +16,7 @@ export interface CallHost {
     connection: Connection | null;
     registrationState: RegistrationState | null;
     localMedia: MediaStream | null;
+    muted: boolean;
     iceServers: RTCIceServer[];
   };
   readonly deviceId: string;

@@ -2,7 +2,7 @@ import { Belongings } from '../../foundation/belongings';
 import { timestampedLog } from '../../foundation/log';
 import type { Call, CallEvents } from '../../nuvrartc/types';
 import { phone } from '../../platform/phone';
-import { cameraIn, type Facing } from '../camera';
+import { cameraIn, type Facing, restBehindOthers } from '../camera';
 import { stopStream } from '../streams';
 import type { VideoEncoderTarget } from './CallHost';
 import { noteCodecs } from './peerNotes';
@@ -54,10 +54,9 @@ export class CallPictures {
     this.callOfTwo.tellChanged();
   }
 
-  /** With these, the call is placed or answered. Nobody is seen who has not said so. */
+  /** With these, the call is placed or answered. */
   startWith(localMedia: MediaStream): void {
     this.setVideo(hasVideo(localMedia));
-    if (this.question) openToOthers(localMedia, false);
     this.callOfTwo.tellChanged();
   }
 
@@ -72,6 +71,7 @@ export class CallPictures {
     };
     call.on('updateRequest', offered).on('mediaUpdated', updated).on('updateFailed', failed);
     call.on('zrtpStrictH264VideoDrop', dropped);
+    restBehindOthers(call, owned);
     owned.add(
       phone.events.on<{ callId: string; isNewCamera: boolean }>('nuvraCallMediaChanged', ({ callId, isNewCamera }) => {
         if (callId === call.id && isNewCamera) this.callOfTwo.host.reapplyVideoEncoderParams(call);
@@ -87,15 +87,15 @@ export class CallPictures {
   /** Nobody wants to be seen by somebody who has answered without a picture. */
   established(call: Call): void {
     if (!this.hasVideo || answersWithVideo(call)) return;
+    call.gate.let({ video: false });
     for (const track of call.getLocalStreams()[0]?.getVideoTracks() ?? []) track.stop();
     this.setVideo(false);
   }
 
   /** The user wants to be seen. */
   async showMyself(): Promise<void> {
-    const { call, host } = this.callOfTwo;
-    openToOthers(host.state.localMedia, true);
-    openToOthers(call?.getLocalStreams()[0], true);
+    const { call } = this.callOfTwo;
+    call?.gate.let({ video: true });
     this.lookAtPicture();
     // The other side's picture has come while the user was in a chat: nothing was opened for them there.
     if (call?.state !== 'established' || cameraIn(call.getLocalStreams()[0])) return;
@@ -105,6 +105,7 @@ export class CallPictures {
 
   /** The camera can still be opened later. */
   stayUnseen(): void {
+    this.callOfTwo.call?.gate.let({ video: false });
     this.question = null;
     this.isPutAway = this.hasVideo;
     this.callOfTwo.tellChanged();
@@ -130,6 +131,7 @@ export class CallPictures {
     this.stopWaiting?.();
     this.preview = null;
     this.lookAtPicture();
+    callOfTwo.call?.gate.let({ video: true });
     if (callOfTwo.call && preview && addVideo(callOfTwo.call, preview.stream))
       this.stopWaiting = this.owned.after(ANSWERED_WITHIN_MS, () => this.closePreview());
   }
@@ -163,10 +165,9 @@ export class CallPictures {
     const isSeen = this.preview !== null || cameraIn(call.getLocalStreams()[0]) !== null;
     const isNews = offersVideo(offer) && !this.hasVideo && !isSeen && !call._zrtpStrictNoVideo;
     const stream = isNews && this.callOfTwo.isInSight ? await this.openCamera() : null;
-    if (stream) {
-      openToOthers(stream, false);
-      this.question = 'overPicture';
-    } else if (isNews && !this.callOfTwo.isInSight) this.question = 'beforePicture';
+    if (isNews) call.gate.let({ video: false });
+    if (stream) this.question = 'overPicture';
+    else if (isNews && !this.callOfTwo.isInSight) this.question = 'beforePicture';
     this.callOfTwo.tellChanged();
     try {
       call.answerUpdate(stream ? { localStream: stream } : {});
@@ -198,10 +199,6 @@ export class CallPictures {
     }
     return null;
   }
-}
-
-function openToOthers(stream: MediaStream | null | undefined, isOpen: boolean): void {
-  for (const track of stream?.getVideoTracks() ?? []) track.enabled = isOpen;
 }
 
 function cameraOf({ frameRate, height, width }: VideoEncoderTarget): MediaStreamConstraints {

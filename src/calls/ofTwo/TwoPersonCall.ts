@@ -2,7 +2,8 @@ import { Belongings } from '../../foundation/belongings';
 import { USER_AGENT } from '../../foundation/deviceTexts';
 import { timestampedLog } from '../../foundation/log';
 import { pstnWireUriToE164 } from '../../foundation/phoneNumbers';
-import type { Account, Call, CallState, CallStateData, Header, ZrtpFailure } from '../../nuvrartc/types';
+import type { Account, Call, CallState, CallStateData, Header, Lets, ZrtpFailure } from '../../nuvrartc/types';
+import { isShown } from '../camera';
 import type { CallHost } from './CallHost';
 import { headersFor } from './callHeaders';
 import { CallPictures } from './CallPictures';
@@ -56,6 +57,7 @@ export class TwoPersonCall {
     const address = pstnWireUriToE164(call.remoteIdentity.uri, host.getEffectivePstnRules());
     const accepted = new TwoPersonCall(host, call.id, address, true, video);
     if (video && asksForCamera) accepted.pictures.question = 'beforePicture';
+    else call.gate.let({ video });
     accepted.take(call);
     return accepted;
   }
@@ -104,6 +106,7 @@ export class TwoPersonCall {
     if (call === this.call) return;
     this.owned.release();
     this.owned = new Belongings();
+    if (this.call) call.gate.let(this.call.gate.lets);
     this.call = call;
     this.isSent = call.state !== 'incoming';
     this.follow(call);
@@ -128,7 +131,8 @@ export class TwoPersonCall {
     const target = dialledTarget(this.address, host.getEffectivePstnRules());
     try {
       const pcConfig = { iceServers: host.state.iceServers };
-      this.take(account.call(target, { id, pcConfig, localStream, headers: this.headersTo(target, 'INVITE') }));
+      const headers = this.headersTo(target, 'INVITE');
+      this.take(account.call(target, { id, pcConfig, localStream, lets: this.wishes(localStream), headers }));
     } catch (error) {
       timestampedLog('[call] the call was not placed:', error);
       this.failure = 'Cannot start the call';
@@ -145,12 +149,19 @@ export class TwoPersonCall {
     note('13 nuvrartc_answer_send connection.state=', host.state.connection?.state);
     try {
       const pcConfig = { iceServers: host.state.iceServers };
-      call.answer({ pcConfig, localStream, headers: this.headersTo(call.remoteIdentity.uri, '200 OK') });
+      const { audio, video } = this.wishes(localStream);
+      const lets = { audio, video: video && call.gate.lets.video };
+      call.answer({ pcConfig, localStream, lets, headers: this.headersTo(call.remoteIdentity.uri, '200 OK') });
       note('14 nuvrartc_answer_returned');
     } catch (error) {
       note('the answer failed:', error);
       host.hangupCall(id, 'answer_failed');
     }
+  }
+
+  /** On the phone's own card one can mute before anything is open. */
+  private wishes(localMedia: MediaStream): Lets {
+    return { audio: !this.host.state.muted, video: isShown(localMedia) };
   }
 
   private headersTo(peer: string, kind: 'INVITE' | '200 OK'): Header[] {

@@ -1,6 +1,6 @@
+import { restBehindOthers } from '../../calls/camera';
 import { Belongings } from '../../foundation/belongings';
 import type { ConferenceCall } from '../../nuvrartc/types';
-import { phone } from '../../platform/phone';
 import { followArrivals } from './arrivals';
 import { Invitees } from './Invitees';
 import { RoomFiles } from './RoomFiles';
@@ -165,10 +165,8 @@ export class RoomVisit {
 
   /** After the camera was opened anew, too. */
   followCamera(): void {
-    const { camera } = this;
-    if (!camera) return;
-    camera.enabled = this.wantsCamera && phone.app.state() !== 'background';
-    camera.addEventListener('configurationchange', this.cameraTurned); // the same listener counts once
+    this.conference.gate.let({ video: this.wantsCamera });
+    this.camera?.addEventListener('configurationchange', this.cameraTurned); // the same listener counts once
   }
 
   /** To the phone's other side: that picture is not mirrored. */
@@ -194,7 +192,7 @@ export class RoomVisit {
     };
     conference.on('message', message).on('conferenceDuration', aged).on('stateChanged', changed);
     owned.add(() => conference.off('message', message).off('conferenceDuration', aged).off('stateChanged', changed));
-    owned.add(phone.app.onState(() => this.followCamera()));
+    restBehindOthers(conference, owned);
     this.pictures.follow(conference, owned);
     followArrivals(this, conference, owned);
     this.invitees.follow(conference, owned);

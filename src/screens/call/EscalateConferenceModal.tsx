@@ -5,14 +5,18 @@ import { DialogButton } from '../../core/ui/DialogButton';
 import { DialogCard } from '../../core/ui/DialogCard';
 import { DialogWindow } from '../../core/ui/DialogWindow';
 import { Field } from '../../core/ui/Field';
+import { isAnonymous } from '../../foundation/addresses';
 import type { CallScreenProps } from './CallScreenProps';
 
-export type EscalationProps = Pick<CallScreenProps, 'escalateToConference' | 'finishInvite' | 'selectedContacts'>;
+export type EscalationProps = Pick<
+  CallScreenProps,
+  'escalateToConference' | 'finishInvite' | 'remoteUri' | 'selectedContacts'
+>;
 
-/** The user comes back to a call with people who were chosen for it: they all meet in a room. */
+/** The user comes back to a call with people who were chosen for it: they all meet in a room. Nobody can ring a guest there. */
 export function EscalateConferenceModal(props: EscalationProps): ReactElement {
-  const { escalateToConference, finishInvite, selectedContacts } = props;
-  const [isOpen, setOpen] = useState(selectedContacts.length > 0);
+  const { escalateToConference, finishInvite, remoteUri, selectedContacts } = props;
+  const [isOpen, setOpen] = useState(selectedContacts.length > 0 && !isAnonymous(remoteUri));
   const close = (): void => {
     setOpen(false);
     finishInvite();

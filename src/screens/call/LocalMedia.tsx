@@ -9,20 +9,21 @@ import { AudioRoutePicker } from './AudioRoutePicker';
 import { CallButton } from './CallButton';
 import { CallOverlay } from './CallOverlay';
 import type { OverlayFacts } from './overlay/CallOverlayProps';
+import type { FollowedCall } from './overlay/useCallProgress';
 import { CameraMenu } from './preview/CameraMenu';
 import { CountdownBar } from './preview/CountdownBar';
 import { previewTitle } from './preview/previewTitle';
 import { useOwnCamera } from './preview/useOwnCamera';
 import { useStartCountdown } from './useStartCountdown';
 import type { HangupReason } from '../../calls/hangupReasons';
+import type { AnyCall } from '../../nuvrartc/types';
 
 const SECONDS_TO_THINK = 6;
 
 export interface LocalMediaProps
-  extends Pick<
-    OverlayFacts,
-    'call' | 'reconnectingCall' | 'systemMessage' | 'terminatedReason' | 'selectedAudioDevice'
-  > {
+  extends Pick<OverlayFacts, 'reconnectingCall' | 'systemMessage' | 'terminatedReason' | 'selectedAudioDevice'> {
+  /** Once it is placed. */
+  call?: (FollowedCall & Pick<AnyCall, 'gate'>) | null;
   localMedia: MediaStream;
   media: 'audio' | 'video';
   remoteUri: string;
@@ -47,7 +48,7 @@ export interface LocalMediaProps
 export function LocalMedia(props: LocalMediaProps): ReactElement {
   const { awaitingUserCallStart, call, confirmStartCall, hangupCall, isLandscape = false, media } = props;
   const isVideo = media === 'video';
-  const camera = useOwnCamera(props.localMedia);
+  const camera = useOwnCamera(props.localMedia, call ?? null);
   const [picker, setPicker] = useState<'camera' | 'route' | null>(null);
   const mayStart = awaitingUserCallStart && confirmStartCall !== undefined;
   const countdown = useStartCountdown({

@@ -1,5 +1,6 @@
 import { Component, type ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { isShown } from '../../calls/camera';
 import { Belongings } from '../../foundation/belongings';
 import { timestampedLog } from '../../foundation/log';
 import type { ConferenceCall } from '../../nuvrartc/types';
@@ -162,14 +163,12 @@ export class Conference extends Component<ConferenceProps, ConferenceState> {
     const { account, callUUID, iceServers, muted, participantsToInvite, proposedMedia, stopRingback } = this.props;
     const localStream = this.localMedia!;
     const { audio = true, cameraOff = false, video = false } = proposedMedia ?? {};
-    // Before anybody can see or hear the user, who may have turned the camera off in the preview.
-    for (const track of localStream.getVideoTracks()) track.enabled &&= video && !cameraOff;
-    for (const track of localStream.getAudioTracks()) track.enabled = !muted;
     if (participantsToInvite.length > 0) timestampedLog('[call] Initial participants', participantsToInvite);
     const conference = account!.joinConference(this.room, {
       id: callUUID ?? undefined,
       pcConfig: { iceServers },
       localStream,
+      lets: { audio: !muted, video: video && !cameraOff && isShown(localStream) },
       audio,
       video: true,
       offerOptions: { offerToReceiveAudio: false, offerToReceiveVideo: false },

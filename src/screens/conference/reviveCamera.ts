@@ -22,7 +22,11 @@ export async function reviveCamera(visit: RoomVisit): Promise<void> {
     const sender = findVideoSender(visit.conference);
     const [stream] = visit.conference.getLocalStreams();
     if (!sender || !stream) return;
-    const camera = await reopenCamera({ sender, stream }, facingOf(visit.camera), isWanted);
+    const camera = await reopenCamera(
+      { gate: visit.conference.gate, sender, stream },
+      facingOf(visit.camera),
+      isWanted,
+    );
     visit.followCamera();
     visit.tellChanged();
     if (!camera) return;

@@ -82,7 +82,8 @@ test("the other side's picture is always welcome, and the own camera joins witho
   expect(answers.lastCall).toEqual([{}]);
   await ask('sendrecv');
   await expect.poll(() => answers.calls).toHaveLength(2);
-  expect(answers.lastCall![0].localStream!.getVideoTracks()[0]).toMatchObject({ enabled: false, readyState: 'live' });
+  expect(answers.lastCall![0].localStream!.getVideoTracks()[0]).toMatchObject({ readyState: 'live' });
+  expect(call.gate.lets.video).toBe(false);
   await screen.settle(() => screen.phone.controls.setPermission('camera', 'blocked'));
   await ask('sendrecv');
   await expect.poll(() => answers.calls).toHaveLength(3);
@@ -91,14 +92,14 @@ test("the other side's picture is always welcome, and the own camera joins witho
 
 test('who accepts a video call decides about the camera, and after 20 seconds stays unseen', async () => {
   const videoCall = (): FakeCall =>
-    fakeCall({
+    (call = fakeCall({
       state: 'incoming',
       direction: 'incoming',
       answer: vi.fn(),
       remoteMediaDirections: { video: ['sendrecv'] },
-    });
+    }));
   const localMedia = await openMedia(true);
-  const isSeen = (): boolean => localMedia.getVideoTracks()[0]!.enabled;
+  const isSeen = (): boolean => call.gate.lets.video;
   await draw(videoCall(), localMedia, true);
   expect(isSeen()).toBe(false);
   await screen.press('Video');
@@ -135,5 +136,5 @@ test('who agrees to show the screen is asked by the phone itself, whatever else 
     })
     .toEqual(['capture']);
   expect(screen.find('Answer with video?')).toBeNull();
-  expect(localMedia.getVideoTracks()[0]?.enabled).toBe(false);
+  expect(incoming.gate.lets.video).toBe(false);
 });

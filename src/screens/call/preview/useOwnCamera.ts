@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { type Facing, facingOf } from '../../../calls/camera';
+import type { AnyCall } from '../../../nuvrartc/types';
 
 export interface OwnCamera {
   facing: Facing;
@@ -10,13 +11,14 @@ export interface OwnCamera {
 }
 
 /** The camera of a stream: which one it is, and whether others will see it. */
-export function useOwnCamera(stream: MediaStream): OwnCamera {
+export function useOwnCamera(stream: MediaStream, call: Pick<AnyCall, 'gate'> | null): OwnCamera {
   const [facing, setFacing] = useState<Facing>(() => facingOf(trackOf(stream)));
   const [isMuted, setMuted] = useState(() => trackOf(stream)?.enabled === false);
   const mute = (muted: boolean): void => {
     const track = trackOf(stream);
     if (!track) return;
     track.enabled = !muted;
+    call?.gate.let({ video: !muted });
     setMuted(muted);
   };
   const select = (wanted: Facing): void => {

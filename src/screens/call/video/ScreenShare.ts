@@ -69,6 +69,7 @@ export class ScreenShare implements ScreenShareLike {
       if (present) await present.replaceTrack(screen);
       else {
         call.addVideo({ localStream: capture }); // the other side has agreed to no picture yet
+        call.gate.freeScreen(screen);
         stream?.removeTrack(screen);
       }
       const sender = present ?? call.getSenders().find(({ track }) => track === screen);
@@ -204,7 +205,7 @@ export class ScreenShare implements ScreenShareLike {
     }
     await this.restoreEncoding?.();
     changing.delete(call);
-    if (before?.enabled) await reviveCamera(call, sender);
+    if (before && call.gate.lets.video) await reviveCamera(call, sender);
   }
 
   private signal(action: 'start' | 'stop'): void {

@@ -72,6 +72,7 @@ beforeEach(async () => {
     getLocalStreams: () => [own],
     getRemoteStreams: () => [theirs],
   });
+  own.getTracks().forEach((track) => call.gate.hold(track));
 });
 afterEach(async () => {
   vi.useRealTimers();

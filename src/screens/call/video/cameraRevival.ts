@@ -13,8 +13,7 @@ export async function reviveCamera(call: Call, sender: RTCRtpSender): Promise<vo
   if (inWork.has(call)) return;
   inWork.add(call);
   /** The user may have hung up, closed the camera, or shared the screen again. */
-  const isWanted = (): boolean =>
-    !isOver(call) && !call._nuvraScreenShare && cameraIn(call.getLocalStreams()[0])?.enabled !== false;
+  const isWanted = (): boolean => !isOver(call) && !call._nuvraScreenShare && call.gate.lets.video;
   const gives = async (ms: number): Promise<boolean> => {
     const before = await readFramesSent(call._pc);
     await wait(ms);
@@ -36,7 +35,7 @@ export async function reviveCamera(call: Call, sender: RTCRtpSender): Promise<vo
     }
     if (!stream) return;
     console.log('[screen-share] bounce did not revive the camera — re-acquiring');
-    await reopenCamera({ sender, stream }, facing, () => !isOver(call) && !call._nuvraScreenShare);
+    await reopenCamera({ gate: call.gate, sender, stream }, facing, () => !isOver(call) && !call._nuvraScreenShare);
     tellMediaChanged(call, true);
   } finally {
     inWork.delete(call);

@@ -9,7 +9,6 @@ import {
   isOver,
   openCamera,
   reopenCamera,
-  showCamera,
 } from '../../../calls/camera';
 import { tellMediaChanged } from './useCallNews';
 
@@ -45,7 +44,7 @@ export function useCamera(call: Call | null, localMedia: MediaStream | null): Ca
 
   const mute = (isMuted: boolean): void => {
     if (!call || !camera) return;
-    showCamera(camera, !isMuted);
+    call.gate.let({ video: !isMuted });
     if (!isMuted) void sendCamera(call, camera);
     tellMediaChanged(call);
   };
@@ -63,6 +62,7 @@ export function useCamera(call: Call | null, localMedia: MediaStream | null): Ca
       }
       if (isOpening.current) return;
       isOpening.current = true;
+      call.gate.let({ video: true });
       try {
         await addCamera(call, stream, facing);
       } finally {
@@ -88,7 +88,7 @@ async function sendCamera(call: Call, camera: MediaStreamTrack): Promise<void> {
 async function addCamera(call: Call, stream: MediaStream | null, facing: Facing): Promise<void> {
   const isWanted = (): boolean => !isOver(call);
   const sender = findVideoSender(call);
-  if (sender && stream) return void (await reopenCamera({ sender, stream }, facing, isWanted));
+  if (sender && stream) return void (await reopenCamera({ gate: call.gate, sender, stream }, facing, isWanted));
   const opened = await openCamera(facing);
   if (!opened) return;
   try {
