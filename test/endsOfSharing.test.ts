@@ -277,6 +277,17 @@ test('who deletes the bubble on another device, or the contact, is no longer see
   await reaches(stopsHeard).toBe(2);
 });
 
+test('whoever is blocked no longer sees where the user is', async () => {
+  const { alice, bob } = await twoFriends();
+  await share(alice);
+  await reaches(() => placesIn(bob)).toHaveLength(1);
+  alice.nuvra.toggleBlocked(alice.nuvra.lookupContact(bob.address)!);
+  await reaches(() => rowsOf(alice)).toEqual([]);
+  await reaches(() => notesIn(bob).at(-1)).toBe('📍 alice stopped sharing live location');
+  await alice.nuvra._locationEngine.shareLocationOnce(bob.address);
+  expect(placesIn(alice)).toHaveLength(1);
+});
+
 test.each([
   ['the conversation', ({ nuvra }: Handset, peer: string) => nuvra.deleteMessages(peer, true, ALL)],
   ['what they have sent', ({ nuvra }: Handset, peer: string) => nuvra.deleteMessages(peer, true, { outgoing: true })],

@@ -2,7 +2,8 @@ import { expect, test, vi } from 'vitest';
 import { locationMessage } from '../src/location/locationMessage';
 import type { MeetingRequestOptions } from '../src/location/meetingRequests';
 import { befriend, type Handset, say } from './kit';
-import { atHome, HOME, notesIn, north, placesIn, reaches, trackIn, twoFriends, walkTo } from './places';
+import { passTime, stopClock } from './kit/clock';
+import { atHome, HOME, notesIn, north, openChat, placesIn, reaches, trackIn, twoFriends, walkTo } from './places';
 
 /** Opens the other side's dialog, as their chat is open. */
 async function invite(from: Handset, to: Handset, options: MeetingRequestOptions = {}): Promise<string> {
@@ -73,6 +74,26 @@ test('nobody learns where somebody sets off who hides it', async () => {
   walkTo(alice, north(600));
   await reaches(fromAlice).toContain(600);
   expect(fromAlice()).not.toContain(400);
+});
+
+test('who hides where they set off can end that on their tablet, which never shares in its place', async () => {
+  const { alice, bob, town } = await twoFriends();
+  const tablet = await atHome(town, 'alice', { phone: 'tablet' });
+  await befriend(tablet, 'bob');
+  await openChat(tablet, bob);
+  const id = await invite(alice, bob, { excludeOriginRadiusMeters: 500 });
+  await accept(bob);
+  const rows = (): unknown => tablet.nuvra.state.shareRows;
+  await reaches(rows).toMatchObject([{ sessionId: id, owned: false }]);
+  stopClock();
+  passTime(600_000);
+  tablet.nuvra._mirrorInactivitySweep();
+  expect(rows()).toHaveLength(1);
+  const { metadata } = tablet.nuvra.state.contactMessages.find(({ _id }) => _id === id)!;
+  expect(tablet.nuvra.getLocationShareState(bob.address, id, metadata)).toBe('stopped');
+  expect(tablet.nuvra.resumeLocationShare(bob.address, id, metadata)).toBe(false);
+  tablet.nuvra._locationEngine.stopLocationSharing(bob.address);
+  await reaches(() => [alice, bob, tablet].map(({ nuvra }) => nuvra.state.shareRows)).toEqual([[], [], []]);
 });
 
 test('who hides where they set off asks the other side also when no position is found at first', async () => {

@@ -49,8 +49,10 @@ export const locationServices = operations({
     return isResumed;
   },
 
-  getLocationShareState(uri: string, shareId: string): ShareState {
-    return this._locationEngine.getLocationShareState(uri, shareId);
+  /** What can begin anew counts as paused. */
+  getLocationShareState(uri: string, shareId: string, about: BubbleFacts): ShareState {
+    const state = this._locationEngine.getLocationShareState(uri, shareId);
+    return state === 'stopped' && timeLeftTo(this, shareId, about) > 0 ? 'paused' : state;
   },
 
   /** A place that the contact has sent: opens the share dialog to meet there. */
@@ -100,21 +102,29 @@ export const locationServices = operations({
   },
 });
 
-function shareAgain(
-  root: Nuvra,
-  uri: string,
-  shareId: string,
-  { expires, meeting_request, one_shot, role }: BubbleFacts,
-): boolean {
-  const expiresAt = new Date((expires ?? Number.NaN) as number | string).getTime();
-  const { _activeRemoteShares, tracks } = root._locationEngine;
-  const isElsewhere = _activeRemoteShares.has(shareId) || Boolean(tracks.get(shareId)?.end);
-  if (one_shot || isElsewhere || !(expiresAt > Date.now())) return false;
+function shareAgain(root: Nuvra, uri: string, shareId: string, about: BubbleFacts): boolean {
+  const timeLeft = timeLeftTo(root, shareId, about);
+  if (!(timeLeft > 0)) return false;
+  const { meeting_request, role } = about;
   const kind: ShareKind = meeting_request ? 'meetingRequest' : role === 'invited' ? 'meetingAccept' : 'fixed';
-  void root._locationEngine.startLocationSharing(uri, expiresAt - Date.now(), 'remaining time', {
+  void root._locationEngine.startLocationSharing(uri, timeLeft, 'remaining time', {
     kind,
     resumeOriginLocationId: shareId,
     meetingSessionId: shareId,
   });
   return true;
+}
+
+/**
+ * In milliseconds, for a share that this phone has lost. What another device of the user shares isn't where this one is, and
+ * where the user hides is lost as well.
+ */
+function timeLeftTo(
+  { _locationEngine, deviceId }: Nuvra,
+  shareId: string,
+  { deviceId: sharedFrom, expires, one_shot, privacyDeferred }: BubbleFacts,
+): number {
+  const isOver = Boolean(_locationEngine.tracks.get(shareId)?.end);
+  if (one_shot || privacyDeferred || isOver || sharedFrom !== deviceId) return 0;
+  return new Date((expires ?? Number.NaN) as number | string).getTime() - Date.now();
 }

@@ -82,20 +82,20 @@ export const ownCopies = operations({
   },
 
   /** A position of the user that this device didn't send: another one shares their place. */
-  _mirrorStampFromSelfEcho(uri: string, payload: LocationPayload, lastTickAt = Date.now()): void {
+  _mirrorStampFromSelfEcho(uri: string, payload: LocationPayload, heardAt = Date.now()): void {
     const { deviceId = null, messageId: session, one_shot, privacyDeferred, role, value } = payload;
     const engine = this._locationEngine;
-    if (!session || !value || one_shot || privacyDeferred || deviceId === this.deviceId) return;
+    if (!session || !value || one_shot || deviceId === this.deviceId) return;
     const isOwn = engine.shares.findByOrigin(uri, session) !== null;
     if (isOwn || engine.stoppedSessions.has(session) || engine.tracks.get(session)?.end) return;
     const lastCoords = { latitude: value.latitude, longitude: value.longitude };
-    this._setLocalOwnerCoordsForBubble(session, lastCoords, payload.privacyDeferredRadiusMeters ?? null);
+    if (!privacyDeferred) this._setLocalOwnerCoordsForBubble(session, lastCoords, null);
     const isNew = !engine._activeRemoteShares.has(session);
     engine._activeRemoteShares.set(session, {
       originMid: session,
       role: roles[role ?? ''] ?? 'plain',
       peerUri: uri,
-      lastTickAt,
+      lastTickAt: silentSince(payload, heardAt),
       lastCoords,
       deviceId,
     });
@@ -105,8 +105,10 @@ export const ownCopies = operations({
   /** After a restart, another device may still be sharing. */
   _mirrorStampFromTrack(track: readonly LocationPayload[]): void {
     const last = track.findLast(({ author }) => author === this.state.accountId);
-    const at = new Date(last?.timestamp ?? 0).getTime();
-    if (last?.uri && Date.now() - at <= SILENT_FOR_MS) this._mirrorStampFromSelfEcho(last.uri, last, at);
+    if (!last?.uri) return;
+    const heardAt = new Date(last.timestamp ?? 0).getTime();
+    if (Date.now() - silentSince(last, heardAt) <= SILENT_FOR_MS)
+      this._mirrorStampFromSelfEcho(last.uri, last, heardAt);
   },
 
   /** Drops what has gone silent. */
@@ -119,6 +121,10 @@ export const ownCopies = operations({
     }
   },
 });
+
+/** Whoever hides where they set off sends nothing more until they are farther away, and may stay there to the end. */
+const silentSince = ({ expires, privacyDeferred }: LocationPayload, heardAt: number): number =>
+  privacyDeferred ? new Date(expires ?? heardAt).getTime() : heardAt;
 
 /** Only what is named ends: with the same contact, this device may share something else. */
 async function followOwnEnd(

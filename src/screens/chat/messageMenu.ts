@@ -48,10 +48,9 @@ export const messageMenu = chatOperations({
   },
 
   _liveShareOf(message: ChatMessage): MenuFacts['liveShare'] {
-    const id = shareIdOf(message);
-    const isElsewhere = this.props.shareRows.some(({ owned, sessionId }) => !owned && sessionId === id);
-    if (isElsewhere || !isLiveShare(message, Date.now())) return null;
-    return this.props.getLocationShareState(this._peerAddress(), id) === 'active' ? 'active' : 'paused';
+    if (!isLiveShare(message, Date.now())) return null;
+    const state = this.props.getLocationShareState(this._peerAddress(), shareIdOf(message), message.metadata);
+    return state === 'stopped' ? null : state;
   },
 
   /** The message itself; of a burst of pictures the selected ones, else all. */
