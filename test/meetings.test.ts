@@ -76,6 +76,18 @@ test('nobody learns where somebody sets off who hides it', async () => {
   expect(fromAlice()).not.toContain(400);
 });
 
+test('who meets so near home that nobody sees them there is told to look around, and seen no more', async () => {
+  const { alice, bob } = await twoFriends();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true });
+  await invite(alice, bob, { destination: north(300), excludeOriginRadiusMeters: 500 });
+  await accept(bob);
+  for (const handset of [alice, bob]) walkTo(handset, north(300));
+  await reaches(() => alice.phone.view().notifications.length).toBe(1); // "You are close to each other"
+  vi.advanceTimersByTime(15_000);
+  await reaches(() => [alice, bob].map(outcomesOf)).toEqual([['succeeded'], ['succeeded']]);
+  expect([alice, bob].map(({ nuvra }) => nuvra.state.shareRows)).toEqual([[], []]);
+});
+
 test('who hides where they set off can end that on their tablet, which never shares in its place', async () => {
   const { alice, bob, town } = await twoFriends();
   const tablet = await atHome(town, 'alice', { phone: 'tablet' });
@@ -221,7 +233,7 @@ test('who arrives in a tunnel is seen there once they are out of it', async () =
   await reaches(() => lastSeen(bob)).toMatchObject(north(5));
 });
 
-test('who waits at the meeting point says so once, also when the app starts anew', async () => {
+test('who was at the meeting point says so once, and is not seen on their way home, also when the app starts anew', async () => {
   const { alice, bob } = await twoFriends();
   walkTo(alice, north(900));
   walkTo(bob, north(-900));
@@ -230,18 +242,24 @@ test('who waits at the meeting point says so once, also when the app starts anew
   walkTo(alice, north(5));
   const arrivals = (): number =>
     bob.nuvra.state.contactMessages.filter(({ text }) => text?.endsWith('arrived at the meeting point')).length;
+  const lastSeen = (): unknown =>
+    bob.nuvra.state.locationData[id]?.findLast(({ author }) => author === alice.address)?.value;
   await reaches(arrivals).toBe(1);
+  await reaches(lastSeen).toMatchObject(north(5));
   await alice.nuvra._locationEngine._storeSharesNow();
   alice.kill();
-  const seen = (): number =>
-    (bob.nuvra.state.locationData[id] ?? []).filter(({ author }) => author === alice.address).length;
-  const before = seen();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   await alice.open();
   await alice.registered();
-  vi.advanceTimersByTime(8000);
-  await reaches(seen).toBeGreaterThan(before);
-  await say(alice, bob.address, 'Here!', 'm1');
-  await reaches(() => bob.nuvra.state.contactMessages.some(({ text }) => text === 'Here!')).toBe(true);
+  const reports = vi.spyOn(alice.nuvra._locationEngine, '_report');
+  for (const place of [north(5), north(900)]) {
+    walkTo(alice, place);
+    reports.mockClear();
+    vi.advanceTimersByTime(8000);
+    await reaches(() => reports.mock.calls.at(-1)?.[1]).toMatchObject(place);
+  }
+  await say(alice, bob.address, 'I went home', 'm1');
+  await reaches(() => bob.nuvra.state.contactMessages.some(({ text }) => text === 'I went home')).toBe(true);
   expect(arrivals()).toBe(1);
+  expect(lastSeen()).toMatchObject(north(5));
 });

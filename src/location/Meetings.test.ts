@@ -84,3 +84,15 @@ test('a place that hides the true one brings nobody nearer', () => {
   expect(events.close).not.toHaveBeenCalled();
   expect(events.destinationKnown.mock.calls).toEqual([['m', point]]);
 });
+
+test('who hides arrives at the agreed place like anybody else, and is found nowhere near it', () => {
+  meetings.expect('m', BOB, null, point);
+  for (const meters of [200, 0]) {
+    expect(events.met).not.toHaveBeenCalled();
+    seen(meters);
+    meetings.noteUnseen('m', north(meters));
+    vi.advanceTimersByTime(15_000);
+    seen(meters);
+  }
+  expect(events.met).toHaveBeenCalledTimes(1);
+});

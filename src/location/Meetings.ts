@@ -2,6 +2,7 @@ import type { Belongings } from '../foundation/belongings';
 import type { Coordinates } from '../foundation/mapLinks';
 import { timestampedLog } from '../foundation/log';
 import { haversineMeters, isPlace } from './geoUtils';
+import { nearness } from './nearness';
 import type { LocationFix, LocationPayload } from './payload';
 import { meetingPointRadius } from './sendGates';
 
@@ -85,6 +86,18 @@ export class Meetings {
     this.judge(id, session);
   }
 
+  /**
+   * Where the user is while nobody sees it. That counts only at the agreed place: whoever comes near must not find out where
+   * they hide.
+   */
+  noteUnseen(id: string, fix: LocationFix): void {
+    const session = this.sessions.get(id);
+    if (!session) return;
+    session.own.now = this.isAtPoint(session, fix) ? fix : null;
+    session.own.cameAt = Date.now();
+    this.judge(id, session);
+  }
+
   forget(id: string): void {
     const session = this.sessions.get(id);
     session?.cancelTimer?.();
@@ -120,22 +133,21 @@ export class Meetings {
 
   private judge(id: string, session: MeetingSession): void {
     const { other, own } = session;
-    const distance = haversineMeters(own.now, other.now);
-    if (session.hasMet || !Number.isFinite(distance)) return;
+    if (session.hasMet) return;
     session.cancelTimer?.();
     session.cancelTimer = null;
     if (!this.isStillThere(session, own) || !this.isStillThere(session, other)) {
       session.nearSince = null;
       return;
     }
-    logDistance(id, session, distance);
-    if (!session.isCloseTold && distance < CLOSE_M) {
+    logDistance(id, session, haversineMeters(own.now, other.now));
+    if (!session.isCloseTold && nearness(own.now, other.now, CLOSE_M) === 'inside') {
       session.isCloseTold = true;
       this.events.close(session.uri);
     }
     // The place may be large, and neither of them sends anything more from there.
-    const haveArrived = this.isAtPoint(session, own) && this.isAtPoint(session, other);
-    if (distance > this.events.proximityMeters() && !haveArrived) {
+    const haveArrived = this.isAtPoint(session, own.now) && this.isAtPoint(session, other.now);
+    if (!haveArrived && nearness(own.now, other.now, this.events.proximityMeters()) !== 'inside') {
       session.nearSince = null;
       return;
     }
@@ -145,13 +157,13 @@ export class Meetings {
     else if (haveArrived) session.cancelTimer = this.owned.after(left, () => this.meet(id, session));
   }
 
-  private isAtPoint({ destination }: MeetingSession, { now }: Side): boolean {
-    return haversineMeters(now, destination) <= meetingPointRadius(this.events.proximityMeters());
+  private isAtPoint({ destination }: MeetingSession, place: LocationFix | null): boolean {
+    return nearness(place, destination, meetingPointRadius(this.events.proximityMeters())) === 'inside';
   }
 
   /** Who has been silent for long may be anywhere by now, but who has arrived waits. */
-  private isStillThere(session: MeetingSession, side: Side): boolean {
-    return Date.now() - side.cameAt <= SILENT_FOR_MS || this.isAtPoint(session, side);
+  private isStillThere(session: MeetingSession, { cameAt, now }: Side): boolean {
+    return now !== null && (Date.now() - cameAt <= SILENT_FOR_MS || this.isAtPoint(session, now));
   }
 
   private meet(id: string, session: MeetingSession): void {

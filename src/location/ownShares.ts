@@ -16,15 +16,17 @@ export interface PersistedShare {
   readonly inReplyTo: string | null;
   readonly excludeOriginRadiusMeters: number;
   /** Where the circle lies in which nobody sees the user. */
-  originPoint: Coordinates | null;
+  originPoint: LocationFix | null;
   /** Where to meet. */
   destination: Coordinates | null;
   /** The first position's message; null until it has left. */
   originLocationId: string | null;
-  untilReturnOrigin: Coordinates | null;
+  untilReturnOrigin: LocationFix | null;
   untilReturnDeparted: boolean;
   /** Nothing is sent, but the time runs on. */
   paused: boolean;
+  /** At the meeting point: nothing more is sent. */
+  arrivedAtDest: boolean;
   /** The contact has been told that the user is at the meeting point. */
   hasAnnouncedArrival: boolean;
 }
@@ -43,8 +45,6 @@ export interface ShareEntry extends PersistedShare {
   answersRequestId: string | null;
   permState: LocationPermissionLevel | null;
   hasLeftCircle: boolean;
-  /** At the meeting point: nothing more is sent. */
-  arrivedAtDest: boolean;
   /** Where a walk has taken it; see `LocationSimulator`. */
   simulatedPosition: LocationFix | null;
   awaitsSimulatedPosition: boolean;
@@ -74,7 +74,6 @@ export const newEntry = (
   answersRequestId: null,
   permState: null,
   hasLeftCircle: false,
-  arrivedAtDest: false,
   simulatedPosition: null,
   awaitsSimulatedPosition: false,
 });
@@ -93,6 +92,7 @@ export const persistedShare = (entry: ShareEntry): PersistedShare => ({
   untilReturnOrigin: entry.untilReturnOrigin,
   untilReturnDeparted: entry.untilReturnDeparted,
   paused: entry.paused,
+  arrivedAtDest: entry.arrivedAtDest,
   hasAnnouncedArrival: entry.hasAnnouncedArrival,
 });
 

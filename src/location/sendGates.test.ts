@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
 import { newEntry, type ShareEntry } from './ownShares';
+import type { LocationFix } from './payload';
 import { followReturn, hasJustArrived, mayLeave } from './sendGates';
 
 const home = { latitude: 52.37, longitude: 4.9 };
 const north = (meters: number): typeof home => ({ ...home, latitude: home.latitude + meters / 111_195 });
+
+const roughly = (meters: number): LocationFix => ({ ...north(meters), accuracy: 1500 });
 
 const entry = (given: Partial<ShareEntry>): ShareEntry => ({
   ...newEntry(
@@ -21,6 +24,7 @@ const entry = (given: Partial<ShareEntry>): ShareEntry => ({
       untilReturnOrigin: null,
       untilReturnDeparted: false,
       paused: false,
+      arrivedAtDest: false,
       hasAnnouncedArrival: false,
     },
     { stage: 'running', isAgreed: true, goOn: async () => undefined },
@@ -34,6 +38,12 @@ const sentOn = (share: ShareEntry, way: number[], proximity = 20): number[] =>
 test('nobody sees the user near where they set off, on the way home neither', () => {
   const share = entry({ excludeOriginRadiusMeters: 500 });
   expect(sentOn(share, [0, 499, 501, 900, 499, 0, 600])).toEqual([501, 900, 600]);
+});
+
+test('nobody sees the user at home when their phone knew only roughly where they set off', () => {
+  const share = entry({ excludeOriginRadiusMeters: 500 });
+  const way = [roughly(620), home, north(1200), roughly(2600), north(2600), home];
+  expect(way.map((fix) => mayLeave(share, fix, 20))).toEqual([false, false, false, false, true, false]);
 });
 
 test.each([
@@ -61,6 +71,14 @@ test('who shares until they return is back within 100 m, after they were farther
     'back',
   ]);
   expect(followReturn(entry({ kind: 'fixed' }), home)).toBeNull();
+});
+
+test.each([
+  ['later', [home, roughly(300), home, north(150), roughly(0), home]],
+  ['at first', [roughly(300), home, home, north(150), roughly(0), home]],
+])('a phone that knows only roughly where it is %s does not end the way before it begins', (_, way) => {
+  const share = entry({ kind: 'untilIReturn' });
+  expect(way.map((fix) => followReturn(share, fix))).toEqual([null, null, null, 'left', null, 'back']);
 });
 
 test('arriving is told once', () => {

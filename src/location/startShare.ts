@@ -64,6 +64,7 @@ export const startingShares = sharing({
       untilReturnOrigin: null,
       untilReturnDeparted: false,
       paused: false,
+      arrivedAtDest: false,
       hasAnnouncedArrival: false,
     };
     const goOn = async (): Promise<StartedShare | null> => {

@@ -38,14 +38,16 @@ export const positionTicks = sharing({
     // A phone that has slept may look where it is before it notices how late it is.
     if (entry.expiresAt <= Date.now()) return this._shareExpired(entry);
     const place = this.sim.effectiveCoordinatesForSession(entry.uri, fix);
-    if (this._shouldSendUpdateTick(entry, place)) this.sendLocationPayload(entry, place);
-    else if (entry.excludeOriginRadiusMeters > 0 && !entry.hasLeftCircle) this._hideOrigin(entry, place);
+    if (this._shouldSendUpdateTick(entry, place)) return void this.sendLocationPayload(entry, place);
+    const { excludeOriginRadiusMeters, hasLeftCircle, meetingSessionId, paused } = entry;
+    if (excludeOriginRadiusMeters > 0 && !hasLeftCircle) this._hideOrigin(entry, place);
+    if (meetingSessionId && !paused) this.meetings.noteUnseen(meetingSessionId, place);
   },
 
   _shouldSendUpdateTick(entry: ShareEntry, fix: LocationFix): boolean {
-    const before = entry.originPoint;
+    const { arrivedAtDest, originPoint } = entry;
     const passes = mayLeave(entry, fix, this.proximityMeters);
-    if (entry.originPoint !== before) void this._persistActiveShares();
+    if (entry.originPoint !== originPoint || entry.arrivedAtDest !== arrivedAtDest) void this._persistActiveShares();
     return passes;
   },
 
