@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { befriend, type Handset, openTown, say } from './kit';
-import { PASSWORD } from './kit/people';
+import { keysOf, PASSWORD } from './kit/people';
 import { atHome, notesIn, north, openChat, placesIn, reaches, share, trackIn, twoFriends, walkTo } from './places';
 
 /** The app will know of the share after its next start. */
@@ -96,6 +96,15 @@ test('a share that ends while the phone sleeps shows nothing of where it wakes u
   await reaches(() => trackIn(bob).at(-1)?.endedReason).toBe('expired');
   expect(trackIn(bob).every(({ value }) => value!.latitude < north(400).latitude)).toBe(true);
   expect([alice.nuvra.state.shareRows, notesIn(alice)]).toEqual([[], ['📍 Live location sharing expired']]);
+});
+
+test('a share lasts no longer because the clock is set back', async () => {
+  const { alice } = await twoFriends();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true });
+  await share(alice, { durationMs: 60_000 });
+  vi.setSystemTime(Date.now() - 3_600_000);
+  vi.advanceTimersByTime(60_000);
+  await reaches(() => alice.nuvra.state.shareRows).toEqual([]);
 });
 
 test.each(['in the tunnel', 'just as the line is back'])(
@@ -218,6 +227,18 @@ test('without a key for the contact the share ends, and they hear of neither', a
   expect([alice.nuvra.state.shareRows, placesIn(alice)]).toEqual([[], []]);
   await say(alice, bob.address, 'hello');
   await reaches(() => bob.nuvra.state.contactMessages.map(({ text }) => text)).toEqual(['hello']);
+});
+
+test('whoever gets another key on their tablet reads on their phone that it shares no more', async () => {
+  const { alice, bob, town } = await twoFriends();
+  const tablet = await town.signIn('alice', { phone: 'tablet' });
+  await share(alice);
+  await reaches(() => placesIn(bob)).toHaveLength(1);
+  alice.nuvra.selectContact(null);
+  await tablet.nuvra.restorePrivateKey(keysOf('mallory'));
+  await reaches(() => alice.phone.view().notifications).toMatchObject([{ title: 'Live location stopped' }]);
+  await openChat(alice, bob);
+  await reaches(() => notesIn(alice)).toEqual(['Cannot share location: no encryption key for this contact']);
 });
 
 test('what was asked about places before anybody signed in keeps no share from running', async () => {

@@ -79,8 +79,8 @@ test('nobody learns where somebody sets off who hides it', async () => {
 test('who meets so near home that nobody sees them there is told to look around, and seen no more', async () => {
   const { alice, bob } = await twoFriends();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true });
-  await invite(alice, bob, { destination: north(300), excludeOriginRadiusMeters: 500 });
-  await accept(bob);
+  await invite(bob, alice, { destination: north(300) });
+  await accept(alice, 500);
   for (const handset of [alice, bob]) walkTo(handset, north(300));
   await reaches(() => alice.phone.view().notifications.length).toBe(1); // "You are close to each other"
   vi.advanceTimersByTime(15_000);

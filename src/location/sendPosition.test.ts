@@ -41,6 +41,23 @@ test.each<[string, (nuvra: Nuvra) => Promise<unknown>]>([
   expect(await values(`select msg_id from messages where account = '${CAROL}'`)).toEqual([]);
 });
 
+test('a position that is being sealed while its share is deleted is neither sent nor kept', async () => {
+  const { insert, message, nuvra, phone, values } = await offlineAccount();
+  await insert('contacts', { contact_id: 'b', uri: BOB, public_key: 'key of bob' });
+  await message('share', OWN, { to_uri: BOB, direction: 'outgoing', content_type: LOCATION, related_msg_id: 'share' });
+  await nuvra.loadNuvraContacts('test');
+  await changeState(nuvra, { keys: { public: 'own', private: 'own' } });
+  let seal = (_armour: string): void => undefined;
+  const sealing = vi.spyOn(phone.pgp, 'encrypt').mockReturnValue(new Promise((sealed) => (seal = sealed)));
+  const next = locationMessage('next', { action: 'location', messageId: 'share', isUpdate: true, value: place });
+  const sent = nuvra._sendLocationSharing(BOB, next);
+  await expect.poll(() => sealing.mock.calls.length).toBe(1);
+  await nuvra.deleteMessage('share', BOB, false);
+  seal('sealed');
+  await sent;
+  expect(await values(`select msg_id from messages where related_msg_id = 'share'`)).toEqual([]);
+});
+
 test('what has waited leaves under its own name, in its order', async () => {
   const { insert, message, nuvra, phone } = await offlineAccount();
   await insert('contacts', { contact_id: 'b', uri: BOB, public_key: 'key of bob' });

@@ -9,6 +9,7 @@ import { isPlace } from './geoUtils';
 import { jsonObject } from './locationEnvelope';
 import { locationOfRow, locationRelatedAction, positionText, readPosition } from './locationRecords';
 import type { LocationAction, LocationPayload } from './payload';
+import { NO_KEY } from './stopShare';
 
 /** Whose first position says how much the other side can expect. */
 const beginnings = new Set<LocationAction>(['location_start', 'location_once', 'meeting_start', 'meeting_request']);
@@ -130,8 +131,9 @@ async function sendPosition(root: Nuvra, uri: string, message: ChatMessage, payl
   const armour = sealFor && (await seal(positionText(position), sealFor));
   if (!session.lasts) return; // who is signed in now must not tell where this user is
   if (root.isBlockedUri(uri)) return root._hideFromBlocked();
+  if (root._takenBack.has(payload.messageId ?? id)) return;
   if (!sealFor) {
-    void root.renderSystemMessage(uri, 'Cannot share location: no encryption key for this contact');
+    if (!payload.isUpdate) void root.renderSystemMessage(uri, NO_KEY);
     return root._locationEngine.stopWithoutKey(uri, payload.messageId ?? id, id);
   }
   if (!armour) return void root.renderSystemMessage(uri, 'Cannot encrypt location');

@@ -104,11 +104,12 @@ export const startingShares = sharing({
     this._sharesChanged();
   },
 
-  /** Whoever had to wait for a permission gets the full time from then on. */
+  /** Whoever had to wait for a permission gets the full time from then on, but nobody more because their clock was set back. */
   _expireInTime(entry: ShareEntry): void {
-    entry.life.after(Math.max(0, entry.expiresAt - Date.now()), () => {
-      if (entry.expiresAt > Date.now()) this._expireInTime(entry);
-      else this._shareExpired(entry);
+    const { expiresAt } = entry;
+    entry.life.after(Math.max(0, expiresAt - Date.now()), () => {
+      if (entry.expiresAt === expiresAt) this._shareExpired(entry);
+      else this._expireInTime(entry);
     });
   },
 
@@ -165,10 +166,7 @@ export const startingShares = sharing({
     const { body, line } = permissionTakenTexts();
     const text = `📍 Live location sharing stopped at ${clockTime()} (location permission denied). ${line}`;
     void this.host.saveSystemMessage(uri, text, 'outgoing', { relatedMsgId: related });
-    const title = 'Live location stopped';
-    const data = { from_uri: uri, event: 'location_stopped', reason: 'denied' };
-    if (phone.device.os === 'ios') this.host.sendLocalNotification(title, body, data);
-    else void this.host.displayAndroidMessageNotification({ title, body, subtitle: '', data });
+    this._notifyOfStop(uri, 'denied', body);
   },
 
   async _takeFirstFix(entry: ShareEntry, fix: LocationFix): Promise<void> {

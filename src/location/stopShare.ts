@@ -40,6 +40,8 @@ const localOnly = new Set<StopReason>(['peer-stopped', 'requester-deleted', 'exp
 
 const SIGNALS_WITHIN_MS = 3000;
 
+export const NO_KEY = 'Cannot share location: no encryption key for this contact';
+
 export const stoppingShares = sharing({
   /** Wherever it runs on the user's devices. */
   stopLocationSharing(uri: string, options: StopOptions = {}): void {
@@ -151,8 +153,21 @@ export const stoppingShares = sharing({
   stopWithoutKey(uri: string, session: string, messageId: string): void {
     const entry = this.shares.findByOrigin(uri, session);
     if (!entry) return;
-    if (entry.originLocationId === messageId) entry.originLocationId = null;
+    if (entry.originLocationId === messageId) {
+      entry.originLocationId = null;
+    } else {
+      void this._noteEnd(uri, session, NO_KEY);
+      this._notifyOfStop(uri, 'no-key', NO_KEY);
+    }
     this._stopEntry(entry, 'no-key', { silent: true });
+  },
+
+  /** By itself, while the user counts on being seen. */
+  _notifyOfStop(uri: string, reason: StopReason, body: string): void {
+    const title = 'Live location stopped';
+    const data = { from_uri: uri, event: 'location_stopped', reason };
+    if (phone.device.os === 'ios') this.host.sendLocalNotification(title, body, data);
+    else void this.host.displayAndroidMessageNotification({ title, body, subtitle: '', data });
   },
 
   /** Single messages are deleted, here or on another device of the user. */

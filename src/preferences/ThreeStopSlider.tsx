@@ -48,22 +48,19 @@ export function ThreeStopSlider<Value extends number | string>({
             onPress={() => onChange?.(stop.value)}
             style={styles.target}
           >
-            <View
-              style={stop.value === value ? styles.chosen : [styles.marker, { backgroundColor: markerFillColor }]}
-            />
+            <View style={styles.dot}>
+              <View
+                style={stop.value === value ? styles.chosen : [styles.marker, { backgroundColor: markerFillColor }]}
+              />
+            </View>
+            <Text
+              aria-hidden
+              numberOfLines={1}
+              style={[styles.label, { color: textColor }, stop.value === value && styles.chosenLabel]}
+            >
+              {stop.label}
+            </Text>
           </Pressable>
-        ))}
-      </View>
-      <View style={styles.row}>
-        {stops.map((stop) => (
-          <Text
-            key={stop.value}
-            aria-hidden
-            numberOfLines={1}
-            style={[styles.label, { color: textColor }, stop.value === value && styles.chosenLabel]}
-          >
-            {stop.label}
-          </Text>
         ))}
       </View>
     </View>
@@ -75,9 +72,10 @@ const styles = StyleSheet.create({
   centred: { textAlign: 'center' },
   row: { flexDirection: 'row', justifyContent: 'space-between', paddingHorizontal: 8 },
   track: { position: 'absolute', left: 24, right: 24, top: 15, height: 2, backgroundColor: '#bbb' },
-  target: { width: 32, height: 32, alignItems: 'center', justifyContent: 'center' },
+  target: { width: 60, marginHorizontal: -14, alignItems: 'center' },
+  dot: { height: 32, justifyContent: 'center' },
   marker: { width: 14, height: 14, borderWidth: 2, borderRadius: 7, borderColor: '#888' },
   chosen: { width: 18, height: 18, borderRadius: 9, backgroundColor: '#1976D2' },
-  label: { width: 60, marginHorizontal: -14, fontSize: 11, lineHeight: 15, textAlign: 'center', opacity: 0.65 },
+  label: { fontSize: 11, lineHeight: 15, textAlign: 'center', opacity: 0.65 },
   chosenLabel: { fontWeight: '600', opacity: 1 },
 });

@@ -66,6 +66,7 @@ test('at a place to meet, a hidden start stays hidden, whatever the phone allows
   await screen.press('Privacy radius 2 km');
   expect(screen.text()).toContain('Your privacy zone covers the destination');
   expect(isDisabled('Share location')).toBe(true);
+  expect(screen.find('Privacy radius 500 m')!.textContent).toBe('500 m'); // its name can be pressed as well
   await screen.press('Privacy radius 500 m');
   await screen.press('Share location');
   expect(given.onConfirm).toHaveBeenCalledExactlyOnceWith({
