@@ -242,24 +242,23 @@ test('who was at the meeting point says so once, and is not seen on their way ho
   walkTo(alice, north(5));
   const arrivals = (): number =>
     bob.nuvra.state.contactMessages.filter(({ text }) => text?.endsWith('arrived at the meeting point')).length;
-  const lastSeen = (): unknown =>
-    bob.nuvra.state.locationData[id]?.findLast(({ author }) => author === alice.address)?.value;
+  const seen = (): unknown[] =>
+    (bob.nuvra.state.locationData[id] ?? []).flatMap(({ author, value }) => (author === alice.address ? [value] : []));
   await reaches(arrivals).toBe(1);
-  await reaches(lastSeen).toMatchObject(north(5));
+  await reaches(() => seen().at(-1)).toMatchObject(north(5));
   await alice.nuvra._locationEngine._storeSharesNow();
   alice.kill();
+  const before = seen();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   await alice.open();
   await alice.registered();
   const reports = vi.spyOn(alice.nuvra._locationEngine, '_report');
-  for (const place of [north(5), north(900)]) {
+  for (const place of [north(900), north(5)]) {
     walkTo(alice, place);
-    reports.mockClear();
     vi.advanceTimersByTime(8000);
     await reaches(() => reports.mock.calls.at(-1)?.[1]).toMatchObject(place);
   }
   await say(alice, bob.address, 'I went home', 'm1');
   await reaches(() => bob.nuvra.state.contactMessages.some(({ text }) => text === 'I went home')).toBe(true);
-  expect(arrivals()).toBe(1);
-  expect(lastSeen()).toMatchObject(north(5));
+  expect([arrivals(), seen()]).toEqual([1, before]);
 });

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { nearness } from './nearness';
+import type { LocationFix } from './payload';
 
-const place = (meters: number, accuracy: number | null = null) => ({
+const place = (meters: number, accuracy: number | null = null): LocationFix => ({
   latitude: 52.37 + meters / 111_195,
   longitude: 4.9,
   accuracy,
