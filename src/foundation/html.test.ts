@@ -74,3 +74,10 @@ test.each([
   expect(JSON.stringify(safeHtml(hostile)).length).toBeLessThan(10_000_000);
   expect(process.cpuUsage(start).user).toBeLessThan(1_000_000); // microseconds of work, however busy the machine is
 });
+
+test('as much markup as a message can carry is cleaned in a moment, and no word is lost', () => {
+  const start = process.cpuUsage();
+  const safe = sanitizeHtml('<p>a<div>'.repeat(850_000));
+  expect(process.cpuUsage(start).user).toBeLessThan(5_000_000);
+  expect(html2text(safe)).toBe('a'.repeat(850_000));
+});

@@ -68,6 +68,8 @@ const tableParts = words('table thead tbody tfoot tr td th caption');
 
 // Deeper content is kept, but on this level: a screen that draws the tree must not run out of stack.
 const MAX_DEPTH = 100;
+/** Far more than any screen draws. Of what comes after them only the words are kept: the app reads it all in one go. */
+const MOST_ELEMENTS = 50_000;
 
 interface OpenElement {
   tag: string;
@@ -77,10 +79,12 @@ interface OpenElement {
 export function safeHtml(html: string): SafeNode[] {
   const tree: OpenElement = { tag: '', children: [] };
   const open = [tree];
+  let elements = 0;
   for (const token of htmlTokens(html)) {
     if (token.kind === 'text') open.at(-1)!.children.push(decodeReferences(token.source));
     else if (token.kind === 'close') closeElement(open, token.tag);
-    else if (token.kind === 'open' && !wrappers.has(token.tag)) openElement(open, token.tag, token.attributes);
+    else if (token.kind === 'open' && !wrappers.has(token.tag) && elements++ < MOST_ELEMENTS)
+      openElement(open, token.tag, token.attributes);
   }
   return tree.children;
 }
