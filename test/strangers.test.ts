@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { RawClient } from '../server/testing/RawClient';
 import { rowsOf } from '../src/foundation/database';
-import { befriend, type Handset, openTown, PASSWORD, type Town, written } from './kit';
+import { befriend, type Handset, openTown, PASSWORD, say, type Town, written } from './kit';
 import { answer, canBeWoken, dial, isAtRest, ringsAt, talk } from './kit/calling';
 
 const WAIT = { interval: 5 };
@@ -182,4 +182,22 @@ test.each([
   await answer(bob);
   await alice.opens();
   await talk(alice, bob);
+});
+
+test('where only contacts may call, a stranger who writes first still can not, until the user answers', async () => {
+  const town = await openTown();
+  const carol = await town.signIn('carol', allowed);
+  await canBeWoken(carol);
+  const mallory = await stranger(town, 'mallory@beta.test');
+  await carol.nuvra.setAccountSetting('privacy.rejectNonContacts', true);
+  await mallory.say('carol', 'hi', { message_id: 'm1' });
+  await expect.poll(() => rowOf(carol, 'm1'), WAIT).toBeDefined();
+  const end = { call: await ring(mallory, carol), state: 'terminated' };
+  await expect.poll(() => mallory.of('call-state-changed'), WAIT).toContainEqual(expect.objectContaining(end));
+  expect(carol.phone.view().calls).toEqual([]);
+
+  await say(carol, mallory.account, 'Who are you?');
+  await expect.poll(() => mallory.of('incoming-message'), WAIT).not.toEqual([]);
+  await ring(mallory, carol);
+  await ringsAt(carol, 'mallory');
 });

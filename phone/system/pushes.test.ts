@@ -41,6 +41,14 @@ test.each<[who: string, caller: string, blocked: string | null, outcome: string]
   expect(card ? `${card.name}, ${card.state}` : 'nothing').toBe(outcome);
 });
 
+test('while the app is closed, a stranger who has written does not ring where only contacts may call', async () => {
+  await bob.know('Alice de Vries', ALICE, 'messages');
+  await bob.store(`update accounts set settings = '{"privacy":{"rejectNonContacts":true}}'`);
+  await bob.store(`update contacts set local_properties = '{"isStranger":true}'`);
+  await bob.call();
+  expect(bob.outcome).toBe('nothing');
+});
+
 test('a domain can be blocked, and a call for another account does not ring', async () => {
   await bob.know('All of beta', '@beta.test', 'blocked');
   await bob.call('dora@beta.test');

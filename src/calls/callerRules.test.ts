@@ -18,4 +18,5 @@ test.each([
   ["by nobody else's number", ALICE, [], '+31 20 765 43 21', ALICE],
   ['with an own name, though all guests are one contact', GUEST, ['Anonymous caller'], 'Jane', 'Jane'],
   ['as a guest without a name', GUEST, ['Anonymous caller'], 'X1', 'Anonymous caller'],
+  ['as a guest without a name, also the first one', GUEST, [], '', 'Anonymous caller'],
 ])('callers ring %s', (_, address, known, ownName, shown) => expect(ringingName(address, known, ownName)).toBe(shown));

@@ -20,7 +20,7 @@ export interface Caller {
 
 export interface KnownPerson {
   tags: readonly string[];
-  localProperties?: { autoanswer?: boolean | undefined } | undefined;
+  localProperties?: { autoanswer?: boolean | undefined; isStranger?: boolean | undefined } | undefined;
 }
 
 export type Refusal = 'blocked' | 'blocked domain' | 'not a contact' | 'anonymous';
@@ -49,7 +49,9 @@ export function ringingName(address: string, known: readonly string[], ownName: 
   const names = isAnonymous(address) ? [given, ...known] : [...known, given];
   const repeated = ['', address, userPart(address)].map((text) => text.toLowerCase());
   const saysMore = (name: string): boolean => !repeated.includes(name.trim().toLowerCase());
-  return names.find(saysMore) ?? (names.find((name) => name.trim()) || address);
+  const named = names.find(saysMore);
+  if (isAnonymous(address)) return named ?? 'Anonymous caller';
+  return named ?? (names.find((name) => name.trim()) || address);
 }
 
 /** Every way in which an address may stand among the account's contacts: telephone numbers have several. */
@@ -66,7 +68,8 @@ export function refusalOf({ address, contacts, blockedUris }: Caller, settings: 
   const { privacy = {} } = settings;
   if (contacts.some((contact) => hasTag(contact, 'blocked'))) return 'blocked';
   if (blockedUris.includes(domainEntry(address))) return 'blocked domain';
-  if (privacy['rejectNonContacts'] && contacts.length === 0) return 'not a contact';
+  const isKnown = contacts.some(({ localProperties }) => !localProperties?.isStranger);
+  if (privacy['rejectNonContacts'] && !isKnown) return 'not a contact';
   if (privacy['rejectAnonymous'] && isAnonymous(address)) return 'anonymous';
   return null;
 }

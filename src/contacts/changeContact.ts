@@ -7,6 +7,7 @@ import { storedTags, withoutStar } from './contactTags';
 import { isSameAddress } from './conversationRows';
 import { noteChanged } from './recordVersions';
 import { isReplicated, type SaveReason } from './saveReasons';
+import { asAcquaintance } from './strangers';
 
 export type ContactChange = Partial<Pick<Contact, StoredField>>;
 
@@ -46,10 +47,12 @@ function settleChange(root: Nuvra, contact: Contact, change: ContactChange, reas
   settled.tags = storedTags(settled.tags);
   const unstarred = withoutStar(contact.tags, settled);
   Object.assign(settled, unstarred);
+  const known = asAcquaintance(settled, reason);
+  Object.assign(settled, known);
   const hasMoved = !isSameAddress(settled.uri, contact.uri);
   if (hasMoved && change.publicKey === undefined) root._forgetKeyOfFormerAddress(settled);
   const clearsKey = 'publicKey' in change && !change.publicKey?.trim() && contact.publicKey?.trim();
-  const fields = (Object.keys({ ...change, ...unstarred }) as StoredField[]).filter(
+  const fields = (Object.keys({ ...change, ...unstarred, ...known }) as StoredField[]).filter(
     (field) => field !== 'publicKey' || !clearsKey || reason === 'deletePublicKey',
   );
   if (hasMoved && !fields.includes('publicKey')) fields.push('publicKey');

@@ -11,6 +11,7 @@ import { isSameAddress } from './conversationRows';
 import { latestRecord, noteStored } from './recordVersions';
 import { isReplicated, isSynchronisation, type SaveReason } from './saveReasons';
 import { ownName, takeOver, withAddress, withSaved } from './saveRules';
+import { asAcquaintance } from './strangers';
 
 const LOOK_AGAIN_MS = 50;
 
@@ -152,6 +153,7 @@ async function storeContact(root: Nuvra, given: Contact, account: string, origin
   if (row && isTombstone(row)) return notSaved('removed for good:', contact.uri, origin);
   contact.tags = storedTags(contact.tags);
   if (row) Object.assign(contact, withoutStar(storedFields(row).tags ?? [], contact));
+  Object.assign(contact, asAcquaintance(contact, origin));
   root.updateBypassDndInNativeMap(contact.uri, contact.tags);
   root.setState(({ selectedContact }) => (selectedContact?.id === contact.id ? { selectedContact: contact } : null));
   root._tellNativeUnread(contact, origin);

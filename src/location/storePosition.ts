@@ -1,4 +1,5 @@
 import type { Contact } from '../contacts/contact';
+import { asStranger } from '../contacts/strangers';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { LOCATION_MESSAGE_EXPIRY_SECONDS } from '../foundation/constants';
@@ -225,6 +226,6 @@ function noteInContacts(root: Nuvra, { envelope, message, peer }: Incoming): voi
   if (known.length > 0) return;
   const stranger = root.newContact(peer, sender.displayName || null, { src: 'location' });
   if (!stranger) return;
-  root.contactIndex.expect(stranger);
+  root.contactIndex.expect(asStranger(stranger));
   void root.saveNuvraContact(peer, { ...stranger, ...changes(stranger) }, 'saveIncomingLocationSharing');
 }

@@ -1,4 +1,5 @@
 import type { Contact } from '../contacts/contact';
+import { asAcquaintance } from '../contacts/strangers';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
@@ -95,6 +96,7 @@ function addNews(contact: Contact, messages: News[], known: Date): void {
     Object.assign(contact, { direction, lastCallDuration, timestamp: timestamp ?? contact.timestamp });
   const unread = messages.filter(({ isUnread }) => isUnread).map(({ id }) => id);
   contact.unread = [...new Set([...contact.unread, ...unread])];
+  if (messages.some(({ isOwn }) => isOwn)) Object.assign(contact, asAcquaintance(contact, 'outgoingMessage'));
   // The user may have answered since, and not every message says who has sent it.
   for (const { changes } of messages.filter(({ isOwn }) => !isOwn)) {
     const { name, tags = contact.tags } = changes(contact);

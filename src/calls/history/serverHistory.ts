@@ -1,6 +1,7 @@
 import type { Contact } from '../../contacts/contact';
 import { withTag } from '../../contacts/contactTags';
 import { isDeletedContact } from '../../contacts/deletionMarks';
+import { asAcquaintance } from '../../contacts/strangers';
 import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import { chunkArray } from '../../foundation/chunkArray';
@@ -117,9 +118,11 @@ function withServerCall(
   const { direction, displayName, duration, media, sessionId, startedAt } = entry;
   const { lastCallTimestamp, name, tags, timestamp, unread } = contact;
   const isLatest = !lastCallTimestamp || (startedAt !== null && startedAt > lastCallTimestamp);
-  if (!isLatest && !isMissed) return null;
+  const known = direction === 'outgoing' ? asAcquaintance({ ...contact, direction }, 'saveHistory') : null;
+  if (!isLatest && !isMissed) return known;
   const marked = withTag(tags, 'calls');
   return {
+    ...known,
     tags: isMissed ? withTag(marked, 'missed') : marked,
     ...(countsAsUnread && { unread: [...new Set([...unread, sessionId])] }),
     ...(startedAt && startedAt > timestamp && { timestamp: startedAt }),
