@@ -70,6 +70,20 @@ test('a dialog that was open when the phone was locked waits until it is unlocke
   await expect.poll(isOpen, WAIT).toBe(true);
 });
 
+test('the chat of a room that was entered above the lock is for who can unlock the phone', async () => {
+  const town = await openTown();
+  const bob = await town.signIn('bob', { permissions: 'granted' });
+  const alice = await town.signIn('alice', { permissions: 'granted' });
+  await canBeWoken(bob);
+  bob.phone.lock();
+  void alice.nuvra.callKeepStartConference(TEA, { audio: true, video: false, participants: [bob.address] });
+  await answer(bob);
+  await bob.shows('2 participants');
+  press('Switch to chat view');
+  expect(showsLock(bob)).toBe(true);
+  expect(bob.nuvra.state.currentCall!.state).toBe('established');
+});
+
 /** As the "+" on the call's screen does. */
 function ask(by: Handset, whom: Handset): void {
   const request = {

@@ -36,7 +36,9 @@ export function ConferenceBox(props: ConferenceBoxProps): ReactElement {
   useEffect(() => logSoundAfterwards, []);
   const { filmed, others } = stage;
   useCountLog(filmed.length, others.length);
-  const isVideo = visit.view === 'video';
+  // What was said there in earlier conferences, and the phone's photos, are for who can unlock it.
+  const view = props.isAboveLock && visit.view === 'chat' ? 'audio' : visit.view;
+  const isVideo = view === 'video';
   const hasMenu = opened === 'camera' || opened === 'routes';
   const fullScreen = useFullScreen({
     ...props,
@@ -46,7 +48,7 @@ export function ConferenceBox(props: ConferenceBoxProps): ReactElement {
   const screen: RoomScreen = { ...props, ...fullScreen, stage, opened, open, mirrorPlace, moveMirror };
   const { background } = useModalColors();
   const hasBars = !fullScreen.isFullScreen;
-  const View = views[visit.view];
+  const View = views[view];
   return (
     <EdgeToEdge aria-label="Conference" style={{ backgroundColor: isVideo ? 'black' : background }}>
       <View screen={screen} />
@@ -54,7 +56,7 @@ export function ConferenceBox(props: ConferenceBoxProps): ReactElement {
       {hasBars ? (
         <ConferenceHeader screen={screen}>{isLandscape ? <ControlsInBar screen={screen} /> : null}</ConferenceHeader>
       ) : null}
-      {hasBars && !isLandscape && visit.view !== 'chat' ? <ControlBar screen={screen} /> : null}
+      {hasBars && !isLandscape && view !== 'chat' ? <ControlBar screen={screen} /> : null}
       <CameraQuestion screen={screen} />
       <SpeakerSelectionModal screen={screen} />
       <LinkPlace {...screen} />

@@ -67,7 +67,8 @@ const views: { view: RoomView; icon: IconName }[] = [
   { view: 'video', icon: 'video' },
 ];
 
-function ViewSwitch({ screen: { isLandscape, open, visit } }: HeaderProps): ReactElement {
+function ViewSwitch({ screen }: HeaderProps): ReactElement {
+  const { hideAboveLock, isAboveLock, isLandscape, open, visit } = screen;
   const { unread } = visit.chat;
   return (
     <View role="group" aria-label="View" style={styles.switch}>
@@ -79,7 +80,8 @@ function ViewSwitch({ screen: { isLandscape, open, visit } }: HeaderProps): Reac
           aria-pressed={view === visit.view}
           onPress={() => {
             open(null);
-            visit.lookAt(view);
+            if (isAboveLock && view === 'chat') hideAboveLock();
+            else visit.lookAt(view);
           }}
           style={({ pressed }) => [styles.view, pressed && styles.pressed]}
         >

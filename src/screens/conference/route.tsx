@@ -43,6 +43,7 @@ const roomProperties = (root: Nuvra, currentCall: ConferenceCall | null) => ({
   reconnectingCall: root.state.reconnectingCall,
   /** The phone is locked: no home screen lies under the room. */
   isAboveLock: root.phoneWasLocked,
+  hideAboveLock: root._hideAboveLock,
   terminatedReason: root.state.terminatedReason,
   callContact: root.state.callContact,
   /** The user has agreed to this conference in a call just now. */
