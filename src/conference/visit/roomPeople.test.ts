@@ -4,6 +4,8 @@ import { isBridge, isGuest } from './roomPeople';
 test.each([
   ['PSTN Bridge', 'pstn@a.test', 'webrtc', true],
   ['Bridget Jones', 'bridget@a.test', 'webrtc', false],
+  ['Bridge', '7f@guest.a.test', 'webrtc', false],
+  ['PSTN Bridge', 'mallory@a.test', 'webrtc', false],
   ['', 'sip:tea@conference.a.test', 'webrtc', true],
   ['', 'x@a.test', 'bridge', true],
 ])('%s (%s, %s) is a bridge: %s', (displayName, uri, type, expected) =>

@@ -1,3 +1,4 @@
+import { userPart } from '../../foundation/addressParts';
 import { isConferenceUri } from '../../foundation/addresses';
 import type { IdentityLike, Participant } from '../../nuvrartc/types';
 
@@ -5,7 +6,11 @@ type Known = Pick<Participant, 'identity'> & Partial<Pick<Participant, 'type'>>;
 
 /** Carries the sound of telephones, and is nobody itself. */
 export const isBridge = ({ identity, type }: Known): boolean =>
-  type === 'bridge' || isConferenceUri(plainAddress(identity.uri)) || /\bbridge\b/i.test(identity.displayName ?? '');
+  type === 'bridge' || isConferenceUri(plainAddress(identity.uri)) || isNamedBridge(identity);
+
+/** Anybody may call themselves so, and would listen unseen: the server must have given out the address for it, too. */
+const isNamedBridge = ({ displayName, uri }: IdentityLike): boolean =>
+  /\bbridge\b/i.test(displayName ?? '') && /^(?:pstn|(?:pstn-)?bridge)$/i.test(userPart(plainAddress(uri)));
 
 /** At a telephone or a radio: heard through the bridge, never seen. */
 export const isAtTelephone = ({ type }: Pick<Participant, 'type'>): boolean => type === 'sip';

@@ -25,8 +25,10 @@ export function described(
   { lookupContact }: { lookupContact(address: string): Contact | null },
 ): { name: string; address: string; identity: { uri: string; name: string; photo: string | null } } {
   const uri = plainAddress(identity.uri);
-  const contact = lookupContact(uri);
-  const name = knownName(identity, contact) || (isAnonymous(uri) ? 'Anonymous caller' : nameFromAddress(uri));
+  const contact = isAnonymous(uri) ? null : lookupContact(uri); // one stands for all guests
+  const name =
+    anonymousLabel({ displayName: identity.displayName, uri }) ??
+    (knownName(identity, contact) || nameFromAddress(uri));
   return {
     name,
     address: isGuest(uri) ? 'From the web' : uri,
