@@ -23,6 +23,24 @@ test('a number is added as people write it, and found as they dial it at home', 
   await dentist.waitFor({ state: 'detached' });
 });
 
+test('a name that is written from the right, and is too long for the list, keeps its beginning', async () => {
+  const { app } = await (await openTown()).signIn('alice');
+  await choose(app, 'Add contact...');
+  const name = 'محمد عبد الرحمن عبد الله السيد '.repeat(10).trim();
+  await app.getByLabel('Display name').fill(name);
+  await app.getByLabel('Enter SIP address').fill('muhammad@beta.test');
+  await app.getByRole('button', { name: 'Save' }).click();
+  const line = app.getByText(name).last();
+  // What stands beyond the line's end is cut: the first letter must not.
+  const isFirstLetterSeen = (element: HTMLElement): boolean => {
+    const letter = document.createRange();
+    letter.setStart(element.firstChild!, 0);
+    letter.setEnd(element.firstChild!, 1);
+    return letter.getBoundingClientRect().right <= element.getBoundingClientRect().right + 1;
+  };
+  await expect.poll(() => line.evaluate(isFirstLetterSeen)).toBe(true);
+});
+
 test('after a new password, only that one signs in', async () => {
   const town = await openTown();
   const { app } = await town.signIn('alice');

@@ -28,6 +28,6 @@ export const NuvraAppbarContent = ({
 
 const styles = StyleSheet.create({
   content: { flex: 1, minWidth: 0, justifyContent: 'center' },
-  title: { fontSize: 16, lineHeight: 21, fontWeight: 'bold', color: 'white' },
-  subtitle: { fontSize: 12, lineHeight: 16, color: 'white' },
+  title: { fontSize: 16, lineHeight: 21, fontWeight: 'bold', color: 'white', writingDirection: 'auto' },
+  subtitle: { fontSize: 12, lineHeight: 16, color: 'white', writingDirection: 'auto' },
 });

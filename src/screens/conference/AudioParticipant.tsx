@@ -147,7 +147,7 @@ const styles = StyleSheet.create({
   },
   labelText: { color: 'white', fontSize: 9, lineHeight: 13, fontWeight: 'bold', letterSpacing: 0 },
   middle: { flex: 1, minWidth: 0 },
-  name: { fontSize: 16, lineHeight: 21, letterSpacing: 0 },
+  name: { fontSize: 16, lineHeight: 21, letterSpacing: 0, writingDirection: 'auto' },
   small: { fontSize: 12, lineHeight: 17, letterSpacing: 0 },
   third: { minHeight: 17, justifyContent: 'center' },
   waiting: { fontStyle: 'italic' },

@@ -37,6 +37,6 @@ const styles = StyleSheet.create({
     paddingHorizontal: 12,
     pointerEvents: 'none',
   },
-  name: { flexShrink: 1, color: 'white', fontSize: 14, lineHeight: 19, letterSpacing: 0 },
+  name: { flexShrink: 1, color: 'white', fontSize: 14, lineHeight: 19, letterSpacing: 0, writingDirection: 'auto' },
   status: { color: 'rgba(255, 255, 255, 0.8)', fontSize: 12, lineHeight: 17, letterSpacing: 0 },
 });
