@@ -34,6 +34,15 @@ test('what is ticked in one burst is not touched by the menu of another', async 
   expect(deleteMessage.mock.calls.map(([id]: unknown[]) => id)).toEqual(['m6', 'm7', 'm8']);
 });
 
+test('the pictures of a burst are passed on in their order', async () => {
+  const forwardMessagesFunc = vi.fn();
+  const burst = [photo(8), photo(7), photo(6)];
+  chat = await drawChat({ contactMessages: burst, forwardMessagesFunc });
+  await chat.settle(() => chat.screen._forward(photo(6))); // the oldest stands for all
+  const [[passedOn]] = forwardMessagesFunc.mock.calls as [[ChatMessage[]]];
+  expect(passedOn.map(({ _id }) => _id)).toEqual(['m6', 'm7', 'm8']);
+});
+
 test.each([
   [{ width: 1, height: 1_000_000 }, 0.05],
   [{ width: 300, height: 400 }, 0.75],

@@ -66,10 +66,14 @@ export const messageMenu = chatOperations({
     return burst.filter((id) => this.state.selectedImages.includes(id));
   },
 
+  /** As they were sent: the conversation begins with its newest. */
+  _inOrder(ids: readonly string[]): ChatMessage[] {
+    return this.renderMessages.filter(({ _id }) => ids.includes(_id)).toReversed();
+  },
+
   _forward(message: ChatMessage): void {
-    const ids = this._chosenOf(message);
     const isBurst = this.bursts.imageGroups.has(message._id);
-    const chosen = isBurst ? this.renderMessages.filter(({ _id }) => ids.includes(_id)) : [message];
+    const chosen = isBurst ? this._inOrder(this._chosenOf(message)) : [message];
     this.props.forwardMessagesFunc(chosen, this._peerAddress());
   },
 

@@ -51,7 +51,7 @@ export const sharingOut = chatOperations({
 
   async _lentFiles(ids: readonly string[]): Promise<string[]> {
     const urls: string[] = [];
-    for (const file of this.renderMessages.filter(({ _id }) => ids.includes(_id))) {
+    for (const file of this._inOrder(ids)) {
       const name = (file.metadata.filename ?? '').split(/[/\\]/).at(-1) || `file-${Date.now()}`;
       const url = await lentFile(file, name).catch((error: Error) => console.log('Not shared:', error.message));
       if (url) urls.push(url);
