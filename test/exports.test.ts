@@ -130,6 +130,25 @@ test('a backup brings back what was deleted, and sends nothing to anybody', asyn
   expect(await bob.nuvra.getMessages(alice.address)).toMatchObject([{ text: 'Hello' }]);
 });
 
+test('a backup brings back neither what its writer has taken back nor the first version of an edited text', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  const texts = async (): Promise<string[]> =>
+    (await alice.nuvra.getMessages(bob.address)).map(({ text }) => text ?? '').toSorted();
+  const said = ['Lunch at 12?', 'I take this back', 'Bring a coat'];
+  for (const [place, text] of said.entries()) await say(bob, alice.address, text, `m${place}`);
+  await expect.poll(texts).toEqual(said.toSorted());
+  const { path } = await alice.nuvra.backupMessages();
+
+  await say(bob, alice.address, 'Lunch at 1?');
+  await bob.nuvra.deleteMessage('m0', alice.address, true, false, 'user:edit-resend');
+  await bob.nuvra.deleteMessage('m1', alice.address);
+  await expect.poll(texts).toEqual(['Bring a coat', 'Lunch at 1?']);
+  await alice.nuvra.deleteMessage('m2', bob.address, false);
+  expect(await alice.nuvra.restoreMessagesFromBackup(path!)).toEqual({ ok: true, added: 1 });
+  expect(await texts()).toEqual(['Bring a coat', 'Lunch at 1?']);
+});
+
 test('a backup brings back whoever was deleted since, and nobody who was deleted before', async () => {
   const town = await openTown({ addressBook: true });
   const alice = await town.signIn('alice');

@@ -10,6 +10,7 @@ import { pathSegment } from '../foundation/pathSegment';
 import { writeWhole } from '../foundation/writeWhole';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
+import { replacedMessages } from '../sync/removalNotes';
 import {
   type BackedUpContact,
   backedUpContact,
@@ -219,10 +220,11 @@ export const backups = operations({
       const account = textOrEmpty(file['account']) || this.state.accountId;
       const messages = listOf(file['messages']).map(recordOf) as Row[];
       const local = await this._localMessageIds();
+      const replaced = await replacedMessages.load(this.state.accountId);
       const known = messages.filter(({ msg_id }) => msg_id);
       // How much of a voice message was heard is noted anew each time: older notes are not missing.
       const isNew = ({ msg_id, related_action }: Row): boolean =>
-        related_action !== 'consumed' && !local.has(String(msg_id));
+        related_action !== 'consumed' && !local.has(String(msg_id)) && !replaced.has(String(msg_id));
       const missing = known.filter(isNew);
       if (session.lasts) this._msgRestoreCache.set(path, missing);
       return {

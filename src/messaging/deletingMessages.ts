@@ -8,7 +8,7 @@ import { timestampedLog } from '../foundation/log';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
 import { IS_NO_OWED_END } from '../foundation/tables/messages';
 import type { Row } from '../platform/database';
-import { deletedMessages } from '../sync/removalNotes';
+import { deletedMessages, replacedMessages } from '../sync/removalNotes';
 import { rowPeer } from './bulkDeleteCodec';
 import { partsToSend } from './longTexts';
 import { canonicalPeerUri } from './peerAddresses';
@@ -54,6 +54,8 @@ export const deletingMessages = operations({
     for (const id of unique) this._takenBack.add(id);
     try {
       const peers = await this._noteDeleted(account, unique);
+      if (reason === 'user:edit-resend' || reason === 'peer:removeMessage')
+        await replacedMessages.note(account, unique);
       if (!session.lasts) return false;
       if (remote) {
         const subjects = [...peers].map(([id, peer]) => ({ id, data: { uri: peer || address } }));
