@@ -1,3 +1,4 @@
+import { fileURLToPath } from 'node:url';
 import { defineConfig, type Plugin } from 'vite';
 import react from '@vitejs/plugin-react';
 
@@ -15,7 +16,7 @@ const quietAnimations: Plugin = {
 /** It asks for a native module at import; a press makes no sound in the browser anyway. */
 const svgSound = {
   find: /^.*\/NativeSvgSoundModule$/,
-  replacement: new URL('./src/core/ui/noSvgSound.js', import.meta.url).pathname,
+  replacement: fileURLToPath(new URL('./src/core/ui/noSvgSound.js', import.meta.url)),
 };
 
 export default defineConfig(({ mode }) => ({
@@ -27,7 +28,7 @@ export default defineConfig(({ mode }) => ({
       { find: /^react-native$/, replacement: 'react-native-web' },
       {
         find: /^@react-native-vector-icons\/material-design-icons$/,
-        replacement: new URL('./src/core/ui/noIcons.js', import.meta.url).pathname,
+        replacement: fileURLToPath(new URL('./src/core/ui/noIcons.js', import.meta.url)),
       },
       svgSound,
     ],

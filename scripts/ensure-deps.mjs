@@ -6,8 +6,9 @@ const root = new URL('../', import.meta.url);
 const stamp = new URL('node_modules/.lock-copy', root);
 const lock = readFileSync(new URL('package-lock.json', root), 'utf8');
 
-if (Number(process.versions.node.split('.')[0]) < 20) {
-  console.error(`Nuvra needs Node.js 20 or later; this is ${process.version}.`);
+const [major, minor] = process.versions.node.split('.').map(Number);
+if (!(major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19))) {
+  console.error(`Nuvra needs Node.js 20.19, or 22.12 or later; this is ${process.version}.`);
   process.exit(1);
 }
 if (!existsSync(stamp) || readFileSync(stamp, 'utf8') !== lock) {

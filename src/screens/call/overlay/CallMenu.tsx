@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { PopupMenu, PopupMenuDivider, PopupMenuItem } from '../../../core/ui/PopupMenu';
 import { availableAudioDeviceNames, availableAudioDevicesIconsMap } from '../../../foundation/audioDeviceNames';
 import { BarButton } from '../../bar/BarButton';
-import { type CallMenuEntry, callMenu } from './callMenu';
+import { type CallMenuEntry, callMenu } from './callMenuEntries';
 import type { CallOverlayProps } from './CallOverlayProps';
 
 interface CallMenuProps {
