@@ -23,5 +23,6 @@ const styles = StyleSheet.create({
     gap: 16,
     backgroundColor: 'rgba(0,0,0,0.2)',
   },
-  title: { color: 'white' },
+  /** By day the cards under it are nearly white, too. */
+  title: { paddingHorizontal: 12, borderRadius: 8, color: 'white', backgroundColor: 'rgba(0, 0, 0, 0.7)' },
 });

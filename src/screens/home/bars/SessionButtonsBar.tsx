@@ -128,15 +128,16 @@ export const sessionButtons: SessionButton[] = [
 ];
 
 /** What can be done with the typed address, or with the contact whose chat is open. */
-export const SessionButtonsBar = ({ home, view }: { home: ReadyBox; view: HomeView }): ReactElement => (
-  <View
-    role="toolbar"
-    aria-label="Actions"
-    style={[styles.bar, { backgroundColor: fieldColors().ground }, view.isTablet && styles.tabletBar]}
-  >
-    {sessionButtons
-      .filter(({ isShown }) => isShown(view))
-      .map(({ color, icon, isDisabled, isPulsing, label, press }) => {
+export function SessionButtonsBar({ home, view }: { home: ReadyBox; view: HomeView }): ReactElement | null {
+  const shown = sessionButtons.filter(({ isShown }) => isShown(view));
+  if (shown.length === 0) return null;
+  return (
+    <View
+      role="toolbar"
+      aria-label="Actions"
+      style={[styles.bar, { backgroundColor: fieldColors().ground }, view.isTablet && styles.tabletBar]}
+    >
+      {shown.map(({ color, icon, isDisabled, isPulsing, label, press }) => {
         const button = (
           <RoundButton
             key={label}
@@ -149,8 +150,9 @@ export const SessionButtonsBar = ({ home, view }: { home: ReadyBox; view: HomeVi
         );
         return isPulsing ? <Pulsing key={label}>{button}</Pulsing> : button;
       })}
-  </View>
-);
+    </View>
+  );
+}
 
 interface RoundButtonProps extends Pick<SessionButton, 'icon' | 'label' | 'color'> {
   isDisabled?: boolean;
