@@ -2,6 +2,7 @@ import type { ReactElement, ReactNode } from 'react';
 import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { useModalColors } from '../core/ui/paperTheme';
+import { TouchMargin } from '../core/ui/TouchMargin';
 import { formatBytes } from '../foundation/fileSizes';
 import { type TagCount, type TaggedLog, UNTAGGED } from './logTags';
 
@@ -82,7 +83,8 @@ function Row({ text, color, clearLabel, clear }: RowProps): ReactElement {
     <View style={styles.row}>
       <Text style={[styles.status, { color }]}>{text}</Text>
       {clearLabel ? (
-        <Pressable role="button" aria-label={clearLabel} onPress={clear} hitSlop={12}>
+        <Pressable role="button" aria-label={clearLabel} onPress={clear}>
+          <TouchMargin by={12} />
           <Text style={[styles.status, { color: link }]}>Clear</Text>
         </Pressable>
       ) : null}

@@ -10,6 +10,7 @@ import { PageDialog } from '../core/ui/PageDialog';
 import { useModalColors } from '../core/ui/paperTheme';
 import { useWindowSize } from '../core/ui/screen';
 import { TextLink } from '../core/ui/TextLink';
+import { TouchMargin } from '../core/ui/TouchMargin';
 import type { Insets } from '../platform/app';
 import { phone } from '../platform/phone';
 
@@ -67,7 +68,8 @@ export function QosSummaryModal(props: QosSummaryModalProps): ReactElement {
           </Text>
           {callid ? <MiddleText style={[styles.callId, { color: textSecondary }]}>{callid}</MiddleText> : null}
         </View>
-        <Pressable role="button" aria-label="Close" hitSlop={16} onPress={close}>
+        <Pressable role="button" aria-label="Close" onPress={close}>
+          <TouchMargin by={16} />
           <Icon name="close" size={24} color={textPrimary} />
         </Pressable>
       </View>

@@ -53,6 +53,11 @@ test('a message is answered by a swipe, and both see what the answer is about', 
   expect(await bob.button('Cancel reply').count()).toBe(0);
   await swipe(60);
   await bob.button('Cancel reply').waitFor();
+  const takesFingerBeside = (cross: HTMLElement): boolean => {
+    const { height, left, top } = cross.getBoundingClientRect();
+    return cross.contains(document.elementFromPoint(left - 7, top + height / 2));
+  };
+  expect(await bob.button('Cancel reply').evaluate(takesFingerBeside)).toBe(true);
 
   await bob.controls.connect('none');
   await bob.write('Yes');

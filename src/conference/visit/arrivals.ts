@@ -34,7 +34,8 @@ export function followArrivals(visit: RoomVisit, conference: ConferenceCall, own
   owned.add(() => conference.off('participantLeft', left));
 }
 
-const nameOf = ({ identity: { uri } }: Participant): string =>
+/** In the chat of the room. */
+export const nameOf = ({ identity: { uri } }: Participant): string =>
   isGuest(uri) ? 'An anonymous guest' : uri.replace(/^sip:/i, '');
 
 /** Telephones come in muted, and few people at one know the keys that would change it. */

@@ -4,6 +4,7 @@ import { Text } from 'react-native-paper';
 import { Belongings } from '../../foundation/belongings';
 import { noticeDate } from './noticeDate';
 import { nightPalette } from './palettes';
+import { TouchMargin } from './TouchMargin';
 
 interface Notice {
   title?: string | undefined;
@@ -119,13 +120,8 @@ export class NotificationCenter extends Component<NotificationCenterProps, { not
           {line(notice)}
         </Text>
         {action ? (
-          <Pressable
-            role="button"
-            aria-label={action.label}
-            hitSlop={8}
-            style={styles.action}
-            onPress={() => this.act(action)}
-          >
+          <Pressable role="button" aria-label={action.label} style={styles.action} onPress={() => this.act(action)}>
+            <TouchMargin by={8} />
             <Text style={styles.actionLabel}>{action.label}</Text>
           </Pressable>
         ) : null}

@@ -2,6 +2,7 @@ import type { ReactElement } from 'react';
 import { Pressable, StyleSheet, type ViewStyle } from 'react-native';
 import { Icon } from './Icon';
 import type { IconName } from './icons';
+import { TouchMargin } from './TouchMargin';
 
 interface RoundControlProps {
   icon: IconName;
@@ -15,10 +16,10 @@ export const RoundControl = ({ icon, label, onPress, style }: RoundControlProps)
   <Pressable
     role="button"
     aria-label={label}
-    hitSlop={20}
     onPress={onPress}
     style={({ pressed }) => [styles.button, style, pressed && styles.pressed]}
   >
+    <TouchMargin by={20} />
     <Icon name={icon} size={30} color="white" />
   </Pressable>
 );

@@ -7,6 +7,7 @@ import { modalContentStyles } from '../../core/ui/modalStyles';
 import { useModalColors } from '../../core/ui/paperTheme';
 import { useBelongings } from '../../core/ui/screen';
 import { TextLink } from '../../core/ui/TextLink';
+import { TouchMargin } from '../../core/ui/TouchMargin';
 import { phone } from '../../platform/phone';
 
 const TAPS_TO_SWITCH = 5;
@@ -72,7 +73,8 @@ function Version({
   };
   const text = `Version ${currentVersion}${devMode ? ' (dev mode)' : ''}`;
   return (
-    <Pressable aria-label={text} onPress={tapped} hitSlop={8}>
+    <Pressable aria-label={text} onPress={tapped}>
+      <TouchMargin by={8} />
       <Text style={[styles.version, { color: textPrimary }, devMode && styles.developer]}>{text}</Text>
     </Pressable>
   );

@@ -4,6 +4,7 @@ import { Text } from 'react-native-paper';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { Icon } from '../../core/ui/Icon';
 import { useBackButton } from '../../core/ui/screen';
+import { TouchMargin } from '../../core/ui/TouchMargin';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { beautySize } from '../../foundation/fileSizes';
 import type { BubbleColors } from './bubbles/bubbleColors';
@@ -33,7 +34,8 @@ export function HtmlBody({ colors, message, onFullScreen }: HtmlBodyProps): Reac
       {isRich ? (
         <View style={styles.controls}>
           <Text style={styles.size}>{beautySize(html.length)}</Text>
-          <Pressable role="button" aria-label="Full screen" hitSlop={8} onPress={() => onFullScreen(message)}>
+          <Pressable role="button" aria-label="Full screen" onPress={() => onFullScreen(message)}>
+            <TouchMargin by={8} />
             <Icon name="fullscreen" size={20} color={colors.text} />
           </Pressable>
         </View>
@@ -67,7 +69,8 @@ export function FullScreenHtml({ message, onClose }: FullScreenHtmlProps): React
   return (
     <Modal animationType="slide" onRequestClose={onClose}>
       <View style={[styles.page, { paddingTop: insets?.top, paddingBottom: insets?.bottom }]}>
-        <Pressable role="button" aria-label="Close" hitSlop={12} onPress={onClose} style={styles.close}>
+        <Pressable role="button" aria-label="Close" onPress={onClose} style={styles.close}>
+          <TouchMargin by={12} />
           <Icon name="close" size={28} color="#444444" />
         </Pressable>
         <ScrollView contentContainerStyle={styles.whole}>

@@ -2,6 +2,7 @@ import { type ReactElement, useState } from 'react';
 import { Pressable, StyleSheet, type TextStyle, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../core/ui/Icon';
+import { TouchMargin } from '../../core/ui/TouchMargin';
 import { NetworkSpeedometer } from '../../quality/NetworkSpeedometer';
 import { FiguresPanel } from '../call/video/FiguresPanel';
 import type { Area } from '../call/video/useDragged';
@@ -60,10 +61,10 @@ function Table({ close, screen: { call, stage } }: { screen: RoomScreen; close()
       <Pressable
         role="button"
         aria-label="Close stats overlay"
-        hitSlop={10}
         onPress={close}
         style={({ pressed }) => [styles.close, pressed && styles.pressed]}
       >
+        <TouchMargin by={10} />
         <Icon name="close" size={14} color="white" />
       </Pressable>
     </View>

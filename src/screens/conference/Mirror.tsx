@@ -3,6 +3,7 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { Icon } from '../../core/ui/Icon';
 import { StreamView } from '../../core/ui/StreamView';
 import type { IconName } from '../../core/ui/icons';
+import { TouchMargin } from '../../core/ui/TouchMargin';
 import { phone } from '../../platform/phone';
 import { facingOf } from '../../calls/camera';
 import { swapCameras } from './cameraMenu';
@@ -66,7 +67,8 @@ interface CornerProps {
 }
 
 const Corner = ({ icon, label, onPress, place }: CornerProps): ReactElement => (
-  <Pressable role="button" aria-label={label} hitSlop={8} onPress={onPress} style={[styles.corner, place]}>
+  <Pressable role="button" aria-label={label} onPress={onPress} style={[styles.corner, place]}>
+    <TouchMargin by={8} />
     <Icon name={icon} size={16} color="white" />
   </Pressable>
 );

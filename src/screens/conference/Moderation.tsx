@@ -1,12 +1,14 @@
 import type { ReactElement } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
+import { nameOf } from '../../conference/visit/arrivals';
 import { isCrowd } from '../../conference/visit/headcount';
 import { hasHandUp } from '../../conference/visit/raisedHands';
 import { isAtTelephone, plainAddress } from '../../conference/visit/roomPeople';
 import { Icon } from '../../core/ui/Icon';
 import { useModalColors } from '../../core/ui/paperTheme';
 import { showThemedAlert } from '../../core/ui/themedAlert';
+import { TouchMargin } from '../../core/ui/TouchMargin';
 import { timestampedLog } from '../../foundation/log';
 import type { Participant } from '../../nuvrartc/types';
 import { CallButton } from '../call/CallButton';
@@ -67,13 +69,13 @@ export function Microphone({ participant, screen }: PersonProps): ReactElement |
     <Pressable
       role="button"
       aria-label={muted ? 'Unmute' : 'Mute'}
-      hitSlop={8}
       style={styles.microphone}
       onPress={() => {
         timestampedLog('[conference] muteParticipant pid=', publisherId, 'muted=', !muted);
         screen.call.muteParticipant(publisherId, !muted);
       }}
     >
+      <TouchMargin by={8} />
       {icon}
     </Pressable>
   );
@@ -88,22 +90,23 @@ export const CornerButton = ({ label, press }: { label: string; press(): void })
   <Pressable
     role="button"
     aria-label={label}
-    hitSlop={10}
     onPress={press}
     style={({ pressed }) => [styles.corner, pressed && styles.pressed]}
   >
+    <TouchMargin by={10} />
     <Icon name="close" size={12} color="white" />
   </Pressable>
 );
 
-function askToRemove({ identity, publisherId }: Participant, screen: RoomScreen): void {
+function askToRemove(participant: Participant, screen: RoomScreen): void {
+  const { identity, publisherId } = participant;
   const { call, visit } = screen;
   const address = plainAddress(identity.uri);
   const target = publisherId || address;
   if (!target) return;
   const remove = (): void => {
     call.removeParticipants([target]);
-    visit.chat.note(`${address || target} was removed`);
+    visit.chat.note(`${address ? nameOf(participant) : target} was removed`);
   };
   const { name } = described(identity, screen); // as in the list
   showThemedAlert('Remove from conference?', `${name} will be disconnected from the conference.`, [

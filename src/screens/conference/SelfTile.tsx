@@ -3,6 +3,7 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { Icon } from '../../core/ui/Icon';
 import { StreamView } from '../../core/ui/StreamView';
 import type { IconName } from '../../core/ui/icons';
+import { TouchMargin } from '../../core/ui/TouchMargin';
 import { facingOf } from '../../calls/camera';
 import { swapCameras } from './cameraMenu';
 import { NameStrip } from './NameStrip';
@@ -65,10 +66,10 @@ const Corner = ({ icon, isSmall, label, onPress, place }: CornerProps): ReactEle
   <Pressable
     role="button"
     aria-label={label}
-    hitSlop={12}
     onPress={onPress}
     style={({ pressed }) => [styles.corner, isSmall ? small[place] : large[place], pressed && styles.pressed]}
   >
+    <TouchMargin by={12} />
     <Icon name={icon} size={isSmall ? 16 : 22} color="white" />
   </Pressable>
 );

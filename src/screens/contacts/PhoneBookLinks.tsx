@@ -4,6 +4,7 @@ import { Text } from 'react-native-paper';
 import { Icon } from '../../core/ui/Icon';
 import type { IconName } from '../../core/ui/icons';
 import { useModalColors } from '../../core/ui/paperTheme';
+import { TouchMargin } from '../../core/ui/TouchMargin';
 import { userPart } from '../../foundation/addressParts';
 import type { SystemContact } from '../../platform/modules';
 import { phone } from '../../platform/phone';
@@ -88,13 +89,13 @@ function Link({ icon = 'account-check-outline', isStarred = false, onPress, text
       aria-label={isStarred ? `${text}, starred` : text}
       disabled={!onPress}
       onPress={onPress}
-      hitSlop={6}
       style={({ pressed }) => [
         styles.link,
         { borderColor: isStarred ? amber : textSecondary },
         pressed && styles.pressed,
       ]}
     >
+      <TouchMargin by={6} />
       <Icon name={isStarred ? 'star' : icon} size={16} color={isStarred ? amber : green} />
       <Text numberOfLines={1} style={[styles.text, { color: textPrimary }]}>
         {text}

@@ -4,6 +4,7 @@ import { everyOrientation } from '../../core/ui/DialogWindow';
 import { darkMode } from '../../core/ui/darkMode';
 import { Icon } from '../../core/ui/Icon';
 import { useBackButton, useWindowSize } from '../../core/ui/screen';
+import { TouchMargin } from '../../core/ui/TouchMargin';
 import { timestampedLog } from '../../foundation/log';
 import type { Insets } from '../../platform/app';
 import { phone } from '../../platform/phone';
@@ -51,10 +52,10 @@ export function FullScreenMap({
       <Pressable
         role="button"
         aria-label="Close map"
-        hitSlop={8}
         onPress={onClose}
         style={[styles.close, { top: width > height ? 24 : 140 }]}
       >
+        <TouchMargin by={8} />
         <Icon name="close" size={36} color="white" />
       </Pressable>
     </Modal>

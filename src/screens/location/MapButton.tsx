@@ -2,6 +2,7 @@ import type { ReactElement } from 'react';
 import { Pressable, StyleSheet, type ViewStyle } from 'react-native';
 import { Icon } from '../../core/ui/Icon';
 import type { IconName } from '../../core/ui/icons';
+import { TouchMargin } from '../../core/ui/TouchMargin';
 
 export interface MapButtonProps {
   icon: IconName;
@@ -29,7 +30,6 @@ export const MapButton = ({
     role="button"
     aria-label={label}
     disabled={disabled}
-    hitSlop={6}
     onPress={onPress}
     style={({ pressed }) => [
       styles.disc,
@@ -40,6 +40,7 @@ export const MapButton = ({
       disabled && styles.disabled,
     ]}
   >
+    <TouchMargin by={6} />
     <Icon name={icon} size={glyph} color="#1F2A37" />
   </Pressable>
 );

@@ -2,6 +2,7 @@ import type { ReactElement } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { AudioProgressSlider } from '../../core/ui/audio/AudioProgressSlider';
 import { Icon } from '../../core/ui/Icon';
+import { TouchMargin } from '../../core/ui/TouchMargin';
 import type { TrailPoint } from './locationTrail';
 import { _formatTickTime } from './mapTexts';
 
@@ -38,10 +39,10 @@ export function TrackScrubber({ onScrub, onShare, scrub, trail, width, ...look }
         <Pressable
           role="button"
           aria-label="Share this point"
-          hitSlop={8}
           onPress={() => onShare(trail[index]!)}
           style={styles.share}
         >
+          <TouchMargin by={8} />
           <Icon name="share-variant" size={18} color={look.textColor} />
         </Pressable>
       </View>

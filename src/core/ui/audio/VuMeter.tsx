@@ -9,15 +9,23 @@ export interface VuMeterProps {
   /** 0 to 1. */
   level?: number | undefined;
   label?: string;
+  /** For a screen reader, where the place says to everybody else whose it is. */
+  name?: string;
   width?: DimensionValue;
   cellHeight?: number;
 }
 
-export function VuMeter({ level = 0, label, width = '60%', cellHeight = 8 }: VuMeterProps): ReactElement {
+export function VuMeter({
+  level = 0,
+  label,
+  name = label ?? 'Level',
+  width = '60%',
+  cellHeight = 8,
+}: VuMeterProps): ReactElement {
   const { baseline, text } = useScaleColors();
   const lit = Math.min(CELLS, Math.round(level * CELLS));
   return (
-    <View style={[styles.meter, { width }]} role="meter" aria-label={label ?? 'Level'} aria-valuenow={lit}>
+    <View style={[styles.meter, { width }]} role="meter" aria-label={name} aria-valuenow={lit}>
       <View style={styles.row}>
         {Array.from({ length: CELLS }, (_, cell) => (
           <View

@@ -1,5 +1,6 @@
 import type { ReactElement } from 'react';
 import { Pressable, StyleSheet, Text } from 'react-native';
+import { TouchMargin } from '../../../core/ui/TouchMargin';
 import type { AudioCallView } from './AudioCallView';
 
 const talking = new Set(['accepted', 'established', 'early-media']);
@@ -24,11 +25,11 @@ export function InviteBadge({
     <Pressable
       role="button"
       aria-label="Escalate to conference"
-      hitSlop={10}
       disabled={isPending}
       onPress={() => setOpen(true)}
       style={[styles.badge, { backgroundColor: isPending ? '#FFA000' : '#1976D2' }]}
     >
+      <TouchMargin by={10} />
       <Text style={styles.sign}>{isPending ? '…' : '+'}</Text>
     </Pressable>
   );

@@ -4,6 +4,7 @@ import { Text, useTheme } from 'react-native-paper';
 import { VuMeter } from '../../../core/ui/audio/VuMeter';
 import { Icon } from '../../../core/ui/Icon';
 import { useWindowSize } from '../../../core/ui/screen';
+import { TouchMargin } from '../../../core/ui/TouchMargin';
 import { getActiveInputDevice } from '../../../foundation/audioDeviceNames';
 import { AudioSpeedometer } from '../../../quality/AudioSpeedometer';
 import { SpectrumBars } from '../../../quality/SpectrumBars';
@@ -45,7 +46,10 @@ export function LevelBlock(view: AudioCallView): ReactElement | null {
 }
 
 const Meter = ({ measures, of }: AudioCallView & { of: 'remoteLevel' | 'localLevel' }): ReactElement => (
-  <VuMeter level={useMeasure(measures, (all) => all[of])} />
+  <VuMeter
+    name={of === 'localLevel' ? 'Your level' : 'Level of the other side'}
+    level={useMeasure(measures, (all) => all[of])}
+  />
 );
 
 function Microphone({ audioInputs, selectedAudioDevice }: AudioCallView): ReactElement {
@@ -102,7 +106,8 @@ export function GaugeOrTraffic(view: AudioCallView): ReactElement {
   return (
     <>
       {hasTraffic ? null : <GaugeSlot {...view} />}
-      <Pressable role="button" aria-label="Swap gauge and chart" hitSlop={10} onPress={toggleTraffic}>
+      <Pressable role="button" aria-label="Swap gauge and chart" onPress={toggleTraffic}>
+        <TouchMargin by={10} />
         {hasTraffic ? <TrafficStats data={samples} /> : null}
         <Text style={[styles.caption, { color: colors.onSurfaceVariant }]}>
           {hasTraffic ? 'Loss / RTT  ›' : 'Gauge  ›'}

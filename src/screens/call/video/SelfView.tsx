@@ -4,6 +4,7 @@ import { Icon } from '../../../core/ui/Icon';
 import { StreamView } from '../../../core/ui/StreamView';
 import { fingersAreOurs } from '../../../core/ui/fingersAreOurs';
 import type { IconName } from '../../../core/ui/icons';
+import { TouchMargin } from '../../../core/ui/TouchMargin';
 import { type Area, useDragged } from './useDragged';
 import type { Point } from './zoom';
 
@@ -55,10 +56,10 @@ const Corner = ({ icon, label, onPress, side }: CornerProps): ReactElement => (
   <Pressable
     role="button"
     aria-label={label}
-    hitSlop={8}
     onPress={onPress}
     style={({ pressed }) => [styles.corner, { [side]: 4 }, pressed && styles.pressed]}
   >
+    <TouchMargin by={8} />
     <Icon name={icon} size={16} color="white" />
   </Pressable>
 );

@@ -1,6 +1,7 @@
 import type { ReactElement } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Icon } from '../../../core/ui/Icon';
+import { TouchMargin } from '../../../core/ui/TouchMargin';
 
 /** Above a message that did not go out, or could not be opened. */
 export const FailureMarks = ({ onResend }: { onResend: (() => void) | null }): ReactElement => (
@@ -9,7 +10,8 @@ export const FailureMarks = ({ onResend }: { onResend: (() => void) | null }): R
       <Icon name="alert-circle" size={21} color="#e74c3c" />
     </View>
     {onResend ? (
-      <Pressable role="button" aria-label="Resend message" hitSlop={10} onPress={onResend} style={styles.resend}>
+      <Pressable role="button" aria-label="Resend message" onPress={onResend} style={styles.resend}>
+        <TouchMargin by={10} />
         <Icon name="refresh" size={15} color="white" />
       </Pressable>
     ) : null}

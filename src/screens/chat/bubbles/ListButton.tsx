@@ -2,6 +2,7 @@ import type { ReactElement } from 'react';
 import { Pressable, StyleSheet } from 'react-native';
 import { Icon } from '../../../core/ui/Icon';
 import type { IconName } from '../../../core/ui/icons';
+import { TouchMargin } from '../../../core/ui/TouchMargin';
 
 interface ListButtonProps {
   icon: IconName;
@@ -14,10 +15,10 @@ export const ListButton = ({ icon, label, onPress }: ListButtonProps): ReactElem
   <Pressable
     role="button"
     aria-label={label}
-    hitSlop={5}
     onPress={onPress}
     style={({ pressed }) => [styles.button, pressed && styles.pressed]}
   >
+    <TouchMargin by={5} />
     <Icon name={icon} size={22} color="white" />
   </Pressable>
 );

@@ -2,6 +2,7 @@ import { memo, type ReactElement, type ReactNode, useEffect, useEffectEvent, use
 import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { ActivityIndicator, Text } from 'react-native-paper';
 import { Icon } from '../../../core/ui/Icon';
+import { TouchMargin } from '../../../core/ui/TouchMargin';
 import { phone } from '../../../platform/phone';
 import { MessagePicture } from './MessagePicture';
 import { deliveryMark, formatSize, formatTimestamp, type ThumbnailItem } from './thumbnails';
@@ -149,7 +150,6 @@ const Tile = memo(
             role="checkbox"
             aria-checked={isSelected}
             aria-label={`Select ${what} ${number}`}
-            hitSlop={8}
             onPress={() => onSelect(item)}
             style={[
               styles.box,
@@ -157,6 +157,7 @@ const Tile = memo(
               isSelected && styles.ticked,
             ]}
           >
+            <TouchMargin by={8} />
             {isSelected ? <Text style={styles.tick}>✓</Text> : null}
           </Pressable>
         ) : null}
@@ -165,10 +166,10 @@ const Tile = memo(
           <Pressable
             role="button"
             aria-label={`Show ${what} ${number} in the chat`}
-            hitSlop={6}
             onPress={() => onGoToDay(item)}
             style={[styles.jump, styles.bottomRight]}
           >
+            <TouchMargin by={6} />
             <Icon name="message-text-outline" size={14} color="white" />
           </Pressable>
         ) : null}

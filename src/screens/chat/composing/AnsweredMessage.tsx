@@ -2,6 +2,7 @@ import type { ReactElement } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { Text } from 'react-native-paper';
 import { Icon } from '../../../core/ui/Icon';
+import { TouchMargin } from '../../../core/ui/TouchMargin';
 import type { ChatMessage } from '../../../foundation/chatMessage';
 import { LOCATION } from '../../../foundation/contentTypes';
 import { MessagePicture } from '../bubbles/MessagePicture';
@@ -26,10 +27,10 @@ export function AnsweredMessage({ message, onClose }: AnsweredMessageProps): Rea
       <Pressable
         role="button"
         aria-label="Cancel reply"
-        hitSlop={10}
         onPress={onClose}
         style={({ pressed }) => [styles.close, pressed && styles.pressed]}
       >
+        <TouchMargin by={10} />
         <Icon name="close" size={18} color={icon} />
       </Pressable>
     </View>
