@@ -208,6 +208,12 @@ export class CallManager {
     if (this._calls.size === 0) phone.modules.CallForegroundServiceModule?.stopService();
   }
 
+  /** Somebody has pressed "Answer", however long they read what the phone asks then. */
+  stopWaiting(callUUID: string): void {
+    this._timeouts.get(callUUID)?.();
+    this._timeouts.delete(callUUID);
+  }
+
   /** The user accepts, on whatever screen. */
   acceptCall(callUUID: string, options: AnswerOptions = {}): void {
     const { host } = this;
@@ -440,11 +446,6 @@ export class CallManager {
   private waitForAnswer(callUUID: string, giveUp: () => void): void {
     this.stopWaiting(callUUID);
     this._timeouts.set(callUUID, this.owned.after(ANSWER_WITHIN_MS, giveUp));
-  }
-
-  private stopWaiting(callUUID: string): void {
-    this._timeouts.get(callUUID)?.();
-    this._timeouts.delete(callUUID);
   }
 
   /** An earlier instance that was never destroyed hears nothing any more. The phone writes UUIDs in either case. */

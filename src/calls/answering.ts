@@ -48,6 +48,7 @@ export const answering = operations({
     }
     this.scheduleBackToForeground('callKeepAcceptCall:post-route');
     logStep(callUUID, '06 foreground_resumed');
+    keeper?.stopWaiting(callUUID);
     const mayHear = await this.requestMicPermission('callKeepAcceptCall');
     logStep(callUUID, `08 mic_permission resolved allowed=${mayHear}`);
     if (!mayHear) {

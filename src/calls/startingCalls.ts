@@ -86,12 +86,14 @@ export const startingCalls = operations({
     });
     this._applyContactCodecs(targetUri);
     void this.getLocalMedia({ audio: true, video }, '/call', callUUID);
-    this._session.after(MEDIA_WITHIN_MS, () => {
+    const giveUp = async (): Promise<void> => {
+      const isAsked = await asksForMedia(video); // whoever still reads the phone's question may yet allow it
       const { localMedia, outgoingCallUUID, registrationState } = this.state;
-      const isWanted = callUUID === outgoingCallUUID && this.callOnScreen?.kind === 'starting';
-      if (isWanted && !localMedia && registrationState === 'registered')
-        this.hangupCall(callUUID!, 'local_media_timeout');
-    });
+      if (callUUID !== outgoingCallUUID || this.callOnScreen?.kind !== 'starting' || localMedia) return;
+      if (isAsked) this._session.after(MEDIA_WITHIN_MS, () => void giveUp());
+      else if (registrationState === 'registered') this.hangupCall(callUUID!, 'local_media_timeout');
+    };
+    this._session.after(MEDIA_WITHIN_MS, () => void giveUp());
   },
 
   /** The call is on its way. */
@@ -138,6 +140,11 @@ export const startingCalls = operations({
     this.changeRoute('/ready', reason);
   },
 });
+
+async function asksForMedia(video: boolean): Promise<boolean> {
+  const needed = video ? (['microphone', 'camera'] as const) : (['microphone'] as const);
+  return (await Promise.all(needed.map((device) => phone.permissions.check(device)))).includes('denied');
+}
 
 /** Asks for whatever the call needs, while the user may change their mind. */
 async function mayStart(root: Nuvra, targetUri: string, media: OutgoingCallOptions): Promise<boolean> {
