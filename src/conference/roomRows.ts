@@ -48,7 +48,8 @@ export const roomRows = operations({
       direction: chatMessage.direction,
       pending: 0,
       sent: bit(sent),
-      received: bit(chatMessage.received),
+      // Until the room has it: the app may end before that, and then nobody has heard it.
+      received: chatMessage.pending ? 0 : bit(chatMessage.received),
       category: this._classifyMessageCategory(contentType, metadataText, null, text),
       has_link: this._hasLinkInText(contentType, text),
     });

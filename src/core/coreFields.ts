@@ -39,6 +39,8 @@ export const coreFields = () => ({
   /** Null until the database is open. */
   db: null as SqlDatabase | null,
   _appStates: new AppStates(),
+  /** When the user last heard that the phone has no room. */
+  _toldFullPhoneAt: 0,
 });
 
 export const coreOfAccount = () => ({

@@ -2,16 +2,32 @@ import type { AppState, Namespace } from '../foundation/appState';
 import { neverStarted, openDatabase, type SqlResultSet } from '../foundation/database';
 import { createTables, ensureColumn } from '../foundation/schema';
 import type { Value } from '../platform/database';
+import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
 
 const DATABASE_NAME = 'nuvra.db';
 const now = (): number => Math.floor(Date.now() / 1000);
 
+const HAS_NO_SPACE = /disk is full|disk I\/O|no space/i;
+const TELL_AGAIN_AFTER_MS = 5000;
+
+/** Whatever the user has just changed looks changed, and is not. */
+function tellFullPhone(root: Nuvra): void {
+  if (Date.now() - root._toldFullPhoneAt < TELL_AGAIN_AFTER_MS) return;
+  root._toldFullPhoneAt = Date.now();
+  root.postSystemNotification('Not enough free space', { body: 'What you change now is not kept.' });
+}
+
 const queries = operations({
   /** One statement. They run in the order issued, so nobody needs to wait for one to issue the next. */
   async ExecuteQuery(text: string, values: Value[] = []): Promise<SqlResultSet> {
-    if (this.db) return this.db.execute(text, values);
-    throw neverStarted(new Error('The database is not open'), text);
+    if (!this.db) throw neverStarted(new Error('The database is not open'), text);
+    try {
+      return await this.db.execute(text, values);
+    } catch (error) {
+      if (HAS_NO_SPACE.test((error as Error).message)) tellFullPhone(this);
+      throw error;
+    }
   },
 
   /** For constant names only: they become part of the statement. */

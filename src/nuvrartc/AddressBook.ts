@@ -3,7 +3,7 @@ import { BookCopy, type BookWrite } from './BookCopy';
 import { BookFile } from './BookFile';
 import { type BookPage, bookContact, bookGroup, type WireGroup } from './bookWire';
 import { Emitter } from './Emitter';
-import { NoAnswer, type Server } from './Link';
+import { isFinal, NoAnswer, type Server } from './Link';
 import type { Results } from './wire';
 import type {
   AddressBookEvents,
@@ -281,7 +281,7 @@ export class AddressBook extends Emitter<AddressBookEvents> implements AddressBo
     };
     const failed = (error: WriteError): void => {
       outcome.failed();
-      error.retryable = error instanceof NoAnswer || !isFinal(error);
+      error.retryable = !isFinal(error);
       error.isOutdated = error.message.startsWith('409');
       done(error);
       if (error instanceof NoAnswer || shelf !== this.#shelf) return;
@@ -302,9 +302,6 @@ type WriteKind =
   | 'addressbook-delete-group';
 
 const isUnknownVersion = (error: unknown): boolean => error instanceof Error && error.message.startsWith('410');
-
-/** 4xx, but for those that say "not now": the server would only refuse it again. */
-const isFinal = ({ message }: Error): boolean => /^4\d\d/.test(message) && !/^4(08|09|25|29)/.test(message);
 
 /** As it comes back from the server, so that an own write is no news then. */
 const asRead = (contact: ServerContact): ServerContact => bookContact(JSON.parse(JSON.stringify(contact)), 'contact');

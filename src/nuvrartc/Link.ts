@@ -24,6 +24,10 @@ const patience = (kind: RequestKind): number =>
 /** Nobody knows whether the server did what it was asked: it said nothing in time, or the socket was lost. */
 export class NoAnswer extends Error {}
 
+/** 4xx, but for those that say "not now": the server would only refuse it again. Whatever else failed is worth another try. */
+export const isFinal = (error: Error): boolean =>
+  !(error instanceof NoAnswer) && /^4\d\d/.test(error.message) && !/^4(08|09|25|29)/.test(error.message);
+
 interface Question {
   answered(answer: Answer): void;
   failed(error: Error): void;

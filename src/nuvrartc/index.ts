@@ -1,6 +1,6 @@
 export { createConnection } from './createConnection';
 export { Identity } from './Identity';
-export { NoAnswer } from './Link';
+export { isFinal, NoAnswer } from './Link';
 export { Message, parsedOrText } from './Message';
 export { SharedFile } from './SharedFile';
 export { utils } from './utils';

@@ -3,7 +3,7 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { jsonStore } from '../foundation/jsonStore';
 import { timestampedLog } from '../foundation/log';
-import { NoAnswer } from '../nuvrartc';
+import { isFinal } from '../nuvrartc';
 import type { Account, Done } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
 import type { OutgoingJournalEntry } from './fields';
@@ -105,7 +105,7 @@ async function carryReadMark(root: Nuvra, account: Account, key: string, entry: 
 
 function journalAnswered(root: Nuvra, key: string, error?: Error | null): void {
   root._journalCarriers.delete(key);
-  if (error instanceof NoAnswer) return;
+  if (error && !isFinal(error)) return;
   if (error) timestampedLog('[journal] the server refused:', root.outgoingJournalEntries[key], error.message);
   forgetJournalEntry(root, key);
 }

@@ -18,7 +18,7 @@ interface Watch {
 
 const MOST_TRIES = 3;
 /** A server that starts anew, or what stands in front of it. */
-const passing = new Set([0, 502, 503, 504]);
+export const passing: ReadonlySet<number> = new Set([0, 502, 503, 504]);
 
 /** A network or a server that goes away is no failure: the file comes once it is back, however often that happens. */
 export async function fetchWhenOnline(id: string, url: string, destination: string, watch: Watch): Promise<void> {

@@ -9,6 +9,7 @@ import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
 import { ownFile } from '../foundation/ownFiles';
 import { phone } from '../platform/phone';
+import { passing } from './fetchFile';
 import { sealFile } from './sealFile';
 import { canShrink, hidePlace, shrinkMedia } from './shrinkMedia';
 
@@ -83,9 +84,10 @@ async function prepareAndSend(root: Nuvra, upload: Upload): Promise<void> {
   const preparing = prepare(root, upload);
   preparing.catch(() => undefined); // heard when its turn comes
   try {
+    // The server dates a file when it is complete. So pictures for one person leave one after the other.
     if (isImage(filename, filetype))
-      await root._pictureTurns.take(receiver.uri.toLowerCase(), () => sendPicture(root, upload, preparing));
-    else await send(root, upload, await preparing);
+      await root._pictureTurns.take(receiver.uri.toLowerCase(), () => sendOnceInTouch(root, upload, preparing));
+    else await sendOnceInTouch(root, upload, preparing);
   } finally {
     const file = await preparing.catch(() => null);
     if (file !== null && file !== upload.file) await phone.files.remove(file).catch(() => undefined);
@@ -160,7 +162,9 @@ async function postOnce(root: Nuvra, { over, transfer }: Upload, file: string): 
     root._showTransferProgress(transfer_id, 'upload', sent / total),
   );
   over.addEventListener('abort', request.cancel, { once: true });
-  return (await request.done).status;
+  const { status } = await request.done;
+  if (passing.has(status)) throw Object.assign(new Error('Upload failed'), { errorCode: status });
+  return status;
 }
 
 function takeBack(root: Nuvra, { receiver, transfer_id }: FileTransferMetadata): void {
@@ -179,11 +183,8 @@ async function dropOnServer(root: Nuvra, id: string): Promise<void> {
   }
 }
 
-/**
- * The server dates a file when it is complete. So pictures for one person leave one after the other, and the next one
- * stays behind this one also while the network is gone.
- */
-async function sendPicture(root: Nuvra, upload: Upload, preparing: Promise<string | null>): Promise<void> {
+/** Also after the next registration, which may have come while the server was still refusing this try. */
+async function sendOnceInTouch(root: Nuvra, upload: Upload, preparing: Promise<string | null>): Promise<void> {
   const file = await preparing;
   while (!(await send(root, upload, file)) && isWanted(root, upload)) {
     root._endTransferProgress(upload.transfer.transfer_id);
