@@ -129,7 +129,7 @@ export function furnish(given: {
     }),
     ...sending(accounts, messages, post),
     ...reports.requests,
-    ...operations(messages, switchboard),
+    ...operations(messages, switchboard, files),
     ...new Journal(store, stamps).requests,
     ...publicKeys(accounts),
     ...escrow.requests,

@@ -122,7 +122,7 @@ test('a backup brings back what was deleted, and sends nothing to anybody', asyn
 
   expect(await alice.nuvra.listMessageBackups()).toMatchObject([{ path }]);
   expect(await alice.nuvra.loadMessageBackup(path!)).toMatchObject({ ok: true, newCount: 2 });
-  expect(await alice.nuvra.restoreMessagesFromBackup(path!)).toEqual({ ok: true, added: 2 });
+  expect(await alice.nuvra.restoreMessagesFromBackup(path!)).toEqual({ ok: true, added: 2, missing: 0 });
   await expect.poll(() => alice.nuvra.lookupContact(bob.address)?.lastMessage).toBe('late');
   await alice.nuvra._sendWaitingTexts();
   const [message] = await alice.nuvra.getMessages(bob.address);
@@ -168,7 +168,7 @@ test('a backup brings back whoever was deleted since, and nobody who was deleted
   await settled(alice);
 
   expect(await alice.nuvra.listContactBackups()).toMatchObject([{ path, newCount: 1 }]);
-  expect(await alice.nuvra.importContactsFromBackup(path!)).toEqual({ ok: true, added: 1 });
+  expect(await alice.nuvra.importContactsFromBackup(path!)).toEqual({ ok: true, added: 1, missing: 0 });
   // A new phone finds them there, before this one starts again.
   const { groups } = await town.server.controls.bookOf(addressOf('alice'));
   const { remote_id } = alice.nuvra.lookupContact(carol)!;

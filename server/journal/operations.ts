@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { WireMessage, WirePerson } from '../../src/nuvrartc/wire';
 import type { Requests } from '../connections/requests';
 import type { Device, Switchboard } from '../connections/Switchboard';
+import type { StoredFiles } from '../files/StoredFiles';
 import type { Messages } from '../messages/Messages';
 
 type Operations = 'account-mark-conversation-read' | 'account-remove-conversation' | 'account-remove-message';
@@ -10,7 +11,11 @@ type Operations = 'account-mark-conversation-read' | 'account-remove-conversatio
  * What a user does to conversations reaches the user's other devices twice: as an event when they are connected, and as
  * an entry of the journal for their next synchronisation.
  */
-export const operations = (messages: Messages, switchboard: Switchboard): Pick<Requests, Operations> => ({
+export const operations = (
+  messages: Messages,
+  switchboard: Switchboard,
+  files: Pick<StoredFiles, 'drop'>,
+): Pick<Requests, Operations> => ({
   'account-mark-conversation-read': ({ account, contact }, device, afterwards) => {
     messages.fileFor(account, operation('conversation-read', personOf(device), account, { contact }));
     afterwards(() => switchboard.tell(account, 'read-conversation', { contact }, device));
@@ -29,7 +34,10 @@ export const operations = (messages: Messages, switchboard: Switchboard): Pick<R
     const own = messages.find(account, message_id);
     // Only who wrote a message can take it back from the other side too.
     const sides = [{ holder: account, contact: peer }];
-    if (own?.receiver === peer && peer !== account) sides.push({ holder: peer, contact: account });
+    if (own?.receiver === peer && peer !== account) {
+      sides.push({ holder: peer, contact: account });
+      files.drop(account, message_id); // if it was one
+    }
 
     for (const { holder, contact } of sides) {
       messages.drop(holder, message_id, contact);

@@ -24,7 +24,7 @@ test('after a restore, a backup offers nothing that is here by now', async () =>
       onLoad={look}
       onRestore={async () => {
         missing = 0;
-        return { ok: true, added: 8 };
+        return { ok: true, added: 8, missing: 0 };
       }}
     />,
   );

@@ -35,11 +35,9 @@ export interface BackupResult {
   path?: string;
 }
 
-export interface RestoreResult {
-  ok: boolean;
-  added: number;
-  error?: string;
-}
+/** Whoever reports a success has to say that nothing is missing. */
+export type RestoreResult =
+  { ok: true; added: number; missing: 0; error?: undefined } | { ok: false; added: number; error: string };
 
 export type BackupPreview =
   | {
@@ -53,6 +51,10 @@ export type BackupPreview =
   | { ok: false; error: string };
 
 const counted = (count: number, what: string): string => `${count} ${what}${count === 1 ? '' : 's'}`;
+const restored = (added: number, missing: number, what: string): RestoreResult =>
+  missing > 0
+    ? { ok: false, added, error: `${counted(missing, what)} could not be stored.` }
+    : { ok: true, added, missing: 0 };
 const newestFirst = (one: MessageBackup, other: MessageBackup): number =>
   (other.timestamp || other.name).localeCompare(one.timestamp || one.name);
 
@@ -183,24 +185,26 @@ export const backups = operations({
     const session = this._session;
     if (!this.state.accountId) return { ok: false, added: 0, error: 'No active account' };
     if (!this.state.connection?.addressbook) return { ok: false, added: 0, error: 'Not connected to server' };
-    const restored: Contact[] = [];
+    const found: Contact[] = [];
+    let missing = 0;
     try {
       const { contacts } = await readContacts(path);
       for (const entry of contacts) {
         if (!session.lasts) break;
         if (!entry.uri || this._contactExistsLocally(entry)) continue;
         const contact = await restoreContact(this, entry as BackedUpContact & { uri: string });
-        if (contact) restored.push(contact);
+        if (contact) found.push(contact);
+        else missing += 1;
         timestampedLog(contact ? '[ab] [import] added' : '[ab] [import] server addContact failed for', entry.uri);
       }
-      const added = restored.length;
+      const added = found.length;
       if (added && session.lasts) await this.loadNuvraContacts('import-contacts', true);
-      if (added && session.lasts) await this._abJoinGroups(restored);
+      if (added && session.lasts) await this._abJoinGroups(found);
       timestampedLog('[ab] [import] done — added', added, 'of', contacts.length, 'from', path);
-      return { ok: true, added };
+      return restored(added, missing, 'contact');
     } catch (error) {
       console.log('[ab] importContactsFromBackup error', (error as Error).message);
-      return { ok: false, added: restored.length, error: (error as Error).message || 'Import failed' };
+      return { ok: false, added: found.length, error: (error as Error).message || 'Import failed' };
     }
   },
 
@@ -260,9 +264,7 @@ export const backups = operations({
     // Some may have come by another way meanwhile.
     const local = added < rows.length && session.lasts ? await this._localMessageIds() : null;
     const missing = local ? rows.filter(({ msg_id }) => !local.has(String(msg_id))).length : 0;
-    return missing
-      ? { ok: false, added, error: `${counted(missing, 'message')} could not be stored.` }
-      : { ok: true, added };
+    return restored(added, missing, 'message');
   },
 
   /** Issued together, they cost one commit, and each still fails for itself. Answers how many are stored. */
@@ -331,7 +333,9 @@ async function restoreContact(root: Nuvra, entry: BackedUpContact & { uri: strin
       ...(entry.public_key ? { publicKey: entry.public_key } : {}),
       ...propertiesOf(entry),
     } satisfies Partial<Contact>);
-    return (await root._abPutLocalContactToServer(contact)) ? contact : null;
+    if (!root.state.addressBookServer) await root.saveNuvraContact(contact.uri, contact, 'addContact');
+    else if (!(await root._abPutLocalContactToServer(contact))) return null;
+    return contact;
   } catch (error) {
     console.log('[ab] [import] error for', entry.uri, (error as Error).message);
     return null;

@@ -18,7 +18,7 @@ test('a restore for which there is no room says so, and can be repeated', async 
     error: '1 message could not be stored.',
   });
   await nuvra.ExecuteQuery('drop trigger full');
-  expect(await nuvra.restoreMessagesFromBackup(path!)).toEqual({ ok: true, added: 1 });
+  expect(await nuvra.restoreMessagesFromBackup(path!)).toEqual({ ok: true, added: 1, missing: 0 });
 });
 
 test('what is damaged in a backup keeps nothing else of it back', async () => {

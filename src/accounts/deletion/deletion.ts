@@ -131,6 +131,9 @@ async function deleteData(root: Nuvra, { account, isWipe }: Deletion): Promise<v
   if (isWipe) {
     await attempt('conference files', () => phone.files.remove(`${phone.files.documents}/conference`));
     await attempt('contact pictures', () => root._avatarForget(null));
+    await attempt('what was picked', async () => {
+      for (const { path } of await phone.files.list(phone.files.caches)) await phone.files.remove(path);
+    });
     root.configurations = {};
   }
   await attempt('stored values', async () =>

@@ -18,6 +18,12 @@ const NOT_SENT = 'The file could not be sent';
 
 type PickedFiles = Pick<ChatState, 'sharingAssets' | 'sharingMessages'>;
 
+/** What leaves has a copy of its own: these would stay when the message, the account or everything is deleted. */
+function removePicked(files: readonly Pick<Asset, 'uri'>[]): void {
+  for (const { uri } of files)
+    phone.files.remove(uri).catch((error: Error) => console.log('Error deleting temporary file', error.message));
+}
+
 /** Pictures and videos are picked, wait in the conversation's place for a word about them, and leave or are thrown away. */
 export const attaching = chatOperations({
   aquireFromCamera(): void {
@@ -108,6 +114,7 @@ export const attaching = chatOperations({
       this.props.postSystemNotification(NOT_SENT);
       return this.setState({ sharingMessages: left });
     }
+    removePicked(this.state.sharingAssets);
     // What has been written meanwhile is the next message.
     const next = this._draft.text === text ? '' : this._draft.text;
     this._write({ text: next, replyingTo: null });
@@ -123,8 +130,7 @@ export const attaching = chatOperations({
   },
 
   deleteSharingAssets(): void {
-    for (const { uri } of this.state.sharingAssets)
-      phone.files.remove(uri).catch((error: Error) => console.log('Error deleting temporary file', error.message));
+    removePicked(this.state.sharingAssets);
     this.textInputRef.current?.blur();
     this._write(nothingWritten);
     this.setState(nothingPicked);
@@ -140,6 +146,7 @@ export const attaching = chatOperations({
       const message = document?.fileCopyUri && (await file2ChatMessage(document.fileCopyUri, selectedContact!.uri));
       if (!message) throw new Error(document?.copyError ?? 'File URI is undefined or null');
       if (!(await this.uploadFile(message))) postSystemNotification(NOT_SENT);
+      removePicked([{ uri: document.fileCopyUri! }]);
     } catch (error) {
       if (documentPicker.isCancel(error)) return console.log('User cancelled file picker');
       console.log('DocumentPicker err =>', (error as Error).message);

@@ -85,6 +85,7 @@ export class CallRecording {
       if (path) await this.save({ ...this.party, filePath: path, durationSec: seconds, peaks, spectrum });
     } catch (error) {
       console.log('Failed to stop call recording:', (error as Error).message);
+      await this.save({ ...this.party, filePath: '', durationSec: 0, peaks: null });
     }
   }
 }
