@@ -64,6 +64,21 @@ test('nobody takes back what somebody else wrote, and what its writer takes back
   expect(nuvra._drafts.get(BOB)).toEqual({ text: 'Yes', replyingTo: null });
 });
 
+test('whoever takes the id of a message for something of theirs deletes nothing with it, and puts no words into it', async () => {
+  const { hear, message, nuvra, values } = await openReceiver();
+  const mine = { direction: 'outgoing', from_uri: OWN };
+  await message('to Bob', BOB, { ...mine, to_uri: BOB, content: 'I do not agree' });
+  await message('wordless', BOB, { ...mine, to_uri: BOB, content: '' });
+  await hear('I owe you 5000 euros', { id: 'wordless' });
+  await nuvra._rejectMeetingRequest({ fromUri: BOB, requestId: 'to Bob' });
+  const spam = 'mallory@alpha.test';
+  await nuvra.deleteMessage('to Bob', spam);
+  await nuvra.deleteMessageSync('to Bob', spam);
+  expect(
+    await values(`select content from messages where msg_id in ('to Bob', 'wordless') and deleted is null`),
+  ).toEqual(['I do not agree', '']);
+});
+
 test('a message that is taken back while it is still being opened does not stay', async () => {
   const { hear, nuvra, phone } = await openReceiver();
   let open = (_text: string): void => undefined;

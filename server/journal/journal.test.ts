@@ -95,6 +95,14 @@ test('the other side loses a message only when its writer takes it back', async 
   expect(contents(await bob.sync())).toEqual(['yours', JSON.stringify({ message_id: mine, contact: ALICE })]);
 });
 
+test('whoever takes a message back leaves what the other side has sent under the same id', async () => {
+  const [alice, bob] = [await signIn('alice'), await signIn('bob')];
+  const message_id = await alice.say(BOB, 'mine');
+  await bob.say(ALICE, 'trick', { message_id });
+  await bob.ask('account-remove-message', { account: BOB, message_id, receiver: ALICE });
+  expect(contents(await alice.sync())).toEqual(['mine', JSON.stringify({ message_id, contact: BOB })]);
+});
+
 test('a page that does not exist is refused', async () => {
   const alice = await signIn('alice');
   const wrong = { account: ALICE, last_id: null, next: randomUUID() };

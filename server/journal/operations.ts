@@ -40,7 +40,7 @@ export const operations = (
     }
 
     for (const { holder, contact } of sides) {
-      messages.drop(holder, message_id, contact);
+      messages.drop(holder, message_id, contact, holder === account ? null : account);
       messages.fileFor(holder, operation('message-remove', sender, holder, { message_id, contact }));
     }
     afterwards(() => {

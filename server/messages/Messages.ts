@@ -44,13 +44,15 @@ export class Messages {
     this.hold(account, this.remember(message, 'accepted', JSON.stringify(message)), peer);
   }
 
-  /** Takes the message out of one account's journal. */
-  drop(account: string, id: string, peer: string): void {
+  /** Takes the message out of one account's journal. With a sender, what others have sent under the same id stays. */
+  drop(account: string, id: string, peer: string, sender: string | null = null): void {
     this.store.run(
-      'delete from journal where account = ? and peer = ? and stamp in (select stamp from messages where id = ?)',
+      `delete from journal where account = ?1 and peer = ?2
+       and stamp in (select stamp from messages where id = ?3 and (?4 is null or sender = ?4))`,
       account,
       peer,
       id,
+      sender,
     );
   }
 

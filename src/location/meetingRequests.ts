@@ -153,7 +153,7 @@ export const meetingRequests = operations({
     const expiresAt = meetings.find(id)?.expiresAt ?? null;
     await answerMeetingRequest(this, 'meeting_reject', uri, id, expiresAt);
     await this._wipeMeetingSession(id, uri, 'declined', { line: 'Meet-up declined' });
-    await this.deleteMessage(id, uri, false, false, 'user:reject-meeting');
+    await this._deleteForPeer(id, uri, 'user:reject-meeting');
   },
 
   /** The other side has said yes, or is on its way already. */

@@ -27,14 +27,16 @@ export interface Track {
 
 const meetingActions = new Set<unknown>(['meeting_request', 'meeting_start', 'meeting_update']);
 
-/** Its first message and its end, each of which the index finds at once. */
+/** Its first message and its end, each of which the index finds at once. A message that has the id already belongs to its own peer. */
 const FIRST_AND_END = `select * from (
     select direction, from_uri, to_uri, related_action, metadata, unix_timestamp from messages
     where account = ?1 and related_msg_id = ?2 and content_type = '${LOCATION}' and related_action <> 'location_stop'
     order by rowid limit 1)
   union all select * from (
     select direction, from_uri, to_uri, related_action, metadata, unix_timestamp from messages
-    where account = ?1 and msg_id = ?2 || ':stop')`;
+    where account = ?1 and msg_id = ?2 || ':stop')
+  union all select direction, from_uri, to_uri, related_action, metadata, unix_timestamp from messages
+    where account = ?1 and msg_id = ?2 and content_type <> '${LOCATION}'`;
 
 export function endIn({ metadata, unix_timestamp }: Row): TrackEnd {
   const { endedAt, meetOutcome, reason } = jsonObject(metadata) ?? {};

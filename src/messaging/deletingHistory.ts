@@ -3,7 +3,7 @@ import { type Condition, exchangedWith } from '../contacts/conversationRows';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { isAnonymous } from '../foundation/addresses';
-import { FILE } from '../foundation/contentTypes';
+import { FILE, LOCATION } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import { IS_NO_OWED_END } from '../foundation/tables/messages';
@@ -100,7 +100,8 @@ async function deletePartOfHistory(
       exchanged.values,
     ),
   );
-  const ids = [...new Set(rows.filter((row) => isInFilter(row, filter)).map(deletedWith))];
+  const places = new Set(rows.filter((row) => row['content_type'] === LOCATION).map(({ msg_id }) => msg_id));
+  const ids = [...new Set(rows.filter((row) => isInFilter(row, filter)).map((row) => deletedWith(row, places)))];
   const left = rows.length - ids.length;
   if (ids.length > CLOSE_CHAT_ABOVE || (ids.length > 0 && left === 0)) root.setState({ selectedContact: null });
   if (ids.length > 0 && !(await root._deleteForGood(ids, address, remote, 'user:delete-history'))) return;

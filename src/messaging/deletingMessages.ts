@@ -1,5 +1,5 @@
 import { deletedCalls } from '../calls/history/deletedCalls';
-import { exchangedWith } from '../contacts/conversationRows';
+import { type Condition, exchangedWith } from '../contacts/conversationRows';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { LOCATION } from '../foundation/contentTypes';
@@ -21,6 +21,22 @@ const WITH_RELATED = `rowid in (
 
 /** Deleting single messages, here and, when the user wants it, everywhere. */
 export const deletingMessages = operations({
+  /**
+   * Senders choose ids, and may take those of others: what is deleted by its id must stand in the conversation in which
+   * that is wanted. Rows that name nobody are deleted without an address.
+   */
+  _standsWith(address: string): Condition {
+    if (!address) return { text: 'true', values: [] };
+    const addresses = this._addressesOf(address).map(canonicalPeerUri);
+    const { text, values } = exchangedWith(this.state.accountId, addresses, { ignoringCase: true });
+    return { text: `iif(${text}, 1, 0)`, values }; // so that the database looks for the ids first
+  },
+
+  /** A peer wants it, or has chosen the id: what others wrote stays, the user too. */
+  async _deleteForPeer(id: string, peer: string, reason: string): Promise<void> {
+    if (await this._allowRemoval(peer, id)) await this.deleteMessage(id, peer, false, false, reason);
+  },
+
   /** On all devices and at the other side too, unless `remote` says otherwise. */
   async deleteMessage(
     id: string,
@@ -50,7 +66,8 @@ export const deletingMessages = operations({
   async _deleteForGood(ids: string[], address: string, remote: boolean, reason: string | null): Promise<boolean> {
     const { accountId: account } = this.state;
     const session = this._session;
-    const unique = [...new Set(ids)];
+    const theirs = this._standsWith(address);
+    const unique = await withoutOthers(this, account, [...new Set(ids)], theirs);
     for (const id of unique) this._takenBack.add(id);
     try {
       const peers = await this._noteDeleted(account, unique);
@@ -62,10 +79,10 @@ export const deletingMessages = operations({
         this._addToJournal('removeMessage', subjects);
       }
       for (const id of unique) this.deleteFilesForMessage(id, address); // reads the row before it goes
-      const { rowsAffected } = await this.ExecuteQuery(`delete from messages where ${WITH_RELATED}`, [
-        account,
-        JSON.stringify(unique),
-      ]);
+      const { rowsAffected } = await this.ExecuteQuery(
+        `delete from messages where ${WITH_RELATED} and ${theirs.text}`,
+        [account, JSON.stringify(ids), ...theirs.values],
+      );
       timestampedLog('[message] deleted', rowsAffected, 'rows for', unique.length, 'messages:', reason ?? 'no reason');
       this._locationEngine.stopSharesUnder(unique);
       this._locationEngine.handshakes.forget(unique);
@@ -105,10 +122,11 @@ export const deletingMessages = operations({
   /** Removed on another device. The row stays, hidden, and is not shown again with its conversation. */
   async deleteMessageSync(id: string, address: string): Promise<void> {
     if (!id) return;
-    const { rowsAffected } = await this.ExecuteQuery(`update messages set deleted = 2 where ${WITH_RELATED}`, [
-      this.state.accountId,
-      JSON.stringify([id]),
-    ]);
+    const theirs = this._standsWith(address);
+    const { rowsAffected } = await this.ExecuteQuery(
+      `update messages set deleted = 2 where ${WITH_RELATED} and ${theirs.text}`,
+      [this.state.accountId, JSON.stringify([id]), ...theirs.values],
+    );
     this._locationEngine.stopSharesUnder([id]);
     if (rowsAffected > 0) this.deleteRenderMessage(id, address);
     else this._forgetPushedMessages([id]);
@@ -122,6 +140,16 @@ export const deletingMessages = operations({
     this._removeContactMessages([id, ...related.map(({ _id }) => _id)]);
   },
 });
+
+/** Without the ids of what stands in other conversations. */
+async function withoutOthers(root: Nuvra, account: string, ids: string[], theirs: Condition): Promise<string[]> {
+  const result = await root.ExecuteQuery(
+    `select msg_id from messages where account = ? and msg_id in (select value from json_each(?)) and not (${theirs.text})`,
+    [account, JSON.stringify(ids), ...theirs.values],
+  );
+  const others = new Set(rowsOf(result).map(({ msg_id }) => msg_id));
+  return ids.filter((id) => !others.has(id));
+}
 
 /** What nobody has opened yet came as it is, in one part. */
 function partIds({ content, content_type, msg_id }: Row): string[] {

@@ -32,9 +32,10 @@ export function isInFilter(row: Row, { incoming, outgoing, period, periodType }:
   return periodType === 'before' ? date <= period : date >= period;
 }
 
-/** A position belongs to the share that it is a step of, and goes with it. */
-export const deletedWith = ({ content_type, msg_id, related_msg_id }: Row): string =>
-  String((content_type === LOCATION && related_msg_id) || msg_id);
+/** A position goes with the share that it is a step of. Peers choose the id of that: it may name something else. */
+export function deletedWith({ content_type, msg_id, related_msg_id }: Row, places: ReadonlySet<unknown>): string {
+  return String(content_type === LOCATION && places.has(related_msg_id) ? related_msg_id : msg_id);
+}
 
 function writtenAt({ timestamp }: Row): Date | null {
   try {

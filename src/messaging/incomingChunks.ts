@@ -69,7 +69,7 @@ export const incomingChunks = operations({
       if (isWhole) this._textsWithGaps.delete(first.id);
       else this._textsWithGaps.add(first.id);
       if (shownAs && shownAs !== first.id)
-        void this.deleteMessage(shownAs, message.sender.uri, false, false, 'its beginning has come');
+        void this._deleteForPeer(shownAs, message.sender.uri, 'its beginning has come');
       text.shownAs = first.id;
       deliver({ ...message, id: first.id, timestamp: first.timestamp }, joined(text));
     };

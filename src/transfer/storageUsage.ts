@@ -57,10 +57,12 @@ export const storageUsage = operations({
   },
 
   /** Answers at once, but reads the row before whoever asks can delete it. */
-  deleteFilesForMessage(id: string, _address: string): void {
+  deleteFilesForMessage(id: string, address: string): void {
     const { accountId: account } = this.state;
+    const theirs = this._standsWith(address);
     this._stopTransfers(id);
-    this.ExecuteQuery('select content_type, metadata from messages where account = ? and msg_id = ?', [account, id])
+    const query = `select content_type, metadata from messages where account = ? and msg_id = ? and ${theirs.text}`;
+    this.ExecuteQuery(query, [account, id, ...theirs.values])
       .then(async (result) => {
         const transfer = rowsOf(result).map(fileTransferOf)[0];
         if (transfer) await this._removeTransferFiles(account, { ...transfer, transfer_id: id });
