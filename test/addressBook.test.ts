@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { type Handset, openTown } from './kit';
+import { RawClient } from '../server/testing/RawClient';
+import { type Handset, openTown, PASSWORD } from './kit';
 import { edit, follow, people, returns, settled, tagsOf, toggleStar, twoDevices } from './kit/addressBook';
 
 const DAVE = 'dave@alpha.test';
@@ -226,4 +227,23 @@ test.each(['empty', 'groups only'])('when the server answers with "%s", nobody v
   await follow(phone);
   expect(phone.nuvra._abSnapshotAnomaly).toBe(false);
   expect(people(phone)).toHaveLength(1);
+});
+
+test('a server that has lost its book gets everybody back, also when somebody new is there first', async () => {
+  const town = await openTown({ addressBook: true });
+  const phone = await town.signIn('alice');
+  const { id } = await edit(phone, BOB, { displayName: 'Bob Marley' });
+  await settled(phone);
+  const { controls } = town.server;
+  await controls.disturbBook({ request: 'addressbook-fetch', what: 'empty', times: 1 });
+  await follow(phone);
+  const present = async (): Promise<unknown[]> => (await controls.bookOf(phone.address)).contacts.map(({ name }) => name);
+  const another = await RawClient.connect(town.server, phone.address);
+  await another.register(PASSWORD, 'another');
+  const lost = phone.nuvra.contactIndex.get(id)!.remote_id!;
+  await another.ask('addressbook-delete-contact', { account: phone.address, id: lost });
+  expect(await present()).not.toContain('Bob Marley');
+  await follow(phone);
+  expect(people(phone)).toEqual([`Bob Marley: ${BOB}`]);
+  await expect.poll(present).toContain('Bob Marley');
 });

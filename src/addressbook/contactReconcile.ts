@@ -6,6 +6,7 @@ import { isLanAddress, isLocalDomain, localContactUris } from '../foundation/uri
 import type { Nuvra } from '../core/Nuvra';
 import type { ServerContact } from '../nuvrartc/types';
 import type { Row } from '../platform/database';
+import { phone } from '../platform/phone';
 import { bringTogether, meet } from './bringTogether';
 import { findMatches } from './contactIdentity';
 import { isRoom } from './groupTags';
@@ -167,10 +168,14 @@ export async function finalizePurged(pass: Pass): Promise<void> {
   }
 }
 
+/** Kept since the server's book was found empty. Whoever is missing in the next one was removed by nobody, and goes there anew. */
+export const lostBook = (account: string): string => `ab_book_lost.${account}`;
+
 /** Whose server contact is gone, with all addresses, was removed on another device. */
 export async function buryOrphans(pass: Pass, cards: readonly Contact[]): Promise<void> {
   const { account, root, rules } = pass;
   const orphans: Contact[] = [];
+  const isLost = Boolean(await phone.keyValue.get(lostBook(account)));
   for (const card of cards) {
     await pass.next();
     // Whom the user has changed here is added anew.
@@ -178,7 +183,7 @@ export async function buryOrphans(pass: Pass, cards: readonly Contact[]): Promis
     const isConference = rules.isConferenceUri(card.uri);
     if (!isConference && (isSameAddress(card.uri, account) || isLocalDomain(card.uri))) continue;
     // The server can't use their addresses, but this phone can.
-    if (localContactUris(card).every(isLanAddress)) {
+    if (isLost || localContactUris(card).every(isLanAddress)) {
       await root.changeContact(card.id, () => ({ remote_id: '' }), 'addressbook-replicate-id');
       continue;
     }
@@ -189,6 +194,8 @@ export async function buryOrphans(pass: Pass, cards: readonly Contact[]): Promis
     );
     orphans.push(card);
   }
+  if (pass.book.contacts.length === 0) return; // lost while this was looked through
+  if (isLost) await phone.keyValue.remove(lostBook(account));
   if (orphans.length === 0) return;
   const ids = orphans.map(({ id }) => id);
   await root.ExecuteQuery(

@@ -3,12 +3,14 @@ import { timestampedLog } from '../foundation/log';
 import { capitalizeGroup, groupKey } from '../foundation/uriRules';
 import type { Contact } from '../contacts/contact';
 import type { ServerContact, ServerGroup } from '../nuvrartc/types';
+import { phone } from '../platform/phone';
 import { fileRooms, moveToReservedIds, repairAddresses } from './addressRepair';
 import { findServerOnly, importContacts, isNotPut, putLocalContacts } from './contactImport';
 import {
   adoptContacts,
   buryOrphans,
   finalizePurged,
+  lostBook,
   nameRooms,
   relinkOrphans,
   reviveTombstones,
@@ -51,10 +53,11 @@ export async function reconcilePass(root: Nuvra, isStale: () => boolean): Promis
 }
 
 /** A server that has lost its contacts must not take those of the phone along: the own contact at least is always there. */
-function acceptSnapshot({ book, cards, isFetched, root }: Pass): boolean {
+function acceptSnapshot({ account, book, cards, isFetched, root }: Pass): boolean {
   const linked = cards.filter(({ remote_id }) => remote_id).length;
   root._abSnapshotAnomaly = book.contacts.length === 0 && linked > 0;
   if (root._abSnapshotAnomaly) {
+    void phone.keyValue.set(lostBook(account), '1');
     timestampedLog(
       `[ab] [get] ANOMALY: ${book.groups.length === 0 ? 'empty' : 'damaged'} server snapshot (0 contacts, ${book.groups.length} groups) while ${cards.length} local contacts exist (${linked} server-linked) — treating as FAILED FETCH, skipping reconciliation`,
     );
