@@ -237,7 +237,8 @@ test('a server that has lost its book gets everybody back, also when somebody ne
   const { controls } = town.server;
   await controls.disturbBook({ request: 'addressbook-fetch', what: 'empty', times: 1 });
   await follow(phone);
-  const present = async (): Promise<unknown[]> => (await controls.bookOf(phone.address)).contacts.map(({ name }) => name);
+  const present = async (): Promise<unknown[]> =>
+    (await controls.bookOf(phone.address)).contacts.map(({ name }) => name);
   const another = await RawClient.connect(town.server, phone.address);
   await another.register(PASSWORD, 'another');
   const lost = phone.nuvra.contactIndex.get(id)!.remote_id!;

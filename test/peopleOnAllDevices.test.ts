@@ -243,3 +243,48 @@ test('whoever was deleted before the server knew them is back when another devic
   await follow(phone);
   expect(people(phone)).toEqual([`Dave King: ${DAVE}`]);
 });
+
+test('somebody added again after "Send to graveyard" keeps the new name on the device that had buried them', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  await edit(phone, CAROL!, { displayName: 'Carol Old', uris: [CAROL!, 'carol@beta.test'] });
+  await settled(phone);
+  await phone.nuvra.softDeleteContacts([CAROL!]);
+  await phone.nuvra.hardDeleteContacts([CAROL!]);
+  await follow(phone);
+  await follow(tablet);
+  await edit(tablet, CAROL!, { displayName: 'Carol New' });
+  await settled(tablet);
+  for (const device of [phone, tablet]) await follow(device);
+  expect([phone, tablet].map(({ nuvra }) => nuvra.lookupContact(CAROL!)?.name)).toEqual(['Carol New', 'Carol New']);
+});
+
+test('a conversation deleted everywhere while the tablet was closed never returns there, and its contact stays', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  await edit(phone, BOB!, { displayName: 'Uncle' });
+  await settled(phone);
+  await follow(tablet);
+  const texts = async ({ nuvra }: Handset): Promise<unknown[]> =>
+    (await nuvra.getMessages(BOB!)).flatMap(({ system, text }) => (system ? [] : [text]));
+  await town.server.controls.injectMessage({
+    sender: BOB!,
+    receiver: phone.address,
+    contentType: 'text/plain',
+    content: 'secret',
+    timestamp: new Date(Date.now() - 60_000).toISOString(),
+  });
+  for (const device of [phone, tablet]) await expect.poll(() => texts(device)).toEqual(['secret']);
+  tablet.close();
+  const selectedContact = phone.nuvra.lookupContact(BOB!);
+  await phone.nuvra.deleteMessages(BOB!, true, { incoming: true, outgoing: true, selectedContact });
+  await expect.poll(() => Object.keys(phone.nuvra.outgoingJournalEntries)).toEqual([]);
+  await tablet.open();
+  await tablet.registered();
+  await expect.poll(() => texts(tablet)).toEqual([]);
+  await follow(tablet);
+  expect(people(tablet)).toEqual([`Uncle: ${BOB}`]);
+  await tablet.nuvra.softDeleteContacts([BOB!]);
+  await tablet.nuvra.restoreContacts([BOB!]);
+  expect(await texts(tablet)).toEqual([]);
+});

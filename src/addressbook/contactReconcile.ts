@@ -109,13 +109,14 @@ export async function reviveTombstones(pass: Pass): Promise<void> {
         rules.normalizeUri(String(uri)),
       );
     await root.ExecuteQuery(
-      `update contacts set deleted = 0, deleted_timestamp = null, storage_purged = null
+      `update contacts set deleted = 0, deleted_timestamp = null, storage_purged = null,
+          local_properties = iif(json_valid(local_properties), json_remove(local_properties, '$.serverDeleted'), '')
         where account = ? and contact_id in (select value from json_each(?))`,
       [account, JSON.stringify(present.map((row) => row['contact_id']))],
     );
     // Before anybody looks for them: else they would be imported as somebody new.
     await root.loadNuvraContacts('tombstones-revived', true);
-    for (const row of present) void writeLastEdits(root, String(row['contact_id']));
+    for (const row of present) void writeLastEdits(pass, String(row['contact_id']));
     root._abMaybeRun('tombstones revived'); // what has changed on the server meanwhile
     void root.refreshGraveyardCount();
   } catch (error) {
@@ -124,10 +125,11 @@ export async function reviveTombstones(pass: Pass): Promise<void> {
   }
 }
 
-/** What was changed before the deletion has never gone there. */
-async function writeLastEdits(root: Nuvra, id: string): Promise<void> {
+/** What was changed before the deletion has never gone there. Somebody who was added again since says more than the old card. */
+async function writeLastEdits({ book, root }: Pass, id: string): Promise<void> {
   const card = root.contactIndex.get(id);
-  if (card && root._abSeenContacts.of(id, card.remote_id ?? '')) await root._abReplicateToServer(card);
+  if (!card?.remote_id || !book.getContact(card.remote_id)) return;
+  if (root._abSeenContacts.of(id, card.remote_id)) await root._abReplicateToServer(card);
 }
 
 /** One card has all their addresses: they became one here, while the server could not be told. */
@@ -195,7 +197,10 @@ export async function buryOrphans(pass: Pass, cards: readonly Contact[]): Promis
     orphans.push(card);
   }
   if (pass.book.contacts.length === 0) return; // lost while this was looked through
-  if (isLost) await phone.keyValue.remove(lostBook(account));
+  if (isLost) {
+    await phone.keyValue.remove(lostBook(account));
+    root._abMaybeRun('book lost'); // which puts them there
+  }
   if (orphans.length === 0) return;
   const ids = orphans.map(({ id }) => id);
   await root.ExecuteQuery(

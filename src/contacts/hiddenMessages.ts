@@ -5,23 +5,26 @@ import { IS_NO_OWED_END } from '../foundation/tables/messages';
 import { BUBBLES, VISIBLE } from '../messaging/conversation/conversationQuery';
 import { exchangedWith } from './conversationRows';
 
+/** Which present marks the new one replaces. */
+const REPLACED = { 0: '= 1', 1: '= 0', 2: '< 2' };
+
 /** Hiding a conversation and showing it again. Nothing is removed. */
 export const hiddenMessages = operations({
-  /** 1 hides, 0 shows. Messages that were removed for themselves stay removed. */
-  async _setMessagesDeletedForUri(address: string, flag: 0 | 1, untilMs?: number): Promise<void> {
+  /** 1 hides, 0 shows, and 2 hides for good, as single messages are that were removed elsewhere. */
+  async _setMessagesDeletedForUri(address: string, flag: 0 | 1 | 2, untilMs?: number): Promise<void> {
     const session = this._session;
     const exchanged = exchangedWith(this.state.accountId, [address]);
     const until = untilMs === undefined || Number.isNaN(untilMs) ? Number.MAX_SAFE_INTEGER : untilMs;
     try {
       await this.ExecuteQuery(
         `update messages set deleted = ?
-          where ${exchanged.text} and ifnull(deleted, 0) = ? and ifnull(unix_timestamp, 0) <= ? and ${IS_NO_OWED_END}`,
-        [flag, ...exchanged.values, 1 - flag, Math.floor(until / 1000)],
+          where ${exchanged.text} and ifnull(deleted, 0) ${REPLACED[flag]} and ifnull(unix_timestamp, 0) <= ? and ${IS_NO_OWED_END}`,
+        [flag, ...exchanged.values, Math.floor(until / 1000)],
       );
     } catch (error) {
       timestampedLog('[trash] messages of', address, flag ? 'not hidden:' : 'not shown:', error);
     }
-    if (flag === 1 && session.lasts) this._locationEngine.stopSharesWith([address]);
+    if (flag !== 0 && session.lasts) this._locationEngine.stopSharesWith([address]);
   },
 
   /** In milliseconds since 1970; 0 when no message is visible. What follows the beginning of a share is none. */

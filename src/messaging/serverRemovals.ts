@@ -86,13 +86,14 @@ export const serverRemovals = operations({
 async function removeConversationOf(root: Nuvra, contact: Contact, address: string, until?: number): Promise<void> {
   // The conversation went on after the removal.
   if (until !== undefined && (await root._newestMessageMsForUri(contact.uri)) > until) return;
-  const isOnServer = root._abIsOnServer(address);
+  // Until the server's book has come, only the card knows whether it is there.
+  const isOnServer = Boolean(contact.remote_id) || root._abIsOnServer(address);
   if (!isOnServer && contact.deletedTimestamp) {
     await root._purgeContactStorage(contact);
     await root._finalizeContactTombstone(contact, 'conversation-remove');
     return;
   }
-  await root._setMessagesDeletedForUri(canonicalPeerUri(address), 1, until);
+  await root._setMessagesDeletedForUri(canonicalPeerUri(address), 2, until);
   if (!isOnServer) await markStoragePurged(root, contact);
   await forgetHidden(root, contact);
 }
