@@ -1,8 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { ChatMessage } from '../src/foundation/chatMessage';
+import { FILE } from '../src/foundation/contentTypes';
 import { rowsOf } from '../src/foundation/database';
 import type { FileTransferMetadata } from '../src/foundation/fileTransferMetadata';
-import { addressOf, befriend, type Handset, type Name, openTown } from './kit';
+import { addressOf, befriend, type Handset, type Name, openTown, PASSWORD } from './kit';
 
 const BOB = addressOf('bob');
 const CAROL = addressOf('carol');
@@ -69,6 +70,46 @@ test('a picture shared from another app reaches everybody who was picked, also a
   const copies = [...nuvra.sharedAndroidFiles];
   alice.phone.home();
   await expect.poll(async () => Promise.all(copies.map(alice.platform.files.exists))).toEqual([false]);
+});
+
+test('files that are still being copied when somebody else signs in wait for their author, and nobody else sends them', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await openChat(bob, 'alice');
+  for (const name of ['bob', 'carol'] as const) await befriend(alice, name);
+  const { nuvra, platform } = alice;
+  const file = (name: string): string => `${platform.files.caches}/${name}.png`;
+  for (const name of ['one', 'two', 'shared']) await platform.files.writeBytes(file(name), PICTURE);
+  const attached = [await nuvra.file2ChatMessage(file('one'), BOB), await nuvra.file2ChatMessage(file('two'), BOB)];
+  const { copy } = platform.files;
+  let goOn = (): void => undefined;
+  const isSwitched = new Promise<void>((switched) => (goOn = switched));
+  vi.spyOn(platform.files, 'copy').mockImplementation((from, to) => isSwitched.then(() => copy(from, to)));
+  nuvra.setState({ sharedContent: [{ path: file('shared') }], selectedContacts: [CAROL, BOB], shareToContacts: true });
+  const sending = [
+    nuvra.shareContent(),
+    (async () => {
+      for (const message of attached) await nuvra.sendMessage(BOB, message!, FILE); // as the chat does
+    })(),
+  ];
+  await expect.poll(() => platform.files.copy).toHaveBeenCalledTimes(2);
+
+  await nuvra.switchAccount(addressOf('mallory'), PASSWORD);
+  await alice.registered();
+  goOn();
+  await Promise.all(sending);
+  const sent = async (): Promise<unknown[]> =>
+    (await records(alice)).map(({ filename, receiver, sender }) => [filename, sender.uri, receiver.uri]);
+  const all = [
+    ['shared.png', alice.address, CAROL],
+    ['one.png', alice.address, BOB],
+    ['two.png', alice.address, BOB],
+  ];
+  expect((await sent()).toSorted()).toEqual(all.toSorted());
+  expect(nuvra.state.contactMessages).toEqual([]);
+
+  await nuvra.switchAccount(alice.address, PASSWORD);
+  await expect.poll(async () => (await records(bob)).map(({ filename }) => filename)).toEqual(['one.png', 'two.png']);
 });
 
 test('what is shared before the app knows its contacts waits for them', async () => {

@@ -22,8 +22,9 @@ export const outgoingRows = operations({
     message: OutgoingMessage,
     encrypted = 0,
     contentType = 'text/plain',
+    writtenBy?: string,
   ): Promise<boolean> {
-    const { accountId } = this.state;
+    const author = writtenBy ?? this.state.accountId;
     const isLocation = contentType === LOCATION;
     const metadata = isLocation ? locationStoredMetadata(message.metadata) : message.metadata;
     const metadataText = metadata && Object.keys(metadata).length > 0 ? JSON.stringify(metadata) : null;
@@ -34,15 +35,15 @@ export const outgoingRows = operations({
         : null;
     const expires = isLocation || message.metadata['locationAnnouncement'] === true;
     const content = message.html ?? message.text ?? null; // beside HTML, the text is only how it reads
-    if (contentType !== METADATA) void this.saveOutgoingChatUri(address, message);
+    if (contentType !== METADATA && author === this.state.accountId) void this.saveOutgoingChatUri(address, message);
     const outcome = await this._insertMessageRow({
-      account: accountId,
+      account: author,
       msg_id: message._id,
       ...rowTimes(message.createdAt),
       content,
       content_type: contentType,
       metadata: metadataText,
-      from_uri: accountId,
+      from_uri: author,
       to_uri: address,
       direction: 'outgoing',
       pending: message._carbon ? 0 : 1,

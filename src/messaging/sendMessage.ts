@@ -3,6 +3,7 @@ import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { FILE, LOCATION, METADATA } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
+import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { BUBBLES, newestBetween, VISIBLE } from './conversation/conversationQuery';
 import { afterNewest } from './incomingMessages';
 import { rowDate } from './messageRows';
@@ -33,15 +34,20 @@ export const sendingMessages = operations({
     const isNew = contentType !== METADATA && Date.now() - message.createdAt.getTime() < JUST_WRITTEN_MS;
     const isOpen = this._isOpenChat(address);
     if (isNew && isOpen) message.createdAt = this._afterShownMessages({ peer: address, timestamp: message.createdAt });
-    if (!this.state.accountId) await whenAccountKnown(this);
+    // Another account may be signed in since a file was picked.
+    const picked = contentType === FILE ? (message.metadata as FileTransferMetadata) : null;
+    if (!picked && !this.state.accountId) await whenAccountKnown(this);
+    const author = picked?.sender.uri ?? this.state.accountId;
     if (isNew && !isOpen && contentType !== LOCATION)
       message.createdAt = afterNewest(await newestStored(this, address), message.createdAt);
     if (contentType === LOCATION) {
       await this.waitForContactsLoaded();
       await this._sendLocationSharing(address, message);
-    } else if (contentType === FILE) {
+    } else if (picked) {
       if (!(await this._stageFile(address, message))) return false;
-      await storeOutgoing(this, address, message);
+      await storeOutgoing(this, address, message, author);
+      if (!this._isSignedIn(author)) return true; // it leaves when its author is back
+      void this.uploadFile(picked);
       showSentMessage(this, address, message);
     } else if (contentType === METADATA && unstoredActions.has(message.metadata['action'])) {
       this._sendMessage({
@@ -52,7 +58,7 @@ export const sendingMessages = operations({
         timestamp: message.createdAt,
       });
     } else {
-      await storeText(this, address, message);
+      await storeText(this, address, message, author);
     }
     return true;
   },
@@ -74,6 +80,7 @@ async function newestStored(root: Nuvra, address: string): Promise<Date | undefi
 
 /** A notification opens its chat before the phone has read whose it is. Whoever writes meanwhile waits in one line. */
 async function whenAccountKnown(root: Nuvra): Promise<void> {
+  if (root.signOut) throw new Error('Nobody is signed in');
   root._accountKnown ??= root.waitForContactsLoaded().finally(() => {
     root._accountKnown = null;
   });
@@ -81,22 +88,23 @@ async function whenAccountKnown(root: Nuvra): Promise<void> {
   if (!root.state.accountId) throw new Error('Nobody is signed in');
 }
 
-async function storeText(root: Nuvra, address: string, message: ChatMessage): Promise<void> {
+async function storeText(root: Nuvra, address: string, message: ChatMessage, author: string): Promise<void> {
   const { _id, contentType, text } = message;
   if (root.canSend()) root._newTexts.set(_id, address);
   try {
-    await storeOutgoing(root, address, message);
+    await storeOutgoing(root, address, message, author);
   } catch (error) {
     root._newTexts.delete(_id);
     throw error;
   }
+  if (!root._isSignedIn(author)) return;
   if (contentType === METADATA) root.handleMessageMetadata(address, text ?? '');
   else showSentMessage(root, address, message);
   void root._sendWaitingTexts();
 }
 
-async function storeOutgoing(root: Nuvra, address: string, message: ChatMessage): Promise<void> {
-  if (!(await root.saveOutgoingMessage(address, message, 0, message.contentType))) {
+async function storeOutgoing(root: Nuvra, address: string, message: ChatMessage, author: string): Promise<void> {
+  if (!(await root.saveOutgoingMessage(address, message, 0, message.contentType, author))) {
     throw new Error('The message could not be stored');
   }
 }

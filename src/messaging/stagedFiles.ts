@@ -20,20 +20,20 @@ export function safeFileName(name: string, transferId: string): string {
 
 /** Files on their way out have a copy of their own: what was picked may be gone when the network is back. */
 export const stagedFiles = operations({
-  /** Starts the upload, which delivers the message as well. False when there is nothing to send, or no way. */
+  /** For its sender, whoever is signed in by now. False when there is nothing to send, or no way. */
   async _stageFile(address: string, message: ChatMessage): Promise<boolean> {
     const file = message.metadata as FileTransferMetadata;
-    const { fileTransferUrl, accountId } = this.state;
-    if (!fileTransferUrl || !file.path || (file.call_recording && file.receiver.uri !== accountId)) return false;
+    const { fileTransferUrl } = this.state;
+    const author = file.sender.uri;
+    if (!fileTransferUrl || !file.path || (file.call_recording && file.receiver.uri !== author)) return false;
     file.filename = safeFileName(file.filename ?? '', file.transfer_id);
     const way = [file.receiver.uri, file.transfer_id, file.filename].map(pathSegment);
-    const copy = [phone.files.documents, pathSegment(accountId), ...way].join('/');
+    const copy = [phone.files.documents, pathSegment(author), ...way].join('/');
     await copyPicked(this, address, file, copy);
     for (const view of ['image', 'audio', 'video'] as const) if (message[view]) message[view] = fileViewUrl(copy);
     file.local_url = copy;
-    const onServer = [file.sender.uri, this._wireUri(file.receiver.uri), file.transfer_id, file.filename];
+    const onServer = [author, this._wireUri(file.receiver.uri), file.transfer_id, file.filename];
     file.url = [fileTransferUrl, ...onServer.map(encodeURIComponent)].join('/');
-    void this.uploadFile(file);
     return true;
   },
 });

@@ -163,6 +163,7 @@ async function copyToOwnDevices(root: Nuvra, file: FileTransferMetadata, created
     call_recording_party: file.sender,
   };
   const { transfer_id: id } = file;
-  if (!(await root._stageFile(account, { ...bubbleOf(copy, createdAt), _id: id, user: {} })))
-    timestampedLog('[call] recording', id, 'stays on this phone');
+  const message = { ...bubbleOf(copy, createdAt), _id: id, user: {} };
+  if (await root._stageFile(account, message)) void root.uploadFile(message.metadata as FileTransferMetadata);
+  else timestampedLog('[call] recording', id, 'stays on this phone');
 }
