@@ -119,6 +119,61 @@ test("who has somebody's number for a name elsewhere writes for themselves, and 
   await expect.poll(() => carol.phone.view().calls, WAIT).toMatchObject([{ name: 'Bob', state: 'active' }]);
 });
 
+test('whoever was deleted rings like a stranger, also once they have come back by a call', async () => {
+  const town = await openTown();
+  const carol = await town.signIn('carol', { ...allowed, os: 'android' });
+  await canBeWoken(carol);
+  const ex = await stranger(town, 'ex@beta.test');
+  const localProperties = { autoanswer: true, caregiver: true };
+  const tags = ['favorite', 'bypassdnd', ...Object.keys(localProperties)];
+  await carol.nuvra.saveContactByUser({ uri: ex.account, displayName: 'Ex', tags, localProperties });
+  await carol.nuvra.softDeleteContacts([ex.account]);
+  for (const times of ['once', 'twice']) {
+    carol.close();
+    carol.phone.lock();
+    const call = await ring(ex, carol);
+    expect(await ringsAt(carol), times).toMatchObject({ name: 'Ex' });
+    await carol.opens();
+    await expect.poll(() => carol.nuvra.lookupContact(ex.account)?.deletedTimestamp, WAIT).toBeNull();
+    await expect.poll(() => carol.nuvra.state.incomingCall, WAIT).not.toBeNull();
+    expect(carol.nuvra._isCaregiverCall(carol.nuvra.state.incomingCall)).toBe(false);
+    await ex.ask('call-terminate', { account: ex.account, call });
+    await isAtRest(carol);
+  }
+});
+
+test('a landline that two people share is answered by itself only for whose it is', async () => {
+  const town = await openTown();
+  const carol = await town.signIn('carol', { ...allowed, os: 'android' });
+  await canBeWoken(carol);
+  await carol.nuvra.saveContactByUser({ uri: NUMBER, displayName: 'Mother' });
+  const father = carol.nuvra.newContact('father@alpha.test', 'Father')!;
+  const marks = { tags: ['favorite', 'autoanswer'], localProperties: { autoanswer: true } };
+  await carol.nuvra.saveNuvraContact(father.uri, { ...father, ...marks, uris: [father.uri, NUMBER] }, 'addContact');
+  carol.close();
+  carol.phone.lock();
+  await ring(await stranger(town, `${NUMBER}@alpha.test`), carol);
+  expect(await ringsAt(carol)).toMatchObject({ name: 'Mother' });
+});
+
+test('nobody gets a name or a face from the phone book by what they call themselves', async () => {
+  const town = await openTown();
+  const card = (givenName: string, familyName: string, number: string): object => ({
+    ...{ recordID: givenName, givenName, familyName, company: '' },
+    ...{ hasThumbnail: true, thumbnailPath: `content://photo/${givenName}` },
+    ...{ phoneNumbers: [{ label: 'mobile', number }], emailAddresses: [{ label: 'home', email: 'home@work.test' }] },
+  });
+  const phoneBook = [card('Mum', '', NUMBER), card('Robert', 'Smith', '(555) 010-9999')] as never;
+  const { nuvra } = await town.signIn('carol', { ...allowed, phoneBook });
+  await nuvra.loadPhoneAddressBook();
+  const strangers = ['mum@beta.test', '5550109999@beta.test'];
+  for (const address of strangers) await (await stranger(town, address)).say('carol', 'hi');
+  for (const address of strangers) await expect.poll(() => nuvra.lookupContact(address)?.lastMessage, WAIT).toBe('hi');
+  await nuvra.refreshAddressBook();
+  for (const address of strangers) expect(nuvra.lookupContact(address)).toMatchObject({ photo: null, email: '' });
+  expect(nuvra.lookupContact(strangers[1]!)?.name).not.toBe('Robert Smith');
+});
+
 test.each(['android', 'ios'] as const)(
   'on %s a telephone rings under its name in the phone book, and is answered by dialling it',
   async (os) => {

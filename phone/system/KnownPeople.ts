@@ -116,10 +116,12 @@ export class KnownPeople {
         ...forms.map((form) => peopleAt(database, user, storedForms(form, user))),
       ]);
       const contacts = [proven!, ...others].flat();
+      const ownForms = storedForms(address, user);
+      const owners = proven!.filter(({ uri }) => ownForms.includes(uri));
       const blockedUris = domains.filter(({ tags }) => tags.includes('blocked')).map(({ uri }) => uri);
       return {
         caller: { address, contacts, blockedUris },
-        proven: proven!.filter(({ isDeleted }) => !isDeleted),
+        proven: owners.length > 0 ? owners : proven!,
         isInUse: account === null || user === account,
         settings: objectIn(active['settings']) as Settings,
       };
@@ -133,7 +135,7 @@ export class KnownPeople {
 
 interface Found {
   caller: KnownCaller;
-  /** Those who have the address itself, and not only its number, and whom the user has not deleted. */
+  /** Whose address it is, as the app judges it: those who have it as their main one, else those who list it. */
   proven: readonly Person[];
   isInUse: boolean;
   settings: Settings;
@@ -146,8 +148,6 @@ interface KnownCaller extends Caller {
 interface Person extends KnownPerson {
   uri: string;
   name: string;
-  /** Lies in the Deleted folder. */
-  isDeleted: boolean;
 }
 
 async function peopleAt(database: Database, account: string, forms: readonly string[]): Promise<Person[]> {
@@ -158,12 +158,12 @@ async function peopleAt(database: Database, account: string, forms: readonly str
 const personIn = (row: Row): Person => ({
   uri: String(row['uri'] ?? '').toLowerCase(),
   name: String(row['name'] ?? ''),
-  isDeleted: Boolean(row['deleted_timestamp']),
   tags: String(row['tags'] ?? '')
     .toLowerCase()
     .split(',')
     .map((tag) => tag.trim()),
   localProperties: objectIn(row['local_properties']) as KnownPerson['localProperties'],
+  deletedTimestamp: String(row['deleted_timestamp'] ?? ''),
 });
 
 function objectIn(text: Value | undefined): Record<string, unknown> {

@@ -1,9 +1,9 @@
-import { hasTag } from '../contacts/contactTags';
 import { tellNative } from '../core/nativeModules';
 import { operations } from '../core/operations';
 import type { AppState } from '../core/state';
 import type { Call } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
+import { isCaregiver } from './callerRules';
 
 /** A phone that answers by itself must not fall asleep while the app is in front. */
 export const waitsAwake = ({ accountSetting, appState }: AppState): boolean =>
@@ -48,7 +48,7 @@ export const autoAnswer = operations({
   _isCaregiverCall(call: Call | null): boolean {
     if (!call || call._nuvraCaregiverCall) return call !== null;
     const contact = call.direction === 'incoming' ? this.lookupContact(call.remoteIdentity.uri) : null;
-    if (!contact || (contact.localProperties?.caregiver !== true && !hasTag(contact, 'caregiver'))) return false;
+    if (!contact || !isCaregiver([contact])) return false;
     call._nuvraCaregiverCall = true;
     return true;
   },

@@ -20,7 +20,11 @@ export interface Caller {
 
 export interface KnownPerson {
   tags: readonly string[];
-  localProperties?: { autoanswer?: boolean | undefined; isStranger?: boolean | undefined } | undefined;
+  localProperties?:
+    | { autoanswer?: boolean | undefined; caregiver?: boolean | undefined; isStranger?: boolean | undefined }
+    | undefined;
+  /** When they went to the Deleted folder. */
+  deletedTimestamp: string | null | undefined;
 }
 
 export type Refusal = 'blocked' | 'blocked domain' | 'not a contact' | 'anonymous';
@@ -63,19 +67,27 @@ export function storedForms(address: string, account: string): string[] {
 /** "@beta.test", as a blocked domain is written. */
 export const domainEntry = (address: string): string => atDomain(address.trim().toLowerCase());
 
+/** Whoever was deleted may do no more than a stranger. A block holds. */
+const listed = (contacts: readonly KnownPerson[]): KnownPerson[] =>
+  contacts.filter(({ deletedTimestamp }) => !deletedTimestamp);
+
 /** Null for callers who may ring. */
 export function refusalOf({ address, contacts, blockedUris }: Caller, settings: AccountSettings): Refusal | null {
   const { privacy = {} } = settings;
   if (contacts.some((contact) => hasTag(contact, 'blocked'))) return 'blocked';
   if (blockedUris.includes(domainEntry(address))) return 'blocked domain';
-  const isKnown = contacts.some(({ localProperties }) => !localProperties?.isStranger);
+  const isKnown = listed(contacts).some(({ localProperties }) => !localProperties?.isStranger);
   if (privacy['rejectNonContacts'] && !isKnown) return 'not a contact';
   if (privacy['rejectAnonymous'] && isAnonymous(address)) return 'anonymous';
   return null;
 }
 
 export const bypassesDnd = (contacts: readonly KnownPerson[]): boolean =>
-  contacts.some((contact) => hasTag(contact, 'bypassdnd'));
+  listed(contacts).some((contact) => hasTag(contact, 'bypassdnd'));
+
+/** Their video calls begin without a question. */
+export const isCaregiver = (contacts: readonly KnownPerson[]): boolean =>
+  listed(contacts).some((contact) => contact.localProperties?.caregiver === true || hasTag(contact, 'caregiver'));
 
 /**
  * Why somebody may not disturb now, in the words of the notice about a silent call; null when they may. A muted contact
@@ -108,5 +120,5 @@ export function isAutoAnswered(
   os: 'android' | 'ios',
 ): boolean {
   const isOn = os === 'android' || settings['account']?.['autoAnswerMode'] === true;
-  return isOn && contacts.some(({ localProperties }) => localProperties?.autoanswer === true);
+  return isOn && listed(contacts).some(({ localProperties }) => localProperties?.autoanswer === true);
 }

@@ -3,6 +3,8 @@ import type { ZrtpContactRecord } from '../media_security/contactRecord';
 /** Preferences for one contact that stay on this phone. */
 export interface LocalProperties {
   autoanswer?: boolean;
+  /** The user has chosen the contact's name: others may call themselves anything. */
+  named?: boolean;
   caregiver?: boolean;
   videoCallPrefs?: { last_camera?: string; video_swapped?: boolean; show_mirror?: boolean };
   shareLocationPrefs?: Record<string, unknown>;
@@ -56,7 +58,7 @@ export interface Contact {
   /** Removed for good, and kept so that the address does not come back by itself. */
   deleted?: boolean;
   /** When the contact went to the Deleted folder, in ISO form. */
-  deletedTimestamp?: string | null;
+  deletedTimestamp: string | null;
   storagePurged?: string | null;
   /** Bytes. */
   storage: number;

@@ -29,7 +29,8 @@ export interface ContactForm {
 export interface FormContext {
   /** What the form's address is when it is written out. */
   address: string;
-  defaultDomain: string;
+  /** Writes out a further one. */
+  complete(typed: string): string;
   /** The user's own contact keeps its tags. */
   isOwn: boolean;
   isNew: boolean;
@@ -49,19 +50,22 @@ export function filledIn(contact: Contact, form: ContactForm, context: FormConte
   let tags = isOwn ? contact.tags : editedTags(contact.tags, form);
   if (isNew && address.startsWith('+') && isPhoneNumber(address)) tags = withTag(tags, 'tel');
   if (cardId) tags = withTag(tags, 'ab');
+  const name = nameOf(form, address) ?? contact.name;
+  const localProperties = form.localProperties
+    ? merged(contact.localProperties, form.localProperties)
+    : contact.localProperties;
+  const isNamed = name.trim() !== '' && (isNew || name !== contact.name);
   return {
     ...contact,
     uri: address,
     uris: form.uris ? allAddresses(form.uris, context) : contact.uris,
-    name: nameOf(form, address) ?? contact.name,
+    name,
     organization: form.organization ?? contact.organization,
     email: form.email ?? contact.email,
     timestamp: isNew ? new Date() : contact.timestamp,
     tags,
     properties: cardId ? { ...contact.properties, ab_id: cardId } : contact.properties,
-    localProperties: form.localProperties
-      ? merged(contact.localProperties, form.localProperties)
-      : contact.localProperties,
+    localProperties: isNamed ? { ...localProperties, named: true } : localProperties,
   };
 }
 
@@ -73,10 +77,9 @@ function editedTags(stored: readonly string[], { tags, tagsBefore }: ContactForm
   return [...kept, ...tags.filter((tag) => !before.includes(tag) && !kept.includes(tag))];
 }
 
-function allAddresses(typed: readonly string[], { address, defaultDomain }: FormContext): string[] {
+function allAddresses(typed: readonly string[], { address, complete }: FormContext): string[] {
   const further = typed.map((one) => one.trim().toLowerCase()).filter(Boolean);
-  const complete = further.map((one) => (scheme.test(one) ? one : completeAddress(one, defaultDomain)));
-  return [...new Set([address, ...complete])];
+  return [...new Set([address, ...further.map((one) => (scheme.test(one) ? one : complete(one)))])];
 }
 
 /** An address is no name: the list shows it anyway. */

@@ -39,7 +39,12 @@ export const contactLookup = operations({
 
   /** Everybody who lists the address, or has the id. */
   _holdersOf(address: string): Contact[] {
-    return [...new Set(formsOf(this, address).flatMap((form) => this.contactIndex.getAll(form)))];
+    const find = (one: string): Contact[] => [
+      ...new Set(formsOf(this, one).flatMap((form) => this.contactIndex.getAll(form))),
+    ];
+    const holders = find(address);
+    // A number may be written as it is dialled at home.
+    return holders.length > 0 || !this._abRules.isPhoneNumber(address) ? holders : find(this._abStoredUri(address));
   },
 
   /** The one rule for whom the user has blocked: by any address of a blocked contact, however it is written. */
@@ -50,7 +55,7 @@ export const contactLookup = operations({
   /** Names a contact that has only its address for a name, and answers it. Null when nothing changed. */
   applyPushDisplayName(address: string, name: string, origin: SaveReason = 'pushDisplayName'): Contact | null {
     const contact = this._abNameIsEcho(name, address) ? null : this.lookupContact(address);
-    if (!contact || !this._abNameIsEcho(contact.name, contact.uri)) return null;
+    if (!contact || contact.localProperties?.named || !this._abNameIsEcho(contact.name, contact.uri)) return null;
     contact.name = name;
     timestampedLog('[contacts] named by a push or call:', address, name, origin);
     void this.saveNuvraContact(contact.uri, contact, origin);

@@ -33,14 +33,6 @@ export function withoutStar(
   { localProperties, tags }: Pick<Contact, 'localProperties' | 'tags'>,
 ): Pick<Contact, 'localProperties' | 'tags'> | null {
   if (!hasTag({ tags: before }, 'favorite') || hasTag({ tags }, 'favorite')) return null;
-  return unasked({ localProperties, tags });
-}
-
-/** Nobody who was deleted is answered by itself, or seen at once, until the user says so again. */
-export function unasked({
-  localProperties,
-  tags,
-}: Pick<Contact, 'localProperties' | 'tags'>): Pick<Contact, 'localProperties' | 'tags'> {
   const { autoanswer, caregiver } = localProperties ?? {};
   return {
     tags: without(tags, 'autoanswer', 'caregiver'),
@@ -48,6 +40,15 @@ export function unasked({
       autoanswer || caregiver ? { ...localProperties, autoanswer: false, caregiver: false } : localProperties,
   };
 }
+
+/** Who was deleted and comes back by writing or calling may do no more than a stranger: the user hasn't chosen them again. */
+export const withoutRights = ({
+  localProperties,
+  tags,
+}: Pick<Contact, 'localProperties' | 'tags'>): Pick<Contact, 'localProperties' | 'tags'> => ({
+  tags: without(tags, 'favorite', 'bypassdnd', 'autoanswer', 'caregiver'),
+  localProperties: { ...localProperties, autoanswer: false, caregiver: false },
+});
 
 function plain(tag: string): string {
   return tag.trim().toLowerCase();

@@ -4,7 +4,7 @@ import type { AppState } from '../core/state';
 import { timestampedLog } from '../foundation/log';
 import type { Contact } from './contact';
 import { withChange, withoutIds } from './contactLists';
-import { unasked, without, withTag } from './contactTags';
+import { without, withTag } from './contactTags';
 import { isSameAddress } from './conversationRows';
 import { isDeletedContact } from './deletionMarks';
 
@@ -34,6 +34,7 @@ export const deletedFolder = operations({
       if (!session.lasts) return; // whoever signs in next may know the same people
     }
     this.setState((state) => inDeletedFolder(state, ids, deleted, time));
+    this.syncBypassDndToNative(this.state.allContacts);
     await deleteOnServer(
       this,
       this.state.allContacts.filter(({ id }) => ids.has(id)),
@@ -58,27 +59,21 @@ export const deletedFolder = operations({
 
   /** Out of the Deleted folder or the graveyard, with the whole conversation. */
   async _reviveContact(contact: Contact): Promise<void> {
-    const revived = await this._reviveHere(contact, true);
+    const revived = await this._reviveHere(contact);
     await takeAddressBack(this, revived);
     await this._tellServerOfRevival(revived);
   },
 
-  /** By the user's own hand, unless they wrote or called. Answers the contact as it is now shown. */
-  async _reviveHere(contact: Contact, isByUser: boolean): Promise<Contact> {
+  /** Answers the contact as it is now shown. Rights that it has lost are gone in the same moment, or a call might use them. */
+  async _reviveHere(contact: Contact, rights: Pick<Contact, 'localProperties' | 'tags'> = contact): Promise<Contact> {
     const wasTombstone = Boolean(contact.deleted);
     const onServer = this.state.connection?.addressbook.contacts.some(({ id }) => id === contact.remote_id);
-    const { localProperties, tags } = isByUser ? contact : unasked(contact);
-    const revived = { ...alive, remote_id: (onServer && contact.remote_id) || '', localProperties, tags };
+    const { localProperties, tags } = rights;
+    const revived = { ...alive, localProperties, tags, remote_id: (onServer && contact.remote_id) || '' };
     try {
       await this.ExecuteQuery(
         `update contacts set ${ALIVE}, remote_id = ?, tags = ?, local_properties = ? where account = ? and contact_id = ?`,
-        [
-          revived.remote_id,
-          tags.join(),
-          localProperties ? JSON.stringify(localProperties) : '',
-          this.state.accountId,
-          contact.id,
-        ],
+        [revived.remote_id, tags.join(), JSON.stringify(localProperties ?? {}), this.state.accountId, contact.id],
       );
     } catch (error) {
       timestampedLog('[trash]', contact.uri, 'not revived on disk:', error);
@@ -86,6 +81,7 @@ export const deletedFolder = operations({
     // Another device hides the messages of all addresses, so all of them are shown again.
     await Promise.all(this.getAllContactUris(contact).map((address) => this._setMessagesDeletedForUri(address, 0)));
     Object.assign(contact, revived);
+    this.updateBypassDndInNativeMap(contact.uri, tags);
     this.setState(({ allContacts, graveyardContacts }) => ({
       allContacts: withChange(allContacts, contact.id, revived),
       graveyardContacts: withoutIds(graveyardContacts, contact.id),

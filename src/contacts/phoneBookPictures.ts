@@ -1,8 +1,6 @@
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
-import { userPart } from '../foundation/addressParts';
 import { timestampedLog } from '../foundation/log';
-import { isTelephoneUser } from '../foundation/phoneNumbers';
 import { phone } from '../platform/phone';
 import type { Contact } from './contact';
 import { withChanges } from './contactLists';
@@ -30,8 +28,7 @@ export const phoneBookPictures = operations({
   },
 
   _abPhotoForContact(address: string, name: string): string | null {
-    const isOwnName = ![lookupKey(address), userPart(lookupKey(address))].includes(lookupKey(name));
-    const keys = [...phoneBookKeys(this, address), ...(isOwnName ? [lookupKey(name)] : [])];
+    const keys = [...phoneBookKeys(this, address), lookupKey(name)];
     const photos = keys.map((key) => this.state.avatarPhotos.get(key));
     return photos.find((photo) => this._abPhotoUsable(photo)) ?? null;
   },
@@ -54,18 +51,21 @@ export const phoneBookPictures = operations({
   },
 });
 
-function phoneBookKeys(root: Nuvra, address: string): string[] {
-  const user = userPart(address);
-  const isElsewhere = isTelephoneUser(user) && !root._abRules.isPhoneNumber(address);
-  return (isElsewhere ? [address] : [address, ...root._phoneNumberVariants(address), user]).map(lookupKey);
-}
+/** Under which the phone book is asked by name: anybody can call themselves like one of its cards. */
+export const nameByUser = ({ localProperties, name }: Contact): string => (localProperties?.named ? name : '');
 
-function phoneBookLoan(root: Nuvra, { email, name, photo, uri }: Contact): Partial<Contact> {
+/** A user name is no number, and no name either: others choose it. */
+const phoneBookKeys = (root: Nuvra, address: string): string[] =>
+  [address, ...root._phoneNumberVariants(address)].map(lookupKey);
+
+function phoneBookLoan(root: Nuvra, contact: Contact): Partial<Contact> {
+  const { email, name, photo, uri } = contact;
+  const known = nameByUser(contact);
   const loan: Partial<Contact> = {};
-  const otherPhoto = root._abPhotoUsable(photo) ? photo : root._abPhotoForContact(uri, name);
+  const otherPhoto = root._abPhotoUsable(photo) ? photo : root._abPhotoForContact(uri, known);
   if (otherPhoto !== (photo || null)) loan.photo = otherPhoto;
   const { avatarEmails } = root.state;
-  const otherEmail = email || avatarEmails.get(lookupKey(uri)) || avatarEmails.get(lookupKey(name));
+  const otherEmail = email || avatarEmails.get(lookupKey(uri)) || avatarEmails.get(lookupKey(known));
   if (otherEmail && otherEmail !== email) loan.email = otherEmail;
   const otherName = root._abNameIsEcho(name, uri) && root._abNameForContact(uri);
   if (otherName && otherName !== name) loan.name = otherName;

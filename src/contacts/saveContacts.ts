@@ -6,7 +6,7 @@ import type { Row, Transaction, Value } from '../platform/database';
 import { phone } from '../platform/phone';
 import type { Contact } from './contact';
 import { contactValues, INSERT_CONTACT, isTombstone, storedFields, UPDATE_CONTACT } from './contactRow';
-import { storedTags, withoutStar } from './contactTags';
+import { storedTags, withoutRights, withoutStar } from './contactTags';
 import { isSameAddress } from './conversationRows';
 import { latestRecord, noteStored } from './recordVersions';
 import { isReplicated, isSynchronisation, type SaveReason } from './saveReasons';
@@ -186,7 +186,9 @@ async function matchStoredContact(
     ),
   );
   if (row && row['contact_id'] !== contact.id && origin !== 'addressbook-migrate') {
-    takeOver(contact, { ...storedFields(row), id: String(row['contact_id']), name: String(row['name'] ?? '') });
+    const stored = storedFields(row);
+    const rights = origin === 'addContact' ? withoutRights({ tags: [], ...stored }) : null; // whom the user adds has those of the form
+    takeOver(contact, { ...stored, ...rights, id: String(row['contact_id']), name: String(row['name'] ?? '') });
   }
   const known = root.contactIndex.get(contact.uri);
   const key = known?.uri === contact.uri ? known.publicKey?.trim() && known.publicKey : null;

@@ -4,6 +4,7 @@ import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import { localContactUris } from '../foundation/uriRules';
 import type { Contact } from './contact';
+import { withoutRights } from './contactTags';
 import { exchangedWith } from './conversationRows';
 import { withInheritance } from './saveRules';
 
@@ -14,7 +15,10 @@ export const takingAddresses = operations({
     const isLeftWithout = (other: Contact): boolean =>
       other.id !== contact.id && localContactUris(other).every((address) => taken.includes(address));
     const others = taken.flatMap((address) => this._holdersOf(address)).filter(isLeftWithout);
-    return [...new Set(others)].reduce(withInheritance, contact);
+    // The number may have gone to somebody new, who may do only what the user allows them now.
+    const isNew = !this.contactIndex.get(contact.id);
+    const former = [...new Set(others)].map((other) => (isNew ? { ...other, ...withoutRights(other) } : other));
+    return former.reduce(withInheritance, contact);
   },
 
   /** The addresses leave everybody else, once they are safely stored with the contact. */

@@ -44,13 +44,42 @@ test.each([
     { uri: 'carol@alpha.test', tags: ['ab'], properties: { ab_id: '7' } },
   ],
   [
-    { uri: 'carol', uris: ['carol', ' Carol@Beta.test', '', '+31 20'] },
-    { uris: ['carol@alpha.test', 'carol@beta.test', '+31 20'] },
+    { uri: 'carol', uris: ['carol', ' Carol@Beta.test', '', '+1 (555) 010-9999'] },
+    { uris: ['carol@alpha.test', 'carol@beta.test', '+15550109999'] },
   ],
 ])('the form %j adds the contact %j', async (form, contact) => {
   const { nuvra } = await withBob();
   await nuvra.saveContactByUser(form);
   await expect.poll(() => nuvra.state.allContacts[1]).toMatchObject(contact);
+});
+
+test('a number that was typed as it is dialled at home is known, and blocked, when it calls', async () => {
+  const { nuvra } = await withBob();
+  await nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
+  await nuvra.saveContactByUser({ uri: '0612345678', displayName: 'Pest' });
+  nuvra.toggleBlocked(nuvra.lookupContact('0612345678')!);
+  await expect.poll(() => nuvra.isBlockedUri('+31612345678')).toBe(true);
+});
+
+test('a name that the user has typed stays, though it says no more than the address', async () => {
+  const { bob, nuvra } = await withBob();
+  await nuvra.saveContactByUser({ uri: 'carol', displayName: 'Carol' });
+  for (const address of [BOB, 'carol@alpha.test']) nuvra.applyPushDisplayName(address, 'Anna de Vries');
+  expect([bob().name, nuvra.lookupContact('carol@alpha.test')?.name]).toEqual(['Anna de Vries', 'Carol']);
+});
+
+test('whoever is added with a number of somebody else may do only what the form says, but stays blocked', async () => {
+  const { bob, nuvra } = await withBob({
+    tags: 'favorite,autoanswer,caregiver,bypassdnd,friends',
+    local_properties: '{"autoanswer":true,"caregiver":true}',
+  });
+  await nuvra.saveContactByUser({ uri: BOB, displayName: 'Plumber', tags: [], localProperties: {} });
+  await expect.poll(bob).toMatchObject({ name: 'Plumber', tags: ['friends'] });
+  expect(bob().localProperties).not.toMatchObject({ autoanswer: true });
+  nuvra.toggleBlocked(bob());
+  await expect.poll(() => nuvra.isBlockedUri(BOB)).toBe(true);
+  await nuvra.saveContactByUser({ uri: BOB, displayName: 'Painter', tags: [], localProperties: {} });
+  await expect.poll(bob).toMatchObject({ name: 'Painter', tags: expect.arrayContaining(['blocked']) as string[] });
 });
 
 test('an address that nobody can have is refused aloud', async () => {
@@ -83,7 +112,7 @@ test('an edited contact keeps what the form does not show, and moves to its new 
     .poll(() => nuvra.state.allContacts)
     .toMatchObject([{ id: 'b', uri: 'bobby@alpha.test', name: 'Bobby', unread: ['1'] }]);
   expect(nuvra.state.favoriteUris).toEqual(['bobby@alpha.test']);
-  expect(nuvra.state.allContacts[0]?.localProperties).toEqual({ autoanswer: true, zrtp: { a: 1 } });
+  expect(nuvra.state.allContacts[0]?.localProperties).toEqual({ autoanswer: true, named: true, zrtp: { a: 1 } });
   expect(await account.values(`select uri from contacts where contact_id = 'b'`)).toEqual(['bobby@alpha.test']);
 });
 

@@ -5,6 +5,7 @@ import { localContactUris } from '../foundation/uriRules';
 import type { Contact, LocalProperties } from './contact';
 import { type AvatarChange, type ContactForm, completeAddress, filledIn } from './contactForm';
 import { isDeletedContact } from './deletionMarks';
+import { nameByUser } from './phoneBookPictures';
 
 type VideoCallPreferences = NonNullable<LocalProperties['videoCallPrefs']>;
 
@@ -14,18 +15,24 @@ export const userEdits = operations({
   async saveContactByUser(form: ContactForm, edited: Contact | null = null): Promise<void> {
     const { accountId, defaultDomain, displayName } = this.state;
     const ownName = edited?.name ?? displayName; // the save changes both
-    const address = completeAddress(form.uri, defaultDomain);
-    const isOwn = address.toLowerCase() === accountId.toLowerCase();
-    const known = edited ?? (isOwn ? this.lookupContact(address) : null);
+    const whole = completeAddress(form.uri, defaultDomain);
+    const isOwn = whole.toLowerCase() === accountId.toLowerCase();
+    const known = edited ?? (isOwn ? this.lookupContact(whole) : null);
     const existing = known && (this.contactIndex.get(known.id) ?? known); // the form may hold an older record
     const had = existing ? localContactUris(existing) : []; // a list: the save changes the record
+    // A number has one form, or calls from it would be a stranger's. Messages may stand under an older one.
+    const complete = (typed: string): string => {
+      const one = completeAddress(typed, defaultDomain);
+      return had.includes(one) || !this._abRules.isPhoneNumber(one) ? one : this._abStoredUri(one);
+    };
+    const address = complete(form.uri);
     const draft = existing ?? this.newContact(address);
-    const filled = draft && filledIn(draft, form, { address, defaultDomain, isOwn, isNew: !existing });
+    const filled = draft && filledIn(draft, form, { address, complete, isOwn, isNew: !existing });
     const settled = filled && this.sanitizeContact(address, filled);
     const taken = isOwn || !settled ? [] : localContactUris(settled).filter((one) => !had.includes(one));
     const contact = settled && this._withCardsOfSameAddresses(settled, taken);
     if (!contact) return this.postSystemNotification(`Invalid contact ${address}`);
-    if (!this._abPhotoUsable(contact.photo)) contact.photo = this._abPhotoForContact(contact.uri, contact.name);
+    if (!this._abPhotoUsable(contact.photo)) contact.photo = this._abPhotoForContact(contact.uri, nameByUser(contact));
     if (contact.localProperties?.autoanswer && !existing?.localProperties?.autoanswer)
       this._replicateAutoAnswer(contact.uri, true);
     if (existing?.remote_id && form.avatarChange && hasSameDetails(existing, contact))

@@ -6,7 +6,7 @@ import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 
 type Tags = readonly string[] | string;
-type Known = Pick<Contact, 'name' | 'tags' | 'uri'>;
+type Known = Pick<Contact, 'deletedTimestamp' | 'name' | 'tags' | 'uri'>;
 
 /** Some callers have all tags in one text. */
 export function passesDnd(tags: Tags): boolean {
@@ -47,7 +47,8 @@ export const nativeCopies = operations({
   syncBypassDndToNative(contacts: readonly Known[]): void {
     const { APNSTokenModule } = phone.modules;
     if (!APNSTokenModule) return;
-    const passing = contacts.filter(({ tags, uri }) => uri && passesDnd(tags)).map(({ uri }) => uri.toLowerCase());
+    const listed = contacts.filter(({ deletedTimestamp, uri }) => uri && !deletedTimestamp);
+    const passing = listed.filter(({ tags }) => passesDnd(tags)).map(({ uri }) => uri.toLowerCase());
     tellNative('syncContactBypassDnd', () => APNSTokenModule.syncContactBypassDnd(passing));
     timestampedLog('[push] contacts that pass do-not-disturb:', passing.length);
   },
