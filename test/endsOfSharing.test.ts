@@ -258,6 +258,18 @@ test('who deletes a conversation on one device is no longer seen from the other 
   await reaches(() => notesIn(bob).at(-1)).toBe('📍 alice stopped sharing live location');
 });
 
+test('whoever is blocked hears of the end, and no longer sees where the user goes', async () => {
+  const { alice, bob } = await twoFriends();
+  await share(alice);
+  await reaches(() => placesIn(bob)).toHaveLength(1);
+  alice.nuvra.toggleBlocked(alice.nuvra.lookupContact(bob.address)!);
+  await reaches(() => rowsOf(alice)).toEqual([]);
+  walkTo(alice, north(3000));
+  await alice.nuvra._locationEngine.startLocationSharing(bob.address, HOUR_MS, '1 hour', { kind: 'fixed' });
+  await reaches(() => notesIn(bob).at(-1)).toMatch(/stopped sharing/);
+  expect(trackIn(bob).at(-1)?.value?.latitude).toBeCloseTo(HOME.latitude, 4);
+});
+
 test('who deletes the bubble on another device, or the contact, is no longer seen', async () => {
   const { alice, bob, town } = await twoFriends();
   const tablet = await atHome(town, 'alice', { phone: 'tablet' });

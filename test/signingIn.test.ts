@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { rowsOf } from '../src/foundation/database';
 import type { Call } from '../src/nuvrartc/types';
 import { changeState } from './changeState';
-import { addressOf, type Handset, openTown, PASSWORD } from './kit';
+import { addressOf, type Handset, openTown, PASSWORD, say } from './kit';
 import { keysOf } from './kit/people';
 
 afterEach(() => {
@@ -31,6 +31,24 @@ test('who signs in once is at home after every start, and the password is nowher
   await alice.registered();
   expect(alice.nuvra.currentRoute).toBe('/ready');
   expect(alice.text()).not.toContain('Sign in');
+});
+
+test('a name that the app has made of the address replaces none that the server knows', async () => {
+  const town = await openTown();
+  const address = 'robert@alpha.test';
+  await town.server.controls.seedAccount({ address, password: PASSWORD, displayName: 'Robert Smith' });
+  const carol = await town.signIn('carol');
+  const phone = await town.newPhone('bob');
+  await phone.nuvra.handleSignIn(address, PASSWORD);
+  await phone.registered();
+  const isCalled = async (name: string): Promise<void> => {
+    await say(phone, carol.address, 'hi');
+    await expect.poll(() => carol.nuvra.lookupContact(address)?.name).toBe(name);
+  };
+  await isCalled('Robert Smith');
+  await phone.reopen();
+  await phone.registered();
+  await isCalled('Robert Smith');
 });
 
 test('a server that is overloaded is asked again after 2, 4 and 8 seconds', async () => {

@@ -1,3 +1,4 @@
+import { toldName } from '../accounts/signingIn/registration';
 import { waitsAwake } from '../calls/autoAnswer';
 import { timestampedLog } from '../foundation/log';
 import type { Nuvra } from './Nuvra';
@@ -80,8 +81,10 @@ export const stateReactions = operations({
 });
 
 /** At a first sign-in it is only known once the address book is here. */
-function tellOwnName({ state: { account, displayName } }: Nuvra): void {
-  if (displayName) account?.rename(displayName);
+function tellOwnName({ state }: Nuvra, before: AppState): void {
+  const { account, displayName } = state;
+  const isChosen = before.displayName !== '' && before.displayName !== displayName;
+  if (displayName && (isChosen || toldName(state))) account?.rename(displayName);
 }
 
 function nobodyAnsweredAutomatically(root: Nuvra): void {

@@ -41,8 +41,7 @@ export const sendingPositions = operations({
         return;
       }
       const position = readPosition(String(row['content'] ?? ''));
-      if (!position) return void (await this._changeMessageRow(id, { pending: 0 }));
-      if (this.isBlockedUri(uri)) return void (await this._changeMessageRow(id, { pending: 0 }));
+      if (!position || this.isBlockedUri(uri)) return void (await this._changeMessageRow(id, { pending: 0 }));
       const sealFor = await keysForPosition(this, uri);
       const armour = sealFor && (await seal(positionText(position), sealFor));
       if (!session.lasts) return;

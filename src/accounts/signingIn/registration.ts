@@ -1,5 +1,7 @@
+import { nameFromAddress } from '../../contacts/contactAddress';
 import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
+import type { AppState } from '../../core/state';
 import { timestampedLog } from '../../foundation/log';
 import { objectSerial } from '../../foundation/objectSerial';
 import { withNews } from '../../keys/state';
@@ -63,11 +65,15 @@ export const registration = operations({
   },
 });
 
+/** Empty for a name that the app has made of the address: the server may know a fuller one, and keeps that. */
+export const toldName = ({ accountId, displayName }: Pick<AppState, 'accountId' | 'displayName'>): string =>
+  displayName === nameFromAddress(accountId) ? '' : displayName;
+
 function accountOptions(root: Nuvra, account: string, password: string, displayName?: string): AccountOptions {
   return {
     account,
     password,
-    displayName: displayName || root.state.displayName,
+    displayName: displayName || toldName(root.state),
     deviceId: root.deviceId,
     deviceName: root._keyStoreDeviceName(),
     incomingHeaderPrefixes: ['X-'],
