@@ -55,6 +55,17 @@ async function wantFor({ nuvra }: Handset, other: Handset, encryptionMode: strin
   await nuvra.saveNuvraContact(contact.uri, contact, 'videoCallPrefs');
 }
 
+test('the first call from a phone that has no key of the other side yet is sealed as well', async () => {
+  const { alice, bob } = await aliceAndBob('zrtp_mandatory');
+  for (const [each, other] of [
+    [alice, bob],
+    [bob, alice],
+  ] as const)
+    await each.nuvra.deletePublicKey(other.address);
+  await call(alice, bob);
+  await isSealed(alice, bob);
+});
+
 test('two phones agree on keys by themselves, and know each other once both people have compared', async () => {
   const { alice, bob } = await aliceAndBob();
   await call(alice, bob);

@@ -55,6 +55,39 @@ test('texts arrive sealed, in the order in which they were written', async () =>
   expect(await heard(bob, 3)).toEqual(texts.map((text) => `🔒${text}`));
 });
 
+test('a text waits for the key that it is to be sealed with, and holds up nobody else', async () => {
+  const town = await openTown();
+  const bob = await listener(town);
+  const carol = await RawClient.connect(town.server, 'carol');
+  await carol.register(PASSWORD, 'ear');
+  const alice = await town.signIn('alice');
+  const connection = alice.nuvra.state.connection!;
+  const ask = connection.lookupPublicKey.bind(connection);
+  let answer = (): void => undefined;
+  vi.spyOn(connection, 'lookupPublicKey').mockImplementation((address) => {
+    if (address === BOB) answer = () => ask(address);
+    else ask(address);
+  });
+  await say(alice, BOB, 'My PIN is 4711', 'pin');
+  await say(alice, carol.account, 'Hello', 'hello');
+  await carol.hears('incoming-message');
+  await expect.poll(() => waiting(alice)).toEqual(['pin']);
+  answer();
+  expect(await heard(bob, 1)).toEqual(['🔒My PIN is 4711']);
+});
+
+test('a new phone seals what is written before it has the private key', async () => {
+  const town = await openTown();
+  const bob = await listener(town);
+  const alice = await town.newPhone('alice');
+  vi.spyOn(alice.nuvra, '_keyEscrowEnsure').mockReturnValue(new Promise(() => undefined)); // on its way
+  await alice.nuvra.handleSignIn(alice.address, PASSWORD);
+  await alice.registered();
+  await say(alice, BOB, 'My PIN is 4711');
+  expect(await heard(bob, 1)).toEqual(['🔒My PIN is 4711']);
+  expect(alice.nuvra.state.keys?.private).toBe('');
+});
+
 test('a text written as the app was closed stands in the list of contacts after the next start', async () => {
   const town = await openTown();
   const alice = await town.signIn('alice');

@@ -9,6 +9,7 @@ import { timestampedLog } from '../foundation/log';
 import { isSamePeer } from '../messaging/peerAddresses';
 import { phone } from '../platform/phone';
 import { findBlocks, sameKey } from './armour';
+import { type KeyAnswer, NOT_YET } from './keyAnswer';
 
 /** A peer without a key may get one any time. */
 const LOOK_UP_AGAIN_AFTER_MS = 30_000;
@@ -36,7 +37,9 @@ export const publicKeys = operations({
   },
 
   async publicKeyReceived({ uri, publicKey }: { uri: string; publicKey: string | null }): Promise<void> {
-    this._keyQuestions.get(uri.toLowerCase())?.answered(publicKey);
+    const asked = uri.toLowerCase();
+    this._keyQuestions.get(asked)?.answered(publicKey);
+    if (publicKey !== null) this._keyQuestions.delete(asked);
     // Asked for more than once before there was a connection, the same key arrives as often.
     const speculative = this._speculativeLookups.has(uri);
     const isOwn = isSameAddress(uri, this.state.accountId);
@@ -45,19 +48,24 @@ export const publicKeys = operations({
     else this._session.after(LOOK_UP_AGAIN_AFTER_MS, () => this._forgetLookup(uri));
   },
 
-  /** What the server knows now; null for none, and when it doesn't say in time. */
-  _askForKey(address: string): Promise<string | null> {
+  /** What the server knows now. "None" holds for a while, or it would be asked before each text. */
+  _askForKey(address: string): Promise<KeyAnswer> {
     const asked = this._wireUri(address).toLowerCase();
     const { connection } = this.state;
     const running = this._keyQuestions.get(asked);
-    if (running || !connection) return running?.key ?? Promise.resolve(null);
-    let answered: (key: string | null) => void = () => undefined;
-    const key = new Promise<string | null>((resolve) => (answered = resolve)).then((answer) => {
-      this._keyQuestions.delete(asked);
-      return answer && readPublicKey(answer);
-    });
-    this._keyQuestions.set(asked, { answered, key });
-    this._session.after(KEY_WITHIN_MS, () => answered(null));
+    if (running || !connection) return running?.key ?? Promise.resolve(NOT_YET);
+    let answered: (key: KeyAnswer) => void = () => undefined;
+    const answer = new Promise<KeyAnswer>((resolve) => (answered = resolve));
+    const key = answer.then((given): KeyAnswer | Promise<KeyAnswer> =>
+      typeof given === 'string' ? readPublicKey(given) : given,
+    );
+    const question = { answered, key };
+    const forget = (): void => {
+      if (this._keyQuestions.get(asked) === question) this._keyQuestions.delete(asked);
+    };
+    this._keyQuestions.set(asked, question);
+    void answer.then((given) => (given === null ? this._session.after(LOOK_UP_AGAIN_AFTER_MS, forget) : forget()));
+    this._session.after(KEY_WITHIN_MS, () => answered(NOT_YET));
     connection.lookupPublicKey(asked);
     return key;
   },

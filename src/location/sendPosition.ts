@@ -3,6 +3,7 @@ import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { LOCATION } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
+import { type KeyAnswer, NOT_YET } from '../keys/keyAnswer';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
 import { isPlace } from './geoUtils';
@@ -43,7 +44,7 @@ export const sendingPositions = operations({
       const position = readPosition(String(row['content'] ?? ''));
       if (!position || this.isBlockedUri(uri)) return void (await this._changeMessageRow(id, { pending: 0 }));
       const sealFor = await keysForPosition(this, uri);
-      const armour = sealFor && (await seal(positionText(position), sealFor));
+      const armour = typeof sealFor === 'string' && (await seal(positionText(position), sealFor));
       if (!session.lasts) return;
       if (!armour) return timestampedLog('[location]', id, 'waits for a key of', uri);
       const payload = locationOfRow(row, position, this.state.accountId);
@@ -127,11 +128,12 @@ async function sendPosition(root: Nuvra, uri: string, message: ChatMessage, payl
   const position = { value, ...(destination && { destination }) };
   const session = root._session;
   const sealFor = await keysForPosition(root, uri);
-  const armour = sealFor && (await seal(positionText(position), sealFor));
+  if (sealFor === NOT_YET && payload.isUpdate) return; // the next one follows soon
+  const armour = typeof sealFor === 'string' && (await seal(positionText(position), sealFor));
   if (!session.lasts) return; // who is signed in now must not tell where this user is
   if (root.isBlockedUri(uri)) return root._hideFromBlocked();
   if (root._takenBack.has(payload.messageId ?? id)) return;
-  if (!sealFor) {
+  if (typeof sealFor !== 'string') {
     if (!payload.isUpdate) void root.renderSystemMessage(uri, NO_KEY);
     return root._locationEngine.stopWithoutKey(uri, payload.messageId ?? id, id);
   }
@@ -144,11 +146,11 @@ async function sendPosition(root: Nuvra, uri: string, message: ChatMessage, payl
 }
 
 /** Nobody but the contact and the user's other devices can read where the user is. Null: one of the keys is missing. */
-async function keysForPosition(root: Nuvra, uri: string): Promise<string | null> {
+async function keysForPosition(root: Nuvra, uri: string): Promise<KeyAnswer> {
   const own = await root._keysOnceKnown();
+  if (!own?.public || !own.private || root.state.keyDifferentOnServer) return null;
   const peerKey = await root._publicKeyOf(uri);
-  if (!own?.public || !own.private || !peerKey?.trim() || root.state.keyDifferentOnServer) return null;
-  return `${own.public}\n${peerKey}`;
+  return typeof peerKey === 'string' ? `${own.public}\n${peerKey}` : peerKey;
 }
 
 function handOverPosition(

@@ -3,6 +3,7 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { isAnonymous } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
+import { NOT_YET } from '../keys/keyAnswer';
 import type { AccountKeys } from '../keys/state';
 import type { Account, Call, EncryptionMode, Header } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
@@ -68,7 +69,7 @@ export const callEncryption = operations({
     const address = call.remoteIdentity.uri;
     const contact = this.lookupContact(address);
     const peerKey = contact && (await this._publicKeyOf(address));
-    if (!contact || !peerKey) {
+    if (!contact || typeof peerKey !== 'string') {
       note(call, 'no public key for', address, '— skipping');
       return 'no-public-key';
     }
@@ -106,7 +107,10 @@ export const callEncryption = operations({
       // The caller begins: what comes before that belongs to an earlier call.
       if (call.direction === 'outgoing') return note(call, 'a key message before the first of this call');
       if (!contact || call.state === 'terminated') return note(call, 'nobody to agree on keys with');
-      const peerKey = this._publicKeyOf(call.remoteIdentity.uri).catch(() => null);
+      const peerKey = this._publicKeyOf(call.remoteIdentity.uri).then(
+        (key) => (key === NOT_YET ? null : key),
+        () => null,
+      );
       session = openSession(this, { call, account, contact, keys, role: 'callee', peerKey });
     }
     void session.handleIncoming(body);

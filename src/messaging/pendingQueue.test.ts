@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { OWN, offlineAccount } from '../../test/offlineAccount';
+import { NOT_YET } from '../keys/keyAnswer';
 
 const BOB = 'bob@alpha.test';
 const file = (more: object): string => JSON.stringify({ transfer_id: 'f', filename: 'a.png', ...more });
@@ -56,5 +57,5 @@ test('while the contacts take too long to load, the key of a main address is rea
   const keys = [BOB, 'Bob@Alpha.test', 'robert@beta.test', '+31201234567'].map((address) =>
     nuvra._publicKeyOf(address),
   );
-  expect(await Promise.all(keys)).toEqual(['key', 'key', null, null]);
+  expect(await Promise.all(keys)).toEqual(['key', 'key', NOT_YET, NOT_YET]);
 });

@@ -4,8 +4,7 @@ import { recipientKeys } from './sealing';
 const ordinary = {
   contentType: 'text/plain',
   again: false,
-  keys: { public: 'mine', private: 'secret' },
-  keyDifferentOnServer: false,
+  ownKey: 'mine',
   peerKey: 'theirs',
 };
 const reply = { contentType: 'application/nuvra-message-metadata' };
@@ -13,9 +12,7 @@ const reply = { contentType: 'application/nuvra-message-metadata' };
 test.each([
   ['a text to a peer with a key', {}, true],
   ['a peer without a key', { peerKey: null }, false],
-  ['an account without a pair', { keys: { public: 'mine', private: '' } }, false],
-  ['another key of the account on the server', { keyDifferentOnServer: true }, false],
-  ['the same, on a later try', { keyDifferentOnServer: true, again: true }, true],
+  ['an account without a key', { ownKey: '' }, false],
   ['a note about a message', reply, false],
   ['the same, on a later try', { ...reply, again: true }, true],
   ['a public key, always', { contentType: 'text/pgp-public-key', again: true }, false],

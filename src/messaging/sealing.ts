@@ -1,12 +1,11 @@
 import { METADATA, PUBLIC_KEY } from '../foundation/contentTypes';
-import type { AccountKeys } from '../keys/state';
 
 interface Circumstances {
   contentType: string;
   /** The phone tries again what could not go out before. */
   again: boolean;
-  keys: AccountKeys | null;
-  keyDifferentOnServer: boolean;
+  /** Public, as the peer's. Empty while the account has none. */
+  ownKey: string;
   peerKey: string | null;
 }
 
@@ -15,8 +14,7 @@ interface Circumstances {
  * do, for whoever lacks one could not open it.
  */
 export function recipientKeys(circumstances: Circumstances): string | null {
-  const { contentType, again, keys, keyDifferentOnServer, peerKey } = circumstances;
-  if (!peerKey || !keys?.public || contentType === PUBLIC_KEY) return null;
-  if (!again && (keyDifferentOnServer || !keys.private || contentType === METADATA)) return null;
-  return `${keys.public}\n${peerKey}`;
+  const { contentType, again, ownKey, peerKey } = circumstances;
+  if (!peerKey || !ownKey || contentType === PUBLIC_KEY || (contentType === METADATA && !again)) return null;
+  return `${ownKey}\n${peerKey}`;
 }

@@ -5,14 +5,13 @@ import { parseChatMetadata } from '../foundation/chatMetadata';
 import { FILE, LOCATION, METADATA } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
+import { type KeyAnswer, NOT_YET } from '../keys/keyAnswer';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
 import { followParts, partsToSend, type TextPart } from './longTexts';
 import { rowDate } from './messageRows';
 import { canonicalPeerUri, isSamePeer } from './peerAddresses';
 import { recipientKeys } from './sealing';
-
-const KEYS_WITHIN_MS = 30_000;
 
 async function seal(part: TextPart, keys: string): Promise<void> {
   part.body = await phone.pgp.encrypt(part.body, keys);
@@ -23,8 +22,8 @@ const isSilentReport = ({ metadata }: Row): boolean =>
   parseChatMetadata(metadata as string | null)?.silent_support === true;
 
 /**
- * Every text leaves from its row, in the order in which the rows were stored. It is sent again under the same id until the
- * server has said what became of it.
+ * Every text leaves from its row, in the order in which the rows were stored; only those for somebody whose key is still
+ * asked for stay behind. It is sent again under the same id until the server has said what became of it.
  */
 export const waitingTexts = operations({
   /** One run at a time. A call meanwhile makes it look once more. */
@@ -39,7 +38,11 @@ export const waitingTexts = operations({
         const canSend = await this._canSendSealed();
         if (!canSend || !session.lasts) return;
         this._textsWait = false;
+        const held = new Set<string>();
         for (const row of await loadWaitingTexts(this)) {
+          const address = addressIn(this, row);
+          if (!held.has(address) && (await isKeyAwaited(this, address))) held.add(address);
+          if (held.has(address)) continue;
           if (await sendWaitingText(this, row)) continue;
           if (!session.lasts) return;
           this._textsWait = true; // nobody may overtake the one that has to wait
@@ -60,7 +63,19 @@ export const waitingTexts = operations({
       return false;
     }
     await this.waitForContactsLoaded();
-    return (await this._waitUntil(() => this.state.keys !== null, KEYS_WITHIN_MS)) && this.canSend();
+    await this._waitUntil(() => this._isOwnKeyKnown() || !this.canSend());
+    return this.canSend();
+  },
+
+  /** A new phone seals with the account's published key until it has the private one. */
+  _ownPublicKey(): string {
+    const { keys, keyStatus } = this.state;
+    return keys?.public || keyStatus.serverPublicKey || '';
+  },
+
+  _isOwnKeyKnown(): boolean {
+    const { keyEscrowChecked, keys } = this.state;
+    return keys !== null && (this._ownPublicKey() !== '' || keys.private !== '' || keyEscrowChecked);
   },
 
   /** False when it can't leave yet. */
@@ -72,10 +87,11 @@ export const waitingTexts = operations({
     timestamp: Date,
   ): Promise<boolean> {
     if (!id) return true;
-    const { account, keys, keyDifferentOnServer } = this.state;
+    const { account } = this.state;
     const again = !this._newTexts.has(id);
     const peerKey = await this._publicKeyOf(address);
-    const sealFor = recipientKeys({ contentType, again, keys, keyDifferentOnServer, peerKey });
+    if (peerKey === NOT_YET) return false;
+    const sealFor = recipientKeys({ contentType, again, ownKey: this._ownPublicKey(), peerKey });
     const parts = partsToSend(id, text, contentType);
     try {
       // All of them first: the peer never gets half a text because the other half could not be sealed.
@@ -100,8 +116,8 @@ export const waitingTexts = operations({
   },
 
   /** Also of a peer who is only shown so far, and while contacts take too long to load. */
-  async _publicKeyOf(address: string): Promise<string | null> {
-    if (this._isOwnAddress(address) && this.state.keys?.public) return this.state.keys.public;
+  async _publicKeyOf(address: string): Promise<KeyAnswer> {
+    if (this._isOwnAddress(address)) return this._ownPublicKey() || null;
     const contact = this.lookupContact(address);
     const isMain = contact !== null && isSamePeer(contact.uri, address);
     if (isMain && contact.publicKey) return contact.publicKey;
@@ -109,12 +125,12 @@ export const waitingTexts = operations({
     if (contact && (!isMain || this._addressesWithNewKey.has(contact.uri))) return this._askForKey(address);
     const { accountId, contactsLoaded, selectedContact } = this.state;
     if (selectedContact?.publicKey && isSamePeer(selectedContact.uri, address)) return selectedContact.publicKey;
-    if (contactsLoaded) return null;
+    if (contactsLoaded) return this._askForKey(address);
     const { rows } = await this.ExecuteQuery(
       `select public_key from contacts where account = ? and public_key <> '' and uri = ? collate nocase`,
       [accountId, address],
     );
-    return rows.length > 0 ? String(rows.item(0)['public_key']) : null;
+    return rows.length > 0 ? String(rows.item(0)['public_key']) : this._askForKey(address);
   },
 
   /** An answer alone does not end it: what became of the text is still to be reported, or else it is sent again. */
@@ -141,10 +157,23 @@ async function loadWaitingTexts(root: Nuvra): Promise<Row[]> {
   );
 }
 
+const addressIn = (root: Nuvra, { msg_id, to_uri }: Row): string =>
+  root._newTexts.get(String(msg_id)) ?? String(to_uri);
+
+/** What others get doesn't wait for the server's answer. Once that is here, the held texts leave. */
+async function isKeyAwaited(root: Nuvra, address: string): Promise<boolean> {
+  const asked = root._publicKeyOf(address);
+  const answer = await Promise.race([asked, root._yieldToEventLoop().then(() => NOT_YET)]);
+  if (answer !== NOT_YET) return false;
+  const goOn = (): void => void root._sendWaitingTexts();
+  asked.then(goOn, goOn);
+  return true;
+}
+
 /** Reads it only now: the user may have deleted it while others left. False when it can't leave yet. */
-async function sendWaitingText(root: Nuvra, { msg_id, to_uri }: Row): Promise<boolean> {
+async function sendWaitingText(root: Nuvra, waiting: Row): Promise<boolean> {
   if (!root.canSend()) return false;
-  const id = String(msg_id);
+  const id = String(waiting['msg_id']);
   const [row] = rowsOf(
     await root.ExecuteQuery(
       `select content, content_type, metadata, timestamp, unix_timestamp from messages
@@ -153,7 +182,7 @@ async function sendWaitingText(root: Nuvra, { msg_id, to_uri }: Row): Promise<bo
     ),
   );
   if (!row) return true;
-  const address = root._newTexts.get(id) ?? String(to_uri);
+  const address = addressIn(root, waiting);
   const { content, content_type } = row;
   const isSilent = content_type === METADATA || isSilentReport(row);
   if (!root._newTexts.has(id) && !isSilent) await listWaitingText(root, address, rowDate(row));

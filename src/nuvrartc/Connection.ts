@@ -70,8 +70,12 @@ export class Connection extends Emitter<ConnectionEvents> implements ConnectionT
   }
 
   lookupPublicKey(uri: string): void {
-    this.#lookups.add('connection-lookup-public-key', { address: uri }, ({ public_key }) =>
-      this.emit('publicKey', { uri, publicKey: public_key }),
+    const tell = (publicKey: string | null): void => void this.emit('publicKey', { uri, publicKey });
+    this.#lookups.add(
+      'connection-lookup-public-key',
+      { address: uri },
+      ({ public_key }) => tell(public_key),
+      () => tell(null), // such an address has none
     );
   }
 

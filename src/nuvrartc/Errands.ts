@@ -11,7 +11,12 @@ export class Errands {
     this.#server = server;
   }
 
-  add<Kind extends RequestKind>(kind: Kind, values: Arguments[Kind], answered: (results: Results[Kind]) => void): void {
+  add<Kind extends RequestKind>(
+    kind: Kind,
+    values: Arguments[Kind],
+    answered: (results: Results[Kind]) => void,
+    refused: () => void = () => undefined,
+  ): void {
     const ask = (): void =>
       this.#server._ask(
         kind,
@@ -23,6 +28,7 @@ export class Errands {
           // A refusal would only come again, and without a connection there is nobody to ask.
           const isWorthwhile = error instanceof NoAnswer && this.#server.state === 'ready';
           if (isWorthwhile && this.#open && this.#unanswered.has(ask)) ask();
+          if (!(error instanceof NoAnswer)) refused();
         },
       );
     this.#unanswered.add(ask);

@@ -8,6 +8,7 @@ import { isFileEncryptable } from '../foundation/fileSizes';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
 import { ownFile } from '../foundation/ownFiles';
+import { type KeyAnswer, NOT_YET } from '../keys/keyAnswer';
 import { phone } from '../platform/phone';
 import { passing } from './fetchFile';
 import { sealFile } from './sealFile';
@@ -133,13 +134,24 @@ async function shrink(root: Nuvra, { account, file, transfer }: Upload): Promise
 }
 
 /** Null: it is too large to be sealed, or the receiver has no key. */
-async function keysForFile(root: Nuvra, transfer: FileTransferMetadata): Promise<string | null> {
-  const { accountId, accountSetting, keys } = root.state;
+async function keysForFile(root: Nuvra, transfer: FileTransferMetadata): Promise<KeyAnswer> {
+  const { accountId, accountSetting } = root.state;
+  const ownKey = root._ownPublicKey();
   const limit = accountSetting['device']?.['maxEncryptFileSize'];
-  if (!isFileEncryptable(transfer, Number(limit)) || !keys?.public) return null;
-  if (isSameAddress(transfer.receiver.uri, accountId)) return keys.public;
+  if (!isFileEncryptable(transfer, Number(limit)) || !ownKey) return null;
+  if (isSameAddress(transfer.receiver.uri, accountId)) return ownKey;
   const peerKey = await root._publicKeyOf(transfer.receiver.uri);
-  return peerKey && `${keys.public}\n${peerKey}`;
+  return typeof peerKey === 'string' ? `${ownKey}\n${peerKey}` : peerKey;
+}
+
+/** As long as the server doesn't say whether the receiver has a key, the file waits. */
+async function keysOnceKnown(root: Nuvra, upload: Upload): Promise<string | null> {
+  while (isWanted(root, upload)) {
+    const keys = await keysForFile(root, upload.transfer);
+    if (keys !== NOT_YET) return keys;
+    await root._whenInTouch(upload.over);
+  }
+  return null;
 }
 
 async function seal(root: Nuvra, { file, transfer }: Upload, keys: string): Promise<string> {
@@ -199,7 +211,7 @@ async function prepare(root: Nuvra, upload: Upload): Promise<string | null> {
   if (!(await hasRow(root, upload)) || !(await root._canSendSealed()) || !isWanted(root, upload)) return null;
   if (transfer.failed || transfer.error) await root._changeTransfer(account, transfer, { failed: false, error: null });
   if (!transfer.fullSize) await shrink(root, upload);
-  const keys = isWanted(root, upload) ? await keysForFile(root, transfer) : null;
+  const keys = await keysOnceKnown(root, upload);
   if (!isWanted(root, upload)) return null;
   return keys ? seal(root, upload, keys) : upload.file;
 }
