@@ -77,7 +77,9 @@ export function furnish(given: {
   const devices = new Devices(store, stamps);
   const messages = new Messages(store, stamps);
   const pushTokens = new PushTokens(store);
-  const pushes = new Pushes(store, pushTokens, disturbances, timers);
+  const pushes = new Pushes(store, pushTokens, disturbances, timers, (account, address) =>
+    books.blocks(account, address),
+  );
   const post = new Post(switchboard, disturbances, pushes);
   const pictures = new Pictures(store, stamps, post);
   const books = new AddressBooks(store, stamps, pictures);

@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { type Handset, openTown } from './kit';
+import { expect, test, vi } from 'vitest';
+import { type Handset, openTown, PASSWORD } from './kit';
 import { edit, follow, people, returns, settled, tagsOf, toggleStar, twoDevices } from './kit/addressBook';
 import { canBeWoken, dial, isAtRest } from './kit/calling';
 import { person, seedBook } from './kit/seededBook';
@@ -287,4 +287,31 @@ test('a conversation deleted everywhere while the tablet was closed never return
   await tablet.nuvra.softDeleteContacts([BOB!]);
   await tablet.nuvra.restoreContacts([BOB!]);
   expect(await texts(tablet)).toEqual([]);
+});
+
+test('whoever is blocked neither rings nor writes on a new phone, also before it has the address book', async () => {
+  const town = await openTown({ addressBook: true });
+  const mallory = await town.signIn('mallory', { permissions: 'granted' });
+  const old = await town.signIn('alice');
+  await settled(old);
+  await say(mallory, old.address, 'Before', 'm0');
+  await expect.poll(() => old.nuvra.lookupContact(MALLORY!)?.lastMessage).toBe('Before');
+  old.nuvra.toggleBlocked(old.nuvra.lookupContact(MALLORY!)!);
+  await expect.poll(() => old.nuvra.isBlockedUri(MALLORY!)).toBe(true);
+  await settled(old);
+  old.close();
+  const alice = await town.newPhone('alice', { phone: 'new', permissions: 'granted' });
+  const ring = vi.spyOn(alice.nuvra, '_followCall');
+  await town.server.controls.disturbBook({ request: 'addressbook-fetch', what: '503 Busy', times: 1 });
+  await alice.nuvra.handleSignIn(alice.address, PASSWORD);
+  await alice.registered();
+  dial(mallory, alice.address);
+  await say(mallory, alice.address, 'Let me in', 'm1');
+  await expect.poll(() => mallory.nuvra.state.currentCall).not.toBeNull();
+  await isAtRest(mallory);
+  await settled(alice);
+  await alice.nuvra._inTurn(MALLORY!, async () => undefined);
+  expect(ring).not.toHaveBeenCalled();
+  const texts = async (): Promise<unknown[]> => (await alice.nuvra.getMessages(MALLORY!)).map(({ text }) => text);
+  await expect.poll(texts).toEqual(['Before']);
 });

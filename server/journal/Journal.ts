@@ -15,7 +15,6 @@ interface Stretch {
 
 interface Row {
   stamp: number;
-  sender: string;
   state: SentState;
   body: string;
 }
@@ -52,7 +51,7 @@ export class Journal {
     let length = 0;
     let last = after;
     const rows = this.store.each<Row>(
-      `select stamp, sender, state, body from journal join messages using (stamp)
+      `select stamp, state, body from journal join messages using (stamp)
        where account = ? and stamp > ? and stamp <= ? and (expires is null or expires > ?) order by stamp`,
       account,
       after,
@@ -64,17 +63,18 @@ export class Journal {
       if (entries.length === PAGE_ENTRIES || (entries.length > 0 && length > PAGE_LENGTH)) {
         return { entries, next: `${last}-${until}` };
       }
-      entries.push(entryOf(row, account));
+      entries.push(entryOf(row));
       last = row.stamp;
     }
     return { entries, next: null };
   }
 }
 
-function entryOf({ stamp, sender, state, body }: Row, account: string): WireJournalEntry {
-  const entry = { ...(JSON.parse(body) as WireMessage), time: timeOf(stamp) };
-  return sender === account ? { ...entry, state } : entry;
-}
+const entryOf = ({ stamp, state, body }: Row): WireJournalEntry => ({
+  ...(JSON.parse(body) as WireMessage),
+  time: timeOf(stamp),
+  state,
+});
 
 function stretchOf(next: string): Stretch {
   if (!/^\d{1,16}-\d{1,16}$/.test(next)) throw new Refused('400 No such page');

@@ -49,6 +49,8 @@ export class Pushes {
     private readonly tokens: PushTokens,
     private readonly disturbances: Disturbances,
     private readonly timers: Timers,
+    /** A closed phone may not have heard yet whom another device has blocked. */
+    private readonly isBlocked: (account: string, address: string) => boolean,
   ) {}
 
   /** A phone has come, to stay. */
@@ -86,9 +88,8 @@ export class Pushes {
 
   /** Answers the phones that it rings at, with whether each can be reached now. */
   ring(ring: RingPush, except: Pick<Device, 'account' | 'id'> | null): { deviceId: string; isThere: boolean }[] {
-    const phones = this.tokens
-      .of(ring.account, 'calls')
-      .filter(({ account, device_id }) => account !== except?.account || device_id !== except.id);
+    const tokens = this.isBlocked(ring.account, ring.from_uri) ? [] : this.tokens.of(ring.account, 'calls');
+    const phones = tokens.filter(({ account, device_id }) => account !== except?.account || device_id !== except.id);
     this.rung.set(ring['session-id'], { ring, phones });
     for (const phone of phones) this.bringCall(phone, { ...ring });
     return phones.map(({ device_id, token }) => ({ deviceId: device_id, isThere: this.lines.has(token) }));
@@ -113,6 +114,7 @@ export class Pushes {
 
   /** Waits until the phone has taken it, however long that takes. */
   bringMessage(account: string, data: PushData, except: readonly string[] = []): void {
+    if (this.isBlocked(account, data['from_uri'] ?? '')) return;
     for (const to of this.tokens.of(account, 'messages')) {
       if (except.includes(to.device_id)) continue;
       this.disturbances.passPush(account, () => {

@@ -57,6 +57,21 @@ test('a phone whose app is closed is woken for a call, and rings in the app once
   await line.gets(1); // who has refused needs no cancel
 });
 
+test('whoever is blocked in the address book wakes no phone', async () => {
+  await closedPhone('bob', 'b1');
+  const [line, alice, mallory] = [
+    await PushLine.open(place.server, 'b1'),
+    await place.signIn('alice'),
+    await place.signIn('mallory'),
+  ];
+  const contacts = [{ id: 'm', name: 'Mallory', uris: [{ uri: MALLORY }] }];
+  const groups = [{ id: 'b', name: 'Blocked', contacts: ['m'] }];
+  await place.server.controls.seedAccount({ address: BOB, password: 'secret', book: { contacts, groups } });
+  await call(mallory, BOB);
+  for (const writer of [mallory, alice]) await writer.say(BOB, 'hello');
+  expect(await line.gets(1)).toMatchObject([{ event: 'message', from_uri: ALICE }]);
+});
+
 test('a phone hears that the caller gave up, or that somebody has answered elsewhere', async () => {
   await closedPhone('bob', 'b1');
   const [line, alice] = [await PushLine.open(place.server, 'b1'), await place.signIn('alice')];

@@ -46,6 +46,8 @@ export const addressBookOfAccount = () => ({
   _abFetchedAccount: null as string | null,
   /** Every address in the server's book at the last run. */
   _abServerUriSet: new Set<string>() as ReadonlySet<string>,
+  /** All who come before the first book wait together. */
+  _peopleAwaited: null as Promise<boolean> | null,
   _abIndex: null as { rules: unknown[]; index: BookIndex } | null,
   _abLastBlockers: null as string | null,
   _abPendingSource: '',

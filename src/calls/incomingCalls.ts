@@ -19,8 +19,8 @@ export const incomingCalls = operations({
   /** A call may have started the app: without the user's settings and people nobody could be told from anybody else. */
   _knowsCallers(): Promise<boolean> {
     return this._waitUntil(() => {
-      const { accountId, contactsLoaded } = this.state;
-      return accountId !== '' && accountId === this._accountSettingId && contactsLoaded;
+      const { accountId } = this.state;
+      return accountId !== '' && accountId === this._accountSettingId && this._knowsPeople();
     }, KNOWN_WITHIN_MS);
   },
 

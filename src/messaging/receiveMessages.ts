@@ -37,7 +37,7 @@ export const receivingMessages = operations({
     const session = this._session;
     try {
       await this._conversationTurns.take(peer.toLowerCase(), async () => {
-        await this.waitForContactsLoaded();
+        await this._oncePeopleKnown();
         if (session.lasts) await handle(session);
       });
     } catch (error) {

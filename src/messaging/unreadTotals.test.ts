@@ -41,4 +41,6 @@ test('the badge is set when the total changes, on iOS also after each return', a
   nuvra._handleAppStateChange('background');
   nuvra._handleAppStateChange('active');
   await expect.poll(() => badge.mock.calls).toEqual([[1]]);
+  nuvra.toggleBlocked(nuvra.lookupContact(BOB)!);
+  await expect.poll(() => badge.mock.lastCall).toEqual([0]); // no list shows them any more
 });

@@ -1,3 +1,4 @@
+import { hasTag } from '../contacts/contactTags';
 import { isDeletedContact } from '../contacts/deletionMarks';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
@@ -9,7 +10,7 @@ export const unreadTotals = operations({
   updateTotalUnread(): void {
     const { allContacts, appState } = this.state;
     const isAndroid = phone.device.os === 'android';
-    const listed = allContacts.filter((contact) => !isDeletedContact(contact));
+    const listed = allContacts.filter((contact) => !isDeletedContact(contact) && !hasTag(contact, 'blocked'));
     const counts = unreadByAddress(listed);
     const total = listed.reduce((sum, { unread }) => sum + unread.length, 0);
     const before = this._lastUnreadSnapshot;

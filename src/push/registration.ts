@@ -17,6 +17,13 @@ export const pushRegistration = operations({
     sendLateToken(this, phone.device.os === 'ios' ? 'apns' : 'fcm');
   },
 
+  /** The phone itself judges callers by the contacts that are here, so nobody may wake it before they are. */
+  async _letPushesCome(): Promise<void> {
+    const session = this._session;
+    if (this._awaitsFirstBook()) await this._oncePeopleKnown();
+    if (session.lasts) this._sendPushToken();
+  },
+
   /** Once for each text and connection, between signing in and signing out. */
   _sendPushToken(): void {
     const { pushkittoken, pushtoken } = this;
@@ -77,5 +84,5 @@ export const askForToken = (): void =>
 /** Before signing in nothing happens: that sends it itself. */
 function sendLateToken(root: Nuvra, kind: string): void {
   if (root.state.account) timestampedLog('[push] a token has come after the account was set up:', kind);
-  root._sendPushToken();
+  void root._letPushesCome();
 }

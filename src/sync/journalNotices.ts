@@ -43,11 +43,12 @@ const passing = new Set([
 /** Sorts the journal's entries, and hands on those that are no messages. */
 export const journalNotices = operations({
   /** Whether the entry is a message that the user may want to find here. */
-  _isKept({ content, contentType, sender }: JournalEntry): boolean {
+  _isKept({ content, contentType, sender, state }: JournalEntry): boolean {
     const isOwn = this._isOwnAddress(sender.uri);
     const isPassing = passing.has(contentType) || isControlType(contentType) || journalRemovals.has(contentType);
     if (isPassing || (isOwn && contentType === PRIVATE_KEY) || content.startsWith('?OTR')) return false;
-    return !this.isBlockedUri(sender.uri);
+    // What was delivered had come before the block, and is missing only here.
+    return state === 'delivered' || state === 'displayed' || !this.isBlockedUri(sender.uri);
   },
 
   /** 0 for a conversation that never was. */

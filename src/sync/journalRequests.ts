@@ -61,12 +61,12 @@ export const journalRequests = operations({
   },
 
   requestSyncConversations(...request: JournalRequest): void {
-    const { account, accountId, addressBookServer, lastSyncId, lastSyncTimestamp } = this.state;
+    const { account, lastSyncId, lastSyncTimestamp } = this.state;
     if (!account || this.signOut || this.syncRequested) return;
     const [lastId = null, { since = null } = {}] = request;
     const isFirst = !lastId && !since && !lastSyncId && !lastSyncTimestamp;
     if (isFirst) this.setState({ firstSyncPending: true });
-    if (isFirst && addressBookServer && this._abImportDoneForAccount !== accountId) {
+    if (isFirst && this._awaitsFirstBook()) {
       this._pendingFirstJournalSync = request;
       return;
     }

@@ -88,7 +88,7 @@ function registerAccount(root: Nuvra, account: Account): void {
   } catch (error) {
     timestampedLog('[ab] the address book is not connected:', error);
   }
-  root._sendPushToken();
+  void root._letPushesCome();
   account.register();
   account.checkIfKeyExists((key) => root._publishedKeyFound(account, key));
 }
