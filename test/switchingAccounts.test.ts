@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { changeState } from './changeState';
 import { addressOf, befriend, type Handset, type Name, openTown, PASSWORD, say } from './kit';
+import { canBeWoken } from './kit/calling';
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -176,4 +177,24 @@ test('a password that was changed elsewhere is asked for, and what was written m
   await phone.nuvra.handleSignIn(phone.address, 'Other1xy');
   await phone.registered();
   await expect.poll(() => bob.nuvra.lookupContact(phone.address)?.lastMessage).toBe('waiting');
+});
+
+test('a notice that somebody else has left in the tray opens no chat', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  const phone = await town.signIn('bob', { permissions: 'granted', os: 'android' });
+  await canBeWoken(phone);
+  phone.close();
+  await say(alice, phone.address, 'for Bob alone');
+  await expect.poll(() => phone.phone.view().notifications).toHaveLength(1);
+  const [notice] = phone.phone.view().notifications;
+  await phone.open();
+  await phone.registered();
+  await phone.nuvra.switchAccount(addressOf('carol'), PASSWORD);
+  await phone.registered();
+  phone.close();
+  phone.phone.tapNotification(notice!.id);
+  await phone.opens();
+  await phone.registered();
+  await expect.poll(() => phone.nuvra.state.selectedContact).toBeNull();
 });

@@ -1,10 +1,14 @@
 import type { Contact } from '../contacts/contact';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
+import type { PushPayload } from '../platform/push';
+import { isMeantFor, readPush } from '../push/pushPayload';
 import { tellNative } from './nativeModules';
 import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
 import type { AppState } from './state';
+
+const ACCOUNT_WITHIN_MS = 30_000;
 
 /** The last segment of a tapped notification's address: its sender. */
 export const senderOf = (launchMessage: string | null): string | null => launchMessage?.split('/').at(-1) || null;
@@ -22,6 +26,16 @@ export const launch = operations({
     const { id, name, uri } = stub ?? {};
     timestampedLog('[chat-overlay] launchMessageUri (ctor) from=', sender, 'stub=', stub && { id, uri, name });
     return { chatOpenUri: sender, selectedContact: stub };
+  },
+
+  /** A notice for somebody else may have stayed in the tray. Only its push tells for whom it was. */
+  async _closeChatOfOthers(launchedBy: PushPayload): Promise<void> {
+    const pushed = readPush(launchedBy);
+    if (pushed?.event !== 'message') return;
+    await this._waitUntil(() => this.state.accountId !== '', ACCOUNT_WITHIN_MS);
+    if (isMeantFor(this.state.accountId, pushed) || !this._isOpenChat(pushed.from)) return;
+    this.selectContact(null);
+    this.setState({ chatOpenLoading: false, chatOpenUri: null });
   },
 });
 

@@ -27,7 +27,11 @@ function listenOnAndroid(root: Nuvra): void {
   root.owned.add(phone.push.onMessage(({ data }) => void root.handleFirebasePush(data)));
   void fetchPushToken(root._onPushRegistered);
   phone.push.launchMessage().then(
-    (message) => message && root.handleFirebasePush(message.data),
+    (message) => {
+      if (!message) return;
+      void root._closeChatOfOthers(message.data);
+      void root.handleFirebasePush(message.data);
+    },
     (error) => console.warn('The push that has opened the app is lost:', error),
   );
 }
