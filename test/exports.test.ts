@@ -145,7 +145,7 @@ test('a backup brings back neither what its writer has taken back nor the first 
   await bob.nuvra.deleteMessage('m1', alice.address);
   await expect.poll(texts).toEqual(['Bring a coat', 'Lunch at 1?']);
   await alice.nuvra.deleteMessage('m2', bob.address, false);
-  expect(await alice.nuvra.restoreMessagesFromBackup(path!)).toEqual({ ok: true, added: 1 });
+  expect(await alice.nuvra.restoreMessagesFromBackup(path!)).toEqual({ ok: true, added: 1, missing: 0 });
   expect(await texts()).toEqual(['Bring a coat', 'Lunch at 1?']);
 });
 

@@ -8,6 +8,8 @@ import { timestampedLog } from '../foundation/log';
 import { listOf, recordOf, textOrEmpty } from '../foundation/outsideInput';
 import { pathSegment } from '../foundation/pathSegment';
 import { writeWhole } from '../foundation/writeWhole';
+import { rowPeer } from '../messaging/bulkDeleteCodec';
+import { isSamePeer } from '../messaging/peerAddresses';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
 import { replacedMessages } from '../sync/removalNotes';
@@ -208,11 +210,13 @@ export const backups = operations({
     }
   },
 
-  async _localMessageIds(): Promise<Set<string>> {
+  /** By their ids, with whom they were exchanged. */
+  async _localMessageIds(): Promise<Map<string, string>> {
     const { accountId } = this.state;
-    if (!accountId) return new Set();
-    const rows = await this.ExecuteQuery('select msg_id from messages where account = ?', [accountId]);
-    return new Set(rowsOf(rows).map(({ msg_id }) => String(msg_id)));
+    if (!accountId) return new Map();
+    const query = 'select msg_id, direction, from_uri, to_uri from messages where account = ?';
+    const rows = rowsOf(await this.ExecuteQuery(query, [accountId]));
+    return new Map(rows.map((row) => [String(row['msg_id']), rowPeer(row)]));
   },
 
   /** Compares a backup with what is here, and remembers what is missing. */
@@ -222,9 +226,9 @@ export const backups = operations({
       const file = parseBackup(await phone.files.readText(path));
       if (!file) return { ok: false, error: 'Backup is not valid JSON.' };
       const account = textOrEmpty(file['account']) || this.state.accountId;
-      const messages = listOf(file['messages']).map(recordOf) as Row[];
       const local = await this._localMessageIds();
       const replaced = await replacedMessages.load(this.state.accountId);
+      const messages = listOf(file['messages']).map((entry) => withFreeId(recordOf(entry) as Row, local));
       const known = messages.filter(({ msg_id }) => msg_id);
       // How much of a voice message was heard is noted anew each time: older notes are not missing.
       const isNew = ({ msg_id, related_action }: Row): boolean =>
@@ -280,6 +284,14 @@ export const backups = operations({
     return stored.filter(Boolean).length;
   },
 });
+
+/** Senders choose ids: something from another conversation may have that of this message, which then gets its own. */
+function withFreeId(row: Row, local: ReadonlyMap<string, string>): Row {
+  const holder = local.get(String(row['msg_id']));
+  const peer = rowPeer(row);
+  const isTaken = holder && peer && !isSamePeer(holder, peer);
+  return isTaken ? { ...row, msg_id: `${String(row['msg_id'])} ${peer}` } : row; // the same at each restore
+}
 
 async function backUp(
   root: Nuvra,

@@ -21,6 +21,18 @@ test('a restore for which there is no room says so, and can be repeated', async 
   expect(await nuvra.restoreMessagesFromBackup(path!)).toEqual({ ok: true, added: 1, missing: 0 });
 });
 
+test('a message comes back also when somebody else has written something under its id', async () => {
+  const { message, nuvra, values } = await offlineAccount();
+  const received = { direction: 'incoming' };
+  await message('1', BOB, { ...received, content: 'I promise to pay' });
+  const { path } = await nuvra.backupMessages();
+  await nuvra.ExecuteQuery('delete from messages');
+  await message('1', 'mallory@alpha.test', { ...received, content: 'hi' });
+  expect(await nuvra.restoreMessagesFromBackup(path!)).toEqual({ ok: true, added: 1, missing: 0 });
+  expect(await nuvra.restoreMessagesFromBackup(path!)).toEqual({ ok: true, added: 0, missing: 0 });
+  expect(await values('select content from messages order by rowid')).toEqual(['hi', 'I promise to pay']);
+});
+
 test('what is damaged in a backup keeps nothing else of it back', async () => {
   const { message, nuvra, phone } = await offlineAccount();
   await message('1', BOB);

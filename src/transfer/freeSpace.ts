@@ -2,6 +2,7 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { FILES_PURGE_REQUEST } from '../foundation/contentTypes';
 import { fileKind } from '../foundation/fileKinds';
+import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { jsonStore } from '../foundation/jsonStore';
 import { timestampedLog } from '../foundation/log';
 import { chunks } from '../messaging/bulkDeleteCodec';
@@ -22,14 +23,20 @@ import { loadLocalCopy, peerOf } from './transferPaths';
 const PURGES_REMEMBERED = 200;
 
 /** What has not left yet, or could not, is nowhere else. */
-const isOnlyHere = ({ direction, pending, received }: Row): boolean =>
-  pending === 1 || (direction === 'outgoing' && received === 0);
+const hasLeft = ({ direction, pending, received }: Row): boolean =>
+  pending !== 1 && (direction !== 'outgoing' || received !== 0);
+
+/** It never gets recordings of conferences, and keeps all else for some weeks. */
+const isOnServer = ({ until, url }: FileTransferMetadata): boolean =>
+  !!url && !(until && Date.parse(until) < Date.now());
 
 export const freeingSpace = operations({
   async loadFreeSpaceInventory(): Promise<FreeSpaceInventory> {
     const { accountId: account } = this.state;
     if (!account) return { rows: [], names: {} };
-    const found = (await this._loadTransferRows(account)).filter(({ row }) => !isOnlyHere(row));
+    const found = (await this._loadTransferRows(account)).filter(
+      ({ row, transfer }) => hasLeft(row) && isOnServer(transfer),
+    );
     const rows = (await Promise.all(found.map((one) => storedTransfer(account, one)))).filter((row) => row !== null);
     const addresses = [...new Set(rows.map(({ contact }) => contact))];
     const names = addresses.map((address) => [address, this.lookupContact(address)?.name || address]);
@@ -85,15 +92,13 @@ async function storedTransfer(account: string, { row, transfer }: TransferRow): 
   );
 }
 
-/** Answers the bytes, or null when the file stays. */
+/** Nobody loses the last copy, whichever device asks. Answers the bytes, or null when the file should have gone. */
 async function purgeTransfer(root: Nuvra, account: string, id: string): Promise<number | null> {
   try {
     const transfer = await root._loadTransfer(account, id);
-    if (!transfer) return 0;
+    if (!transfer || !isOnServer(transfer)) return 0;
     const bytes = await root._removeTransferFiles(account, transfer);
-    // The server has no recordings of conferences: without its file such a message is of no use.
-    if (!transfer.url) await root.deleteMessage(id, peerOf(account, transfer), false);
-    else await root._changeTransfer(account, transfer, { local_url: null, purged: true });
+    await root._changeTransfer(account, transfer, { local_url: null, purged: true });
     return bytes;
   } catch (error) {
     timestampedLog('[file]', id, 'was not removed:', (error as Error).message);
