@@ -98,14 +98,14 @@ test('files that are still being copied when somebody else signs in wait for the
   await alice.registered();
   goOn();
   await Promise.all(sending);
-  const sent = async (): Promise<unknown[]> =>
-    (await records(alice)).map(({ filename, receiver, sender }) => [filename, sender.uri, receiver.uri]);
+  const sent = async (): Promise<string[]> =>
+    (await records(alice)).map(({ filename, receiver, sender }) => [filename, sender.uri, receiver.uri].join()).sort();
   const all = [
-    ['shared.png', alice.address, CAROL],
-    ['one.png', alice.address, BOB],
-    ['two.png', alice.address, BOB],
+    `one.png,${alice.address},${BOB}`,
+    `shared.png,${alice.address},${CAROL}`,
+    `two.png,${alice.address},${BOB}`,
   ];
-  expect((await sent()).toSorted()).toEqual(all.toSorted());
+  expect(await sent()).toEqual(all);
   expect(nuvra.state.contactMessages).toEqual([]);
 
   await nuvra.switchAccount(alice.address, PASSWORD);

@@ -159,9 +159,14 @@ test('a landline that two people share is answered by itself only for whose it i
 test('nobody gets a name or a face from the phone book by what they call themselves', async () => {
   const town = await openTown();
   const card = (givenName: string, familyName: string, number: string): object => ({
-    ...{ recordID: givenName, givenName, familyName, company: '' },
-    ...{ hasThumbnail: true, thumbnailPath: `content://photo/${givenName}` },
-    ...{ phoneNumbers: [{ label: 'mobile', number }], emailAddresses: [{ label: 'home', email: 'home@work.test' }] },
+    recordID: givenName,
+    givenName,
+    familyName,
+    company: '',
+    hasThumbnail: true,
+    thumbnailPath: `content://photo/${givenName}`,
+    phoneNumbers: [{ label: 'mobile', number }],
+    emailAddresses: [{ label: 'home', email: 'home@work.test' }],
   });
   const phoneBook = [card('Mum', '', NUMBER), card('Robert', 'Smith', '(555) 010-9999')] as never;
   const { nuvra } = await town.signIn('carol', { ...allowed, phoneBook });

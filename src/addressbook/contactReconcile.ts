@@ -125,7 +125,7 @@ export async function reviveTombstones(pass: Pass): Promise<void> {
   }
 }
 
-/** What was changed before the deletion has never gone there. Somebody who was added again since says more than the old card. */
+/** What was changed before the deletion has never gone there. Of somebody who was added again since, the new card tells. */
 async function writeLastEdits({ book, root }: Pass, id: string): Promise<void> {
   const card = root.contactIndex.get(id);
   if (!card?.remote_id || !book.getContact(card.remote_id)) return;
@@ -170,7 +170,7 @@ export async function finalizePurged(pass: Pass): Promise<void> {
   }
 }
 
-/** Kept since the server's book was found empty. Whoever is missing in the next one was removed by nobody, and goes there anew. */
+/** Kept since the server's book was found empty: whoever is missing in the next one was removed by nobody. */
 export const lostBook = (account: string): string => `ab_book_lost.${account}`;
 
 /** Whose server contact is gone, with all addresses, was removed on another device. */

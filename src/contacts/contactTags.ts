@@ -41,7 +41,7 @@ export function withoutStar(
   };
 }
 
-/** Who was deleted and comes back by writing or calling may do no more than a stranger: the user hasn't chosen them again. */
+/** Whoever was deleted and comes back by a call or a text is a stranger: the user hasn't chosen them again. */
 export const withoutRights = ({
   localProperties,
   tags,

@@ -64,7 +64,7 @@ export const deletedFolder = operations({
     await this._tellServerOfRevival(revived);
   },
 
-  /** Answers the contact as it is now shown. Rights that it has lost are gone in the same moment, or a call might use them. */
+  /** Answers the contact as it is now shown. It loses rights in the same moment, or a call might still use them. */
   async _reviveHere(contact: Contact, rights: Pick<Contact, 'localProperties' | 'tags'> = contact): Promise<Contact> {
     const wasTombstone = Boolean(contact.deleted);
     const onServer = this.state.connection?.addressbook.contacts.some(({ id }) => id === contact.remote_id);

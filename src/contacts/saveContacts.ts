@@ -187,7 +187,8 @@ async function matchStoredContact(
   );
   if (row && row['contact_id'] !== contact.id && origin !== 'addressbook-migrate') {
     const stored = storedFields(row);
-    const rights = origin === 'addContact' ? withoutRights({ tags: [], ...stored }) : null; // whom the user adds has those of the form
+    // Whom the user adds may do what the form says: the number may have been another person's.
+    const rights = origin === 'addContact' ? withoutRights({ tags: [], ...stored }) : null;
     takeOver(contact, { ...stored, ...rights, id: String(row['contact_id']), name: String(row['name'] ?? '') });
   }
   const known = root.contactIndex.get(contact.uri);

@@ -27,7 +27,10 @@ export interface Track {
 
 const meetingActions = new Set<unknown>(['meeting_request', 'meeting_start', 'meeting_update']);
 
-/** Its first message and its end, each of which the index finds at once. A message that has the id already belongs to its own peer. */
+/**
+ * Its first message and its end, each of which the index finds at once. Peers choose the ids of sessions: one that is a
+ * message's already belongs to whom that was exchanged with.
+ */
 const FIRST_AND_END = `select * from (
     select direction, from_uri, to_uri, related_action, metadata, unix_timestamp from messages
     where account = ?1 and related_msg_id = ?2 and content_type = '${LOCATION}' and related_action <> 'location_stop'
