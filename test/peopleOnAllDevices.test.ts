@@ -297,12 +297,14 @@ test('whoever is blocked neither rings nor writes on a new phone, also before it
   await say(mallory, old.address, 'Before', 'm0');
   await expect.poll(() => old.nuvra.lookupContact(MALLORY!)?.lastMessage).toBe('Before');
   old.nuvra.toggleBlocked(old.nuvra.lookupContact(MALLORY!)!);
-  await expect.poll(() => old.nuvra.isBlockedUri(MALLORY!)).toBe(true);
-  await settled(old);
+  const { controls } = town.server;
+  const blocked = async (): Promise<unknown> =>
+    (await controls.bookOf(old.address)).groups.find(({ name }) => name === 'Blocked')?.contacts;
+  await expect.poll(blocked).toHaveLength(1);
   old.close();
   const alice = await town.newPhone('alice', { phone: 'new', permissions: 'granted' });
   const ring = vi.spyOn(alice.nuvra, '_followCall');
-  await town.server.controls.disturbBook({ request: 'addressbook-fetch', what: '503 Busy', times: 1 });
+  await controls.disturbBook({ request: 'addressbook-fetch', what: '503 Busy', times: 1 });
   await alice.nuvra.handleSignIn(alice.address, PASSWORD);
   await alice.registered();
   dial(mallory, alice.address);

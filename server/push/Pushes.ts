@@ -88,10 +88,12 @@ export class Pushes {
 
   /** Answers the phones that it rings at, with whether each can be reached now. */
   ring(ring: RingPush, except: Pick<Device, 'account' | 'id'> | null): { deviceId: string; isThere: boolean }[] {
-    const tokens = this.isBlocked(ring.account, ring.from_uri) ? [] : this.tokens.of(ring.account, 'calls');
-    const phones = tokens.filter(({ account, device_id }) => account !== except?.account || device_id !== except.id);
-    this.rung.set(ring['session-id'], { ring, phones });
-    for (const phone of phones) this.bringCall(phone, { ...ring });
+    const phones = this.tokens
+      .of(ring.account, 'calls')
+      .filter(({ account, device_id }) => account !== except?.account || device_id !== except.id);
+    const woken = this.isBlocked(ring.account, ring.from_uri) ? [] : phones; // who is blocked waits like anybody else
+    this.rung.set(ring['session-id'], { ring, phones: woken });
+    for (const phone of woken) this.bringCall(phone, { ...ring });
     return phones.map(({ device_id, token }) => ({ deviceId: device_id, isThere: this.lines.has(token) }));
   }
 
