@@ -46,20 +46,21 @@ test('whoever signs out leaves nothing in memory for the next account, whatever 
   const town = await openTown({ addressBook: true });
   const bob = await town.signIn('bob');
   const phone = await town.signIn('alice');
-  const { nuvra } = phone;
   const pause = (most: number): Promise<void> => new Promise((over) => setTimeout(over, roll(most)));
 
   const end = Date.now() + STORM_MS;
   for (let round = 0; Date.now() < end; round += 1) {
     const next = names[roll(names.length)]!;
     void say(bob, addressOf(next), `To ${next}, ${round}`);
-    const isSwitch = nuvra.state.accountId !== '';
-    void (isSwitch ? nuvra.switchAccount(addressOf(next), PASSWORD) : nuvra.handleSignIn(addressOf(next), PASSWORD));
+    const isSwitch = phone.nuvra.state.accountId !== '';
+    void (isSwitch
+      ? phone.nuvra.switchAccount(addressOf(next), PASSWORD)
+      : phone.nuvra.handleSignIn(addressOf(next), PASSWORD));
     await pause(2000);
-    if (nuvra.state.accountId) stir(phone, `${next}, ${round}`).catch(() => undefined);
+    if (phone.nuvra.state.accountId) stir(phone, `${next}, ${round}`).catch(() => undefined);
     await pause(500);
     if (roll(3) === 0) continue; // another account takes over without a pause
-    nuvra.logout();
+    phone.nuvra.logout();
     await pause(400);
     expect(await leftBehind(phone), `seed ${seed}, round ${round}, ${next}`).toEqual({});
   }

@@ -290,14 +290,14 @@ test('what somebody has picked to delete or to forward is gone when another acco
   nuvra.enterContactSelectModeAll([people('bob').uri]);
   await expect.poll(() => nuvra.state.contactSelectMode).toBe(true);
   nuvra.logout();
-  await expect.poll(() => nuvra.state.accountId).toBe('');
-  expect(nuvra.state).toMatchObject({ contactSelectMode: false, selectedContacts: [] });
+  await expect.poll(() => alice.nuvra.state.accountId).toBe('');
+  expect(alice.nuvra.state).toMatchObject({ contactSelectMode: false, selectedContacts: [] });
 
-  nuvra.forwardMessages([{ _id: '1' } as ChatMessage], 'bob@alpha.test');
-  await expect.poll(() => nuvra.state.shareToContacts).toBe(true);
-  nuvra.logout();
-  await expect.poll(() => nuvra.state.shareToContacts).toBe(false);
-  expect(nuvra.state.forwardContent).toEqual([]);
+  alice.nuvra.forwardMessages([{ _id: '1' } as ChatMessage], 'bob@alpha.test');
+  await expect.poll(() => alice.nuvra.state.shareToContacts).toBe(true);
+  alice.nuvra.logout();
+  await expect.poll(() => alice.nuvra.state.shareToContacts).toBe(false);
+  expect(alice.nuvra.state.forwardContent).toEqual([]);
 });
 
 test('a question about a deleted contact does not come back after a chat', async () => {

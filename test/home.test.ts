@@ -138,7 +138,7 @@ test('what was begun waits in its own chat, also through a room, and for nobody 
 
   await nuvra.switchAccount(addressOf('mallory'), PASSWORD);
   await alice.registered();
-  await open(nuvra, 'bob');
+  await open(alice.nuvra, 'bob');
   await holds('');
 });
 

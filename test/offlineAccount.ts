@@ -1,9 +1,11 @@
 import { onTestFinished } from 'vitest';
 import type { PhoneOptions } from '../phone/PhoneOptions';
 import type { Nuvra } from '../src/core/Nuvra';
+import type { AppState } from '../src/core/state';
 import { rowsOf } from '../src/foundation/database';
 import type { Value } from '../src/platform/database';
 import type { Phone } from '../src/platform/phone';
+import { changeState } from './changeState';
 import { memoryPhone } from './memoryPhone';
 import { openApp } from './openApp';
 
@@ -22,8 +24,9 @@ export interface OfflineAccount {
 
 /** The app on its real database, with an account but without a server: for what a phone does by itself. */
 export async function offlineAccount(options: Partial<PhoneOptions> = {}): Promise<OfflineAccount> {
-  const { close, nuvra, run } = await openApp(memoryPhone('alice', options));
-  onTestFinished(close);
+  const app = await openApp(memoryPhone('alice', options));
+  const { nuvra } = app;
+  onTestFinished(app.close);
   nuvra._beginSignIn(OWN);
   await new Promise<void>((known) => nuvra.setState({ accountId: OWN }, known));
 
@@ -32,14 +35,26 @@ export async function offlineAccount(options: Partial<PhoneOptions> = {}): Promi
     const marks = columns.map(() => '?').join(', ');
     const names = columns.map(([name]) => name).join(', ');
     const values = columns.map(([, value]) => value);
-    await nuvra.ExecuteQuery(`insert into ${table} (${names}) values (${marks})`, values);
+    await app.nuvra.ExecuteQuery(`insert into ${table} (${names}) values (${marks})`, values);
   };
   return {
     nuvra,
-    phone: run.phone,
+    phone: app.run.phone,
     insert,
     message: (msg_id, from_uri, more = {}) =>
       insert('messages', { msg_id, from_uri, to_uri: OWN, content_type: 'text/plain', unix_timestamp: 1, ...more }),
-    values: async (query) => rowsOf(await nuvra.ExecuteQuery(query)).map((row) => Object.values(row)[0]!),
+    values: async (query) => rowsOf(await app.nuvra.ExecuteQuery(query)).map((row) => Object.values(row)[0]!),
   };
 }
+
+/** Another account takes the place of the present one. Answers its root. */
+export async function takeOver(former: Nuvra, accountId: string, state: Partial<AppState> = {}): Promise<Nuvra> {
+  const next = former._leaveAccount();
+  next._beginSignIn(accountId);
+  await changeState(next, { ...state, accountId });
+  return next;
+}
+
+/** Work for an account that has left ends somewhere on its way, and tells nobody. */
+export const ended = (work: unknown): Promise<unknown> =>
+  Promise.race([work, new Promise((over) => setTimeout(over, 200))]);

@@ -11,7 +11,8 @@ import { type RunOfApp, startRun } from './memoryPhone';
 await import('../src/core/App');
 
 export interface OpenApp {
-  nuvra: Nuvra;
+  /** The present root: another one after each sign-out. */
+  readonly nuvra: Nuvra;
   run: RunOfApp;
   text(): string;
   /** The file of a contact's picture. */
@@ -40,8 +41,11 @@ export async function openApp(body: PhoneBody, lend = (phone: Phone): Phone => p
     root.unmount();
     place.remove();
   };
+  const app = made.current!;
   return {
-    nuvra: made.current!.nuvra,
+    get nuvra() {
+      return app.nuvra;
+    },
     run,
     text: () => place.textContent,
     pictureOf: (address) => avatarPhotoFor({ uri: address }),

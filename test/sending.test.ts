@@ -164,9 +164,9 @@ test.each<[string, (alice: Handset, town: Town) => Promise<void>]>([
   ],
   [
     'its writer signs out and in',
-    async ({ address, nuvra }) => {
-      nuvra.logout();
-      await nuvra.handleSignIn(address, PASSWORD);
+    async (alice) => {
+      alice.nuvra.logout();
+      await alice.nuvra.handleSignIn(alice.address, PASSWORD);
     },
   ],
 ])('a text that the server did not answer arrives once, though %s', async (_, interrupt) => {

@@ -87,9 +87,9 @@ test('who signs out in the middle of a switch is not told later that it failed',
 test('an account that was left on its way in does not come back', async () => {
   const town = await openTown();
   const phone = await town.signIn('alice');
-  const lookup = vi.spyOn(phone.nuvra, 'lookupNuvraServer');
   await town.server.controls.disturbHttp({ path: '/nuvra-config.json?domain=beta', what: { delayMs: 500 } });
   await phone.nuvra.switchAccount(addressOf('dora'), PASSWORD);
+  const lookup = vi.spyOn(phone.nuvra, 'lookupNuvraServer');
   await expect.poll(() => phone.nuvra.state.accountId).toBe(addressOf('dora'));
   await switchTo(phone, 'bob');
   await lookup.mock.results[0]!.value; // her server is found at last

@@ -3,7 +3,7 @@ import type { RunSql } from '../../phone/storage/sqliteEngine';
 import { accountRow } from '../../src/accounts/accountRow';
 import { deletion } from '../../src/accounts/deletion/deletion';
 import { databaseOperations } from '../../src/core/database';
-import { firstFields } from '../../src/core/fields';
+import { fieldsOfAccount, fieldsOfPhone } from '../../src/core/fields';
 import type { Nuvra } from '../../src/core/Nuvra';
 import { runtime } from '../../src/core/runtime';
 import { type AppState, firstState } from '../../src/core/state';
@@ -20,8 +20,9 @@ export async function openHeadless(groups: Groups, runSql?: RunSql): Promise<Nuv
   usePhone(startRun(memoryPhone('bench', {}, runSql ? { ...ground, runSql } : ground)).phone);
   class Root {
     state = firstState({}, false);
+    callKeeper = null;
     constructor() {
-      Object.assign(this, firstFields());
+      Object.assign(this, fieldsOfPhone(), fieldsOfAccount());
     }
     setState(update: Update, applied?: () => void): void {
       const before = this.state;

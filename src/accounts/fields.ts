@@ -3,8 +3,6 @@ import { Turns } from '../foundation/turns';
 import type { ConfigurationFile } from './signingIn/configurationFile';
 
 export const accountsFields = () => ({
-  /** Stops everything that works for the account until the next sign-in. */
-  signOut: false,
   /** Where the connection leads. */
   _connectedUrl: '',
   /** Counts the readings of the stored accounts: only the latest one is right. */
@@ -30,6 +28,8 @@ export const accountsFields = () => ({
 });
 
 export const accountsOfAccount = () => ({
+  /** Stops everything that works for the account. */
+  signOut: false,
   /**
    * Owns all that runs for the account, and ends it when the account leaves. Whoever has waited for something asks this
    * one whether it still lasts. While nobody is signed in there is none that does.

@@ -1,6 +1,5 @@
-import { fieldsOfAccount } from '../core/fields';
+import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
-import { stateOfAccount } from '../core/state';
 import { setLogAccount, timestampedLog } from '../foundation/log';
 
 export const loggingOut = operations({
@@ -11,30 +10,25 @@ export const loggingOut = operations({
 
   /** Done when the account has left: at once, unless somebody must hear first that the user's place is shared no longer. */
   async _logOut({ skipRoute }: { skipRoute: boolean }): Promise<void> {
-    if (this._isBeingDeleted) return;
     const { accountId } = this.state;
-    const session = this._session;
     const telling = this._stopSharingPlaces();
-    if (telling) {
-      await telling;
-      if (!session.lasts) return; // signed out twice
-    }
+    if (telling) await telling;
+    if (this.unmounted) return; // signed out twice
     this._snapshotLogoutState('logout()');
-    this._leaveAccount();
-    if (accountId) void this.saveSqlAccount(accountId, 0);
+    const next = this._leaveAccount();
+    if (accountId) void next.saveSqlAccount(accountId, 0);
     setLogAccount();
     if (!skipRoute) {
-      this._endSwitch();
-      this.changeRoute('/login', 'user logout');
+      next._endSwitch();
+      next.changeRoute('/login', 'user logout');
     }
   },
 
-  /** What is stored of it stays as it is. */
-  _leaveAccount(): void {
-    this.signOut = true;
+  /** What is stored of it stays as it is. Answers the root in which the next account signs in. */
+  _leaveAccount(): Nuvra {
     void this._stopSharingPlaces();
     this._signOffFromServer();
-    this.resetState();
+    return this.resetState();
   },
 
   /** Null when nothing was shared; else done when everybody has been told, or can't be. */
@@ -54,20 +48,23 @@ export const loggingOut = operations({
     this._dropAccount();
   },
 
-  /**
-   * Nothing of the signed-in account is left in memory, and nothing goes on for it: what the folders keep of an account
-   * begins anew, whatever it is.
-   */
-  resetState(): void {
-    this.signOut = true;
+  /** Nothing of the account is left in memory: another root takes the place of this one. */
+  resetState(): Nuvra {
+    this._flushContactDeleteBurst();
+    this._keptMemos.end();
     this._endSession();
     this.callKeeper?.setAvailable(false);
-    this._flushContactDeleteBurst();
     this._serverChoices += 1; // a server that is still looked for was to be this account's
-    this._keptMemos.end();
-    Object.assign(this, fieldsOfAccount());
-    // What came from another app may well wait for the next sign-in.
-    this.setState(({ sharedContent }) => ({ ...stateOfAccount(), shareToContacts: sharedContent.length > 0 }));
+    return this.app.changeRoot();
+  },
+
+  /** The root ends, with its account or with the app. */
+  _endSession(): void {
+    this._signInTry.release();
+    this._session.release();
+    this.callKeeper?.destroy();
+    this.signOut = true;
+    this.unmounted = true;
   },
 
   _snapshotLogoutState(label: string): void {

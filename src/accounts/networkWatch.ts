@@ -9,7 +9,7 @@ export const networkWatch = operations({
   startWatchingNetwork(): void {
     if (this._watchesNetwork) return;
     this._watchesNetwork = true;
-    this.owned.add(phone.network.onState(this._networkChanged));
+    this.owned.add(phone.network.onState((state) => this.app.nuvra._networkChanged(state)));
   },
 
   _networkChanged({ connected, internetReachable, type }: NetworkState): void {

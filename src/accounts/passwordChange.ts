@@ -28,7 +28,7 @@ async function storePassword(root: Nuvra, account: string, password: string): Pr
   try {
     const hidden = await phone.secrets.protect(password);
     await root.ExecuteQuery('update accounts set password = ? where account = ?', [hidden, account]);
-    await root.loadAccounts();
+    await root.app.nuvra.loadAccounts();
   } catch (error) {
     console.log('changeSipPassword: SQL update failed:', (error as Error).message);
   }

@@ -74,7 +74,7 @@ export const storedAccounts = operations({
         await (active
           ? activate(this, { account, password, server })
           : this.ExecuteQuery('update accounts set active = 0'));
-        void this.loadAccounts();
+        void this.app.nuvra.loadAccounts();
       } catch (error) {
         console.log('SQL updateSqlAccount error:', (error as Error).message);
       }

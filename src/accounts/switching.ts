@@ -10,16 +10,17 @@ const SWITCH_WITHIN_MS = 20_000;
 export const switching = operations({
   /** The user stays on the screen while another stored account takes the place of the present one. */
   async switchAccount(accountId: string, password: string): Promise<void> {
-    if (!accountId || !password || this._isBeingDeleted) return;
+    if (!accountId || !password || this.unmounted) return;
     beginSwitch(this);
     const { accountPasswords, accounts } = this.state;
     const isStored = accountPasswords?.[accountId] === password;
     const servers = serversOf(accountId, accounts[accountId]);
     await this._logOut({ skipRoute: true });
-    this._signInTry.after(SIGN_IN_AFTER_MS, () => {
-      if (isStored) void this._signInStored(accountId);
-      else if (!servers[0] || this._isServedHere(servers[0])) void this.handleSignIn(accountId, password);
-      else void this._signInElsewhere(servers, { accountId, password, accountVerified: false }, 'switchAccount');
+    const next = this.app.nuvra;
+    next._signInTry.after(SIGN_IN_AFTER_MS, () => {
+      if (isStored) void next._signInStored(accountId);
+      else if (!servers[0] || next._isServedHere(servers[0])) void next.handleSignIn(accountId, password);
+      else void next._signInElsewhere(servers, { accountId, password, accountVerified: false }, 'switchAccount');
     });
   },
 

@@ -15,20 +15,21 @@ const PENDING_RETRY_INTERVAL = 300_000;
 /** Connects the store of pictures to the signed-in account, its address book, and the user. */
 export const avatarWiring = operations({
   _initAvatarStore(): void {
+    const { app } = this;
     avatarStore.deviceId = this.deviceId || null;
     avatarStore.deviceName = this._keyStoreDeviceName();
     avatarStore.logTo(timestampedLog);
-    setContactResolver((who) => liveContact(this, who));
+    setContactResolver((who) => liveContact(app.nuvra, who));
     avatarStore.configure({
-      sendAvatar: (serverId, picture) => send(this, serverId, picture),
-      refetch: () => refetch(this),
-      contacts: () => this.state.allContacts.filter(({ id }) => id).map(asAvatarContact),
-      notifyUser: (title, body) => this.postSystemNotification(title, { body }),
-      canAsk: () => canAsk(this),
+      sendAvatar: (serverId, picture) => send(app.nuvra, serverId, picture),
+      refetch: () => refetch(app.nuvra),
+      contacts: () => app.nuvra.state.allContacts.filter(({ id }) => id).map(asAvatarContact),
+      notifyUser: (title, body) => app.nuvra.postSystemNotification(title, { body }),
+      canAsk: () => canAsk(app.nuvra),
       readPhoto,
       encodePhoto: (photo) => encodeAvatarBase64(photo),
-      phonebookReady: () => this._avatarPhonebookRead,
-      askConflicts: (items) => ask(this, items),
+      phonebookReady: () => app.nuvra._avatarPhonebookRead,
+      askConflicts: (items) => ask(app.nuvra, items),
     });
     this.owned.every(PENDING_RETRY_INTERVAL, () => void avatarStore.retryPending());
   },

@@ -18,12 +18,12 @@ export const callEvents = operations({
   async getLastCallEvent(): Promise<void> {
     const { CallEventModule } = phone.modules;
     if (!CallEventModule) return;
-    this._hear('IncomingCallAction', this.callEventHandler);
-    this._hear('IncomingCallPrep', this.callPrepEventHandler);
+    this._hear('IncomingCallAction', (root, pressed: IncomingCallAction) => root.callEventHandler(pressed));
+    this._hear('IncomingCallPrep', (root, call: IncomingCallPrep) => root.callPrepEventHandler(call));
     try {
       CallEventModule.markRNready();
       const last = await CallEventModule.getLastCallEvent();
-      if (last?.callUUID && !this.unmounted) this.callEventHandler(last);
+      if (last?.callUUID) this.app.nuvra.callEventHandler(last);
     } catch (error) {
       console.warn('Failed to pull pending call event', error);
     }

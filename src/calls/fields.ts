@@ -1,7 +1,6 @@
 import { Turns } from '../foundation/turns';
 import type { Call } from '../nuvrartc/types';
 import type { Autodialer } from './Autodialer';
-import type { CallManager } from './CallManager';
 import type { ParkedCall } from './callSwap';
 import type { AskedForRoom } from './conferenceRequests';
 import type { LastDialled } from './headsetRedial';
@@ -12,8 +11,6 @@ import type { PushAcceptGate } from './pushAcceptGate';
 import { Headphones, type RouteWatch } from './sound/audioRouteRules';
 
 export const callsFields = () => ({
-  /** From the first drawing on until the root goes. Whoever signs in next gets a new one. */
-  callKeeper: null as CallManager | null,
   _backToForegroundPending: false,
 
   /** Counts who asked for camera and microphone: only the last one gets them. */

@@ -3,7 +3,6 @@ import { operations } from '../core/operations';
 import { isCallRoute, type RouteChangeReason } from '../core/routes';
 import { timestampedLog } from '../foundation/log';
 import { callEndReasons } from '../platform/callScreen';
-import { CallManager } from './CallManager';
 import { type HangupReason, isByUser } from './hangupReasons';
 
 const GO_HOME_AFTER_MS = 6000;
@@ -68,9 +67,7 @@ export const hangingUp = operations({
       this.stopZrtpForCall(call); // by its end, the account's calls are forgotten
       call.terminate();
     }
-    // The next account begins without them.
     this.callKeeper?.leave();
-    this.callKeeper = new CallManager(this);
     this._closePrewarmedMicStream('signed out');
     for (const id of this._prewarmedPcCalls.keys()) this._closePrewarmedCall(id, 'signed out');
     this.stopRingback();

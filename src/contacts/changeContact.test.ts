@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { changeState } from '../../test/changeState';
-import { type OfflineAccount, OWN, offlineAccount } from '../../test/offlineAccount';
+import { ended, type OfflineAccount, offlineAccount, OWN, takeOver } from '../../test/offlineAccount';
 import type { Value } from '../platform/database';
 import type { Contact } from './contact';
 
@@ -83,12 +83,11 @@ test('a change is dropped when another account signs in before it, and a failed 
   await account.insert('contacts', { contact_id: 'b', uri: BOB, name: 'Bob' });
   await account.insert('contacts', { account: 'carol@alpha.test', contact_id: 'b', uri: BOB, name: 'Hers' });
   const changed = nuvra.changeContact('b', () => ({ name: 'X' }), 'lookup');
-  nuvra._beginSignIn('carol@alpha.test');
-  await changeState(nuvra, { accountId: 'carol@alpha.test' });
-  await nuvra.loadNuvraContacts('test');
-  expect(await changed).toBe(false);
-  vi.spyOn(nuvra, 'ExecuteQuery').mockRejectedValueOnce(new Error('disk I/O error'));
-  expect(await nuvra.changeContact('b', () => ({ name: 'X' }), 'lookup')).toBe(false);
-  expect(nuvra.lookupContact(BOB)?.name).toBe('Hers');
+  const next = await takeOver(nuvra, 'carol@alpha.test');
+  await next.loadNuvraContacts('test');
+  await ended(changed);
+  vi.spyOn(next, 'ExecuteQuery').mockRejectedValueOnce(new Error('disk I/O error'));
+  expect(await next.changeContact('b', () => ({ name: 'X' }), 'lookup')).toBe(false);
+  expect(next.lookupContact(BOB)?.name).toBe('Hers');
   expect(await account.values(`select name from contacts where account = '${OWN}'`)).toEqual(['Bob']);
 });

@@ -27,7 +27,7 @@ export const changingContacts = operations({
     await this.waitForContactsLoaded();
     try {
       return await this._contactTurns.take(id, async () => {
-        const isHere = session.lasts && !this._isBeingDeleted;
+        const isHere = session.lasts;
         const contact = isHere ? this.contactIndex.get(id) : undefined;
         if (!contact) return notChanged('there is no such contact:', id, reason);
         const changed = settleChange(this, contact, change(contact) ?? {}, reason);

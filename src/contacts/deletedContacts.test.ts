@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { changeState } from '../../test/changeState';
 import { written } from '../../test/kit/talking';
-import { type OfflineAccount, OWN, offlineAccount } from '../../test/offlineAccount';
+import { ended, type OfflineAccount, offlineAccount, OWN, takeOver } from '../../test/offlineAccount';
 import type { Nuvra } from '../core/Nuvra';
 
 const BOB = 'bob@alpha.test';
@@ -137,12 +136,11 @@ test.each<[string, '_deleteServerCopy' | '_setMessagesDeletedForUri', (nuvra: Nu
   const held = vi.spyOn(nuvra, step).mockReturnValueOnce(new Promise<never>((done) => (answer = done)));
   const working = work(nuvra, people);
   await expect.poll(() => held.mock.calls.length).toBe(1);
-  nuvra._beginSignIn(CAROL);
-  await changeState(nuvra, { accountId: CAROL });
-  await nuvra.loadNuvraContacts('test');
+  const next = await takeOver(nuvra, CAROL);
+  await next.loadNuvraContacts('test');
   answer('no' as never);
-  await working;
-  const shown = nuvra.state.allContacts.filter(({ deletedTimestamp }) => !deletedTimestamp).map(({ uri }) => uri);
+  await ended(working);
+  const shown = next.state.allContacts.filter(({ deletedTimestamp }) => !deletedTimestamp).map(({ uri }) => uri);
   expect(shown.sort()).toEqual(people);
   const hers = `account = '${CAROL}' and ifnull(deleted, 0) = 0`;
   expect(await values(`select uri from contacts where ${hers} and deleted_timestamp is null`)).toHaveLength(3);

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { changeState } from '../../test/changeState';
 import { idleConnection } from '../../test/idleConnection';
-import { type OfflineAccount, OWN, offlineAccount } from '../../test/offlineAccount';
+import { ended, type OfflineAccount, offlineAccount, OWN, takeOver } from '../../test/offlineAccount';
 import type { Value } from '../platform/database';
 
 const BOB = 'bob@alpha.test';
@@ -126,10 +126,9 @@ test('contacts that cannot be read leave everything as it was', async () => {
 test('the next account finds nothing of what was still being read when somebody signed out', async () => {
   const { nuvra } = await accountWith({ uri: BOB, deleted: 1 });
   const reading = [nuvra.loadNuvraContacts('test'), nuvra.loadGraveyardContacts(), nuvra.refreshGraveyardCount()];
-  nuvra.resetState();
-  await changeState(nuvra, { accountId: 'carol@beta.test', defaultDomain: 'beta.test' });
-  await Promise.all(reading);
-  expect(nuvra.state).toMatchObject({ graveyardContacts: [], graveyardCount: 0, defaultDomain: 'beta.test' });
+  const next = await takeOver(nuvra, 'carol@beta.test', { defaultDomain: 'beta.test' });
+  await ended(Promise.all(reading));
+  expect(next.state).toMatchObject({ graveyardContacts: [], graveyardCount: 0, defaultDomain: 'beta.test' });
 });
 
 test('the setting of this phone decides who is answered automatically, and the tag follows it', async () => {

@@ -36,7 +36,7 @@ export const phoneBook = operations({
     const lists = readCards(await phone.phoneBook.all(), this._phoneNumberVariants);
     timestampedLog('[ab] entries of the phone book:', lists.contacts.length);
     this._abPhonebookRead = true;
-    this.setState({ ...lists, addresBookLoaded: true });
+    this.app.nuvra.setState({ ...lists, addresBookLoaded: true }); // every account's
   },
 
   async refreshAddressBook(): Promise<void> {

@@ -26,7 +26,7 @@ export const savingContacts = operations({
     await this.waitForContactsLoaded();
     // Somebody may have moved the contact to another address just now: it stays there.
     const place = contact && contact.uri !== before && address === before ? contact.uri : address;
-    if (!account || account !== this.state.accountId || this._isBeingDeleted) {
+    if (!account || this.unmounted) {
       this.contactIndex.forget(contact?.uri ?? address); // who asks again finds nobody, and adds the contact then
       return notSaved('the account has left:', address, origin);
     }
@@ -159,7 +159,7 @@ async function storeContact(root: Nuvra, given: Contact, account: string, origin
   root._tellNativeUnread(contact, origin);
   noteStored(contact);
   const isNew = row === null && (await insertContact(root, contact, account));
-  if (account !== root.state.accountId) return false;
+  if (root.unmounted) return false;
   if (isNew) contactStored(root, contact, origin, true);
   else if (!(await root.updateNuvraContact(contact, origin))) return false;
   if (row) root._leaveFormerAddress(String(row['uri']).toLowerCase(), contact.uri);

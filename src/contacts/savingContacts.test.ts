@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { changeState } from '../../test/changeState';
-import { type OfflineAccount, OWN, offlineAccount } from '../../test/offlineAccount';
+import { ended, type OfflineAccount, offlineAccount, OWN, takeOver } from '../../test/offlineAccount';
 import type { Value } from '../platform/database';
 import type { Contact } from './contact';
 import type { SaveReason } from './saveReasons';
@@ -106,10 +106,9 @@ test('a save waits for the contacts, and is dropped when another account signs i
   const account = await offlineAccount();
   const { nuvra } = account;
   const saving = nuvra.saveNuvraContact(BOB, made(account, BOB), 'lookup');
-  nuvra._beginSignIn('carol@alpha.test');
-  await changeState(nuvra, { accountId: 'carol@alpha.test' });
-  await nuvra.loadNuvraContacts('test');
-  await saving;
+  const next = await takeOver(nuvra, 'carol@alpha.test');
+  await next.loadNuvraContacts('test');
+  await ended(saving);
   expect([await stored(account), await stored(account, 'carol@alpha.test')]).toEqual([[], []]);
 });
 

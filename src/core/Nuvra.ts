@@ -6,7 +6,7 @@ import { conferenceOperations } from '../conference';
 import { contactOperations } from '../contacts';
 import { diagnosticsOperations } from '../diagnostics';
 import { exportOperations } from '../export';
-import { addOperations, bindMethods, type None, type Together, type Twice } from '../foundation/assemble';
+import { addOperations, bindMethods, lendFields, type None, type Together, type Twice } from '../foundation/assemble';
 import { applyAccountSettingDefaults } from '../foundation/settingsDefaults';
 import { keyOperations } from '../keys';
 import { locationOperations } from '../location';
@@ -18,8 +18,9 @@ import { qualityOperations } from '../quality';
 import { syncOperations } from '../sync';
 import { transferOperations } from '../transfer';
 import { coreOperations } from '.';
-import { firstFields, type RootFields } from './fields';
-import { type AppState, firstState } from './state';
+import type { App } from './App';
+import { fieldsOfAccount, type RootFields } from './fields';
+import { type AppState, firstState, stateOfAccount } from './state';
 import { registerApp } from './ui/accountSettingsBridge';
 import { darkMode } from './ui/darkMode';
 
@@ -48,17 +49,26 @@ export interface Nuvra extends Together<typeof groups>, RootFields {}
 
 type Change<Name extends keyof AppState> = Pick<AppState, Name> | null;
 
-/** The one root object: it owns the state, and its operations live in the folders that they belong to. */
+/** The root object of an account: it owns the state, and its operations live in the folders that they belong to. */
 export class Nuvra {
   state: AppState;
+  callKeeper: CallManager | null;
 
-  /** `draw` draws the screens anew, all changes of the moment at once, and calls back when they are there. */
-  constructor(private readonly draw: (drawn?: () => void) => void) {
-    Object.assign(this, firstFields());
+  /** `former`: what the last root has left, of which the phone's half goes on. */
+  constructor(
+    readonly app: App,
+    former?: AppState,
+  ) {
+    lendFields(this, app.ofPhone);
+    Object.assign(this, fieldsOfAccount());
     bindMethods(this, Object);
-    this.state = firstState(applyAccountSettingDefaults(), darkMode.isDark());
+    this.state = former
+      ? // What came from another app may well wait for the next sign-in.
+        { ...former, ...stateOfAccount(), shareToContacts: former.sharedContent.length > 0 }
+      : firstState(applyAccountSettingDefaults(), darkMode.isDark());
     registerApp(this);
     this.callKeeper = new CallManager(this);
+    if (former) return;
     this._armHeadsetRedial();
     this.state = { ...this.state, ...this._launchedChat() }; // for the first drawing
     this._followedState = this.state;
@@ -75,11 +85,11 @@ export class Nuvra {
     if (changed) this.state = { ...before, ...changed };
     if (this.state.allContacts !== before.allContacts) this.buildContactIndex();
     if (this.state.contactMessages !== before.contactMessages) this._indexShownMessages();
-    if (changed || drawn) this.draw(drawn);
+    if (changed || drawn) this.app.setState({}, drawn && (() => this.unmounted || drawn()));
   }
 
   forceUpdate(): void {
-    if (!this.unmounted) this.draw();
+    if (!this.unmounted) this.app.setState({});
   }
 }
 addOperations(Nuvra, groups);

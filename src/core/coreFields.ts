@@ -15,8 +15,7 @@ import type { NotificationCenter } from './ui/NotificationCenter';
  * of the phone and those of the account apart; they exist before any operation runs.
  */
 export const coreFields = () => ({
-  unmounted: false,
-  /** Listeners and timers that end with the root. */
+  /** Listeners and timers that end with the app. */
   owned: new Belongings(),
   /** True from the end of the start-up's database work until tear-down. */
   _loaded: false,
@@ -44,6 +43,8 @@ export const coreFields = () => ({
 });
 
 export const coreOfAccount = () => ({
+  /** The root has ended, with its account or with the app: nothing that comes late is drawn, or leaves. */
+  unmounted: false,
   /** A chat that was to be opened before its contact was there. */
   initialChatUri: null as string | null,
   /** A tapped meeting request, and when: its chat opens once the invitation is here. */

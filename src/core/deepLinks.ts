@@ -44,9 +44,8 @@ export const deepLinks = operations({
       const isLink = typeof early === 'string';
       // Whom a number or a link means depends on who is signed in. The app's own name people in full, and a call can't wait.
       if (!isLink || !early.startsWith('nuvra:')) await this._accountsRead;
-      if (this.unmounted) return;
-      if (isLink) this.eventFromUrl(early);
-      else this.startCallFromCallKeeper(early);
+      if (isLink) this.app.nuvra.eventFromUrl(early);
+      else this.app.nuvra.startCallFromCallKeeper(early);
     }
     this._earlyLinks = null;
   },

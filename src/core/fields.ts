@@ -14,7 +14,7 @@ import { transferFields, transferOfAccount } from '../transfer/fields';
 import { coreFields, coreOfAccount } from './coreFields';
 
 /** Everything that the root remembers beside its state, with its first values: what belongs to the phone, */
-const fieldsOfPhone = () => ({
+export const fieldsOfPhone = () => ({
   ...coreFields(),
   ...accountsFields(),
   ...addressBookFields(),
@@ -45,5 +45,4 @@ export const fieldsOfAccount = () => ({
   ...transferOfAccount(),
 });
 
-export const firstFields = () => ({ ...fieldsOfPhone(), ...fieldsOfAccount() });
-export type RootFields = ReturnType<typeof firstFields>;
+export type RootFields = ReturnType<typeof fieldsOfPhone> & ReturnType<typeof fieldsOfAccount>;

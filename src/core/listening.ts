@@ -8,68 +8,75 @@ import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
 import { darkMode } from './ui/darkMode';
 
-/** Where the phone's events go. All of it ends with the root. */
+/** Where the phone's events go: to the root that is present by then. All of it ends with the app. */
 export const listening = operations({
   /** What may come while the app is still starting. */
   _listenFromTheStart(): void {
-    this.owned.add(routerHistory.listen(() => this.forceUpdate()));
-    darkMode.addListener(this.onDarkModeChanged);
-    this.owned.add(phone.app.onUrl(this.updateLinkingURL));
-    this.owned.add(phone.callScreen.on('startCallInBackground', this._dialledOutside));
-    this._hear('nuvraScreenShareStopped', () => screenShareStopped(this));
-    this._hear('WiredHeadset', this._wiredHeadsetDetect);
+    const { app, owned } = this;
+    owned.add(routerHistory.listen(() => app.nuvra.forceUpdate()));
+    darkMode.addListener((dark) => app.nuvra.onDarkModeChanged(dark));
+    owned.add(phone.window.onInsets((insets) => app.nuvra.onInsetsChange(insets)));
+    owned.add(phone.app.onUrl((link) => app.nuvra.updateLinkingURL(link)));
+    owned.add(phone.callScreen.on('startCallInBackground', (call) => app.nuvra._dialledOutside(call)));
+    this._hear('nuvraScreenShareStopped', screenShareStopped);
+    this._hear('WiredHeadset', (root, plug: { isPlugged: boolean }) => root._wiredHeadsetDetect(plug));
     if (phone.device.os === 'ios') {
-      this._hear('nuvraAutoAnswered', this.autoAnsweredEventHandler);
+      this._hear('nuvraAutoAnswered', (root, call: { callUUID: string }) => root.autoAnsweredEventHandler(call));
       return;
     }
-    this._hear<IncomingShare>('ShareIntentReceived', (share) => void this.handleAndroidShare(share));
-    this._hear<{ url?: string }>('NuvraDeepLink', ({ url }) => deepLinkReceived(this, url));
-    this._hear<{ source?: string }>('NuvraVoiceCommand', ({ source = 'unknown' }) => {
+    this._hear('ShareIntentReceived', (root, share: IncomingShare) => void root.handleAndroidShare(share));
+    this._hear('NuvraDeepLink', deepLinkReceived);
+    this._hear('NuvraVoiceCommand', (root, { source = 'unknown' }: { source?: string }) => {
       timestampedLog('[headset-redial] voice command event, source=', source);
-      void this.headsetRedial('voice-command');
+      void root.headsetRedial('voice-command');
     });
-    this._hear<{ call_id?: string }>('NuvraAudioCallBoxMounted', ({ call_id = '?' }) => {
-      if (!this.state.answeringCallOverlayUUID) return;
+    this._hear('NuvraAudioCallBoxMounted', (root, { call_id = '?' }: { call_id?: string }) => {
+      if (!root.state.answeringCallOverlayUUID) return;
       timestampedLog(`[call] [ui] call_id=${call_id}`, 'overlay_dismissed_on_mount');
-      this.setState({ answeringCallOverlayUUID: null });
+      root.setState({ answeringCallOverlayUUID: null });
     });
   },
 
-  _hear<Payload>(event: string, handler: (payload: Payload) => void): void {
-    this.owned.add(phone.events.on(event, handler));
+  _hear<Payload>(event: string, handler: (root: Nuvra, payload: Payload) => void): void {
+    this.owned.add(phone.events.on(event, (payload: Payload) => handler(this.app.nuvra, payload)));
   },
 
   /** Tapped notifications open chats, so the database is there first. */
   _listenForTaps(): void {
     if (phone.device.os === 'ios') {
-      this._hear('NuvraRemoteNotification', this.onRemoteNotification);
-      this._hear('NuvraNotificationTapped', this.onLocalNotification);
-      this._hear('NuvraPushTapped', this.onPushTapped);
+      this._hear('NuvraRemoteNotification', (root, notice: never) => root.onRemoteNotification(notice));
+      this._hear('NuvraNotificationTapped', (root, notice: never) => root.onLocalNotification(notice));
+      this._hear('NuvraPushTapped', (root, notice: never) => root.onPushTapped(notice));
       return;
     }
-    this._hear('notificationTapped', this.onNotificationTapped);
-    const where = (): string[] => ['route=', String(this.currentRoute), `inCall=${Boolean(this.activeCall)}`];
-    this._hear('onScreenLock', () => {
-      timestampedLog('[app] screen off', ...where());
+    this._hear('notificationTapped', (root, notice: never) => root.onNotificationTapped(notice));
+    const where = ({ activeCall, currentRoute }: Nuvra): string[] => [
+      'route=',
+      String(currentRoute),
+      `inCall=${Boolean(activeCall)}`,
+    ];
+    this._hear('onScreenLock', (root) => {
+      timestampedLog('[app] screen off', ...where(root));
       minimizeApp();
     });
-    this._hear('onScreenOn', () => timestampedLog('[app] screen on', ...where()));
-    this._hear('onScreenUnlock', () => {
-      this.phoneWasLocked = false;
-      this.forceUpdate();
-      timestampedLog('[app] screen unlocked', ...where());
+    this._hear('onScreenOn', (root) => timestampedLog('[app] screen on', ...where(root)));
+    this._hear('onScreenUnlock', (root) => {
+      root.phoneWasLocked = false;
+      root.forceUpdate();
+      timestampedLog('[app] screen unlocked', ...where(root));
     });
   },
 
   _listenToScreen(): void {
-    this.owned.add(phone.keyboard.onShow(this._keyboardDidShow));
-    this.owned.add(phone.keyboard.onHide(this._keyboardDidHide));
-    this.owned.add(phone.app.onBack(this.backPressed));
-    this.owned.add(phone.window.onSize(this._detectOrientation));
+    const { app, owned } = this;
+    owned.add(phone.keyboard.onShow(() => app.nuvra._keyboardDidShow()));
+    owned.add(phone.keyboard.onHide(() => app.nuvra._keyboardDidHide()));
+    owned.add(phone.app.onBack(() => app.nuvra.backPressed()));
+    owned.add(phone.window.onSize((size) => app.nuvra._detectOrientation(size)));
   },
 
   _listenToProximity(): void {
-    this.owned.add(Proximity.addListener(this.handleProximity));
+    this.owned.add(Proximity.addListener((near) => this.app.nuvra.handleProximity(near)));
     timestampedLog('[proximity] listener attached', 'listener=true');
   },
 });
@@ -80,7 +87,7 @@ function screenShareStopped(root: Nuvra): void {
   root.goBackToCall();
 }
 
-function deepLinkReceived(root: Nuvra, url?: string): void {
+function deepLinkReceived(root: Nuvra, { url }: { url?: string }): void {
   if (!url) return;
   timestampedLog('[app] NuvraDeepLink received url=', url);
   root.updateLinkingURL({ url });

@@ -9,6 +9,7 @@ import { isCallRoute, type Route, type RouteChangeReason } from './routes';
 export const routeChanges = operations({
   /** The only way from one route to another. Some reasons leave the user where they are. */
   changeRoute(to: Route, reason: RouteChangeReason): void {
+    if (this.unmounted) return;
     const from = this.currentRoute;
     if (reason === 'back to home') this._leaveStartBehind();
     timestampedLog('[app] Route', from, '->', to, ':', reason, `inCall=${Boolean(this.activeCall)}`);

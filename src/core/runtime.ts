@@ -8,7 +8,7 @@ const LOOK_AGAIN_MS = 20;
 /** Small services that operations, engines and screens share. */
 export const runtime = operations({
   get _notificationCenter(): NotificationCenter | null {
-    return this.notificationCenterRef.current;
+    return this.unmounted ? null : this.notificationCenterRef.current;
   },
 
   notificationCenter(): NotificationCenter | null {

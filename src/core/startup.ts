@@ -3,6 +3,7 @@ import { jsonStore } from '../foundation/jsonStore';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import type { OutgoingJournalEntry } from '../sync/fields';
+import type { App } from './App';
 import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
 
@@ -34,45 +35,50 @@ const abandonedKeys = [
   'lastDialedUri',
 ];
 
-/** From the first drawing until the app is ready, and the beat that goes on from there. */
-export const startup = operations({
-  /** The order matters: who comes later finds the database, the configuration and the account. */
-  async _startUp(): Promise<void> {
-    timestampedLog('[app] init app with id', this.buildId);
-    timestampedLog('[app] USER_AGENT', USER_AGENT);
-    if (phone.device.os === 'android') void this.checkInstaller();
-    void phone.keyValue.removeMany(abandonedKeys);
-    void restoreJournalEntries(this);
-    this._initAvatarStore();
-    this._listenFromTheStart();
-    openLaunchChat(this);
-    this.owned.after(PURGE_AFTER_MS, () => void this._purgeStaleRecordingTempFiles());
-    await this.initSQL();
-    if (this.unmounted) return this.closeSQL();
-    timestampedLog('[app] did mount');
-    this._loaded = true;
-    this._checkSealing();
-    watchSharedPlaces(this);
-    await this._finishDeletion();
-    await applyStoredConfiguration(this);
-    if (this.unmounted) return;
-    void this.lookupNuvraServer(this.state.nuvraDomain);
-    this._accountsRead = this.loadAccounts();
-    this._listenForTaps();
-    await openLaunchNotification(this);
-    void this.getLastCallEvent();
-    void this._readFontScale();
-    this._listenToScreen();
-    this.owned.every(HEARTBEAT_MS, this.heartbeat);
-    await enableCallScreen();
-    if (this.unmounted) return;
-    this._detectOrientation(phone.window.size());
-    void this.listenForPushNotifications();
-    void this.getAudioState();
-    this.startWatchingNetwork();
-    this._listenToProximity();
-  },
+/**
+ * From the first drawing until the app is ready. The order matters: who comes later finds the database, the configuration
+ * and the account. Somebody may sign out meanwhile: what follows is the next root's.
+ */
+export async function startUp(app: App): Promise<void> {
+  const first = app.nuvra;
+  timestampedLog('[app] init app with id', first.buildId);
+  timestampedLog('[app] USER_AGENT', USER_AGENT);
+  if (phone.device.os === 'android') void first.checkInstaller();
+  void phone.keyValue.removeMany(abandonedKeys);
+  void restoreJournalEntries(first);
+  first.onInsetsChange(phone.window.insets());
+  first._initAvatarStore();
+  first._listenFromTheStart();
+  openLaunchChat(first);
+  first.owned.after(PURGE_AFTER_MS, () => void first._purgeStaleRecordingTempFiles());
+  await first.initSQL();
+  if (first.unmounted) return first.closeSQL();
+  timestampedLog('[app] did mount');
+  first._loaded = true;
+  first._checkSealing();
+  watchSharedPlaces(app);
+  await first._finishDeletion();
+  await applyStoredConfiguration(first);
+  if (first.unmounted) return;
+  void first.lookupNuvraServer(first.state.nuvraDomain);
+  first._accountsRead = first.loadAccounts();
+  first._listenForTaps();
+  await openLaunchNotification(app);
+  void app.nuvra.getLastCallEvent();
+  void app.nuvra._readFontScale();
+  app.nuvra._listenToScreen();
+  first.owned.every(HEARTBEAT_MS, () => app.nuvra.heartbeat());
+  await enableCallScreen();
+  if (app.nuvra.unmounted) return;
+  app.nuvra._detectOrientation(phone.window.size());
+  void app.nuvra.listenForPushNotifications();
+  void app.nuvra.getAudioState();
+  app.nuvra.startWatchingNetwork();
+  app.nuvra._listenToProximity();
+}
 
+/** The beat that goes on from there. */
+export const startup = operations({
   heartbeat(): void {
     if (this.unmounted) return;
     this.heartbeats += 1;
@@ -111,13 +117,13 @@ async function applyStoredConfiguration(root: Nuvra): Promise<void> {
 }
 
 /** iOS hands over the notification that opened the app only when asked. */
-async function openLaunchNotification(root: Nuvra): Promise<void> {
+async function openLaunchNotification(app: App): Promise<void> {
   try {
     const notification = await phone.modules.APNSTokenModule?.getInitialNotification();
     if (!notification) return;
-    await root._accountsRead; // it may be for somebody who has used this phone before
-    root.onRemoteNotification(notification);
-    root._routeTappedNotification(notification, 'cold-start');
+    await app.nuvra._accountsRead; // it may be for somebody who has used this phone before
+    app.nuvra.onRemoteNotification(notification);
+    app.nuvra._routeTappedNotification(notification, 'cold-start');
   } catch (error) {
     console.warn('[app] the launch notification is lost:', error);
   }
@@ -147,8 +153,9 @@ function openLaunchChat(root: Nuvra): void {
 }
 
 /** Others who went silent share their place no longer, and the user's own shares keep their connection. */
-function watchSharedPlaces(root: Nuvra): void {
-  root.owned.every(LOCATION_WATCH_MS, root._mirrorInactivitySweep);
-  void root._refreshBattOptExempt();
-  root.owned.every(LOCATION_WATCH_MS, root._liveShareWatchdogTick);
+function watchSharedPlaces(app: App): void {
+  const { owned } = app.nuvra;
+  owned.every(LOCATION_WATCH_MS, () => app.nuvra._mirrorInactivitySweep());
+  void app.nuvra._refreshBattOptExempt();
+  owned.every(LOCATION_WATCH_MS, () => void app.nuvra._liveShareWatchdogTick());
 }

@@ -8,11 +8,10 @@ export const teardown = operations({
   /** Gives back everything that the root has opened. */
   _tearDown(): void {
     timestampedLog('[app] will unmount');
-    this.unmounted = true;
+    this._endSession();
     this._closePushAcceptGate('app_unmount');
     if (phone.device.os === 'android') tellActiveChat(null);
     this.resetGoToReadyTimer();
-    this.callKeeper?.destroy();
     this.callKeeper = null;
     this.closeConnection();
     this._loaded = false;

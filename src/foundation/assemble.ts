@@ -39,3 +39,15 @@ export function bindMethods(instance: object, upTo: Class): void {
     }
   }
 }
+
+/** Whoever reads or writes one of these fields does it where they lie. */
+export function lendFields(to: object, from: Record<string, unknown>): void {
+  for (const name of Object.keys(from)) {
+    Object.defineProperty(to, name, {
+      get: () => from[name],
+      set(value) {
+        from[name] = value;
+      },
+    });
+  }
+}

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { changeState } from '../../test/changeState';
 import { idleConnection } from '../../test/idleConnection';
 import { keysOf } from '../../test/kit/people';
-import { OWN, type OfflineAccount, offlineAccount } from '../../test/offlineAccount';
+import { ended, OWN, type OfflineAccount, offlineAccount, takeOver } from '../../test/offlineAccount';
 import type { Nuvra } from '../core/Nuvra';
 import type { Account, Connection, Done } from '../nuvrartc/types';
 
@@ -117,7 +117,7 @@ test('people of other servers get the key of each account once', async () => {
   expect(sent).toEqual([DORA, DORA]);
 
   const { account, keys } = nuvra.state;
-  nuvra.resetState();
+  nuvra = nuvra.resetState();
   nuvra._beginSignIn('carol@alpha.test');
   nuvra.setState({ accountId: 'carol@alpha.test', account, keys });
   await lookUp(DORA);
@@ -140,11 +140,10 @@ test('nobody gets a key that another one has replaced on the server', async () =
 test('an account that is signed in while the keys of another one are stored does not publish its own', async () => {
   await nuvra.ExecuteQuery('insert into accounts (account) values (?)', [OWN]);
   const protect = vi.spyOn(offline.phone.secrets, 'protect').mockImplementationOnce(async (text) => {
-    nuvra._beginSignIn(BOB);
-    await changeState(nuvra, { accountId: BOB, keys: keysOf('bob') });
+    await takeOver(nuvra, BOB, { keys: keysOf('bob') });
     return text;
   });
-  await nuvra.restorePrivateKey(keysOf('carol'));
+  await ended(nuvra.restorePrivateKey(keysOf('carol')));
   expect(protect).toHaveBeenCalledOnce();
   expect(await offline.values('select public_key from accounts')).toEqual([keysOf('carol').public]);
   expect(sent).toEqual([]);

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { changeState } from '../../test/changeState';
 import { idleConnection } from '../../test/idleConnection';
-import { OWN, offlineAccount } from '../../test/offlineAccount';
+import { ended, offlineAccount, OWN, takeOver } from '../../test/offlineAccount';
 import type { Nuvra } from '../core/Nuvra';
 import { LOCATION } from '../foundation/contentTypes';
 import type { Account } from '../nuvrartc/types';
@@ -32,11 +32,10 @@ test.each<[string, (nuvra: Nuvra) => Promise<unknown>]>([
   await expect.poll(() => sealing.mock.calls.length).toBe(1);
 
   await changeState(nuvra, { account: null });
-  nuvra._beginSignIn(CAROL);
-  await changeState(nuvra, { ...signedIn, accountId: CAROL, connection: idleConnection() });
-  await nuvra.loadNuvraContacts('test');
+  const next = await takeOver(nuvra, CAROL, { ...signedIn, connection: idleConnection() });
+  await next.loadNuvraContacts('test');
   seal('sealed');
-  await sent;
+  await ended(sent);
   expect(sendMessage).not.toHaveBeenCalled();
   expect(await values(`select msg_id from messages where account = '${CAROL}'`)).toEqual([]);
 });

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { changeState } from '../../test/changeState';
-import { OWN } from '../../test/offlineAccount';
+import { ended, OWN, takeOver } from '../../test/offlineAccount';
 import { type Given, openReceiver } from '../../test/receiver';
 import type { Nuvra } from '../core/Nuvra';
 
@@ -115,13 +115,12 @@ test.each(['hear', 'hearOwn'] as const)(
     const heard = roads[road](sealed('secret'));
     await expect.poll(() => opening.mock.calls.length).toBe(1);
     await changeState(nuvra, { account: null });
-    nuvra._beginSignIn(CAROL);
-    await changeState(nuvra, { accountId: CAROL });
-    await nuvra.loadNuvraContacts('test');
+    const next = await takeOver(nuvra, CAROL);
+    await next.loadNuvraContacts('test');
     open('hello');
-    await heard;
+    await ended(heard);
     expect(await values('select content from messages')).toEqual([]);
-    expect(nuvra.state.allContacts).toEqual([]);
+    expect(next.state.allContacts).toEqual([]);
   },
 );
 

@@ -10,7 +10,7 @@ export const pushListening = operations({
     const appState = phone.app.state(); // the user may have left while the app was starting
     this.setState({ appState });
     tellNative('setAppActive', () => phone.modules.NuvraBridge?.setAppActive(appState === 'active'));
-    this.owned.add(phone.app.onState(this._handleAppStateChange));
+    this.owned.add(phone.app.onState((state) => this.app.nuvra._handleAppStateChange(state)));
     if (phone.device.os === 'ios') listenOnIos(this);
     else listenOnAndroid(this);
     try {
@@ -19,18 +19,18 @@ export const pushListening = operations({
     } catch (error) {
       console.warn('Error getting initial URL:', error);
     }
-    await this._followEarlyLinks();
+    await this.app.nuvra._followEarlyLinks();
   },
 });
 
 function listenOnAndroid(root: Nuvra): void {
-  root.owned.add(phone.push.onMessage(({ data }) => void root.handleFirebasePush(data)));
-  void fetchPushToken(root._onPushRegistered);
+  root.owned.add(phone.push.onMessage(({ data }) => void root.app.nuvra.handleFirebasePush(data)));
+  void fetchPushToken((token) => root.app.nuvra._onPushRegistered(token));
   phone.push.launchMessage().then(
     (message) => {
       if (!message) return;
-      void root._closeChatOfOthers(message.data);
-      void root.handleFirebasePush(message.data);
+      void root.app.nuvra._closeChatOfOthers(message.data);
+      void root.app.nuvra.handleFirebasePush(message.data);
     },
     (error) => console.warn('The push that has opened the app is lost:', error),
   );
@@ -38,8 +38,8 @@ function listenOnAndroid(root: Nuvra): void {
 
 /** Pushes for messages come as events, and only those for calls by themselves. */
 function listenOnIos(root: Nuvra): void {
-  root._hear('apnsToken', root._onPushRegistered);
+  root._hear('apnsToken', (present, token: string) => present._onPushRegistered(token));
   askForToken();
-  root.owned.add(phone.push.onToken(root._onPushkitRegistered));
-  root.owned.add(phone.push.onMessage(({ data }) => void root._onNotificationReceivedBackground(data)));
+  root.owned.add(phone.push.onToken((token) => root.app.nuvra._onPushkitRegistered(token)));
+  root.owned.add(phone.push.onMessage(({ data }) => void root.app.nuvra._onNotificationReceivedBackground(data)));
 }

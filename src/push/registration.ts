@@ -45,7 +45,7 @@ export const pushRegistration = operations({
       if (APNSTokenModule) await APNSTokenModule.requestNotificationPermission();
       else {
         await phone.push.requestPermission();
-        await fetchPushToken(this._onPushRegistered);
+        await fetchPushToken((token) => this.app.nuvra._onPushRegistered(token));
       }
     } catch (error) {
       console.log('[push] requestPushNotificationPermission failed:', error);

@@ -24,29 +24,32 @@ interface Deletion {
 export const deletion = operations({
   async deleteAccount(): Promise<void> {
     const { accountId: account } = this.state;
-    if (!account || this._isBeingDeleted) return console.log('deleteAccount: nobody is signed in');
+    if (!account || this.unmounted) return console.log('deleteAccount: nobody is signed in');
     const telling = this._stopSharingPlaces();
     if (telling) await telling;
-    if (this.state.accountId !== account) return; // gone already
+    if (this.unmounted) return; // gone already
     leaveForGood(this);
     await deleteData(this, { account, isWipe: false });
-    this.resetState();
-    this.changeRoute('/login', 'account deleted');
+    const next = this.resetState();
+    next.setState((state) => withoutAccount(account, state));
+    next.changeRoute('/login', 'account deleted');
   },
 
   /** As well all that the phone has kept for every account, but not the other accounts themselves. */
   async wipe_device(): Promise<void> {
     if (this.wiping) return;
     this.wiping = true;
+    const { accountId: account } = this.state;
     const telling = this._stopSharingPlaces();
     if (telling) await telling;
     leaveForGood(this);
-    await deleteData(this, { account: this.state.accountId, isWipe: true });
-    this.resetState();
+    await deleteData(this, { account, isWipe: true });
+    const next = this.resetState();
+    next.setState((state) => withoutAccount(account, state));
     await this._sleep(FOLLOW_AFTER_WIPE_MS);
     this.wiping = false;
-    this._contactsChanged(); // nothing has followed the state meanwhile
-    this.changeRoute('/login', 'user logout');
+    next._contactsChanged(); // nothing has followed the state meanwhile
+    next.changeRoute('/login', 'user logout');
   },
 
   /** Before anybody signs in: the half of an account that was left would look like all of it. */
@@ -62,17 +65,11 @@ export const deletion = operations({
     });
   },
 
-  /** Until all of it is gone, the user can't go on to another account. */
-  get _isBeingDeleted(): boolean {
-    return this.signOut && this.state.accountId !== '';
-  },
-
   async deleteMessagesSQL(account: string): Promise<void> {
     await deleteRows(this, 'messages', account);
   },
 
   async deleteContactsSQL(account: string): Promise<void> {
-    this.setState({ allContacts: [] });
     await this._contactTurns.settled();
     await deleteRows(this, 'contacts', account);
     await deleteRows(this, 'contacts_groups', account);
@@ -115,11 +112,11 @@ async function attempt(what: string, remove: () => Promise<void>): Promise<void>
   }
 }
 
-/** Nothing may come in while the data goes. */
+/** Nothing may come in while the data goes. Until all of it has, the user can't go on to another account. */
 function leaveForGood(root: Nuvra): void {
-  root.signOut = true;
   root._signOffFromServer();
   root._endSession();
+  root.state = { ...root.state, accountId: '' }; // whatever is still being written has no author any more
 }
 
 async function deleteData(root: Nuvra, { account, isWipe }: Deletion): Promise<void> {
@@ -156,5 +153,4 @@ async function deleteAccountData(root: Nuvra, account: string): Promise<void> {
   await deleteLogs(account);
   root._appStates.forget(account);
   root._accountLoads += 1; // what is being read still holds the account
-  root.setState((state) => withoutAccount(account, state));
 }

@@ -71,7 +71,7 @@ async function holdDnd(root: Nuvra, held: boolean, silent: boolean): Promise<voi
     isOurs = !root._dndWasOn;
     return isOurs ? withHeldDnd(settings, held) : settings;
   });
-  if (!isOurs || account !== root.state.accountId) return;
+  if (!isOurs || !root._isSignedIn(account)) return;
   root.syncAppDndToNative(held);
   if (!silent) notePrivacy(root, 'dnd', held);
 }

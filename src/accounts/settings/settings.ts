@@ -43,14 +43,14 @@ export const settings = operations({
       before = present;
       return withSetting(present, place, value);
     });
-    if (after && accountId === this.state.accountId) this._followSetting(path, after, before);
+    if (after && this._isSignedIn(accountId)) this._followSetting(path, after, before);
     return after;
   },
 
   async _changeSettings(account: string, change: Change): Promise<AccountSettings | undefined> {
     if (!account) return undefined;
     const changed = await this._accountTurns.take('settings', async () => {
-      const isCurrent = account === this.state.accountId;
+      const isCurrent = this._isSignedIn(account);
       if (isCurrent && this._accountSettingId !== account) await loadSettings(this, account);
       const before = isCurrent ? this.state.accountSetting : await storedSettingsOf(this, account);
       const after = before && change(before);
@@ -99,6 +99,7 @@ async function loadOwnName(root: Nuvra, account: string): Promise<void> {
 
 async function loadSettings(root: Nuvra, account: string): Promise<void> {
   const stored = await storedSettingsOf(root, account);
+  if (root.unmounted) return;
   const accountSetting = repairSettings(stored ?? applyAccountSettingDefaults());
   if (stored && hasLeakedDnd(stored)) {
     const dnd = Boolean(stored['privacy']?.['dnd']);

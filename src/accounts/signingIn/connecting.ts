@@ -20,8 +20,8 @@ export const connecting = operations({
       return this.showRegisterFailure((error as Error).message);
     }
     timestampedLog('[wss]', objectSerial(connection), 'was opened');
-    connection.on('stateChanged', this.connectionStateChanged);
-    connection.on('publicKey', (answer) => void this.publicKeyReceived(answer));
+    connection.on('stateChanged', (old, state) => this.app.nuvra.connectionStateChanged(old, state));
+    connection.on('publicKey', (answer) => void this.app.nuvra.publicKeyReceived(answer));
     this._connectedUrl = this.state.wsUrl;
     this.setState({ connection });
   },
@@ -64,7 +64,6 @@ export const connecting = operations({
   /** For good: the root goes. */
   closeConnection(reason = 'unmount'): void {
     timestampedLog('[wss] closeConnection:', reason);
-    this._endSession();
     this._endSwitch();
     this._leaveTestConnection();
     this._leaveServer(reason);

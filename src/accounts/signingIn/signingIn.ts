@@ -25,6 +25,7 @@ interface Login {
 export const signingIn = operations({
   async handleSignIn(address: string, password: string): Promise<void> {
     const accountId = storedForm(address, Object.keys(this.state.accounts));
+    if (this._isOfAnother(accountId)) return this._leaveAccount().handleSignIn(accountId, password);
     const attempt = this._beginSignIn(accountId);
     this.signIn = true;
     await this._applyAccountSettings(accountId);
@@ -35,12 +36,15 @@ export const signingIn = operations({
   async _signInFromForm(address: string, password: string): Promise<void> {
     this.setState({ status: null });
     await this.handleSignIn(address, password);
-    const attempt = this._signInTry;
-    const isOver = (): boolean => this.state.status !== null || this.state.registrationState === 'registered';
-    await this._waitUntil(() => !attempt.lasts || isOver(), SIGN_IN_WITHIN_MS);
+    const { nuvra } = this.app;
+    const attempt = nuvra._signInTry;
+    const isOver = (): boolean => nuvra.state.status !== null || nuvra.state.registrationState === 'registered';
+    await nuvra._waitUntil(() => !attempt.lasts || isOver(), SIGN_IN_WITHIN_MS);
   },
 
-  async handleEnrollment({ id, password, displayName, email = '' }: Enrolment): Promise<void> {
+  async handleEnrollment(enrolment: Enrolment): Promise<void> {
+    const { id, password, displayName, email = '' } = enrolment;
+    if (this._isOfAnother(id)) return this._leaveAccount().handleEnrollment(enrolment);
     const attempt = this._beginSignIn(id);
     this._enrolledAccountId = id;
     this.signIn = true;
@@ -98,21 +102,19 @@ export const signingIn = operations({
     this.processRegistration(accountId, password);
   },
 
-  /** What still waits for the last try is called off. That one may have been another account's, that never got in. */
+  /** The last try may have been another account's, that never got in. */
+  _isOfAnother(account: string): boolean {
+    return ![account, ''].includes(this.state.accountId);
+  },
+
+  /** What still waits for the last try is called off. */
   _beginSignIn(account: string): Belongings {
-    if (![account, ''].includes(this.state.accountId)) this._leaveAccount();
     this._signInTry.release();
     this._signInTry = new Belongings();
     if (!this._session.lasts) this._session = new Belongings();
     this._lookElsewhereAgain = null;
-    this.signOut = false;
     setNumberDomain(account);
     return this._signInTry;
-  },
-
-  _endSession(): void {
-    this._signInTry.release();
-    this._session.release();
   },
 
   _isServedHere(domain: string): boolean {

@@ -19,7 +19,9 @@ import {
 /** What the phone tells of its sound devices, and with them whether it is folded. */
 export const audioDevices = operations({
   async getAudioState(): Promise<void> {
-    this.owned.add(phone.events.on('CommunicationsDevicesChanged', this._audioDevicesChanged));
+    this._hear('CommunicationsDevicesChanged', (root, devices: CommunicationsDevices) =>
+      root._audioDevicesChanged(devices),
+    );
     try {
       phone.modules.AudioRouteModule?.getEvent();
     } catch (error) {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { changeState } from '../../../test/changeState';
-import { OWN } from '../../../test/offlineAccount';
+import { ended, OWN } from '../../../test/offlineAccount';
 import { openReceiver, type Receiver } from '../../../test/receiver';
 import { encodeChunkMarker } from '../textChunks';
 
@@ -116,9 +116,8 @@ test('texts that are still being opened when somebody signs out leave no trace w
   const opening = vi.spyOn(nuvra, '_openTexts');
   nuvra.selectChatContact(BOB);
   await expect.poll(() => nuvra.state.decryptingMessages).toEqual({ [BOB]: ['m1'] });
-  nuvra.resetState();
+  const next = nuvra.resetState();
   open('hello');
-  await opening.mock.results[0]!.value;
-  await changeState(nuvra);
-  expect(nuvra.state.decryptingMessages).toEqual({});
+  await ended(opening.mock.results[0]!.value);
+  expect(next.state.decryptingMessages).toEqual({});
 });
