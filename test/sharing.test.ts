@@ -94,7 +94,7 @@ test('files that are still being copied when somebody else signs in wait for the
   ];
   await expect.poll(() => platform.files.copy).toHaveBeenCalledTimes(2);
 
-  await nuvra.switchAccount(addressOf('mallory'), PASSWORD);
+  await alice.nuvra.switchAccount(addressOf('mallory'), PASSWORD);
   await alice.registered();
   goOn();
   await Promise.all(sending);
@@ -102,14 +102,16 @@ test('files that are still being copied when somebody else signs in wait for the
     (await records(alice)).map(({ filename, receiver, sender }) => [filename, sender.uri, receiver.uri].join()).sort();
   const all = [
     `one.png,${alice.address},${BOB}`,
+    `shared.png,${alice.address},${BOB}`,
     `shared.png,${alice.address},${CAROL}`,
     `two.png,${alice.address},${BOB}`,
   ];
   expect(await sent()).toEqual(all);
-  expect(nuvra.state.contactMessages).toEqual([]);
+  expect(alice.nuvra.state.contactMessages).toEqual([]);
 
-  await nuvra.switchAccount(alice.address, PASSWORD);
-  await expect.poll(async () => (await records(bob)).map(({ filename }) => filename)).toEqual(['one.png', 'two.png']);
+  await alice.nuvra.switchAccount(alice.address, PASSWORD);
+  const received = async (): Promise<unknown[]> => (await records(bob)).map(({ filename }) => filename).toSorted();
+  await expect.poll(received).toEqual(['one.png', 'shared.png', 'two.png']);
 });
 
 test('what is shared before the app knows its contacts waits for them', async () => {

@@ -1,7 +1,6 @@
 import type { Contact } from '../contacts/contact';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
-import type { Belongings } from '../foundation/belongings';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { FILE } from '../foundation/contentTypes';
 import { withoutAsc } from '../foundation/fileKinds';
@@ -52,8 +51,7 @@ export const sharingContent = operations({
     try {
       const parcels = await this._pack();
       await this._askForKeysOf(selectedContacts);
-      for (const address of selectedContacts)
-        if (!(await sendParcels(this, address, parcels, session))) missed.push(address);
+      for (const address of selectedContacts) if (!(await sendParcels(this, address, parcels))) missed.push(address);
     } finally {
       if (session.lasts) this._isSharing = false;
     }
@@ -107,14 +105,13 @@ export const sharingContent = operations({
   },
 });
 
-/** False when something stays behind. The next try goes on there, but nothing is sent by whoever signs in next. */
-async function sendParcels(root: Nuvra, address: string, parcels: Parcel[], session: Belongings): Promise<boolean> {
+/** False when something stays behind. The next try goes on there. */
+async function sendParcels(root: Nuvra, address: string, parcels: Parcel[]): Promise<boolean> {
   const sent = root._sharedWith.get(address) ?? new Set();
   root._sharedWith.set(address, sent);
   try {
     for (const { content, item } of parcels) {
       if (sent.has(item)) continue;
-      if (!session.lasts) return false;
       if (!(await sendParcel(root, address, content))) return false;
       sent.add(item);
     }
