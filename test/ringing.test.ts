@@ -338,6 +338,29 @@ test('a phone that has rung for long enough listens no longer, and its user can 
   await talkOnOneCall(alice, bob);
 });
 
+test('whoever takes their time with what the phone asks calls all the same, and talks', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice', { os: 'ios', permissions: 'denied' });
+  const bob = await town.signIn('bob', { permissions: 'denied' });
+  await canBeWoken(bob);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  const allowsAfter = async ({ phone }: Handset, seconds: number): Promise<void> => {
+    const asked = () => phone.view().questions.find(({ kind }) => kind === 'permission');
+    await expect.poll(asked, WAIT).toBeDefined();
+    await vi.advanceTimersByTimeAsync(seconds * 1000);
+    for (let question = asked(); question; question = asked()) {
+      phone.answer(question, 'granted');
+      await vi.advanceTimersByTimeAsync(100); // the next one may follow
+    }
+  };
+  dial(alice, bob.address);
+  await allowsAfter(alice, 12);
+  await answer(bob);
+  await allowsAfter(bob, 48);
+  await talk(alice, bob);
+});
+
 test.each([true, false])(
   'a lost call that meets one from the other side goes on as it was, camera off: %s',
   async (cameraOff) => {
