@@ -219,7 +219,10 @@ test.each(['android', 'ios'] as const)('a phone (%s) that takes the permission a
 
 test('without a key for the contact the share ends, and they hear of neither', async () => {
   const town = await openTown({ withoutKeys: ['bob'] });
-  const [alice, bob] = [await atHome(town, 'alice'), await town.signIn('bob')];
+  const [alice, bob] = [await atHome(town, 'alice'), await town.newPhone('bob')];
+  vi.spyOn(bob.platform.pgp, 'generate').mockReturnValue(new Promise(() => undefined));
+  await bob.nuvra.handleSignIn(bob.address, PASSWORD);
+  await bob.registered();
   await openChat(alice, bob);
   await openChat(bob, alice);
   await alice.nuvra._locationEngine.startLocationSharing(bob.address, 60_000, '1 minute');

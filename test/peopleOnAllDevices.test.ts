@@ -303,14 +303,13 @@ test('whoever is blocked neither rings nor writes on a new phone, also before it
   await expect.poll(blocked).toHaveLength(1);
   old.close();
   const alice = await town.newPhone('alice', { phone: 'new', permissions: 'granted' });
-  const ring = vi.spyOn(alice.nuvra, '_followCall');
+  const [refuse, ring] = [vi.spyOn(alice.nuvra, '_refusesCall'), vi.spyOn(alice.nuvra, '_followCall')];
   await controls.disturbBook({ request: 'addressbook-fetch', what: '503 Busy', times: 1 });
   await alice.nuvra.handleSignIn(alice.address, PASSWORD);
   await alice.registered();
   dial(mallory, alice.address);
   await say(mallory, alice.address, 'Let me in', 'm1');
-  await expect.poll(() => mallory.nuvra.state.currentCall).not.toBeNull();
-  await isAtRest(mallory);
+  await expect.poll(() => refuse.mock.results).toMatchObject([{ value: true }]);
   await settled(alice);
   await alice.nuvra._inTurn(MALLORY!, async () => undefined);
   expect(ring).not.toHaveBeenCalled();

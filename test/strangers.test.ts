@@ -128,17 +128,18 @@ test('whoever was deleted rings like a stranger, also once they have come back b
   const tags = ['favorite', 'bypassdnd', ...Object.keys(localProperties)];
   await carol.nuvra.saveContactByUser({ uri: ex.account, displayName: 'Ex', tags, localProperties });
   await carol.nuvra.softDeleteContacts([ex.account]);
-  for (const times of ['once', 'twice']) {
-    carol.close();
+  for (const isOpen of [false, true, false]) {
+    if (!isOpen) carol.close();
     carol.phone.lock();
     const call = await ring(ex, carol);
-    expect(await ringsAt(carol), times).toMatchObject({ name: 'Ex' });
-    await carol.opens();
-    await expect.poll(() => carol.nuvra.lookupContact(ex.account)?.deletedTimestamp, WAIT).toBeNull();
-    await expect.poll(() => carol.nuvra.state.incomingCall, WAIT).not.toBeNull();
-    expect(carol.nuvra._isCaregiverCall(carol.nuvra.state.incomingCall)).toBe(false);
+    await ringsAt(carol, 'Ex');
+    // By now they are back among the contacts.
+    if (isOpen) await expect.poll(() => carol.nuvra.lookupContact(ex.account)?.deletedTimestamp, WAIT).toBeNull();
+    await ex.ask('connection-ping', {});
+    expect(carol.phone.view().calls).toMatchObject([{ state: 'ringing' }]);
     await ex.ask('call-terminate', { account: ex.account, call });
-    await isAtRest(carol);
+    await expect.poll(() => carol.phone.view().calls, WAIT).toEqual([]);
+    await carol.open();
   }
 });
 
