@@ -60,9 +60,9 @@ export const loadingContacts = operations({
     const entries = addresses.flatMap((address) => phoneBook.get(address) ?? []);
     if (entries[0] && this._abNameIsEcho(contact.name, contact.uri)) contact.name = entries[0].name;
     const pictured = entries.find(({ photo }) => photo && this._abPhotoUsable(photo));
-    contact.photo = pictured?.photo || contact.photo || this._abPhotoForContact(contact.uri, nameByUser(contact));
+    contact.photo = pictured?.photo || contact.photo || this._abPhotoForContact(contact.uri, nameByUser(this, contact));
     const { avatarEmails } = this.state;
-    contact.email ||= avatarEmails.get(contact.uri) || avatarEmails.get(lookupKey(nameByUser(contact))) || '';
+    contact.email ||= avatarEmails.get(contact.uri) || avatarEmails.get(lookupKey(nameByUser(this, contact))) || '';
   },
 
   /** What was shared with the app, and the chat that it was opened for. */

@@ -4,6 +4,7 @@ import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
 import type { Contact } from './contact';
 import { withChanges } from './contactLists';
+import { isSameAddress } from './conversationRows';
 import { isPictureUsable, lookupKey, storablePicture } from './pictureLocations';
 
 /** What contacts borrow from the phone book: a picture, an e-mail address, a proper name. */
@@ -52,7 +53,10 @@ export const phoneBookPictures = operations({
 });
 
 /** Under which the phone book is asked by name: anybody can call themselves like one of its cards. */
-export const nameByUser = ({ localProperties, name }: Contact): string => (localProperties?.named ? name : '');
+export function nameByUser(root: Nuvra, { localProperties, name, uri }: Contact): string {
+  const isOwn = isSameAddress(uri, root.state.accountId) && !root._abNameIsEcho(name, uri);
+  return localProperties?.named || isOwn ? name : '';
+}
 
 /** A user name is no number, and no name either: others choose it. */
 const phoneBookKeys = (root: Nuvra, address: string): string[] =>
@@ -60,7 +64,7 @@ const phoneBookKeys = (root: Nuvra, address: string): string[] =>
 
 function phoneBookLoan(root: Nuvra, contact: Contact): Partial<Contact> {
   const { email, name, photo, uri } = contact;
-  const known = nameByUser(contact);
+  const known = nameByUser(root, contact);
   const loan: Partial<Contact> = {};
   const otherPhoto = root._abPhotoUsable(photo) ? photo : root._abPhotoForContact(uri, known);
   if (otherPhoto !== (photo || null)) loan.photo = otherPhoto;

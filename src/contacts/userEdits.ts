@@ -32,7 +32,8 @@ export const userEdits = operations({
     const taken = isOwn || !settled ? [] : localContactUris(settled).filter((one) => !had.includes(one));
     const contact = settled && this._withCardsOfSameAddresses(settled, taken);
     if (!contact) return this.postSystemNotification(`Invalid contact ${address}`);
-    if (!this._abPhotoUsable(contact.photo)) contact.photo = this._abPhotoForContact(contact.uri, nameByUser(contact));
+    if (!this._abPhotoUsable(contact.photo))
+      contact.photo = this._abPhotoForContact(contact.uri, nameByUser(this, contact));
     if (contact.localProperties?.autoanswer && !existing?.localProperties?.autoanswer)
       this._replicateAutoAnswer(contact.uri, true);
     if (existing?.remote_id && form.avatarChange && hasSameDetails(existing, contact))
