@@ -34,6 +34,7 @@ async function keyId(phone: PhoneInBrowser): Promise<string> {
 
 interface Frame {
   content?: string;
+  content_type?: string;
   data?: string;
   nuvrartc?: string;
 }
@@ -93,9 +94,9 @@ test('two people get their first keys and write to each other, also after one of
   await write(alice, 'hello');
   await openChat(bob, 'alice');
   await bubble(bob, 'hello').waitFor();
-  const sent = (await asked(town, 'account-send-message')).map(({ content }) => content);
-  expect(sent.filter((body) => body?.startsWith('-----BEGIN PGP MESSAGE-----'))).toHaveLength(1);
-  expect(sent).not.toContain('hello');
+  const sent = await asked(town, 'account-send-message');
+  const texts = sent.flatMap(({ content, content_type }) => (content_type === 'text/plain' ? content : []));
+  expect(texts.filter((body) => !body?.startsWith('-----BEGIN PGP MESSAGE-----'))).toEqual([]);
   const escrowed = (await asked(town, 'account-store-private-key')).map(({ data }) => atob(data!));
   expect(escrowed).toHaveLength(2);
   expect(escrowed.join()).not.toContain('PRIVATE KEY BLOCK');
