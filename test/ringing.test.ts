@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import type { Question } from '../phone/questions';
 import { befriend, type Handset, type Name, openTown, say, type Town } from './kit';
 import { answer, canBeWoken, dial, isAtRest, notesOf, refuse, ringsAt, talk } from './kit/calling';
 
@@ -346,7 +347,7 @@ test('whoever takes their time with what the phone asks calls all the same, and 
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   onTestFinished(() => void vi.useRealTimers());
   const allowsAfter = async ({ phone }: Handset, seconds: number): Promise<void> => {
-    const asked = () => phone.view().questions.find(({ kind }) => kind === 'permission');
+    const asked = (): Question | undefined => phone.view().questions.find(({ kind }) => kind === 'permission');
     await expect.poll(asked, WAIT).toBeDefined();
     await vi.advanceTimersByTimeAsync(seconds * 1000);
     for (let question = asked(); question; question = asked()) {
