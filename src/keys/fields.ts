@@ -1,5 +1,5 @@
 import type { KeyStore } from './KeyStore';
-import type { KeyAnswer } from './keyAnswer';
+import type { NotYet } from '../foundation/notYet';
 
 export const keysFields = () => ({
   /** The account that was signed up on this phone. */
@@ -26,7 +26,7 @@ export const keysOfAccount = () => ({
   _speculativeLookups: new Set<string>(),
 
   /** Texts wait for these public keys, by address in lower case. */
-  _keyQuestions: new Map<string, { answered(key: string | null): void; key: Promise<KeyAnswer> }>(),
+  _keyQuestions: new Map<string, { answered(key: string | null): void; key: Promise<string | null | NotYet> }>(),
   /** Main addresses that were others before: nobody knows their keys yet. */
   _addressesWithNewKey: new Set<string>(),
 

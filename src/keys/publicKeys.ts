@@ -9,7 +9,7 @@ import { timestampedLog } from '../foundation/log';
 import { isSamePeer } from '../messaging/peerAddresses';
 import { phone } from '../platform/phone';
 import { findBlocks, sameKey } from './armour';
-import { type KeyAnswer, NOT_YET } from './keyAnswer';
+import { NOT_YET, type NotYet } from '../foundation/notYet';
 
 /** A peer without a key may get one any time. */
 const LOOK_UP_AGAIN_AFTER_MS = 30_000;
@@ -49,14 +49,14 @@ export const publicKeys = operations({
   },
 
   /** What the server knows now. "None" holds for a while, or it would be asked before each text. */
-  _askForKey(address: string): Promise<KeyAnswer> {
+  _askForKey(address: string): Promise<string | null | NotYet> {
     const asked = this._wireUri(address).toLowerCase();
     const { connection } = this.state;
     const running = this._keyQuestions.get(asked);
     if (running || !connection) return running?.key ?? Promise.resolve(NOT_YET);
-    let answered: (key: KeyAnswer) => void = () => undefined;
-    const answer = new Promise<KeyAnswer>((resolve) => (answered = resolve));
-    const key = answer.then((given): KeyAnswer | Promise<KeyAnswer> =>
+    let answered: (key: string | null | NotYet) => void = () => undefined;
+    const answer = new Promise<string | null | NotYet>((resolve) => (answered = resolve));
+    const key = answer.then((given): string | null | NotYet | Promise<string | null | NotYet> =>
       typeof given === 'string' ? readPublicKey(given) : given,
     );
     const question = { answered, key };

@@ -3,7 +3,7 @@ import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
 import { LOCATION } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
-import { type KeyAnswer, NOT_YET } from '../keys/keyAnswer';
+import { NOT_YET, type NotYet } from '../foundation/notYet';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
 import { isPlace } from './geoUtils';
@@ -146,7 +146,7 @@ async function sendPosition(root: Nuvra, uri: string, message: ChatMessage, payl
 }
 
 /** Nobody but the contact and the user's other devices can read where the user is. Null: one of the keys is missing. */
-async function keysForPosition(root: Nuvra, uri: string): Promise<KeyAnswer> {
+async function keysForPosition(root: Nuvra, uri: string): Promise<string | null | NotYet> {
   const own = await root._keysOnceKnown();
   if (!own?.public || !own.private || root.state.keyDifferentOnServer) return null;
   const peerKey = await root._publicKeyOf(uri);

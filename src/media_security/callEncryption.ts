@@ -3,7 +3,7 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { isAnonymous } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
-import { NOT_YET } from '../keys/keyAnswer';
+import { NOT_YET } from '../foundation/notYet';
 import type { AccountKeys } from '../keys/state';
 import type { Account, Call, EncryptionMode, Header } from '../nuvrartc/types';
 import { phone } from '../platform/phone';

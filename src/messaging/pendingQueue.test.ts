@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { OWN, offlineAccount } from '../../test/offlineAccount';
-import { NOT_YET } from '../keys/keyAnswer';
+import { NOT_YET } from '../foundation/notYet';
 
 const BOB = 'bob@alpha.test';
 const file = (more: object): string => JSON.stringify({ transfer_id: 'f', filename: 'a.png', ...more });

@@ -5,7 +5,7 @@ import { parseChatMetadata } from '../foundation/chatMetadata';
 import { FILE, LOCATION, METADATA } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
-import { type KeyAnswer, NOT_YET } from '../keys/keyAnswer';
+import { NOT_YET, type NotYet } from '../foundation/notYet';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
 import { followParts, partsToSend, type TextPart } from './longTexts';
@@ -116,7 +116,7 @@ export const waitingTexts = operations({
   },
 
   /** Also of a peer who is only shown so far, and while contacts take too long to load. */
-  async _publicKeyOf(address: string): Promise<KeyAnswer> {
+  async _publicKeyOf(address: string): Promise<string | null | NotYet> {
     if (this._isOwnAddress(address)) return this._ownPublicKey() || null;
     const contact = this.lookupContact(address);
     const isMain = contact !== null && isSamePeer(contact.uri, address);

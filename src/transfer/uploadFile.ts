@@ -8,7 +8,7 @@ import { isFileEncryptable } from '../foundation/fileSizes';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
 import { ownFile } from '../foundation/ownFiles';
-import { type KeyAnswer, NOT_YET } from '../keys/keyAnswer';
+import { NOT_YET, type NotYet } from '../foundation/notYet';
 import { phone } from '../platform/phone';
 import { passing } from './fetchFile';
 import { sealFile } from './sealFile';
@@ -134,7 +134,7 @@ async function shrink(root: Nuvra, { account, file, transfer }: Upload): Promise
 }
 
 /** Null: it is too large to be sealed, or the receiver has no key. */
-async function keysForFile(root: Nuvra, transfer: FileTransferMetadata): Promise<KeyAnswer> {
+async function keysForFile(root: Nuvra, transfer: FileTransferMetadata): Promise<string | null | NotYet> {
   const { accountId, accountSetting } = root.state;
   const ownKey = root._ownPublicKey();
   const limit = accountSetting['device']?.['maxEncryptFileSize'];
