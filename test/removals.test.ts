@@ -41,6 +41,25 @@ test('a message deleted for everybody goes on every phone, a long one whole, and
   expect(await texts(alice)).toEqual([]);
 });
 
+test('a conversation deleted as a whole goes on all devices of the user, and stays with the other side', async () => {
+  const town = await openTown();
+  const [alice, tablet, bob] = [
+    await town.signIn('alice'),
+    await town.signIn('alice', { phone: 'tablet' }),
+    await town.signIn('bob'),
+  ];
+  await befriend(alice, 'bob');
+  await say(alice, BOB, 'mine', 'mine');
+  for (const phone of [bob, tablet]) await expect.poll(() => texts(phone)).toEqual(['mine']);
+  await alice.nuvra.deleteMessages(BOB, true, { incoming: true, outgoing: true });
+  await expect.poll(() => texts(tablet)).toEqual([]);
+  await expect.poll(() => Object.keys(alice.nuvra.outgoingJournalEntries)).toEqual([]);
+  await bob.reopen();
+  await bob.registered();
+  await expect.poll(() => bob.nuvra.state.journalSyncActive).toBe(false);
+  expect(await texts(bob)).toEqual(['mine']);
+});
+
 test('what is deleted while the app still starts goes as well', async () => {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];

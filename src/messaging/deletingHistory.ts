@@ -1,5 +1,5 @@
 import { deletedCalls } from '../calls/history/deletedCalls';
-import { type Condition, exchangedWith } from '../contacts/conversationRows';
+import { exchangedWith } from '../contacts/conversationRows';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { isAnonymous } from '../foundation/addresses';
@@ -40,9 +40,9 @@ async function deleteWholeHistory(root: Nuvra, addresses: string[], remote: bool
     account,
     everyForm.map((one) => one.toLowerCase()),
   );
-  const onServer = addresses.filter((one) => !isAnonymous(one) && !root._abRules.isConferenceUri(one));
-  if (remote && onServer.length > 0) await takeBackSent(root, exchanged);
-  if (remote) for (const one of onServer) root.addJournal(one, 'removeConversation');
+  if (remote)
+    for (const one of addresses)
+      if (!isAnonymous(one) && !root._abRules.isConferenceUri(one)) root.addJournal(one, 'removeConversation');
   await deletedCalls.note(
     account,
     everyForm.map((one) => one.toLowerCase()),
@@ -59,23 +59,6 @@ async function deleteWholeHistory(root: Nuvra, addresses: string[], remote: bool
   root._locationEngine.stopSharesWith(everyForm);
   if (addresses.some(root._isOpenChat)) root._removeContactMessages(Object.keys(root.contactMessageIndex));
   await forgetConversation(root, addresses);
-}
-
-/** From the other side, too, as when only a part is deleted. First: without the conversation, the server knows none of them. */
-async function takeBackSent(root: Nuvra, exchanged: Condition): Promise<void> {
-  const { accountId: account } = root.state;
-  const sent = await root.ExecuteQuery(
-    `select msg_id from messages where ${exchanged.text} and direction = 'outgoing' and system is not 1 and ${IS_NO_OWED_END}`,
-    exchanged.values,
-  );
-  const peers = await root._noteDeleted(
-    account,
-    rowsOf(sent).map(({ msg_id }) => String(msg_id)),
-  );
-  root._addToJournal(
-    'removeMessage',
-    [...peers].map(([id, uri]) => ({ id, data: { uri } })),
-  );
 }
 
 async function forgetConversation(root: Nuvra, addresses: string[]): Promise<void> {
