@@ -82,6 +82,9 @@ test('the chat of a room that was entered above the lock is for who can unlock t
   press('Switch to chat view');
   expect(showsLock(bob)).toBe(true);
   expect(bob.nuvra.state.currentCall!.state).toBe('established');
+  bob.phone.unlock();
+  bob.phone.openApp();
+  await expect.poll(() => document.querySelector('[aria-label="Conference"] textarea'), WAIT).not.toBeNull();
 });
 
 /** As the "+" on the call's screen does. */

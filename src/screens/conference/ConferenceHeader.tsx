@@ -80,8 +80,8 @@ function ViewSwitch({ screen }: HeaderProps): ReactElement {
           aria-pressed={view === visit.view}
           onPress={() => {
             open(null);
-            if (isAboveLock && view === 'chat') hideAboveLock();
-            else visit.lookAt(view);
+            if (isAboveLock && view === 'chat') hideAboveLock(); // it is there once the phone is unlocked
+            visit.lookAt(view);
           }}
           style={({ pressed }) => [styles.view, pressed && styles.pressed]}
         >
