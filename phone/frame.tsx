@@ -2,6 +2,7 @@ import { startNuvra } from '../src/core/start';
 import type { Phone } from '../src/platform/phone';
 import { keepDoubleTapsTogether } from './browser/doubleTaps';
 import { provideEmojis } from './browser/provideEmojis';
+import { returnFocus } from './browser/returnFocus';
 import { deviceEvents, runFacilities } from './run';
 import type {} from './shell/start';
 
@@ -36,5 +37,6 @@ const run = runFacilities({
 
 void provideEmojis();
 keepDoubleTapsTogether();
+returnFocus();
 window.facilities = { ...body, ...run };
 startNuvra(window.facilities, document.querySelector('#root')!);

@@ -1,4 +1,4 @@
-import type { FrameLocator, Page } from 'playwright';
+import type { FrameLocator, Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { PASSWORD } from '../kit/people';
 import { choose, isAtHome } from './atThePhone';
@@ -120,4 +120,15 @@ test('whatever can be pressed has a role and a name', async () => {
   await app.getByRole('button', { name: 'Search messages' }).click();
   await app.getByRole('button', { name: 'Links' }).waitFor();
   expect(await nameless()).toEqual([]);
+});
+
+test('whoever closes with the keyboard what a menu has opened is back on the menu button', async () => {
+  const { app, page } = await (await openTown()).signIn('alice');
+  const isFocused = (place: Locator): Promise<boolean> => place.evaluate((one) => one === document.activeElement);
+  const menu = app.getByRole('button', { name: 'Menu', exact: true });
+  await menu.press('Enter');
+  await app.getByRole('menuitem', { name: 'Add contact...' }).press('Enter');
+  await expect.poll(() => isFocused(app.getByLabel('Enter SIP address'))).toBe(true);
+  await page.keyboard.press('Escape');
+  await expect.poll(() => isFocused(menu)).toBe(true);
 });
