@@ -57,6 +57,7 @@ function Form({ close, freeUpSpace, loadInventory }: Omit<FreeUpSpaceModalProps,
 
   const rows = inventory?.rows ?? [];
   const chosen = selectTransfers(rows, filter, openedAt);
+  const lost = chosen.filter(({ isLastCopy }) => isLastCopy).length;
   const remove = async (): Promise<void> => {
     setBusy(true);
     setResult(await freeUpSpace(rows, filter, everywhere));
@@ -89,6 +90,11 @@ function Form({ close, freeUpSpace, loadInventory }: Omit<FreeUpSpaceModalProps,
               {`${countOf(chosen.length)}, ${sizeOf(chosen)}`}
             </Text>
             <Text style={styles.note}>Messages stay, and can fetch their files again while the server has them.</Text>
+            {lost > 0 ? (
+              <Text style={[styles.note, styles.bold]}>
+                {`${countOf(lost)} would be gone for good: the server no longer has ${lost === 1 ? 'it' : 'them'}.`}
+              </Text>
+            ) : null}
           </View>
           <Choices
             label="Kind"

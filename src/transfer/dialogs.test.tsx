@@ -43,8 +43,19 @@ test('the files that match are counted, and exactly those are deleted', async ()
 });
 
 test('freeing space says what goes, and then what went', async () => {
-  const row: StoredTransfer = { id: 'a', contact: BOB, kind: 'image', size: 3 * 1024 ** 2, timestamp: Date.now() };
-  const rows = [row, { ...row, id: 'b', kind: 'video' as const, timestamp: Date.now() - 40 * DAY_MS }];
+  const size = 3 * 1024 ** 2;
+  const row: StoredTransfer = {
+    id: 'a',
+    contact: BOB,
+    kind: 'image',
+    size,
+    timestamp: Date.now(),
+    isLastCopy: false,
+  };
+  const rows = [
+    row,
+    { ...row, id: 'b', kind: 'video' as const, timestamp: Date.now() - 40 * DAY_MS, isLastCopy: true },
+  ];
   const load = vi.fn().mockResolvedValueOnce({ rows, names: { [BOB]: 'Bob' } });
   load.mockResolvedValue({ rows: [row], names: {} });
   const free = vi.fn().mockResolvedValue({ freed: row.size, ids: ['b'], errors: 0, announced: true });
@@ -52,6 +63,7 @@ test('freeing space says what goes, and then what went', async () => {
   await screen.waitFor('2 files, 6 MB');
   await screen.press('Bob');
   await screen.press('1 month');
+  expect(screen.text()).toContain('1 file would be gone for good');
   await screen.press('Remove 3 MB');
   expect(free).toHaveBeenCalledWith(rows, { contact: BOB, olderThanDays: 30 }, true);
   await screen.waitFor('3 MB freedYour other devices follow.');

@@ -26,24 +26,22 @@ const PURGES_REMEMBERED = 200;
 const hasLeft = ({ direction, pending, received }: Row): boolean =>
   pending !== 1 && (direction !== 'outgoing' || received !== 0);
 
-/** It never gets recordings of conferences, and keeps all else for some weeks. */
-const isOnServer = ({ until, url }: FileTransferMetadata): boolean =>
-  !!url && !(until && Date.parse(until) < Date.now());
+/** The server keeps files for some weeks. */
+const isGivenUp = ({ until }: FileTransferMetadata): boolean => !!until && Date.parse(until) < Date.now();
 
 export const freeingSpace = operations({
   async loadFreeSpaceInventory(): Promise<FreeSpaceInventory> {
     const { accountId: account } = this.state;
     if (!account) return { rows: [], names: {} };
-    const found = (await this._loadTransferRows(account)).filter(
-      ({ row, transfer }) => hasLeft(row) && isOnServer(transfer),
-    );
+    // The server never gets recordings of conferences.
+    const found = (await this._loadTransferRows(account)).filter(({ row, transfer }) => hasLeft(row) && transfer.url);
     const rows = (await Promise.all(found.map((one) => storedTransfer(account, one)))).filter((row) => row !== null);
     const addresses = [...new Set(rows.map(({ contact }) => contact))];
     const names = addresses.map((address) => [address, this.lookupContact(address)?.name || address]);
     return { rows, names: Object.fromEntries(names) };
   },
 
-  /** The messages stay, and offer to fetch their files again. Null for an empty selection. */
+  /** The messages stay, and offer to fetch their files again while the server has them. Null for an empty selection. */
   async freeUpSpace(rows: StoredTransfer[], filter: FreeSpaceFilter, announce = true): Promise<FreedSpace | null> {
     const { accountId: account } = this.state;
     const session = this._session;
@@ -75,7 +73,7 @@ async function followPurge(root: Nuvra, account: string, { id: purgeId, ids }: F
   const key = `appliedFilesPurges.${account}`;
   const applied = (await jsonStore.get<string[]>(key).catch(() => null)) ?? [];
   if (applied.includes(purgeId)) return;
-  for (const id of ids) await purgeTransfer(root, account, id);
+  for (const id of ids) await purgeTransfer(root, account, id, isGivenUp);
   await jsonStore.set(key, [...applied, purgeId].slice(-PURGES_REMEMBERED));
 }
 
@@ -88,15 +86,21 @@ async function storedTransfer(account: string, { row, transfer }: TransferRow): 
       kind: fileKind(transfer.filename, transfer.filetype),
       size: copy.size,
       timestamp: rowDate(row).getTime(),
+      isLastCopy: isGivenUp(transfer),
     }
   );
 }
 
-/** Nobody loses the last copy, whichever device asks. Answers the bytes, or null when the file should have gone. */
-async function purgeTransfer(root: Nuvra, account: string, id: string): Promise<number | null> {
+/** Answers the bytes, or null when the file should have gone and is still here. */
+async function purgeTransfer(
+  root: Nuvra,
+  account: string,
+  id: string,
+  isKept: (transfer: FileTransferMetadata) => boolean = () => false,
+): Promise<number | null> {
   try {
     const transfer = await root._loadTransfer(account, id);
-    if (!transfer || !isOnServer(transfer)) return 0;
+    if (!transfer?.url || isKept(transfer)) return 0;
     const bytes = await root._removeTransferFiles(account, transfer);
     await root._changeTransfer(account, transfer, { local_url: null, purged: true });
     return bytes;

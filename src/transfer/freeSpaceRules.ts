@@ -10,6 +10,8 @@ export interface StoredTransfer {
   size: number;
   /** Milliseconds since 1970. */
   timestamp: number;
+  /** The server has it no more. */
+  isLastCopy: boolean;
 }
 
 export interface FreeSpaceInventory {
