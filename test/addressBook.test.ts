@@ -108,6 +108,32 @@ test('people who leave the same groups in the same moment have all left them', a
     expect([BOB, CAROL, DAVE].map((address) => tagsOf(device, address))).toEqual([['club', 'work'], [], []]);
 });
 
+test('whoever leaves a group while the book is being applied stays out, however long the phone takes to store that', async () => {
+  const town = await openTown({ addressBook: true });
+  const phone = await town.signIn('alice');
+  await settled(phone);
+  for (const address of [BOB, DAVE]) await edit(phone, address, { tags: ['work'] });
+  await settled(phone);
+  const { nuvra } = phone;
+  const store = nuvra.updateNuvraContact;
+  let goOn = (): void => undefined;
+  const held = new Promise<void>((done) => (goOn = done));
+  const storing = vi.spyOn(nuvra, 'updateNuvraContact').mockImplementationOnce(async (...contact) => {
+    await held;
+    return store(...contact);
+  });
+  const editing = edit(phone, DAVE, { tags: [] });
+  await expect.poll(() => storing.mock.calls.length, { interval: 5 }).toBe(1);
+  const [log, changes] = [vi.spyOn(console, 'log'), vi.spyOn(nuvra, 'changeContact')];
+  nuvra._abMaybeRun('test');
+  const seen = (): string => JSON.stringify([log.mock.calls, changes.mock.calls.map(([, , why]) => why)]);
+  await expect.poll(seen, { interval: 5 }).toMatch(/applied in|group-adopt/);
+  goOn();
+  await editing;
+  await settled(phone);
+  expect(tagsOf(phone, DAVE)).toEqual([]);
+});
+
 test('when a group goes, who joins it elsewhere just then stays in it, and whoever is restored returns to it', async () => {
   const town = await openTown({ addressBook: true });
   const [phone, tablet] = await twoDevices(town);

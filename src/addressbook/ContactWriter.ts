@@ -32,10 +32,15 @@ export class ContactWriter {
     return this.waiting > 0;
   }
 
+  /** They are about to change: what is underway says too little by then. */
+  async expect(addresses: readonly string[]): Promise<void> {
+    for (const address of addresses) this.tried.delete(address);
+    await this.queue.add(...addresses);
+  }
+
   /** Completes when the contact was tried. Until it has arrived as it is now, its address stands in the queue. */
   async changed(address: string): Promise<void> {
-    this.tried.delete(address);
-    await this.queue.add(address);
+    await this.expect([address]);
     await this.inTurn(() => this.writeAll());
   }
 

@@ -62,7 +62,7 @@ export function canonicalServerContact(rules: UriRules, contact: ServerContact):
       : { policy: 'default', subscribe: false };
   return {
     id: contact.id,
-    name: canonicalName(rules, contact.name, entries, main?.uri),
+    name: contact.attributes['named'] === true ? contact.name : canonicalName(rules, contact.name, entries, main?.uri),
     default_uri: main ? defaultEntry(main) : null,
     uris,
     dialog: policy(contact.dialog),
@@ -107,16 +107,29 @@ function canonicalName(rules: UriRules, name: string, entries: readonly ServerUr
 }
 
 /** What the server gets to know as the contact's name; empty when there is only an address. */
-export function finalDisplayName(root: Namer, { name, uri, uris }: Pick<Contact, 'name' | 'uri' | 'uris'>): string {
-  const addresses = localContactUris({ uri, uris });
-  if (!root._abRules.isUriEcho(name, addresses)) return name;
+export function finalDisplayName(
+  root: Namer,
+  contact: Pick<Contact, 'localProperties' | 'name' | 'uri' | 'uris'>,
+): string {
+  const { name, uri } = contact;
+  const addresses = localContactUris(contact);
+  if (isName(root._abRules, name, addresses, contact.localProperties?.named)) return name;
   return root._abRules.isPhoneNumber(uri) ? phoneBookName(root, uri, addresses) : '';
 }
+
+/** Else it only repeats an address. What the user has typed is a name, whatever it says. */
+export const isName = (
+  { isUriEcho }: UriRules,
+  name: string,
+  addresses: readonly string[],
+  isTyped: unknown = false,
+): boolean => (isTyped === true && name.trim() !== '') || !isUriEcho(name, addresses);
 
 /** What a contact from the server is called here; empty when there is only an address. */
 export function serverDisplayName(root: Namer, contact: ServerContact, uri: string): string {
   const rules = root._abRules;
-  if (!rules.isUriEcho(contact.name, [uri, ...rules.serverUris(contact)])) return contact.name;
+  const addresses = [uri, ...rules.serverUris(contact)];
+  if (isName(rules, contact.name, addresses, contact.attributes['named'])) return contact.name;
   return root._abRules.isPhoneNumber(uri) ? phoneBookName(root, uri, [uri]) : '';
 }
 

@@ -1,15 +1,16 @@
 import type { Contact } from '../contacts/contact';
-import { hasTag } from '../contacts/contactTags';
+import { hasTag, withTag } from '../contacts/contactTags';
 import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
 import type { Nuvra } from '../core/Nuvra';
 import { rowsOf } from '../foundation/database';
 import { shortAddress } from '../foundation/phoneNumbers';
-import { generateServerId, isLanAddress } from '../foundation/uriRules';
+import { generateServerId, groupKey, isLanAddress } from '../foundation/uriRules';
 import type { ServerContact, ServerPolicy, ServerUri } from '../nuvrartc/types';
 import { areTwo, attributeText, defaultEntry, finalDisplayName, findMatches } from './contactIdentity';
 import { ownServerContact } from './ownContact';
 import { attributesOf, flagsHere } from './privacyFlags';
+import { flagsThere, flagsTo } from './sharedFacts';
 
 export const contactPayload = operations({
   /** The server's contact that stands for this one: it is linked to it, or fits and no other card here is linked to it. */
@@ -23,6 +24,15 @@ export const contactPayload = operations({
       !this.state.allContacts.some((card) => card.remote_id === id && card.id !== contact.id);
     const isFitting = (one: ServerContact): boolean => isFree(one) && !areTwo(rules, index, contact, one);
     return findMatches(rules, index, contact).find(isFitting) ?? null;
+  },
+
+  /** A card with what the server's contact may do, and whether it has a star there: the user has chosen that on another device. */
+  _abWithRightsOf(card: Contact, { attributes, id }: ServerContact): Contact {
+    const isStarred = this._serverBook()!.groups.some(
+      (group) => groupKey(group) === 'favorites' && group.contacts.some((member) => member.id === id),
+    );
+    const tags = isStarred ? withTag(card.tags, 'favorite') : card.tags;
+    return { ...card, ...flagsTo({ ...card, tags }, { flags: flagsThere(attributes, ['known']) }) };
   },
 
   /** The contact as the server gets it. Addresses that are there already keep their entries. */
@@ -102,9 +112,12 @@ function privacyOf(root: Nuvra): Record<string, unknown> {
   };
 }
 
+/** Clients that know nothing of names and strangers find neither with most people. */
 const flagsOf = (contact: Contact): Record<string, boolean> => ({
   bypassdnd: hasTag(contact, 'bypassdnd'),
   muted: hasTag(contact, 'muted'),
   read_receipts: !hasTag(contact, 'noread'),
   caregiver: Boolean(contact.localProperties?.caregiver),
+  ...(contact.localProperties?.named && { named: true }),
+  ...(contact.localProperties?.isStranger && { stranger: true }),
 });

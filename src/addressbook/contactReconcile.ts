@@ -8,7 +8,7 @@ import type { ServerContact } from '../nuvrartc/types';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
 import { bringTogether, meet } from './bringTogether';
-import { findMatches } from './contactIdentity';
+import { findMatches, isName } from './contactIdentity';
 import { isRoom } from './groupTags';
 import { AccountChanged, type Pass } from './Pass';
 
@@ -82,7 +82,7 @@ async function adoptContact(pass: Pass, card: Contact, contact: ServerContact): 
 }
 
 const isGenuineName = ({ index, rules }: Pass, contact: ServerContact): boolean =>
-  !rules.isUriEcho(contact.name, index.addressesOf(contact));
+  isName(rules, contact.name, index.addressesOf(contact), contact.attributes['named']);
 
 /** Whoever was removed for good here while the server kept them is back, but for those who were merged into somebody. */
 export async function reviveTombstones(pass: Pass): Promise<void> {
@@ -108,17 +108,14 @@ export async function reviveTombstones(pass: Pass): Promise<void> {
         '[ab] [get] tombstone still on server — SERVER WINS, un-tombstoning',
         rules.normalizeUri(String(uri)),
       );
-    await root.ExecuteQuery(
-      `update contacts set deleted = 0, deleted_timestamp = null, storage_purged = null,
-          local_properties = iif(json_valid(local_properties), json_remove(local_properties, '$.serverDeleted'), '')
-        where account = ? and contact_id in (select value from json_each(?))`,
-      [account, JSON.stringify(present.map((row) => row['contact_id']))],
-    );
     // Before anybody looks for them: else they would be imported as somebody new.
-    await root.loadNuvraContacts('tombstones-revived', true);
+    const ids = JSON.stringify(present.map((row) => row['contact_id']));
+    await root._bringBack(
+      await root._tombstones('and contact_id in (select value from json_each(?))', [ids]),
+      'elsewhere',
+    );
     for (const row of present) void writeLastEdits(pass, String(row['contact_id']));
     root._abMaybeRun('tombstones revived'); // what has changed on the server meanwhile
-    void root.refreshGraveyardCount();
   } catch (error) {
     if (error instanceof AccountChanged) throw error;
     console.log('[ab] tombstone server-wins error', (error as Error).message);

@@ -161,6 +161,9 @@ async function pushRestores(root: Nuvra, contacts: readonly Contact[], reason: s
     if (contact.deletedTimestamp || contact.deleted) await root._abSetLocalFlag(contact, 'serverRestorePending', false);
     else restored.push(contact);
   }
+  // What they may do now comes first: other devices bring them back as soon as they have left.
+  for (const contact of restored)
+    if (root._abQueue.has(root._abRules.normalizeUri(contact.uri))) await root._abReplicateToServer(contact);
   const copies = new Map(restored.map((contact) => [contact, root._abFindServerContactByUri(contact)?.id]));
   const ids = new Set(copies.values());
   const group = root._serverBook()!.groups.find(isDeletedGroup);
@@ -217,6 +220,7 @@ const isTheirs = (root: Nuvra, { remote_id, uri }: Contact, copy: ServerContact)
 async function followDeleted(root: Nuvra, entering: readonly Contact[], leaving: readonly Contact[]): Promise<void> {
   const time = new Date().toISOString();
   const changes = new Map<string, Partial<Contact>>();
+  const returning: Contact[] = [];
   for (const contact of entering) {
     try {
       await root._abSetLocalFlag(contact, 'serverDeleted', true);
@@ -230,17 +234,16 @@ async function followDeleted(root: Nuvra, entering: readonly Contact[], leaving:
   for (const contact of leaving) {
     try {
       await root._abSetLocalFlag(contact, 'serverDeleted', false);
-      if (!isDeletedContact(contact)) continue;
-      await showContact(root, contact);
-      changes.set(contact.id, { deletedTimestamp: null, storagePurged: null });
+      if (isDeletedContact(contact)) returning.push(contact);
     } catch (error) {
       timestampedLog('[trash] following a restore on the server failed for', contact.uri, (error as Error).message);
     }
   }
+  if (returning.length > 0) await root._bringBack(returning, 'elsewhere');
   timestampedLog(
-    `[trash] Deleted on the server: ${entering.length} entered, ${leaving.length} left, ${changes.size} moved here`,
+    `[trash] Deleted on the server: ${entering.length} entered, ${leaving.length} left, ${changes.size + returning.length} moved here`,
   );
-  if (changes.size > 0) await showMoves(root, changes);
+  if (changes.size + returning.length > 0) await showMoves(root, changes);
   // Perhaps the device that has restored them doesn't know their groups.
   for (const { id } of leaving) {
     const contact = root.contactIndex.get(id);
@@ -273,18 +276,6 @@ async function hideContact(root: Nuvra, contact: Contact, time: string, entering
     `[trash] ${contact.uri} is in Deleted on the server: moved to the Deleted folder, conversations hidden: ${hidden.join(', ') || 'none'}`,
   );
   root._auditContactEvent('SOFT-DELETE', contact, 'server-deleted-group');
-}
-
-async function showContact(root: Nuvra, contact: Contact): Promise<void> {
-  await root.ExecuteQuery(
-    'update contacts set deleted_timestamp = null, storage_purged = null where account = ? and contact_id = ?',
-    [root.state.accountId, contact.id],
-  );
-  await Promise.all(root.getAllContactUris(contact).map((address) => root._setMessagesDeletedForUri(address, 0)));
-  timestampedLog(
-    `[trash] ${contact.uri} left Deleted on the server (restored on another device): back from the Deleted folder`,
-  );
-  root._auditContactEvent('REVIVE', contact, 'server-deleted-group');
 }
 
 async function followDeletedContact(root: Nuvra, serverId: string): Promise<void> {

@@ -60,7 +60,8 @@ export async function followDepartures(pass: Pass): Promise<void> {
 
 /** The user may put them there again at once. */
 export async function leaveGroupsHere(root: Nuvra, card: Contact, keys: readonly string[]): Promise<void> {
-  const change = ({ tags }: Contact): Pick<Contact, 'tags'> => {
+  const change = ({ tags, uri }: Contact): Pick<Contact, 'tags'> | null => {
+    if (root._abQueue.has(root._abRules.normalizeUri(uri))) return null; // the user was faster
     for (const key of keys) root._abSeen.change(key, [], new Set([card.remote_id ?? '']));
     void root._abSeen.store();
     return { tags: keys.reduce<readonly string[]>(withoutGroup, tags) };
@@ -171,7 +172,10 @@ export async function adoptGroups(pass: Pass): Promise<void> {
     const entering = await cardsWithout(pass, group, linked);
     const enter = (card: Contact): Promise<boolean> => {
       timestampedLog(`[ab] [get] adopt group "${capitalizeGroup(group.name)}" → ${pass.rules.normalizeUri(card.uri)}`);
-      return pass.root.changeContact(card.id, ({ tags }) => ({ tags: [...tags, tag] }), 'addressbook-group-adopt');
+      // By now, the user may have taken them out of it.
+      const change = (present: Contact): Pick<Contact, 'tags'> | null =>
+        pass.isUnderway(present) ? null : { tags: [...present.tags, tag] };
+      return pass.root.changeContact(card.id, change, 'addressbook-group-adopt');
     };
     await pass.together(entering, enter, 'group adopt aborted');
   }

@@ -24,6 +24,12 @@ export const replication = operations({
     return this._abMadeWriter!;
   },
 
+  /** Before a change is stored: an app that dies in the same instant finds it in the queue. */
+  async _abExpectChange(...contacts: readonly Contact[]): Promise<void> {
+    const addresses = contacts.flatMap(({ uri }) => (isServerAddress(uri) ? this._abRules.normalizeUri(uri) : []));
+    if (this.state.addressBookServer && this.state.accountId) await this._abWriter.expect(addresses);
+  },
+
   /** Until all of it has arrived, the contact's address stands in the queue. Never fails. */
   async _abReplicateToServer({ uri }: Contact): Promise<void> {
     const { accountId, addressBookServer } = this.state;

@@ -4,7 +4,7 @@ import { canTake, hasTag, without, withTag } from '../contacts/contactTags';
 import { merged } from '../contacts/recordVersions';
 import { isLanAddress, localContactUris, type UriRules } from '../foundation/uriRules';
 import type { ServerContact } from '../nuvrartc/types';
-import { attributeText } from './contactIdentity';
+import { attributeText, isName } from './contactIdentity';
 
 /** All that the user's devices share of a contact, but for its groups and its picture. */
 export interface SharedFacts {
@@ -21,13 +21,15 @@ export interface SharedFacts {
 
 export const NO_FACTS: SharedFacts = { name: '', organization: '', email: '', main: '', addresses: [], flags: [] };
 
-const FLAGS = ['bypassdnd', 'muted', 'noread', 'caregiver'] as const;
+const TAGS = ['bypassdnd', 'muted', 'noread', 'caregiver'] as const;
+/** Whether the user has typed the name, and whether they know the person. */
+const FLAGS = [...TAGS, 'named', 'known'] as const;
 
 /** `flags` are given for the own contact, whose flags are settings of the account. */
 export function factsOfCard(rules: UriRules, card: Contact, flags = flagsOf(card)): SharedFacts {
   const addresses = localContactUris(card);
   return {
-    name: rules.isUriEcho(card.name, addresses) ? '' : card.name,
+    name: isName(rules, card.name, addresses, card.localProperties?.named) ? card.name : '',
     organization: card.organization?.trim() ?? '',
     email: card.email?.trim() ?? '',
     main: rules.normServerUri(card.uri),
@@ -36,8 +38,11 @@ export function factsOfCard(rules: UriRules, card: Contact, flags = flagsOf(card
   };
 }
 
-export const flagsOf = (card: Contact): string[] =>
-  FLAGS.filter((flag) => hasTag(card, flag) || (flag === 'caregiver' && card.localProperties?.caregiver));
+export function flagsOf(card: Contact): string[] {
+  const { caregiver, isStranger, named } = card.localProperties ?? {};
+  const properties: Partial<Record<string, boolean | undefined>> = { caregiver, named, known: !isStranger };
+  return FLAGS.filter((flag) => properties[flag] || (flag !== 'known' && hasTag(card, flag)));
+}
 
 const serverForms = ({ normServerUri }: UriRules, addresses: readonly string[]): string[] => [
   ...new Set(addresses.filter((address) => !isLanAddress(address)).map(normServerUri)),
@@ -57,7 +62,7 @@ export function factsOnServer(
   const text = (field: 'organization' | 'email'): string =>
     attributeText(contact, field).trim() || (isOurs ? '' : before[field]);
   return {
-    name: rules.isUriEcho(contact.name, addresses) ? '' : contact.name,
+    name: isName(rules, contact.name, addresses, contact.attributes['named']) ? contact.name : '',
     organization: text('organization'),
     email: text('email'),
     main: addresses[0] ?? '',
@@ -66,12 +71,17 @@ export function factsOnServer(
   };
 }
 
-function flagsThere(attributes: Readonly<Record<string, unknown>>, before: readonly string[]): string[] {
-  return FLAGS.filter((flag) => {
+export function flagsThere(attributes: Readonly<Record<string, unknown>>, before: readonly string[]): string[] {
+  const isOurs = 'muted' in attributes;
+  const isOn = (flag: (typeof FLAGS)[number]): boolean => {
+    // Of these two, only the rarer one is written down.
+    if (flag === 'named') return isOurs ? attributes['named'] === true : before.includes(flag);
+    if (flag === 'known') return isOurs ? attributes['stranger'] !== true : before.includes(flag);
     const value = String(attributes[flag === 'noread' ? 'read_receipts' : flag]);
     if (value !== 'true' && value !== 'false') return before.includes(flag);
     return (value === 'true') !== (flag === 'noread');
-  });
+  };
+  return FLAGS.filter(isOn);
 }
 
 /** What the card shall say when the user has changed it: their changes on top of the server's. */
@@ -126,14 +136,25 @@ function addressesTo(
 }
 
 /** A caregiver has a tag and a property: calls look at one of them, the editor at the other. */
-function flagsTo(card: Contact, { flags }: SharedFacts): Pick<ContactChange, 'tags' | 'localProperties'> {
+export function flagsTo(
+  card: Contact,
+  { flags }: Pick<SharedFacts, 'flags'>,
+): Pick<ContactChange, 'tags' | 'localProperties'> {
   let { tags } = card;
-  for (const flag of FLAGS) {
+  for (const flag of TAGS) {
     const isOn = flags.includes(flag);
     if (isOn === hasTag({ tags }, flag) || (isOn && !canTake(tags, flag))) continue;
     tags = isOn ? withTag(tags, flag) : without(tags, flag);
   }
-  const caregiver = flags.includes('caregiver');
-  const isOther = caregiver !== Boolean(card.localProperties?.caregiver);
-  return { tags, ...(isOther && { localProperties: { ...card.localProperties, caregiver } }) };
+  const { localProperties = {} } = card;
+  const present = {
+    caregiver: flags.includes('caregiver'),
+    named: flags.includes('named'),
+    isStranger: !flags.includes('known'),
+  };
+  const changed = Object.entries(present).filter(([name, isOn]) => isOn !== Boolean(localProperties[name]));
+  return {
+    tags,
+    ...(changed.length > 0 && { localProperties: { ...localProperties, ...Object.fromEntries(changed) } }),
+  };
 }

@@ -6,8 +6,8 @@ import { changeStatement, type StoredField } from './contactRow';
 import { storedTags, withoutStar } from './contactTags';
 import { isSameAddress } from './conversationRows';
 import { noteChanged } from './recordVersions';
-import { isReplicated, type SaveReason } from './saveReasons';
-import { asAcquaintance } from './strangers';
+import type { SaveReason } from './saveReasons';
+import { asAcquaintance, isForAll } from './strangers';
 
 export type ContactChange = Partial<Pick<Contact, StoredField>>;
 
@@ -72,6 +72,9 @@ async function storeChange(
   reason: SaveReason,
 ): Promise<boolean> {
   const contact = { ...before, ...change };
+  const isKnownNow = Boolean(before.localProperties?.isStranger) && !contact.localProperties?.isStranger;
+  const isShared = isForAll(contact, reason, isKnownNow);
+  if (isShared) await root._abExpectChange(contact);
   const row = { ...contact, photo: root._abPersistablePhoto(contact.photo) };
   const { text, values } = changeStatement(row, Object.keys(change) as StoredField[], account);
   const { rowsAffected } = await root.ExecuteQuery(text, values);
@@ -83,8 +86,7 @@ async function storeChange(
   if (change.tags || change.uri) root.updateBypassDndInNativeMap(contact.uri, contact.tags);
   if (change.unread) root._tellNativeUnread(contact, reason);
   showChange(root, before, change);
-  if (!isReplicated(reason)) return true;
-  void root._abReplicateToServer(root.contactIndex.get(before.id) ?? contact);
+  if (isShared) void root._abReplicateToServer(root.contactIndex.get(before.id) ?? contact);
   return true;
 }
 

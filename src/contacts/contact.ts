@@ -16,7 +16,7 @@ export interface LocalProperties {
   serverDeletePending?: boolean;
   serverRestorePending?: boolean;
   serverDeleted?: boolean;
-  /** They have written, and the user has neither saved them nor called or written to them. */
+  /** The user has neither saved them nor called or written to them. */
   isStranger?: boolean;
   [key: string]: unknown;
 }

@@ -54,7 +54,7 @@ export function filledIn(contact: Contact, form: ContactForm, context: FormConte
   const localProperties = form.localProperties
     ? merged(contact.localProperties, form.localProperties)
     : contact.localProperties;
-  const isNamed = name.trim() !== '' && (isNew || name !== contact.name);
+  const isTyped = isNew || name !== contact.name;
   return {
     ...contact,
     uri: address,
@@ -65,7 +65,7 @@ export function filledIn(contact: Contact, form: ContactForm, context: FormConte
     timestamp: isNew ? new Date() : contact.timestamp,
     tags,
     properties: cardId ? { ...contact.properties, ab_id: cardId } : contact.properties,
-    localProperties: isNamed ? { ...localProperties, named: true } : localProperties,
+    localProperties: isTyped ? { ...localProperties, named: name.trim() !== '' } : localProperties,
   };
 }
 

@@ -8,6 +8,7 @@ import type { Contact } from './contact';
 import { contactAddress, nameFromAddress } from './contactAddress';
 import { storedFields } from './contactRow';
 import { without } from './contactTags';
+import { isSameAddress } from './conversationRows';
 import { noteStored } from './recordVersions';
 
 export interface NewContactOptions {
@@ -33,6 +34,8 @@ export const contactRecords = operations({
   newContact(address: string, name: string | null = null, options: NewContactOptions = {}): Contact | null {
     const typed = address.trim().toLowerCase();
     const anonymous = normalizeAnonymousUri(typed) === ANONYMOUS_URI;
+    const isPerson =
+      !isSameAddress(typed, this.state.accountId) && !isConferenceUri(typed, this.state.defaultConferenceDomain);
     const contact: Contact = {
       id: options.id || '',
       remote_id: '',
@@ -55,7 +58,7 @@ export const contactRecords = operations({
       lastMessageId: null,
       timestamp: new Date(),
       properties: {},
-      localProperties: {},
+      localProperties: isPerson ? { isStranger: true } : {},
       conference: false,
       deleted: false,
       deletedTimestamp: null,

@@ -41,13 +41,13 @@ export function withoutStar(
   };
 }
 
-/** Whoever was deleted and comes back by a call or a text is a stranger: the user hasn't chosen them again. */
+/** Whoever was deleted and comes back by themselves is a stranger: the user hasn't chosen them again. */
 export const withoutRights = ({
   localProperties,
   tags,
 }: Pick<Contact, 'localProperties' | 'tags'>): Pick<Contact, 'localProperties' | 'tags'> => ({
   tags: without(tags, 'favorite', 'bypassdnd', 'autoanswer', 'caregiver'),
-  localProperties: { ...localProperties, autoanswer: false, caregiver: false },
+  localProperties: { ...localProperties, autoanswer: false, caregiver: false, isStranger: true },
 });
 
 function plain(tag: string): string {

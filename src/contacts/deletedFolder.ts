@@ -3,13 +3,11 @@ import { operations } from '../core/operations';
 import type { AppState } from '../core/state';
 import { timestampedLog } from '../foundation/log';
 import type { Contact } from './contact';
-import { withChange, withoutIds } from './contactLists';
+import { withChange } from './contactLists';
 import { without, withTag } from './contactTags';
 import { isSameAddress } from './conversationRows';
 import { isDeletedContact } from './deletionMarks';
-
-const alive = { deleted: false, deletedTimestamp: null, storagePurged: null };
-const ALIVE = 'deleted = 0, deleted_timestamp = null, storage_purged = null';
+import type { Return } from './returning';
 
 /** Deleting a contact so that everything can be undone. */
 export const deletedFolder = operations({
@@ -57,41 +55,11 @@ export const deletedFolder = operations({
     this.exitContactSelectMode();
   },
 
-  /** Out of the Deleted folder or the graveyard, with the whole conversation. */
-  async _reviveContact(contact: Contact): Promise<void> {
-    const revived = await this._reviveHere(contact);
-    await takeAddressBack(this, revived);
-    await this._tellServerOfRevival(revived);
-  },
-
-  /** Answers the contact as it is now shown. It loses rights in the same moment, or a call might still use them. */
-  async _reviveHere(contact: Contact, rights: Pick<Contact, 'localProperties' | 'tags'> = contact): Promise<Contact> {
-    const wasTombstone = Boolean(contact.deleted);
-    const onServer = this.state.connection?.addressbook.contacts.some(({ id }) => id === contact.remote_id);
-    const { localProperties, tags } = rights;
-    const revived = { ...alive, localProperties, tags, remote_id: (onServer && contact.remote_id) || '' };
-    try {
-      await this.ExecuteQuery(
-        `update contacts set ${ALIVE}, remote_id = ?, tags = ?, local_properties = ? where account = ? and contact_id = ?`,
-        [revived.remote_id, tags.join(), JSON.stringify(localProperties ?? {}), this.state.accountId, contact.id],
-      );
-    } catch (error) {
-      timestampedLog('[trash]', contact.uri, 'not revived on disk:', error);
-    }
-    // Another device hides the messages of all addresses, so all of them are shown again.
-    await Promise.all(this.getAllContactUris(contact).map((address) => this._setMessagesDeletedForUri(address, 0)));
-    Object.assign(contact, revived);
-    this.updateBypassDndInNativeMap(contact.uri, tags);
-    this.setState(({ allContacts, graveyardContacts }) => ({
-      allContacts: withChange(allContacts, contact.id, revived),
-      graveyardContacts: withoutIds(graveyardContacts, contact.id),
-    }));
-    this._auditContactEvent(wasTombstone ? 'REVIVE-FROM-GRAVEYARD' : 'REVIVE', contact, 'revive');
-    if (wasTombstone) {
-      await this.refreshGraveyardCount();
-      await this.loadNuvraContacts('revive', true);
-    }
-    return this.lookupContact(contact.id) ?? contact;
+  /** Out of the Deleted folder or the graveyard, by the user's own wish. */
+  async _reviveContact(contact: Contact, by: Return = 'restored'): Promise<void> {
+    const [revived] = await this._bringBack([contact], by);
+    await takeAddressBack(this, revived!);
+    await this._tellServerOfRevival(revived!);
   },
 
   async _tellServerOfRevival(contact: Contact): Promise<void> {
@@ -107,16 +75,13 @@ export const deletedFolder = operations({
       const isOwnConversation = this._addressesOfNobodyElse(contact).includes(uri);
       await this._purgeContactStorage(contact);
       if (accountId && isOwnConversation) this.addJournal(uri, 'removeConversation');
-      const tags = withTag(without(contact.tags, 'missed'), 'blocked');
-      const blocked = { ...alive, tags, unread: [], lastMessage: null, lastMessageId: null };
-      Object.assign(contact, blocked, { timestamp: new Date() });
-      await this.ExecuteQuery(`update contacts set ${ALIVE} where account = ? and contact_id = ?`, [
-        accountId,
-        id,
-      ]).catch((error) => timestampedLog('[trash]', uri, 'not taken out of Deleted on disk:', error));
+      contact.tags = withTag(without(contact.tags, 'missed'), 'blocked'); // first, or a call might come between
+      await this._bringBack([contact], 'active');
+      const emptied = { unread: [], lastMessage: null, lastMessageId: null };
+      Object.assign(contact, emptied, { timestamp: new Date() });
       await this.saveNuvraContact(uri, contact, 'blockDeletedContact');
       this.setState(({ allContacts, blockedUris }) => ({
-        allContacts: withChange(allContacts, id, blocked),
+        allContacts: withChange(allContacts, id, emptied),
         blockedUris: blockedUris.includes(uri) ? blockedUris : [...blockedUris, uri],
         selectedContact: null,
       }));

@@ -21,6 +21,7 @@ import { loadingContacts } from './loadContacts';
 import { phoneBook } from './phoneBook';
 import { phoneBookPictures } from './phoneBookPictures';
 import { repeatedContacts } from './repeatedContacts';
+import { returning } from './returning';
 import { revivalByActivity } from './revivalByActivity';
 import { savingContacts } from './saveContacts';
 import { serverCopies } from './serverCopy';
@@ -51,6 +52,7 @@ export const contactOperations = [
   phoneBook,
   phoneBookPictures,
   repeatedContacts,
+  returning,
   revivalByActivity,
   savingContacts,
   serverCopies,

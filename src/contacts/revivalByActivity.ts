@@ -2,7 +2,7 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { Contact } from './contact';
-import { hasTag, withoutRights } from './contactTags';
+import { hasTag } from './contactTags';
 import { isSameAddress } from './conversationRows';
 
 /** However many messages arrive from a stranger, the graveyard is asked only this often. */
@@ -28,10 +28,8 @@ export const revivalByActivity = operations({
         // What a blocked person writes is refused. From the graveyard they return, or nobody would know of the block.
         if (hasTag(deleted.contact, 'blocked') && !deleted.contact.deleted) return;
         timestampedLog('[trash]', caller, 'comes back by a', activity);
-        const { contact: gone } = deleted;
-        // Without that time, only their messages were deleted.
-        const contact = await this._reviveHere(gone, gone.deletedTimestamp ? withoutRights(gone) : gone);
-        void this._tellServerOfRevival(contact); // a call doesn't ring later because the server is slow
+        const [contact] = await this._bringBack([deleted.contact], 'active');
+        void this._tellServerOfRevival(contact!); // a call doesn't ring later because the server is slow
       });
     } catch (error) {
       timestampedLog('[trash]', caller, 'not revived:', error);

@@ -11,7 +11,7 @@ import { isSameAddress } from './conversationRows';
 import { latestRecord, noteStored } from './recordVersions';
 import { isReplicated, isSynchronisation, type SaveReason } from './saveReasons';
 import { ownName, takeOver, withAddress, withSaved } from './saveRules';
-import { asAcquaintance } from './strangers';
+import { asAcquaintance, isForAll } from './strangers';
 
 const LOOK_AGAIN_MS = 50;
 
@@ -23,6 +23,8 @@ export const savingContacts = operations({
   async saveNuvraContact(address: string, contact: Contact | null, origin: SaveReason): Promise<boolean> {
     const account = this.state.accountId;
     const before = contact?.uri;
+    // At once: a run of the address book may be looking, and would take the change back before it is stored.
+    if (contact && isReplicated(origin)) void this._abExpectChange(contact);
     await this.waitForContactsLoaded();
     // Somebody may have moved the contact to another address just now: it stays there.
     const place = contact && contact.uri !== before && address === before ? contact.uri : address;
@@ -54,7 +56,7 @@ export const savingContacts = operations({
     try {
       const { rowsAffected } = await this.ExecuteQuery(UPDATE_CONTACT, valuesToStore(this, contact, accountId));
       // Another account may have signed in meanwhile, and has contacts of its own.
-      if (rowsAffected > 0 && session.lasts) contactStored(this, contact, origin, false);
+      if (rowsAffected > 0 && session.lasts) contactStored(this, contact, false);
       return rowsAffected > 0;
     } catch (error) {
       timestampedLog('[contacts] update failed:', contact.uri, origin, (error as Error).message);
@@ -153,15 +155,19 @@ async function storeContact(root: Nuvra, given: Contact, account: string, origin
   if (row && isTombstone(row)) return notSaved('removed for good:', contact.uri, origin);
   contact.tags = storedTags(contact.tags);
   if (row) Object.assign(contact, withoutStar(storedFields(row).tags ?? [], contact));
-  Object.assign(contact, asAcquaintance(contact, origin));
+  const acquaintance = asAcquaintance(contact, origin);
+  Object.assign(contact, acquaintance);
+  const isShared = isForAll(contact, origin, acquaintance !== null);
+  if (isShared) await root._abExpectChange(contact);
   root.updateBypassDndInNativeMap(contact.uri, contact.tags);
   root.setState(({ selectedContact }) => (selectedContact?.id === contact.id ? { selectedContact: contact } : null));
   root._tellNativeUnread(contact, origin);
   noteStored(contact);
   const isNew = row === null && (await insertContact(root, contact, account));
   if (root.unmounted) return false;
-  if (isNew) contactStored(root, contact, origin, true);
+  if (isNew) contactStored(root, contact, true);
   else if (!(await root.updateNuvraContact(contact, origin))) return false;
+  if (isShared) void root._abReplicateToServer(contact);
   if (row) root._leaveFormerAddress(String(row['uri']).toLowerCase(), contact.uri);
   return true;
 }
@@ -186,10 +192,12 @@ async function matchStoredContact(
     ),
   );
   if (row && row['contact_id'] !== contact.id && origin !== 'addressbook-migrate') {
-    const stored = storedFields(row);
+    const known = storedFields(row);
     // Whom the user adds may do what the form says: the number may have been another person's.
-    const rights = origin === 'addContact' ? withoutRights({ tags: [], ...stored }) : null;
-    takeOver(contact, { ...stored, ...rights, id: String(row['contact_id']), name: String(row['name'] ?? '') });
+    const stored = origin === 'addContact' ? { ...known, ...withoutRights({ tags: [], ...known }) } : known;
+    const { isStranger: _, ...own } = contact.localProperties ?? {}; // the stored one knows better
+    contact.localProperties = { ...stored.localProperties, ...own };
+    takeOver(contact, { ...stored, id: String(row['contact_id']), name: String(row['name'] ?? '') });
   }
   const known = root.contactIndex.get(contact.uri);
   const key = known?.uri === contact.uri ? known.publicKey?.trim() && known.publicKey : null;
@@ -202,8 +210,7 @@ async function matchStoredContact(
   return row?.['contact_id'] === contact.id ? row : null;
 }
 
-function contactStored(root: Nuvra, contact: Contact, origin: SaveReason, isNew: boolean): void {
-  if (isReplicated(origin)) void root._abReplicateToServer(contact);
+function contactStored(root: Nuvra, contact: Contact, isNew: boolean): void {
   if (root._abBulkMode) return;
   root._deriveFromContact(contact);
   root.setState(({ allContacts }) => ({ allContacts: withSaved(allContacts, contact, isNew) }));

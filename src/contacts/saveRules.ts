@@ -28,8 +28,6 @@ export function withSaved(contacts: Contact[], saved: Contact, isNew: boolean): 
  * what it left open comes from there.
  */
 export function takeOver(contact: Contact, stored: Partial<Contact> & Pick<Contact, 'id' | 'name'>): void {
-  const { isStranger: _, ...localProperties } = contact.localProperties ?? {}; // the stored one knows better
-  Object.assign(contact, { localProperties });
   const open = Object.entries(stored).filter(([field]) => isOpen(contact[field as keyof Contact]));
   Object.assign(contact, Object.fromEntries(open), { id: stored.id });
   if (stored.name && [contact.uri, nameFromAddress(contact.uri)].includes(contact.name)) contact.name = stored.name;

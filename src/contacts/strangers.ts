@@ -1,19 +1,32 @@
 import type { Contact } from './contact';
-import { isReplicated, type SaveReason } from './saveReasons';
+import { isReplicated, isSynchronisation, type SaveReason } from './saveReasons';
 
-/** Beside these, whatever the user's other devices hear of was the user's wish. */
-const written: ReadonlySet<SaveReason> = new Set(['outgoingMessage', 'outgoingMessage:autoCreate', 'saveOutgoingChat']);
+/** By these the user shows whom they know. The numbers for trying things out are their server's. */
+const chosenBy: ReadonlySet<SaveReason> = new Set([
+  'addContact',
+  'editContact',
+  'init uri',
+  'outgoingMessage',
+  'outgoingMessage:autoCreate',
+  'saveConference',
+  'saveOutgoingChat',
+  'toggleAutoAnswer',
+  'toggleCaregiver',
+  'toggleFavorite',
+]);
 
-/** Somebody who came by themselves has a chat, and may be nobody from whom the user wants a call. */
-export const asStranger = (contact: Contact): Contact =>
-  Object.assign(contact, { localProperties: { ...contact.localProperties, isStranger: true } });
-
-/** Null for whom the user hasn't saved, called or written to yet, and for who is no stranger anyway. */
+/**
+ * Every new record is a stranger's until the user saves, calls or writes to them: whoever came by themselves has a chat, and
+ * may be nobody from whom the user wants a call. Null for who is no stranger, or stays one.
+ */
 export function asAcquaintance(
-  { direction, localProperties, remote_id }: Pick<Contact, 'direction' | 'localProperties' | 'remote_id'>,
+  { direction, localProperties }: Pick<Contact, 'direction' | 'localProperties'>,
   reason: SaveReason,
 ): Pick<Contact, 'localProperties'> | null {
   const { isStranger, ...others } = localProperties ?? {};
-  const isChosen = direction === 'outgoing' || Boolean(remote_id) || isReplicated(reason) || written.has(reason);
-  return isStranger && isChosen ? { localProperties: others } : null;
+  return isStranger && (direction === 'outgoing' || chosenBy.has(reason)) ? { localProperties: others } : null;
 }
+
+/** The user's other devices have to hear of the change. Where the server has a stranger, it must learn that they are none. */
+export const isForAll = ({ remote_id }: Pick<Contact, 'remote_id'>, reason: SaveReason, isKnownNow: boolean): boolean =>
+  isReplicated(reason) || (isKnownNow && Boolean(remote_id) && !isSynchronisation(reason));

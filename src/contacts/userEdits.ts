@@ -121,7 +121,7 @@ function hasSameDetails(one: Contact, other: Contact): boolean {
 async function reviveAddress(root: Nuvra, address: string): Promise<void> {
   const known = root.lookupContact(address);
   const contact = known?.uri === address ? known : await root._tombstoneAt(address);
-  if (contact && (contact.deleted || isDeletedContact(contact))) await root._reviveContact(contact);
+  if (contact && (contact.deleted || isDeletedContact(contact))) await root._reviveContact(contact, 'active');
   // Somebody who is deleted has the address too, and its messages were hidden with theirs.
   else if (known && isDeletedContact(known)) await root._setMessagesDeletedForUri(address, 0);
 }

@@ -1,7 +1,6 @@
 import type { Contact } from '../contacts/contact';
 import { isSameAddress } from '../contacts/conversationRows';
 import type { SaveReason } from '../contacts/saveReasons';
-import { asStranger } from '../contacts/strangers';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { ANONYMOUS_URI, isAnonymous, isPhoneNumber, normalizeAnonymousUri } from '../foundation/addresses';
@@ -191,7 +190,6 @@ async function takeStrangersKey(
     return true;
   }
   const contact = root.newContact(address, null, { src: origin });
-  if (contact && arrival.unsolicited) asStranger(contact);
   if (contact) await giveKey(root, [contact], key, origin);
   return contact !== null;
 }

@@ -1,5 +1,4 @@
 import type { Contact } from '../contacts/contact';
-import { asStranger } from '../contacts/strangers';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
@@ -45,7 +44,7 @@ export const requestMessages = operations({
       return;
     }
     const stranger = this.newContact(uri);
-    if (stranger) await this.saveNuvraContact(uri, { ...asStranger(stranger), ...changes(stranger) }, reason);
+    if (stranger) await this.saveNuvraContact(uri, { ...stranger, ...changes(stranger) }, reason);
   },
 });
 

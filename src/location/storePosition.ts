@@ -1,5 +1,4 @@
 import type { Contact } from '../contacts/contact';
-import { asStranger } from '../contacts/strangers';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { LOCATION_MESSAGE_EXPIRY_SECONDS } from '../foundation/constants';
@@ -226,6 +225,6 @@ function noteInContacts(root: Nuvra, { envelope, message, peer }: Incoming): voi
   if (known.length > 0) return;
   const stranger = root.newContact(peer, sender.displayName || null, { src: 'location' });
   if (!stranger) return;
-  root.contactIndex.expect(asStranger(stranger));
+  root.contactIndex.expect(stranger);
   void root.saveNuvraContact(peer, { ...stranger, ...changes(stranger) }, 'saveIncomingLocationSharing');
 }

@@ -1,6 +1,5 @@
 import type { Contact } from '../contacts/contact';
 import { isSameAddress } from '../contacts/conversationRows';
-import { asStranger } from '../contacts/strangers';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { unreadCounterTypes } from '../foundation/constants';
@@ -100,7 +99,7 @@ export const storingIncoming = operations({
     const contact = this.newContact(peer, sender.displayName || null, { src: 'message' });
     if (!contact) return [];
     contact.timestamp = timestamp;
-    this.contactIndex.expect(asStranger(contact));
+    this.contactIndex.expect(contact);
     return [contact];
   },
 

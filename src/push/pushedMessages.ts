@@ -1,4 +1,3 @@
-import { asStranger } from '../contacts/strangers';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { normalizeAnonymousUri } from '../foundation/addresses';
@@ -105,9 +104,8 @@ function nameSender(root: Nuvra, from: string, name: string): void {
   if (!name || name.toLowerCase() === from.toLowerCase()) return;
   if (root.lookupContact(from)) return void root.applyPushDisplayName(from, name, 'messagePushDisplayName');
   const address = normalizeAnonymousUri(from);
-  const contact = root.lookupContact(address, true);
+  const contact = root.lookupContact(address, true, true);
   if (!contact) return;
-  if (!root.contactIndex.get(contact.id)) root.contactIndex.expect(asStranger(contact));
   timestampedLog('[contacts] auto-create from push:', address);
   if (root._abNameIsEcho(contact.name, address)) contact.name = name;
   void root.saveNuvraContact(contact.uri, contact, 'incomingMessageFromPush:autoCreate');
@@ -116,5 +114,5 @@ function nameSender(root: Nuvra, from: string, name: string): void {
 async function meetStranger(root: Nuvra, { from, name }: PushedMessage): Promise<void> {
   if (root.lookupContact(from)) return;
   const contact = root.newContact(from, name);
-  if (contact) await root.saveNuvraContact(contact.uri, asStranger(contact), 'incomingMessageFromPush:location');
+  if (contact) await root.saveNuvraContact(contact.uri, contact, 'incomingMessageFromPush:location');
 }

@@ -152,12 +152,11 @@ async function applyServerCall(root: Nuvra, entry: ServerHistoryEntry, isNew: bo
   const known = root.lookupContact(uri);
   if (!known) return false;
   if (isDeletedContact(known)) {
-    const since = Date.parse(known.storagePurged || known.deletedTimestamp || '') || 0;
-    if (!startedAt || startedAt.getTime() <= since) return false;
-    await root._reviveContact(known);
+    if (!startedAt) return false;
+    await root._reviveDeletedContactForActivity(uri, startedAt.getTime(), 'call (history)');
   }
   const contact = root.lookupContact(uri); // reviving may have replaced it
-  if (!contact) return false;
+  if (!contact || isDeletedContact(contact)) return false;
   const isMissed =
     isNew && direction === 'incoming' && !duration && !root._wasDeclinedNotMissed(sessionId) && sessionId !== '';
   const { missedCalls } = root.state;

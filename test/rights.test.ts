@@ -1,0 +1,103 @@
+import { randomUUID } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { RawClient } from '../server/testing/RawClient';
+import { type Handset, openTown, PASSWORD, say, type Town } from './kit';
+import { edit, follow, people, returns, settled, twoDevices } from './kit/addressBook';
+import { canBeWoken, isAtRest, ringsAt } from './kit/calling';
+
+const WAIT = { interval: 5 };
+const [BOB, DAVE, MALLORY] = ['bob@beta.test', 'dave@beta.test', 'mallory@beta.test'];
+
+async function caller({ server }: Town, address: string): Promise<RawClient> {
+  await server.controls.seedAccount({ address, password: PASSWORD });
+  const client = await RawClient.connect(server, address);
+  await client.register(PASSWORD);
+  return client;
+}
+
+/** Answers the id of the call. */
+async function ring(by: RawClient, { address: target }: Handset): Promise<string> {
+  const call = randomUUID();
+  await by.ask('account-call', { account: by.account, call, target, sdp: 'v=0', headers: [] });
+  return call;
+}
+
+const hangUp = (by: RawClient, call: string): Promise<unknown> =>
+  by.ask('call-terminate', { account: by.account, call });
+
+test('where only contacts may call, whoever writes first is a stranger on all devices until the user answers on one', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  const mallory = await caller(town, MALLORY!);
+  await mallory.say('alice', 'hi');
+  for (const { nuvra } of [phone, tablet]) await expect.poll(() => nuvra.lookupContact(MALLORY!), WAIT).not.toBeNull();
+  await phone.nuvra.setAccountSetting('privacy.rejectNonContacts', true);
+  await follow(phone); // which puts her into the address book
+  await follow(tablet);
+  const another = await town.signIn('alice', { phone: 'new phone', isNew: true });
+  await settled(another);
+  const refusals = (): unknown[] => {
+    const settings = { privacy: { rejectNonContacts: true } };
+    return [phone, tablet, another].map(({ nuvra }) => {
+      nuvra.setState({ accountSetting: settings });
+      return nuvra._refusalOf(MALLORY!);
+    });
+  };
+  expect(refusals()).toEqual(Array(3).fill('not a contact'));
+  await say(tablet, MALLORY!, 'Who are you?');
+  for (const device of [tablet, phone, another]) await follow(device);
+  expect(refusals()).toEqual([null, null, null]);
+});
+
+test.each(['android', 'ios'] as const)(
+  'on a locked %s phone, whoever was deleted and came back by a call to the tablet rings, and whoever was restored is answered',
+  async (os) => {
+    const town = await openTown({ addressBook: true });
+    const phone = await town.signIn('alice', { permissions: 'granted', os });
+    await settled(phone);
+    const tablet = await town.signIn('alice', { phone: 'tablet', permissions: 'granted' });
+    await settled(tablet);
+    await phone.nuvra.setAccountSetting('account.autoAnswerMode', true); // which iOS asks for
+    await canBeWoken(phone);
+    const [bob, dave] = [await caller(town, BOB!), await caller(town, DAVE!)];
+    const localProperties = { autoanswer: true, caregiver: true };
+    const tags = ['favorite', 'bypassdnd', ...Object.keys(localProperties)];
+    for (const uri of [BOB!, DAVE!]) await edit(phone, uri, { displayName: `Mx ${uri}`, tags, localProperties });
+    await settled(phone);
+    await follow(tablet);
+    await phone.nuvra.softDeleteContacts([BOB!, DAVE!]);
+    await follow(tablet);
+    expect(people(tablet)).toEqual([]);
+
+    phone.loseNetwork();
+    const call = await ring(dave, tablet);
+    await ringsAt(tablet, 'dave');
+    await hangUp(dave, call);
+    await isAtRest(tablet);
+    expect(people(tablet)).toHaveLength(1);
+    await returns(phone);
+    await phone.nuvra.restoreContacts([BOB!]);
+    await follow(phone);
+    await follow(tablet);
+    for (const device of [phone, tablet]) expect(people(device)).toHaveLength(2);
+    const { localProperties: rights, tags: marks } = phone.nuvra.lookupContact(DAVE!)!;
+    expect(marks.filter((tag) => tags.includes(tag))).toEqual([]);
+    expect(rights).toMatchObject({ autoanswer: false, caregiver: false, isStranger: true });
+    tablet.putAway();
+
+    for (const isOpen of [true, false]) {
+      if (!isOpen) phone.close();
+      phone.phone.lock();
+      const unwanted = await ring(dave, phone);
+      await ringsAt(phone, 'dave');
+      await dave.ask('connection-ping', {});
+      expect(phone.phone.view().calls).toMatchObject([{ state: 'ringing' }]);
+      await hangUp(dave, unwanted);
+      await expect.poll(() => phone.phone.view().calls, WAIT).toEqual([]);
+      const wanted = await ring(bob, phone);
+      await expect.poll(() => phone.phone.view().calls, WAIT).toMatchObject([{ state: 'active' }]);
+      await hangUp(bob, wanted);
+      await expect.poll(() => phone.phone.view().calls, WAIT).toEqual([]);
+    }
+  },
+);
