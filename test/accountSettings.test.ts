@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { AccountSettings } from '../src/foundation/accountSettings';
 import { rowsOf } from '../src/foundation/database';
 import { addressOf, type Handset, type Name, openTown, PASSWORD } from './kit';
@@ -23,6 +23,19 @@ test('settings outlive the app, although its start writes one of them while they
   expect(alice.nuvra.state.accountSetting).toMatchObject(kept);
   expect(await storedSettings(alice, 'alice')).toMatchObject(kept);
   expect(alice.nuvra.state.dark).toBe(true);
+});
+
+test('a switch that a full phone can not keep goes back, and says nothing else', async () => {
+  const town = await openTown();
+  const { nuvra } = await town.signIn('alice');
+  const notice = vi.spyOn(nuvra, 'postSystemNotification');
+  await nuvra.ExecuteQuery(
+    `create temp trigger full before update on accounts begin select raise(abort, 'No space left'); end`,
+  );
+  await Promise.all([nuvra.toggleRejectAnonymous(), nuvra.setAccountSetting('device.themeMode', 'night')]);
+  expect(nuvra.state.accountSetting['privacy']?.['rejectAnonymous']).toBeFalsy();
+  expect(nuvra.state).toMatchObject({ accountSetting: { device: { themeMode: 'system' } }, dark: false });
+  expect(notice.mock.calls).toEqual([['Not enough free space', { body: 'What you change now is not kept.' }]]);
 });
 
 test('what somebody sets before the server has taken the new account is kept as well', async () => {

@@ -1,6 +1,7 @@
 import type { SAHPoolUtil } from '@sqlite.org/sqlite-wasm';
 import { loadSqlite } from '../storage/loadSqlite';
-import { SqliteEngine, type Statement } from '../storage/sqliteEngine';
+import { isNoSpace, NO_SPACE } from '../storage/noSpace';
+import { type Answers, SqliteEngine, type Statement } from '../storage/sqliteEngine';
 import { serveCalls } from './workerCalls';
 
 /** A page that was closed in the middle of its work gives its files back a little later. */
@@ -18,7 +19,31 @@ const engine = new SqliteEngine(sqlite, (name) => {
   return db;
 });
 
-const operations = { run: (database: string, statements: Statement[]) => engine.run(database, statements) };
+interface OpenFile {
+  write(...given: unknown[]): number;
+}
+const { prototype: openFile } = (self as unknown as { FileSystemSyncAccessHandle: { prototype: OpenFile } })
+  .FileSystemSyncAccessHandle;
+const { write } = openFile;
+let isFull = false;
+
+/** To SQLite, whatever goes wrong here is a "disk I/O error". */
+openFile.write = function (...given) {
+  try {
+    return write.apply(this, given);
+  } catch (error) {
+    isFull = isNoSpace(error);
+    throw error;
+  }
+};
+
+const operations = {
+  run(database: string, statements: Statement[]): Answers {
+    isFull = false;
+    const { answers, error } = engine.run(database, statements);
+    return error === undefined ? { answers } : { answers, error: isFull ? NO_SPACE : error };
+  },
+};
 export type SqliteOperations = typeof operations;
 serveCalls(operations);
 

@@ -1,3 +1,5 @@
+import { isNoSpace, NO_SPACE } from '../storage/noSpace';
+
 type Operations = Record<string, (...values: never[]) => unknown>;
 type Called<Known extends Operations> = {
   [Name in keyof Known]: (...values: Parameters<Known[Name]>) => Promise<Awaited<ReturnType<Known[Name]>>>;
@@ -18,7 +20,7 @@ export function serveCalls(operations: Operations): void {
     try {
       reply = { id, answer: await operations[name]!(...(values as never[])) };
     } catch (error) {
-      reply = { id, error };
+      reply = { id, error: isNoSpace(error) ? new Error(NO_SPACE) : error };
     }
     postMessage(reply);
   };

@@ -1,5 +1,6 @@
 import type { Database as Sqlite, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import type { Value } from '../../src/platform/database';
+import { NO_SPACE } from './noSpace';
 
 export interface Statement {
   text: string;
@@ -38,7 +39,8 @@ export class SqliteEngine {
     } catch (error) {
       // The next transaction may be on its way already, and must not begin inside this one.
       if (statements.at(-1)?.text === 'commit') this.run(name, [{ text: 'rollback' }]);
-      return { answers, error: (error as Error).message };
+      const { message, resultCode } = error as Error & { resultCode?: number };
+      return { answers, error: resultCode === this.sqlite.capi.SQLITE_FULL ? NO_SPACE : message };
     }
   }
 

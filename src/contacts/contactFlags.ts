@@ -58,6 +58,7 @@ function toggleLocalFlag(root: Nuvra, contact: Contact, flag: LocalFlag, origin:
   const on = !contact.localProperties?.[flag];
   contact.localProperties = { ...contact.localProperties, [flag]: on };
   contact.tags = on ? withTag(contact.tags, flag) : without(contact.tags, flag);
-  void root.saveNuvraContact(contact.uri, contact, origin);
-  if (on && replicate) root._replicateAutoAnswer(contact.uri, true, flag);
+  void root.saveNuvraContact(contact.uri, contact, origin).then((isStored) => {
+    if (isStored && on && replicate) root._replicateAutoAnswer(contact.uri, true, flag);
+  });
 }

@@ -79,7 +79,7 @@ export const deletedFolder = operations({
       await this._bringBack([contact], 'active');
       const emptied = { unread: [], lastMessage: null, lastMessageId: null };
       Object.assign(contact, emptied, { timestamp: new Date() });
-      await this.saveNuvraContact(uri, contact, 'blockDeletedContact');
+      if (!(await this.saveNuvraContact(uri, contact, 'blockDeletedContact'))) return;
       this.setState(({ allContacts, blockedUris }) => ({
         allContacts: withChange(allContacts, id, emptied),
         blockedUris: blockedUris.includes(uri) ? blockedUris : [...blockedUris, uri],

@@ -5,10 +5,11 @@ import { timestampedLog } from '../foundation/log';
 import type { Row, Transaction, Value } from '../platform/database';
 import { phone } from '../platform/phone';
 import type { Contact } from './contact';
+import { withChange } from './contactLists';
 import { contactValues, INSERT_CONTACT, isTombstone, storedFields, UPDATE_CONTACT } from './contactRow';
 import { storedTags, withoutRights, withoutStar } from './contactTags';
 import { isSameAddress } from './conversationRows';
-import { latestRecord, noteStored } from './recordVersions';
+import { latestRecord, merged, noteChanged, noteStored } from './recordVersions';
 import { isReplicated, isSynchronisation, type SaveReason } from './saveReasons';
 import { ownName, takeOver, withAddress, withSaved } from './saveRules';
 import { asAcquaintance, isForAll } from './strangers';
@@ -163,13 +164,38 @@ async function storeContact(root: Nuvra, given: Contact, account: string, origin
   root.setState(({ selectedContact }) => (selectedContact?.id === contact.id ? { selectedContact: contact } : null));
   root._tellNativeUnread(contact, origin);
   noteStored(contact);
-  const isNew = row === null && (await insertContact(root, contact, account));
-  if (root.unmounted) return false;
-  if (isNew) contactStored(root, contact, true);
-  else if (!(await root.updateNuvraContact(contact, origin))) return false;
+  const tried = { ...contact };
+  try {
+    const isNew = row === null && (await insertContact(root, contact, account));
+    if (root.unmounted) return false;
+    if (isNew) contactStored(root, contact, true);
+    else if (!(await root.updateNuvraContact(contact, origin))) throw new Error('its row was not changed');
+  } catch (error) {
+    if (!root.unmounted) showAsStored(root, contact, tried, row);
+    throw error;
+  }
   if (isShared) void root._abReplicateToServer(contact);
   if (row) root._leaveFormerAddress(String(row['uri']).toLowerCase(), contact.uri);
   return true;
+}
+
+/** Nothing was stored. What has changed since it was tried is on its way to the database itself, and stays. */
+function showAsStored(root: Nuvra, contact: Contact, tried: Contact, row: Row | null): void {
+  if (!row) {
+    root.contactIndex.forget(contact.uri);
+    root.updateFavorite(contact.uri, false);
+    return root.updateBlocked(contact.uri, false);
+  }
+  const stored = { ...storedFields(row), uri: String(row['uri']), name: String(row['name'] ?? '') };
+  Object.assign(contact, merged(tried, { ...tried, ...stored }, contact));
+  noteChanged(contact, stored);
+  root.updateDisplayNameInNativeMap(contact.uri, contact.name);
+  root.updateBypassDndInNativeMap(contact.uri, contact.tags);
+  root._deriveFromContact(contact);
+  root.setState(({ allContacts, selectedContact }) => ({
+    allContacts: withChange(allContacts, contact.id, contact),
+    selectedContact: selectedContact?.id === contact.id ? contact : selectedContact,
+  }));
 }
 
 /**

@@ -170,3 +170,27 @@ test('of changes that follow each other while earlier ones are being written, th
   expect(nuvra.lookupContact(BOB)?.lastMessage).toBe('four');
   expect(await account.values('select last_message from contacts')).toEqual(['four']);
 });
+
+test('who is blocked, renamed or added on a full phone is shown as before, and stays as chosen once there is space', async () => {
+  const account = await accountWith({ contact_id: 'b', uri: BOB, name: 'Bob', tags: 'favorite' });
+  const { nuvra } = account;
+  const notice = vi.spyOn(nuvra, 'postSystemNotification');
+  const bob = (): Contact => nuvra.lookupContact(BOB)!;
+  await account.values(
+    `create temp trigger full before update on contacts begin select raise(abort, 'No space left'); end`,
+  );
+  await account.values(
+    `create temp trigger none before insert on contacts begin select raise(abort, 'No space left'); end`,
+  );
+  nuvra.toggleBlocked(bob());
+  await expect.poll(() => nuvra.state.blockedUris).toEqual([BOB]);
+  await nuvra.saveContactByUser({ uri: BOB, displayName: 'Robert' }, bob());
+  await nuvra.saveContactByUser({ uri: 'carol@alpha.test', displayName: 'Carol' });
+  expect(notice.mock.calls).toEqual([['Not enough free space', { body: 'What you change now is not kept.' }]]);
+  expect(bob()).toMatchObject({ name: 'Bob', tags: ['favorite'] });
+  expect(nuvra.state).toMatchObject({ blockedUris: [], favoriteUris: [BOB], allContacts: [{ uri: BOB, name: 'Bob' }] });
+
+  await account.values('drop trigger full');
+  nuvra.toggleBlocked(bob());
+  await expect.poll(() => stored(account)).toEqual([['b', BOB, 'Bob', 'blocked', '', '']]);
+});

@@ -162,10 +162,12 @@ test('who is no favourite any more is no caregiver either, and is not answered b
   nuvra.toggleFavorite(bob());
   await expect.poll(bob).toMatchObject({ tags: [], localProperties: { autoanswer: false, caregiver: false } });
   await expect.poll(() => nuvra.state.favoriteUris).toEqual([]);
-  expect(announced(account)).toEqual([
-    ['caregiver', BOB, true],
-    ['autoanswer', BOB, true],
-  ]);
+  await expect
+    .poll(() => announced(account))
+    .toEqual([
+      ['caregiver', BOB, true],
+      ['autoanswer', BOB, true],
+    ]);
 });
 
 test('blocking closes the chat', async () => {
@@ -181,7 +183,7 @@ test('auto-answer is announced when it is turned on here, and never when it is t
   account.nuvra.toggleAutoAnswer(account.bob());
   account.nuvra.toggleAutoAnswer(account.bob());
   account.nuvra.toggleAutoAnswer(account.bob(), false);
-  expect(announced(account)).toEqual([['autoanswer', BOB, true]]);
+  await expect.poll(() => announced(account)).toEqual([['autoanswer', BOB, true]]);
 });
 
 test('video preferences are kept one by one, and reach the running call', async () => {

@@ -41,7 +41,7 @@ export const userEdits = operations({
     if (!existing) await reviveAddress(this, contact.uri);
     const saved = this.saveNuvraContact(contact.uri, contact, existing ? 'editContact' : 'addContact');
     if (taken.length > 0) void this._abConsolidateExistingUris(contact, taken, saved);
-    await saved;
+    if (!(await saved)) return;
     if (isOwn) return followOwnName(this, form, ownName, contact);
     if (form.avatarChange) await changePicture(this, contact, form.avatarChange);
   },

@@ -1,5 +1,6 @@
 import type { AppState, Namespace } from '../foundation/appState';
 import { neverStarted, openDatabase, type SqlResultSet } from '../foundation/database';
+import { isNoSpace, NOT_ENOUGH_SPACE } from '../foundation/noSpace';
 import { createTables, ensureColumn } from '../foundation/schema';
 import type { Value } from '../platform/database';
 import type { Nuvra } from './Nuvra';
@@ -8,14 +9,14 @@ import { operations } from './operations';
 const DATABASE_NAME = 'nuvra.db';
 const now = (): number => Math.floor(Date.now() / 1000);
 
-const HAS_NO_SPACE = /disk is full|disk I\/O|no space/i;
+/** By then the notice has gone. */
 const TELL_AGAIN_AFTER_MS = 5000;
 
 /** Whatever the user has just changed looks changed, and is not. */
 function tellFullPhone(root: Nuvra): void {
   if (Date.now() - root._toldFullPhoneAt < TELL_AGAIN_AFTER_MS) return;
   root._toldFullPhoneAt = Date.now();
-  root.postSystemNotification('Not enough free space', { body: 'What you change now is not kept.' });
+  root.postSystemNotification(NOT_ENOUGH_SPACE, { body: 'What you change now is not kept.' });
 }
 
 const queries = operations({
@@ -25,7 +26,7 @@ const queries = operations({
     try {
       return await this.db.execute(text, values);
     } catch (error) {
-      if (HAS_NO_SPACE.test((error as Error).message)) tellFullPhone(this);
+      if (isNoSpace(error)) tellFullPhone(this);
       throw error;
     }
   },

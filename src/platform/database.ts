@@ -20,7 +20,10 @@ export interface Transaction {
   ): void;
 }
 
-/** Transactions run one at a time, in the order in which they were started. */
+/**
+ * Transactions run one at a time, in the order in which they were started. What the phone has no room for fails with an
+ * error whose message contains "No space left".
+ */
 export interface Database {
   transaction(body: (tx: Transaction) => void, failed?: (error: Error) => void, done?: () => void): void;
   /** One statement outside any transaction, for pragmas. */

@@ -12,7 +12,7 @@ export interface FileEntry extends FileStat {
 
 /**
  * The app's own folders. Every path may begin with "file://". A missing file or folder rejects with an error whose
- * message contains "No such file".
+ * message contains "No such file"; what the phone has no room for, with one that contains "No space left".
  */
 export interface Files {
   readonly documents: string;

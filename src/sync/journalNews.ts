@@ -33,9 +33,6 @@ export interface News {
   follow(): void;
 }
 
-/** The phone lacks the space, or can't write: what has come must stay where it is until it can. */
-export class NotStored extends Error {}
-
 /** The user's hand on the screen comes between. */
 const TOLD_AT_ONCE = 50;
 
@@ -51,7 +48,8 @@ export const journalNews = operations({
     const kept = await withoutDeleted(this, replay.account, news); // the user may have deleted some just now
     if (!this._isSignedIn(replay.account)) return;
     const outcomes = await Promise.all(kept.map((one) => one.store()));
-    if (outcomes.includes('failed')) throw new NotStored('The phone can store nothing now');
+    // What has come stays where it is until the phone can write.
+    if (outcomes.includes('failed')) throw new Error('The phone can store nothing now');
     const stored = kept.filter((_, index) => outcomes[index] === 'stored');
     for (const one of stored) {
       const isHeard = one.isMessage && !one.isOwn;

@@ -2,10 +2,10 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { CONVERSATION_READ } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
+import { isNoSpace, NOT_ENOUGH_SPACE } from '../foundation/noSpace';
 import type { RemovedMessage } from '../messaging/serverRemovals';
 import type { JournalEntry, JournalPage } from '../nuvrartc/types';
 import type { JournalRequest } from './fields';
-import { NotStored } from './journalNews';
 import { journalPages } from './journalPages';
 import { deletedConversations, deletedMessages } from './removalNotes';
 
@@ -117,22 +117,13 @@ function awaitPage(root: Nuvra, sync: JournalSync): void {
 }
 
 async function keepPage(root: Nuvra, sync: JournalSync, entries: JournalEntry[]): Promise<void> {
-  try {
-    await journalPages.store(sync.account, entries);
-  } catch (error) {
-    throw new NotStored((error as Error).message);
-  }
+  await journalPages.store(sync.account, entries);
   if (!root._isSignedIn(sync.account)) return; // the next account has a cursor of its own
   sync.lastKept = entries.at(-1)!;
   const { id, time } = sync.lastKept;
   sync.entriesFetched += entries.length;
   sync.reads.push(...entries.filter(({ contentType }) => contentType === CONVERSATION_READ));
   await root.saveLastSyncId(id, true, time, false, true);
-}
-
-/** Once, however often it is tried again. */
-function tellNotStored(root: Nuvra): void {
-  if (root._failedSyncs === 0) root.postSystemNotification('Not enough free space');
 }
 
 async function takePage(root: Nuvra, sync: JournalSync, { entries, error, more }: JournalPage): Promise<void> {
@@ -146,7 +137,8 @@ async function takePage(root: Nuvra, sync: JournalSync, { entries, error, more }
   } catch (failure) {
     sync.error = (failure as Error).message;
     timestampedLog('[journal] stopped:', sync.error);
-    if (failure instanceof NotStored) tellNotStored(root);
+    // Once, however often it is tried again.
+    if (isNoSpace(failure) && root._failedSyncs === 0) root.postSystemNotification(NOT_ENOUGH_SPACE);
   }
   if (!more) await endSync(root, sync);
 }

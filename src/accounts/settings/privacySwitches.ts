@@ -54,11 +54,11 @@ function notePrivacy(root: Nuvra, flag: PrivacyFlag, on: boolean): void {
 
 async function togglePrivacy(root: Nuvra, flag: PrivacyFlag): Promise<void> {
   const on = !isOn(root.state.accountSetting, flag);
-  notePrivacy(root, flag, on);
   const { accountId, addressBookServer } = root.state;
   const own = addressBookServer ? root.lookupContact(accountId) : null;
   if (own) void root._abQueue.add(root._abRules.normalizeUri(own.uri)); // first, or the server's older value returns
-  await root.setAccountSetting(`privacy.${flag}`, on);
+  if (!(await root.setAccountSetting(`privacy.${flag}`, on))) return;
+  notePrivacy(root, flag, on);
   if (own) void root._abReplicateToServer(own); // the user's other devices find it there
 }
 

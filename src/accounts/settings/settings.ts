@@ -31,7 +31,7 @@ export const settings = operations({
     ]);
   },
 
-  /** Without a value the setting goes. Answers all settings, or nothing when nobody is signed in. */
+  /** Without a value the setting goes. Answers all settings, or nothing when it isn't kept. */
   async setAccountSetting(path: string, value: unknown): Promise<AccountSettings | undefined> {
     const { accountId } = this.state;
     const place = parseSettingPath(path);
@@ -62,8 +62,9 @@ export const settings = operations({
       if (isCurrent) this.setState({ accountSetting: after });
       return { after, written };
     });
-    await changed.written;
-    return changed.after ?? undefined;
+    if ((await changed.written) !== false) return changed.after ?? undefined;
+    if (this._isSignedIn(account)) await this._accountTurns.take('settings', () => loadSettings(this, account));
+    return undefined;
   },
 
   /** A new account has had no row until it was registered: what was set before goes there now. */
@@ -74,12 +75,15 @@ export const settings = operations({
     });
   },
 
-  async _persistAccountSettings(account: string, accountSetting: AccountSettings): Promise<void> {
+  /** False when the database refuses. */
+  async _persistAccountSettings(account: string, accountSetting: AccountSettings): Promise<boolean> {
     const text = JSON.stringify(accountSetting);
     try {
       await this.ExecuteQuery('update accounts set settings = ? where account = ?', [text, account]);
+      return true;
     } catch (error) {
       console.log('The account settings are not stored:', error);
+      return false;
     }
   },
 
