@@ -183,16 +183,25 @@ test('a file that is sent while the app still starts arrives', async () => {
   expect(await arrived(bob)).toEqual([['a.pdf', digest(content)]]);
 });
 
+test('a file that the server has no time for waits, whatever it says', async () => {
+  const { town, alice, bob } = await twoInTouch();
+  const content = new Uint8Array(randomBytes(1000));
+  for (const status of [503, 401, 500])
+    await town.server.controls.disturbHttp({ path: '/filetransfer', method: 'POST', what: { status }, times: 1 });
+  await sendFile(alice, 'memo.m4a', content);
+  expect(await arrived(bob)).toEqual([['memo.m4a', digest(content)]]);
+});
+
 test('a file that the server refuses is marked, reaches nobody, and can be sent again', async () => {
   const { town, alice, bob } = await twoInTouch();
   const content = new Uint8Array(randomBytes(1000));
-  await town.server.controls.disturbHttp({ path: '/filetransfer', method: 'POST', what: { status: 500 }, times: 1 });
+  await town.server.controls.disturbHttp({ path: '/filetransfer', method: 'POST', what: { status: 413 }, times: 1 });
   const { _id } = await sendFile(alice, 'a.pdf', content);
   const shown = (id: string): ChatMessage | undefined =>
     alice.nuvra.state.contactMessages.find((message) => message._id === id);
   await expect
     .poll(() => shown(_id))
-    .toMatchObject({ failed: true, pending: false, text: 'Upload a.pdf - Upload failed (500)' });
+    .toMatchObject({ failed: true, pending: false, text: 'Upload a.pdf - Upload failed (413)' });
   await alice.nuvra.sendPendingMessages();
   expect(await transfers(bob)).toEqual([]);
   await alice.nuvra.reSendMessage(shown(_id)!, BOB);
@@ -301,6 +310,20 @@ test('a download survives a lost network, and a closed app', async () => {
   await comes('b.pdf');
   await bob.reopen();
   expect((await arrived(bob, 2)).map(([name]) => name)).toEqual(['a.pdf', 'b.pdf']);
+});
+
+test('a file that is taken back goes from everywhere, though the server has no time for that at first', async () => {
+  const { town, alice, bob } = await twoInTouch();
+  const { _id } = await sendFile(alice, 'passport.pdf', new Uint8Array(randomBytes(1000)));
+  await arrived(bob);
+  const [{ url } = { url: '' }] = await transfers(bob);
+  const status = async (): Promise<number> => (await fetch(url!)).status;
+  expect(await status()).toBe(200);
+  const refusal = { request: 'account-remove-message', reason: '500 Server error', times: 2 } as const;
+  await town.server.controls.disturbRequests(refusal);
+  await alice.nuvra.deleteMessage(_id, BOB);
+  await expect.poll(() => transfers(bob)).toEqual([]);
+  expect(await status()).toBe(404);
 });
 
 test('a full phone fetches nothing, and says why', async () => {

@@ -76,6 +76,8 @@ export class Reception {
     line: Line,
     afterwards: (work: () => void) => void,
   ): Results[Kind] | typeof noAnswer {
+    const refusal = this.disturbances.requests.take(({ request }) => request === kind);
+    if (refusal) throw new Refused(refusal.reason);
     const asker = askerOf(kind, given, line);
     if ('account' in asker && !this.guests.mayAsk(asker, kind, given)) throw new Refused('403 Not for guests');
     return this.requests[kind](given, asker, afterwards);
@@ -85,6 +87,6 @@ export class Reception {
 function askerOf<Kind extends RequestKind>(kind: Kind, given: Arguments[Kind], line: Line): Asker<Kind> {
   if (openKinds.some((open) => open === kind)) return line as Asker<Kind>;
   const device = 'account' in given && line.devices.get(given.account);
-  if (!device) throw new Refused('403 Not registered');
+  if (!device) throw new Refused('401 Not registered');
   return device as Asker<Kind>;
 }

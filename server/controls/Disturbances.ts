@@ -5,6 +5,7 @@ import type {
   HttpDisturbance,
   MessageDisturbance,
   PictureDisturbance,
+  RequestDisturbance,
   RingDisturbance,
   RegistrationDisturbance,
 } from './ServerControls';
@@ -14,6 +15,7 @@ export class Disturbances {
   readonly registrations = new Wishes<RegistrationDisturbance>();
   readonly messages = new Wishes<MessageDisturbance>();
   readonly http = new Wishes<HttpDisturbance>();
+  readonly requests = new Wishes<RequestDisturbance>();
   readonly books = new Wishes<BookDisturbance>();
   readonly pictures = new Wishes<PictureDisturbance>();
   readonly pushes = new Wishes<RingDisturbance>();
@@ -79,6 +81,7 @@ export class Disturbances {
       this.registrations,
       this.messages,
       this.http,
+      this.requests,
       this.books,
       this.pictures,
       this.pushes,

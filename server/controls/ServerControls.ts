@@ -21,6 +21,8 @@ export interface ServerControls {
   disturbRegistrations(disturbance: RegistrationDisturbance): Promise<void>;
   disturbMessages(disturbance: MessageDisturbance): Promise<void>;
   disturbHttp(disturbance: HttpDisturbance): Promise<void>;
+  /** Of accounts; contacts have `disturbBook`. */
+  disturbRequests(disturbance: RequestDisturbance): Promise<void>;
   disturbBook(disturbance: BookDisturbance | PictureDisturbance): Promise<void>;
   /** What phones are told of calls and messages while their app may be closed. */
   disturbPushes(disturbance: RingDisturbance): Promise<void>;
@@ -74,6 +76,7 @@ export const controlNames = [
   'disturbRegistrations',
   'disturbMessages',
   'disturbHttp',
+  'disturbRequests',
   'disturbBook',
   'disturbPushes',
   'disturbInvites',
@@ -189,6 +192,12 @@ export interface HttpDisturbance extends Limited {
   path: string;
   method?: string;
   what: 'no answer' | { status: number } | { delayMs: number };
+}
+
+export interface RequestDisturbance extends Limited {
+  request: RequestKind;
+  /** What the client is told, "500 Server error". */
+  reason: string;
 }
 
 export interface InjectedMessage {

@@ -63,6 +63,9 @@ export const controlsOf = (rooms: Rooms): ServerControls => ({
   async disturbHttp(disturbance) {
     rooms.disturbances.http.add(disturbance);
   },
+  async disturbRequests(disturbance) {
+    rooms.disturbances.requests.add(disturbance);
+  },
   async disturbBook(disturbance) {
     if ('pictureCode' in disturbance) rooms.disturbances.pictures.add(disturbance);
     else rooms.disturbances.books.add(disturbance);

@@ -34,10 +34,9 @@ export const operations = (
     const own = messages.find(account, message_id);
     // Only who wrote a message can take it back from the other side too.
     const sides = [{ holder: account, contact: peer }];
-    if (own?.receiver === peer && peer !== account) {
-      sides.push({ holder: peer, contact: account });
-      files.drop(account, message_id); // if it was one
-    }
+    if (own?.receiver === peer && peer !== account) sides.push({ holder: peer, contact: account });
+    // If it was one. What was sent to oneself may stand in the conversation with somebody else, as recordings do.
+    if (own?.receiver === peer || own?.receiver === account) files.drop(account, message_id);
 
     for (const { holder, contact } of sides) {
       messages.drop(holder, message_id, contact, holder === account ? null : account);

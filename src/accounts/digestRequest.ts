@@ -1,4 +1,5 @@
 import type { HttpResponse } from '../platform/http';
+import { isFinal } from '../nuvrartc';
 import { phone } from '../platform/phone';
 import { buildDigestAuthHeader, parseDigestChallenge } from './digest';
 import { withinTime } from './fetchWithTimeout';
@@ -11,16 +12,13 @@ export interface ServerLogin {
   url: string;
 }
 
-/** About the password or the moment, not about what was asked. */
-const passingStatuses = new Set([401, 408, 429]);
-
 /** The server answered, and did not do it. */
 export class AccountApiError extends Error {
   constructor(
     message: string,
     readonly status: number,
     /** Asked again, it would say the same. */
-    readonly isRefusal = status >= 400 && status < 500 && !passingStatuses.has(status),
+    readonly isRefusal = isFinal(status),
   ) {
     super(message);
   }

@@ -161,6 +161,17 @@ describe('a connection', () => {
     expect(heard.at(-1)).toBe('bob@alpha.test null');
   });
 
+  test('asks once more for a key when the server was only busy', () => {
+    connection.on('publicKey', ({ uri, publicKey }) => heard.push(`${uri} ${publicKey}`));
+    server.accept();
+    connection.lookupPublicKey('bob@alpha.test');
+    server.refuse('connection-lookup-public-key', '503 Busy');
+    expect(heard).not.toContain('bob@alpha.test null');
+    vi.advanceTimersByTime(5000);
+    server.answer('connection-lookup-public-key', { public_key: 'KEY' });
+    expect(heard.at(-1)).toBe('bob@alpha.test KEY');
+  });
+
   test('knows within its time whether the server is alive', async () => {
     server.accept();
     const answered = connection.ping(2000);

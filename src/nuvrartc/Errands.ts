@@ -1,5 +1,8 @@
-import { NoAnswer, type Server } from './Link';
+import { phone } from '../platform/phone';
+import { isFinal, NoAnswer, type Server } from './Link';
 import type { Arguments, RequestKind, Results } from './wire';
+
+const AGAIN_AFTER_MS = 5000;
 
 /** Questions that need an answer some day: asked each time the way to it opens, until there is one. */
 export class Errands {
@@ -17,6 +20,9 @@ export class Errands {
     answered: (results: Results[Kind]) => void,
     refused: () => void = () => undefined,
   ): void {
+    const again = (): void => {
+      if (this.#server.state === 'ready' && this.#open && this.#unanswered.has(ask)) ask();
+    };
     const ask = (): void =>
       this.#server._ask(
         kind,
@@ -25,10 +31,11 @@ export class Errands {
           if (this.#unanswered.delete(ask)) answered(results);
         },
         (error) => {
-          // A refusal would only come again, and without a connection there is nobody to ask.
-          const isWorthwhile = error instanceof NoAnswer && this.#server.state === 'ready';
-          if (isWorthwhile && this.#open && this.#unanswered.has(ask)) ask();
-          if (!(error instanceof NoAnswer)) refused();
+          // Silence has taken its time already.
+          if (error instanceof NoAnswer) return again();
+          // Only who names a code can mean "not now".
+          if (isFinal(error) || !/^\d{3}/.test(error.message)) return refused();
+          phone.timers.after(AGAIN_AFTER_MS, again);
         },
       );
     this.#unanswered.add(ask);

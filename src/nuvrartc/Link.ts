@@ -24,9 +24,16 @@ const patience = (kind: RequestKind): number =>
 /** Nobody knows whether the server did what it was asked: it said nothing in time, or the socket was lost. */
 export class NoAnswer extends Error {}
 
-/** 4xx, but for those that say "not now": the server would only refuse it again. Whatever else failed is worth another try. */
-export const isFinal = (error: Error): boolean =>
-  !(error instanceof NoAnswer) && /^4\d\d/.test(error.message) && !/^4(08|09|25|29)/.test(error.message);
+/** About the moment, and not about what was asked: who asks has to register first, others were quicker, it was too much. */
+const notNow = new Set([401, 408, 409, 425, 429]);
+const NOT_IMPLEMENTED = 501;
+
+/** The server would only refuse it again. Whatever else has failed is worth another try. An HTTP status may be given, too. */
+export function isFinal(refusal: Error | number): boolean {
+  if (refusal instanceof NoAnswer) return false;
+  const code = typeof refusal === 'number' ? refusal : Number(/^\d{3}\b/.exec(refusal.message)?.[0]);
+  return code === NOT_IMPLEMENTED || (code >= 400 && code < 500 && !notNow.has(code));
+}
 
 interface Question {
   answered(answer: Answer): void;

@@ -47,6 +47,9 @@ export const syncOfAccount = () => ({
   _renewingMessages: false,
   /** Who carries which entries to the server. */
   _journalCarriers: new Map<string, Account>(),
+  /** In a row: each waits longer for the next try. */
+  _journalRefusals: 0,
+  _cancelJournalRetry: null as (() => void) | null,
   _newMessagesAwaited: null as Promise<void> | null,
   _storageBannerShown: false,
   _storageBannerTimeoutId: null as number | null,

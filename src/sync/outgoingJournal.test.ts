@@ -61,6 +61,7 @@ test('an entry is carried until the server has said yes or no, and outlives the 
   asked['delete m1 of +31201234567@alpha.test']!(noAnswer);
   asked[`remove ${BOB}`]!(new Error('403 Forbidden'));
   await expect.poll(stored).toBe(1);
+  expect(nuvra.state).toMatchObject({ infoModalVisible: true, infoModalTitle: 'Deleted on this phone only' });
 
   take(asked);
   nuvra.replayJournal();

@@ -13,6 +13,8 @@ export type JournalAction = 'readConversation' | 'removeConversation' | 'removeM
 
 /** Answers come in bursts, and each time the whole list is written. */
 const TIDY_AFTER_MS = 300;
+const AGAIN_AFTER_MS = 2000;
+const AGAIN_AFTER_AT_MOST_MS = 10 * 60_000;
 
 /** What the user did to conversations here reaches the server, and from there the other devices, also when it was done offline. */
 export const outgoingJournal = operations({
@@ -105,9 +107,35 @@ async function carryReadMark(root: Nuvra, account: Account, key: string, entry: 
 
 function journalAnswered(root: Nuvra, key: string, error?: Error | null): void {
   root._journalCarriers.delete(key);
-  if (error && !isFinal(error)) return;
-  if (error) timestampedLog('[journal] the server refused:', root.outgoingJournalEntries[key], error.message);
+  if (error && !isFinal(error)) return sendAgainLater(root);
+  const entry = root.outgoingJournalEntries[key];
+  if (error && entry) tellRefusal(root, entry, error);
+  else root._journalRefusals = 0;
   forgetJournalEntry(root, key);
+}
+
+/** While the phone stays connected, nothing else would send them once more. */
+function sendAgainLater(root: Nuvra): void {
+  if (root._cancelJournalRetry) return;
+  const delay = Math.min(AGAIN_AFTER_MS * 2 ** root._journalRefusals, AGAIN_AFTER_AT_MOST_MS);
+  root._journalRefusals += 1;
+  root._cancelJournalRetry = root._session.after(delay, () => {
+    root._cancelJournalRetry = null;
+    root._sendJournalEntries();
+  });
+}
+
+/** Who deletes something for others has to know that they still have it. */
+function tellRefusal(root: Nuvra, entry: OutgoingJournalEntry, error: Error): void {
+  const { action, data, id } = entry;
+  timestampedLog('[journal] the server refused:', entry, error.message);
+  if (action === 'readConversation') return;
+  const peer = data.uri || id;
+  const name = root.lookupContact(peer)?.name || peer;
+  root._showInfo(
+    'Deleted on this phone only',
+    `The server refused to delete what you exchanged with ${name} anywhere else.`,
+  );
 }
 
 /** What came meanwhile must not be marked as read: nobody has seen it, and its sender would never hear of it. */

@@ -4,6 +4,7 @@ import { beautyFileNameForBubble } from '../foundation/fileCaptions';
 import { withoutAsc } from '../foundation/fileKinds';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
+import { isNoSpace, NOT_ENOUGH_SPACE } from '../foundation/noSpace';
 import { phone } from '../platform/phone';
 import { loadLocalCopy, peerOf, transferFolder } from './transferPaths';
 
@@ -86,7 +87,8 @@ async function staysSealed(
   failure: Error,
 ): Promise<void> {
   const { code } = failure as Error & { code?: string };
-  const error = code === 'wrong-key' ? 'Incorrect encryption key' : `failed: ${failure.message}`;
+  const reason = isNoSpace(failure) ? NOT_ENOUGH_SPACE : `failed: ${failure.message}`;
+  const error = code === 'wrong-key' ? 'Incorrect encryption key' : reason;
   const older = withoutAsc(sealed);
   if (!(await phone.files.exists(older))) return notOpened(root, account, transfer, error);
   const caption = beautyFileNameForBubble(transfer, true);

@@ -6,6 +6,7 @@ import { beautyFileNameForBubble, getErrorMessage } from '../foundation/fileCapt
 import { isAudio } from '../foundation/fileKinds';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
+import { isNoSpace, NOT_ENOUGH_SPACE } from '../foundation/noSpace';
 import type { DownloadTask } from '../platform/http';
 import { phone } from '../platform/phone';
 import { type FetchError, fetchWhenOnline, isGone } from './fetchFile';
@@ -50,7 +51,8 @@ export const downloading = operations({
       const older = await loadLocalCopy(account, transfer);
       if (older && !byUser) return this._useLocalCopy(account, transfer, older);
       if ((transfer.filesize ?? 0) > (await phone.files.freeSpace())) {
-        return this.postSystemNotification('Not enough free space');
+        this.postSystemNotification(NOT_ENOUGH_SPACE);
+        return this._changeTransfer(account, transfer, { error: NOT_ENOUGH_SPACE });
       }
       if (byUser) await noteDownloadByUser(this, account, transfer);
       await runDownload(this, { account, transfer, over, older });
@@ -63,10 +65,11 @@ export const downloading = operations({
   },
 
   /** A phone that loses its server needs a moment to notice. */
-  async _whenInTouch(over: AbortSignal): Promise<void> {
+  async _whenInTouch(over: AbortSignal, afterMs = TRY_AGAIN_AFTER_MS): Promise<void> {
     const session = this._session;
-    await this._sleep(TRY_AGAIN_AFTER_MS);
-    await this._waitUntil(() => over.aborted || !session.lasts || this.state.registrationState === 'registered');
+    const due = Date.now() + afterMs;
+    const isInTouch = (): boolean => Date.now() >= due && this.state.registrationState === 'registered';
+    await this._waitUntil(() => over.aborted || !session.lasts || isInTouch());
   },
 
   resumeTransfers(): void {
@@ -163,17 +166,21 @@ async function runDownload(root: Nuvra, download: Download): Promise<void> {
   }
   const { size } = await phone.files.stat(path);
   if (root._isSignedIn(account)) root.updateStorageForContact(peerOf(account, transfer), older?.size ?? 0, size);
-  await root._changeTransfer(account, transfer, { local_url: path, filename });
+  await root._changeTransfer(account, transfer, { local_url: path, filename, error: null });
 }
 
 async function downloadFailed(root: Nuvra, { account, older, transfer }: Download, failure: FetchError): Promise<void> {
   if (!root._isSignedIn(account)) return; // it loads when the account is back
   const peer = peerOf(account, transfer);
   if (isGone(failure) && !older) return root._changeTransfer(account, transfer, EXPIRED);
-  const error = getErrorMessage({ error: failure.message, errorCode: failure.errorCode });
+  const hasNoRoom = isNoSpace(failure);
+  const error = hasNoRoom
+    ? NOT_ENOUGH_SPACE
+    : getErrorMessage({ error: failure.message, errorCode: failure.errorCode });
   const caption = beautyFileNameForBubble(transfer, true);
   void root.renderSystemMessage(peer, `Download failed: ${caption} - ${error}`, 'incoming');
-  if (!older) await root._changeTransfer(account, transfer, { failed: true, error });
+  // What only lacks space comes by itself when the chat is opened after the next start.
+  if (!older) await root._changeTransfer(account, transfer, { failed: !hasNoRoom, error });
 }
 
 async function takeUpDownload(root: Nuvra, account: string, task: DownloadTask): Promise<void> {

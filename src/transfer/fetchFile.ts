@@ -1,3 +1,5 @@
+import { isNoSpace } from '../foundation/noSpace';
+import { isFinal } from '../nuvrartc';
 import { phone } from '../platform/phone';
 
 export interface FetchError extends Error {
@@ -17,8 +19,6 @@ interface Watch {
 }
 
 const MOST_TRIES = 3;
-/** A server that starts anew, or what stands in front of it. */
-export const passing: ReadonlySet<number> = new Set([0, 502, 503, 504]);
 
 /** A network or a server that goes away is no failure: the file comes once it is back, however often that happens. */
 export async function fetchWhenOnline(id: string, url: string, destination: string, watch: Watch): Promise<void> {
@@ -27,13 +27,17 @@ export async function fetchWhenOnline(id: string, url: string, destination: stri
     try {
       return await fetchFile(id, url, destination, watch);
     } catch (error) {
-      if (watch.over.aborted || !passing.has((error as FetchError).errorCode)) throw error;
+      if (watch.over.aborted || !isPassing(error as Partial<FetchError>)) throw error;
       await watch.online();
       if (watch.account() === account) failures += 1;
       if (failures === MOST_TRIES) throw error;
     }
   }
 }
+
+/** Without a code it was broken off here. */
+const isPassing = (error: Partial<FetchError>): boolean =>
+  error.errorCode !== undefined && !isFinal(error.errorCode) && !isNoSpace(error);
 
 const TOO_LARGE = new Error('File is larger than its sender said');
 

@@ -9,18 +9,20 @@ import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { timestampedLog } from '../foundation/log';
 import { ownFile } from '../foundation/ownFiles';
 import { NOT_YET, type NotYet } from '../foundation/notYet';
+import { isFinal } from '../nuvrartc';
 import { phone } from '../platform/phone';
-import { passing } from './fetchFile';
 import { sealFile } from './sealFile';
 import { canShrink, hidePlace, shrinkMedia } from './shrinkMedia';
 
 const ROW_WITHIN_MS = 10_000;
 /** A phone that loses its network needs a moment to notice. */
 const TRY_AGAIN_AFTER_MS = 1000;
+const TRY_AGAIN_AFTER_AT_MOST_MS = 60 * 60_000;
 const MOST_TRIES = 2;
+/** A picture that the server can't take for a minute no longer keeps back the next ones for the same person. */
+const TRIES_BEFORE_OTHERS = 6;
 
-/** The server has started anew: it knows the phone again once that has registered, and then the file goes once more. */
-const NOT_SIGNED_IN = 401;
+const isTaken = (status: number): boolean => status >= 200 && status < 300;
 
 /** One way of a file to the server. Between its steps it may have become pointless. */
 interface Upload {
@@ -86,9 +88,12 @@ async function prepareAndSend(root: Nuvra, upload: Upload): Promise<void> {
   preparing.catch(() => undefined); // heard when its turn comes
   try {
     // The server dates a file when it is complete. So pictures for one person leave one after the other.
-    if (isImage(filename, filetype))
-      await root._pictureTurns.take(receiver.uri.toLowerCase(), () => sendOnceInTouch(root, upload, preparing));
-    else await sendOnceInTouch(root, upload, preparing);
+    const isOver =
+      isImage(filename, filetype) &&
+      (await root._pictureTurns.take(receiver.uri.toLowerCase(), () =>
+        sendPatiently(root, upload, preparing, TRIES_BEFORE_OTHERS),
+      ));
+    if (!isOver) await sendPatiently(root, upload, preparing);
   } finally {
     const file = await preparing.catch(() => null);
     if (file !== null && file !== upload.file) await phone.files.remove(file).catch(() => undefined);
@@ -104,7 +109,7 @@ async function send(root: Nuvra, upload: Upload, file: string | null): Promise<b
   await root._changeTransfer(account, transfer, { url });
   const status = await post(root, upload, file);
   if (status === null) return false;
-  if (status < 200 || status > 299) throw Object.assign(new Error('Upload failed'), { errorCode: status });
+  if (!isTaken(status)) throw Object.assign(new Error('Upload failed'), { errorCode: status });
   await fileWasSent(root, upload);
   return true;
 }
@@ -174,9 +179,7 @@ async function postOnce(root: Nuvra, { over, transfer }: Upload, file: string): 
     root._showTransferProgress(transfer_id, 'upload', sent / total),
   );
   over.addEventListener('abort', request.cancel, { once: true });
-  const { status } = await request.done;
-  if (passing.has(status)) throw Object.assign(new Error('Upload failed'), { errorCode: status });
-  return status;
+  return (await request.done).status;
 }
 
 function takeBack(root: Nuvra, { receiver, transfer_id }: FileTransferMetadata): void {
@@ -195,13 +198,20 @@ async function dropOnServer(root: Nuvra, id: string): Promise<void> {
   }
 }
 
-/** Also after the next registration, which may have come while the server was still refusing this try. */
-async function sendOnceInTouch(root: Nuvra, upload: Upload, preparing: Promise<string | null>): Promise<void> {
+/** Each time it waits longer: a whole file goes for every answer of "not now". False when it has still to be sent. */
+async function sendPatiently(
+  root: Nuvra,
+  upload: Upload,
+  preparing: Promise<string | null>,
+  mostTries = Number.POSITIVE_INFINITY,
+): Promise<boolean> {
   const file = await preparing;
-  while (!(await send(root, upload, file)) && isWanted(root, upload)) {
+  for (let tries = 1; !(await send(root, upload, file)) && isWanted(root, upload); tries += 1) {
     root._endTransferProgress(upload.transfer.transfer_id);
-    await root._whenInTouch(upload.over);
+    await root._whenInTouch(upload.over, Math.min(TRY_AGAIN_AFTER_MS * 2 ** (tries - 1), TRY_AGAIN_AFTER_AT_MOST_MS));
+    if (tries === mostTries) return false;
   }
+  return true;
 }
 
 /** Answers what is to leave, small and sealed, or null when nothing is. */
@@ -225,7 +235,7 @@ async function post(root: Nuvra, upload: Upload, file: string): Promise<number |
     const { account } = root.state;
     try {
       const status = await postOnce(root, upload, file);
-      return status === NOT_SIGNED_IN ? null : status;
+      return status !== null && (isTaken(status) || isFinal(status)) ? status : null;
     } catch (error) {
       if (!isWanted(root, upload)) return null;
       await root._sleep(TRY_AGAIN_AFTER_MS);
