@@ -111,7 +111,14 @@ test('a wiped phone keeps only the other accounts, and can be signed in again', 
   const phone = await phoneOfBobAndAlice(town);
   expect(await isReached(town, ALICE)).toBe(true);
   await expect.poll(() => phone.phone.view().badge).toBe(1);
+  const { files } = phone.platform;
+  const picked = [files.caches, files.documents].map((folder) => `${folder}/${crypto.randomUUID()}`);
+  for (const folder of picked) {
+    await files.makeFolder(folder);
+    await files.writeText(`${folder}/scan.jpg`, 'a passport');
+  }
   await phone.nuvra.wipe_device();
+  expect(await Promise.all(picked.map(files.exists))).toEqual([false, false]);
   expect(phone.phone.view().badge).toBe(0);
   expect(await tracesOf(ALICE, phone)).toEqual([]);
   expect(await phone.platform.keyValue.keys()).toEqual([]);
@@ -139,6 +146,25 @@ test.each(['deleteAccount', 'wipe_device'] as const)(
     expect(await tracesOf(BOB, phone)).toEqual(expect.arrayContaining(['accounts', 'messages', BOB]));
   },
 );
+
+test('what a full phone has no room to delete goes at its next start, and until then nobody calls it deleted', async () => {
+  const town = await openTown();
+  const phone = await phoneOfBobAndAlice(town);
+  await phone.nuvra.ExecuteQuery(
+    `create temp trigger full before delete on messages begin select raise(abort, 'No space left'); end`,
+  );
+  await phone.nuvra.wipe_device();
+  expect(phone.nuvra.state).toMatchObject({
+    infoModalVisible: true,
+    infoModalTitle: 'Not everything is deleted yet',
+  });
+  expect(await tracesOf(ALICE, phone)).toEqual(['messages']);
+  await phone.nuvra.ExecuteQuery('drop trigger full');
+  await phone.reopen();
+  await phone.shows('Sign in to continue');
+  await expect.poll(() => tracesOf(ALICE, phone)).toEqual([]);
+  expect(await tracesOf(BOB, phone)).toEqual(expect.arrayContaining(['accounts', 'messages', BOB]));
+});
 
 test('a note of a deletion that stayed by mistake harms nobody who has signed in again', async () => {
   const town = await openTown();

@@ -38,6 +38,8 @@ export interface AnnouncedFile {
 interface KeptFile {
   /** The picked source. */
   path?: string;
+  /** It is a copy for this message alone: moved instead of copied, it is safe at once, and leaves nothing behind. */
+  isSpare?: boolean | undefined;
   /** The copy in the transfer folder, as a plain path or with "file://". */
   local_url?: string | null;
 

@@ -8,6 +8,8 @@ export const messagingFields = () => ({
   /** What the badge and the phone's own counts were last set to. */
   _lastUnreadSnapshot: {} as Record<string, number>,
   _lastUnreadTotal: 0,
+  /** Files that are being put where they leave from, also for accounts that are not signed in any more. */
+  _stagingTurns: new Turns(),
   incoming_sound_ts: null as number | null,
   outgoing_sound_ts: null as number | null,
 });

@@ -4,6 +4,7 @@ import type { ChatMessage } from '../foundation/chatMessage';
 import { FILE, LOCATION, METADATA } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
+import { phone } from '../platform/phone';
 import { BUBBLES, newestBetween, VISIBLE } from './conversation/conversationQuery';
 import { afterNewest } from './incomingMessages';
 import { rowDate } from './messageRows';
@@ -45,7 +46,7 @@ export const sendingMessages = operations({
       await this._sendLocationSharing(address, message);
     } else if (picked) {
       if (!(await this._stageFile(address, message))) return false;
-      await storeOutgoing(this, address, message, author);
+      await storeFile(this, address, message, author);
       if (!this._isSignedIn(author)) return true; // it leaves when its author is back
       void this.uploadFile(picked);
       showSentMessage(this, address, message);
@@ -101,6 +102,18 @@ async function storeText(root: Nuvra, address: string, message: ChatMessage, aut
   if (contentType === METADATA) root.handleMessageMetadata(address, text ?? '');
   else showSentMessage(root, address, message);
   void root._sendWaitingTexts();
+}
+
+/** What can't be stored goes back to where it was picked, for another try. */
+async function storeFile(root: Nuvra, address: string, message: ChatMessage, author: string): Promise<void> {
+  const { isSpare, local_url, path } = message.metadata as FileTransferMetadata;
+  delete message.metadata['isSpare'];
+  try {
+    await storeOutgoing(root, address, message, author);
+  } catch (error) {
+    if (isSpare) await phone.files.move(local_url!, path!);
+    throw error;
+  }
 }
 
 async function storeOutgoing(root: Nuvra, address: string, message: ChatMessage, author: string): Promise<void> {

@@ -44,6 +44,26 @@ test.each([
   expect(await values('select msg_id from messages where pending = 1')).toEqual(['t1']);
 });
 
+test('a picked copy is moved to where it leaves from, and back when the phone can not store the message', async () => {
+  const account = await offlineAccount();
+  const { nuvra, phone } = account;
+  const seen = await follow(account);
+  const source = `${phone.files.caches}/picked`;
+  await phone.files.writeText(source, 'content');
+  const send = (): Promise<boolean> => {
+    const file = picked(source, 'a.png');
+    file.metadata['isSpare'] = true;
+    return nuvra.sendMessage(BOB, file, FILE);
+  };
+  await nuvra.ExecuteQuery(
+    `create temp trigger full before insert on messages begin select raise(abort, 'No space left'); end`,
+  );
+  expect([await send(), await phone.files.exists(source)]).toEqual([false, true]);
+  await nuvra.ExecuteQuery('drop trigger full');
+  expect([await send(), await phone.files.exists(source)]).toEqual([true, false]);
+  expect(seen.at(-1)).toContain('/a.png');
+});
+
 test('a file for a telephone number leaves to the full address, which the server knows', async () => {
   const account = await offlineAccount();
   const { nuvra, phone } = account;

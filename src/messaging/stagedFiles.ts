@@ -29,7 +29,7 @@ export const stagedFiles = operations({
     file.filename = safeFileName(file.filename ?? '', file.transfer_id);
     const way = [file.receiver.uri, file.transfer_id, file.filename].map(pathSegment);
     const copy = [phone.files.documents, pathSegment(author), ...way].join('/');
-    await copyPicked(this, address, file, copy);
+    await this._stagingTurns.take(copy, () => takePicked(this, address, file, copy));
     for (const view of ['image', 'audio', 'video'] as const) if (message[view]) message[view] = fileViewUrl(copy);
     file.local_url = copy;
     const onServer = [author, this._wireUri(file.receiver.uri), file.transfer_id, file.filename];
@@ -38,16 +38,16 @@ export const stagedFiles = operations({
   },
 });
 
-async function copyPicked(
+async function takePicked(
   root: Nuvra,
   address: string,
-  { path = '', transfer_id }: FileTransferMetadata,
+  { isSpare, path = '', transfer_id }: FileTransferMetadata,
   copy: string,
 ): Promise<void> {
   if (path.replace(/^file:\/\//, '') === copy) return;
   await phone.files.makeFolder(copy.slice(0, copy.lastIndexOf('/')));
   try {
-    await phone.files.copy(path, copy);
+    await (isSpare ? phone.files.move(path, copy) : phone.files.copy(path, copy));
   } catch (error) {
     void root.deleteMessage(transfer_id, address, false);
     const isGone = (error as Error).message.includes('No such file');

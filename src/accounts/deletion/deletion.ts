@@ -15,6 +15,8 @@ const FOLLOW_AFTER_WIPE_MS = 100;
 /** Stored while data goes. Should the app be killed meanwhile, its next start does the rest. */
 const UNDERWAY = 'deletionUnderway';
 
+const RANDOM_NAME = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i;
+
 interface Deletion {
   account: string;
   isWipe: boolean;
@@ -29,10 +31,11 @@ export const deletion = operations({
     if (telling) await telling;
     if (this.unmounted) return; // gone already
     leaveForGood(this);
-    await deleteData(this, { account, isWipe: false });
+    const isDone = await deleteData(this, { account, isWipe: false });
     const next = this.resetState();
     next.setState((state) => withoutAccount(account, state));
     next.changeRoute('/login', 'account deleted');
+    if (!isDone) tellWhatIsLeft(next);
   },
 
   /** As well all that the phone has kept for every account, but not the other accounts themselves. */
@@ -43,13 +46,14 @@ export const deletion = operations({
     const telling = this._stopSharingPlaces();
     if (telling) await telling;
     leaveForGood(this);
-    await deleteData(this, { account, isWipe: true });
+    const isDone = await deleteData(this, { account, isWipe: true });
     const next = this.resetState();
     next.setState((state) => withoutAccount(account, state));
     await this._sleep(FOLLOW_AFTER_WIPE_MS);
     this.wiping = false;
     next._contactsChanged(); // nothing has followed the state meanwhile
     next.changeRoute('/login', 'user logout');
+    if (!isDone) tellWhatIsLeft(next);
   },
 
   /** Before anybody signs in: the half of an account that was left would look like all of it. */
@@ -119,23 +123,51 @@ function leaveForGood(root: Nuvra): void {
   root.state = { ...root.state, accountId: '' }; // whatever is still being written has no author any more
 }
 
-async function deleteData(root: Nuvra, { account, isWipe }: Deletion): Promise<void> {
+function tellWhatIsLeft(root: Nuvra): void {
+  root._showInfo('Not everything is deleted yet', 'The rest goes when the app is opened next.');
+}
+
+/** Whether all of it has gone. What has not is still noted, for the next start. */
+async function deleteData(root: Nuvra, { account, isWipe }: Deletion): Promise<boolean> {
   const begun = JSON.stringify(new Date()); // as the stored accounts have their dates
-  await jsonStore.set(UNDERWAY, { account, isWipe, begun }).catch((error: Error) => {
-    console.log('Nothing would go on with the deletion after a restart:', error.message);
-  });
+  const note = (): Promise<void> =>
+    jsonStore.set(UNDERWAY, { account, isWipe, begun }).catch((error: Error) => {
+      console.log('Nothing would go on with the deletion after a restart:', error.message);
+    });
+  await note();
+  await root._stagingTurns.settled(); // of this account, they would come back; of others, they must arrive
   await deleteAccountData(root, account);
   if (isWipe) {
     await attempt('conference files', () => phone.files.remove(`${phone.files.documents}/conference`));
     await attempt('contact pictures', () => root._avatarForget(null));
-    await attempt('what was picked', async () => {
-      for (const { path } of await phone.files.list(phone.files.caches)) await phone.files.remove(path);
-    });
+    await attempt('what was picked', removePickedFiles);
     root.configurations = {};
   }
-  await attempt('stored values', async () =>
-    phone.keyValue.removeMany(isWipe ? await phone.keyValue.keys() : [UNDERWAY]),
+  // On a full phone, the database has room for a deletion only now that the files have gone.
+  if (!(await isGone(root, account))) await deleteAccountData(root, account);
+  const isDone = await isGone(root, account);
+  const keys = isWipe ? await phone.keyValue.keys() : [UNDERWAY];
+  await attempt('stored values', () => phone.keyValue.removeMany(keys.filter((key) => isDone || key !== UNDERWAY)));
+  if (!isDone) await note(); // there may have been no room for it before
+  return isDone;
+}
+
+/** Older versions also left copies of documents that were sent, each in a folder with a random name. */
+async function removePickedFiles(): Promise<void> {
+  const { caches, documents } = phone.files;
+  const copies = (await phone.files.list(documents)).filter(({ isFile, name }) => !isFile && RANDOM_NAME.test(name));
+  for (const { path } of [...copies, ...(await phone.files.list(caches))])
+    await attempt('a picked file', () => phone.files.remove(path));
+}
+
+async function isGone(root: Nuvra, account: string): Promise<boolean> {
+  const tables = ['accounts', 'contacts', 'contacts_groups', 'messages'];
+  const query = `${tables.map((table) => `select 1 from ${table} where account = ?1`).join(' union all ')} limit 1`;
+  const hasNoRows = await root.ExecuteQuery(query, [account]).then(
+    ({ rows }) => rows.length === 0,
+    () => false,
   );
+  return hasNoRows && !(await phone.files.exists(`${phone.files.documents}/${pathSegment(account)}`));
 }
 
 async function deleteAccountData(root: Nuvra, account: string): Promise<void> {

@@ -18,10 +18,11 @@ const NOT_SENT = 'The file could not be sent';
 
 type PickedFiles = Pick<ChatState, 'sharingAssets' | 'sharingMessages'>;
 
-/** What leaves has a copy of its own: these would stay when the message, the account or everything is deleted. */
+/** What the picker has left here. The files of other apps stay. */
 function removePicked(files: readonly Pick<Asset, 'uri'>[]): void {
   for (const { uri } of files)
-    phone.files.remove(uri).catch((error: Error) => console.log('Error deleting temporary file', error.message));
+    if (uri.startsWith('file://'))
+      phone.files.remove(uri).catch((error: Error) => console.log('Error deleting temporary file', error.message));
 }
 
 /** Pictures and videos are picked, wait in the conversation's place for a word about them, and leave or are thrown away. */
@@ -114,7 +115,6 @@ export const attaching = chatOperations({
       this.props.postSystemNotification(NOT_SENT);
       return this.setState({ sharingMessages: left });
     }
-    removePicked(this.state.sharingAssets);
     // What has been written meanwhile is the next message.
     const next = this._draft.text === text ? '' : this._draft.text;
     this._write({ text: next, replyingTo: null });
@@ -124,7 +124,9 @@ export const attaching = chatOperations({
   /** True once the phone has the file: from then on it can't be lost. */
   uploadFile(message: ChatMessage): Promise<boolean> {
     const { contactStopShare, sendMessage } = this.props;
-    const metadata = { ...message.metadata, preview: false, fullSize: this.state.fullSize } as ChatMessage['metadata'];
+    const isSpare = message.metadata.path?.startsWith('file://');
+    const { fullSize } = this.state;
+    const metadata = { ...message.metadata, preview: false, fullSize, isSpare } as ChatMessage['metadata'];
     contactStopShare();
     return sendMessage(metadata.receiver!.uri, { ...message, metadata }, FILE);
   },
@@ -145,8 +147,8 @@ export const attaching = chatOperations({
       const [document] = await documentPicker.pick({ type, mode: 'import', allowMultiSelection: false });
       const message = document?.fileCopyUri && (await file2ChatMessage(document.fileCopyUri, selectedContact!.uri));
       if (!message) throw new Error(document?.copyError ?? 'File URI is undefined or null');
+      removePicked([document]);
       if (!(await this.uploadFile(message))) postSystemNotification(NOT_SENT);
-      removePicked([{ uri: document.fileCopyUri! }]);
     } catch (error) {
       if (documentPicker.isCancel(error)) return console.log('User cancelled file picker');
       console.log('DocumentPicker err =>', (error as Error).message);
