@@ -149,6 +149,50 @@ test('a backup brings back neither what its writer has taken back nor the first 
   expect(await texts()).toEqual(['Bring a coat', 'Lunch at 1?']);
 });
 
+test('contacts come back also where the server keeps none, and nobody is called restored who is not', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  const people = [addressOf('carol'), addressOf('dora')];
+  for (const address of people) await edit(alice, address, { displayName: 'Somebody' });
+  const { path } = await alice.nuvra.backupContacts();
+  const { files } = alice.platform;
+  const tablet = await town.signIn('alice', { phone: 'tablet' });
+  const copy = `${tablet.platform.files.documents}/backup.json`;
+  await tablet.platform.files.writeText(copy, await files.readText(path!));
+  const full = `create temp trigger full before insert on contacts begin select raise(abort, 'No space left'); end`;
+  await tablet.nuvra.ExecuteQuery(full);
+  const isHere = (address: string): boolean => tablet.nuvra.lookupContact(address) !== null;
+  expect(await tablet.nuvra.importContactsFromBackup(copy)).toMatchObject({
+    ok: false,
+    added: 0,
+    error: '2 contacts could not be stored.',
+  });
+  await tablet.nuvra.ExecuteQuery('drop trigger full');
+  expect(await tablet.nuvra.importContactsFromBackup(copy)).toEqual({ ok: true, added: 2, missing: 0 });
+  await tablet.reopen();
+  await tablet.registered();
+  await expect.poll(() => people.map(isHere)).toEqual([true, true]);
+});
+
+test('without a line, whom the server can not take is missing, and can be restored again', async () => {
+  const town = await openTown({ addressBook: true });
+  const alice = await town.signIn('alice');
+  await settled(alice);
+  const carol = addressOf('carol');
+  await edit(alice, carol, { displayName: 'Carol' });
+  await settled(alice);
+  const { path } = await alice.nuvra.backupContacts();
+  await alice.nuvra.hardDeleteContacts([carol]);
+  await settled(alice);
+  alice.loseNetwork();
+  await expect.poll(() => alice.nuvra.state.connection?.state).not.toBe('ready');
+  expect(await alice.nuvra.importContactsFromBackup(path!)).toMatchObject({ error: '1 contact could not be stored.' });
+  alice.regainNetwork();
+  await alice.registered();
+  await settled(alice);
+  expect(await alice.nuvra.importContactsFromBackup(path!)).toEqual({ ok: true, added: 1, missing: 0 });
+});
+
 test('a backup brings back whoever was deleted since, and nobody who was deleted before', async () => {
   const town = await openTown({ addressBook: true });
   const alice = await town.signIn('alice');

@@ -168,7 +168,9 @@ function Headline({ source: { preview, result }, choice, selected, visible }: He
   let outcome = '…';
   if (result) {
     const here = result.serverCount - result.newCount;
+    const missing = result.cancelled ? 0 : result.newCount - result.imported;
     outcome = `${result.cancelled ? 'Cancelled · added' : 'Added'} ${result.imported} new · ${here} already here`;
+    if (missing > 0) outcome += ` · ${missing} could not be added`;
   } else if (choice.kind === 'contacts')
     outcome = visible ? `${selected} of ${visible} new contacts selected` : 'no new contacts';
   else if (preview?.newCount) outcome = `${preview.newCount} new of ${preview.serverCount} will be added`;

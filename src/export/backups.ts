@@ -31,11 +31,9 @@ import { messageColumns } from './messageColumns';
 
 const RESTORED_AT_ONCE = 300;
 
-export interface BackupResult {
-  ok: boolean;
-  count: number;
-  path?: string;
-}
+type Restorable = BackedUpContact & { uri: string };
+
+export type BackupResult = { ok: true; count: number; path: string } | { ok: false; count: 0; path?: undefined };
 
 /** Whoever reports a success has to say that nothing is missing. */
 export type RestoreResult =
@@ -51,6 +49,8 @@ export type BackupPreview =
       contacts: Conversation[];
     }
   | { ok: false; error: string };
+
+const SIGNED_OUT = 'You have signed out meanwhile.';
 
 const counted = (count: number, what: string): string => `${count} ${what}${count === 1 ? '' : 's'}`;
 const restored = (added: number, missing: number, what: string): RestoreResult =>
@@ -182,31 +182,28 @@ export const backups = operations({
     return this._holdersOf(uri).length > 0 || texts(uris).some(isMain);
   },
 
-  /** Through the server's address book, so that all devices get them. */
+  /** Through the server's address book, where it keeps one, so that all devices get them. */
   async importContactsFromBackup(path: string): Promise<RestoreResult> {
     const session = this._session;
     if (!this.state.accountId) return { ok: false, added: 0, error: 'No active account' };
-    if (!this.state.connection?.addressbook) return { ok: false, added: 0, error: 'Not connected to server' };
-    const found: Contact[] = [];
-    let missing = 0;
+    const added: Contact[] = [];
     try {
       const { contacts } = await readContacts(path);
-      for (const entry of contacts) {
-        if (!session.lasts) break;
-        if (!entry.uri || this._contactExistsLocally(entry)) continue;
-        const contact = await restoreContact(this, entry as BackedUpContact & { uri: string });
-        if (contact) found.push(contact);
-        else missing += 1;
-        timestampedLog(contact ? '[ab] [import] added' : '[ab] [import] server addContact failed for', entry.uri);
+      const wanted = contacts.filter((entry): entry is Restorable => !!entry.uri && !this._contactExistsLocally(entry));
+      for (const entry of wanted) {
+        // An earlier one may have had its address.
+        const contact = this._contactExistsLocally(entry) ? null : await restoreContact(this, entry);
+        if (!session.lasts) return { ok: false, added: added.length, error: SIGNED_OUT };
+        if (contact) added.push(contact);
       }
-      const added = found.length;
-      if (added && session.lasts) await this.loadNuvraContacts('import-contacts', true);
-      if (added && session.lasts) await this._abJoinGroups(found);
-      timestampedLog('[ab] [import] done — added', added, 'of', contacts.length, 'from', path);
-      return restored(added, missing, 'contact');
+      if (added.length > 0) await this.loadNuvraContacts('import-contacts', true);
+      if (added.length > 0 && session.lasts) await this._abJoinGroups(added);
+      const missing = wanted.filter((entry) => !this._contactExistsLocally(entry)).length;
+      timestampedLog('[ab] [import] done — added', added.length, 'of', wanted.length, 'from', path);
+      return restored(added.length, missing, 'contact');
     } catch (error) {
       console.log('[ab] importContactsFromBackup error', (error as Error).message);
-      return { ok: false, added: found.length, error: (error as Error).message || 'Import failed' };
+      return { ok: false, added: added.length, error: (error as Error).message || 'Import failed' };
     }
   },
 
@@ -259,14 +256,14 @@ export const backups = operations({
     const rows = this._msgRestoreCache.get(path) ?? [];
     let added = 0;
     for (const group of chunkArray(rows, RESTORED_AT_ONCE)) {
-      if (!session.lasts) break;
       added += await this._storeRows(group, null);
+      if (!session.lasts) return { ok: false, added, error: SIGNED_OUT };
     }
     this._msgRestoreCache.delete(path);
-    if (added && session.lasts) await this._showImported();
+    if (added) await this._showImported();
     timestampedLog('[restore] messages — added', added, 'of', rows.length, 'from', path);
     // Some may have come by another way meanwhile.
-    const local = added < rows.length && session.lasts ? await this._localMessageIds() : null;
+    const local = added < rows.length ? await this._localMessageIds() : null;
     const missing = local ? rows.filter(({ msg_id }) => !local.has(String(msg_id))).length : 0;
     return restored(added, missing, 'message');
   },
@@ -333,8 +330,8 @@ async function readContacts(path: string): Promise<{ timestamp: string; contacts
 const texts = (list: unknown): string[] =>
   Array.isArray(list) ? list.filter((one): one is string => typeof one === 'string' && one !== '') : [];
 
-/** Null when the server didn't take them. */
-async function restoreContact(root: Nuvra, entry: BackedUpContact & { uri: string }): Promise<Contact | null> {
+/** Null when neither the server nor the phone has taken them. */
+async function restoreContact(root: Nuvra, entry: Restorable): Promise<Contact | null> {
   try {
     const contact = root.newContact(entry.uri, entry.name || null, { organization: entry.organization ?? '' });
     if (!contact) return null;
@@ -345,9 +342,10 @@ async function restoreContact(root: Nuvra, entry: BackedUpContact & { uri: strin
       ...(entry.public_key ? { publicKey: entry.public_key } : {}),
       ...propertiesOf(entry),
     } satisfies Partial<Contact>);
-    if (!root.state.addressBookServer) await root.saveNuvraContact(contact.uri, contact, 'addContact');
-    else if (!(await root._abPutLocalContactToServer(contact))) return null;
-    return contact;
+    const isTaken = await (root.state.addressBookServer
+      ? root._abPutLocalContactToServer(contact)
+      : root.saveNuvraContact(contact.uri, contact, 'addContact'));
+    return isTaken ? contact : null;
   } catch (error) {
     console.log('[ab] [import] error for', entry.uri, (error as Error).message);
     return null;
