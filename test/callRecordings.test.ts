@@ -63,6 +63,9 @@ test('a recording for which the disk has no room elsewhere is kept where it is',
   await isAtRest(bob);
   expect(await recordingsOf(bob)).toEqual([['alice@alpha.test', 'incoming', 1, null]]);
   expect(await files.exists(filePath)).toBe(true);
+
+  await bob.nuvra.saveCallRecording({ ...about, filePath: null });
+  await bob.shows('The recording could not be saved');
 });
 
 test('a folded phone shows that it records, however it is held, and a tap stops it', async () => {

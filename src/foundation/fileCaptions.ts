@@ -1,6 +1,8 @@
 import { fileKind, withoutAsc } from './fileKinds';
 import type { FileTransferMetadata } from './fileTransferMetadata';
 
+export const RECORDING_NOT_SAVED = 'The recording could not be saved';
+
 type Captioned = Partial<FileTransferMetadata> & { filename: string };
 
 const CONFERENCE_RECORDING = 'nuvra-conf-recording-';

@@ -2,7 +2,7 @@ import type { Nuvra } from '../../core/Nuvra';
 import { operations } from '../../core/operations';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { FILE, METADATA } from '../../foundation/contentTypes';
-import { beautyFileNameForBubble } from '../../foundation/fileCaptions';
+import { beautyFileNameForBubble, RECORDING_NOT_SAVED } from '../../foundation/fileCaptions';
 import type { FileTransferMetadata } from '../../foundation/fileTransferMetadata';
 import { timestampedLog } from '../../foundation/log';
 import { pathSegment } from '../../foundation/pathSegment';
@@ -12,7 +12,8 @@ import { canonicalPeerUri } from '../../messaging/peerAddresses';
 import { phone } from '../../platform/phone';
 
 export interface CallRecordingFile {
-  filePath: string;
+  /** Null when the phone has none to show for it. */
+  filePath: string | null;
   remoteUri: string;
   remoteDisplayName: string | null;
   durationSec: number;
@@ -20,22 +21,19 @@ export interface CallRecordingFile {
   spectrum?: SpectrumRecord | null | undefined;
 }
 
-const NOT_SAVED = 'The recording could not be saved';
-
 /** A recording lies in the chat with whom it was made, as if they had sent it, and goes to the user's own devices alone. */
 export const savingRecordings = operations({
   async saveCallRecording(recording: CallRecordingFile): Promise<void> {
     const { durationSec, filePath, peaks, remoteDisplayName, remoteUri, spectrum } = recording;
     const { accountId: account } = this.state;
     const party = canonicalPeerUri(this._callPeer(remoteUri ?? ''));
-    if (!filePath) return this.postSystemNotification(NOT_SAVED);
-    if (!party || !account) return timestampedLog('saveCallRecording: missing args');
+    if (!filePath || !party || !account) return this.postSystemNotification(RECORDING_NOT_SAVED);
     const source = filePath.replace(/^file:\/\//, '');
     const id = phone.crypto.uuid();
     const filename = source.split(/[/\\]/).at(-1)!.replace(/[\s:]/g, '_');
     const path = await fileAway(source, [account, account, id].map(pathSegment), filename);
     const stat = path && (await phone.files.stat(path).catch(() => null));
-    if (!path || !stat) return this.postSystemNotification(NOT_SAVED);
+    if (!path || !stat) return this.postSystemNotification(RECORDING_NOT_SAVED);
     const displayName = remoteDisplayName || party;
     const file: FileTransferMetadata = {
       path,
@@ -75,7 +73,7 @@ export const savingRecordings = operations({
       category: this._classifyMessageCategory(FILE, metadata, null, null),
       has_link: 0,
     });
-    if (outcome !== 'stored') this.postSystemNotification(NOT_SAVED);
+    if (outcome !== 'stored') this.postSystemNotification(RECORDING_NOT_SAVED);
     if (outcome !== 'stored' || !this._isSignedIn(account)) return;
     this._appendContactMessage(party, shown);
     // Without room for it here, there is none for the copy that is sent either.

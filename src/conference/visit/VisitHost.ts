@@ -14,6 +14,7 @@ export interface VisitHost {
   };
   toggleMute(callUUID: string, muted: boolean): void;
   lookupContact(address: string): Contact | null;
+  postSystemNotification(text: string): void;
   /** For the call history. */
   saveParticipant(callUUID: string, room: string, address: string): void;
   /** Whether telephones may be called: that takes a number of the user's own. */

@@ -26,6 +26,7 @@ async function sitInRoom(): Promise<RoomVisit> {
     state: { accountId: OWN },
     getMessages: async () => [],
     saveConferenceMessage: vi.fn(),
+    postSystemNotification: vi.fn(),
   } as unknown as VisitHost;
   return new RoomVisit(conference, host, { video: false, camera: false, asksForCamera: false, invited: [] });
 }
@@ -50,6 +51,16 @@ test('a room is recorded once its user has agreed, and the recording lies in its
   expect(await phone.files.readText(saved!.metadata.local_url!)).toBe('OggS');
   expect(await recordingsLeft()).toEqual([]);
   expect(visit.chat.messages.some(({ text }) => text?.startsWith('Conference recording saved (0s)'))).toBe(true);
+});
+
+test('who has recorded a room for nothing hears it', async () => {
+  const visit = await sitInRoom();
+  const recording = new RoomRecording(visit);
+  await recording.agree();
+  vi.spyOn(phone.callRecorder!, 'stopConference').mockRejectedValueOnce(new Error('No space left'));
+  await recording.stop();
+  expect(visit.host.postSystemNotification).toHaveBeenCalledWith('The recording could not be saved');
+  expect(visit.chat.messages.filter(({ metadata }) => metadata.call_recording)).toEqual([]);
 });
 
 test('nothing is recorded any more once the screen has gone, even while it starts', async () => {

@@ -3,7 +3,7 @@ import { conferenceRecordingDisclaimer } from '../../core/ui/disclaimers';
 import { Belongings } from '../../foundation/belongings';
 import type { ChatMessage } from '../../foundation/chatMessage';
 import { FILE } from '../../foundation/contentTypes';
-import { beautyFileNameForBubble } from '../../foundation/fileCaptions';
+import { beautyFileNameForBubble, RECORDING_NOT_SAVED } from '../../foundation/fileCaptions';
 import { timestampedLog } from '../../foundation/log';
 import { pathSegment } from '../../foundation/pathSegment';
 import { withEach } from '../../conference/visit/withEach';
@@ -96,11 +96,11 @@ export class RoomRecording {
       console.log('[conference] [recorder] stop failed:', error.message);
       return null;
     });
-    if (!result?.path) return timestampedLog('[conference] [recorder] stopConference returned no path');
-    timestampedLog('[conference] [recorder] stopped:', result.path, `duration ${seconds} s peaks=${!!result.peaks}`);
-    const message = await recordingMessage(this.visit, result, seconds);
-    if (!message) return timestampedLog('[conference] [recorder] the file is gone:', result.path);
-    await this.visit.host.saveConferenceMessage(this.visit.room, message);
+    timestampedLog('[conference] [recorder] stopped:', result?.path, `duration ${seconds} s peaks=${!!result?.peaks}`);
+    const { host, room } = this.visit;
+    const message = result?.path ? await recordingMessage(this.visit, result, seconds) : null;
+    if (!message || (await host.saveConferenceMessage(room, message)) === 'failed')
+      return host.postSystemNotification(RECORDING_NOT_SAVED);
     this.visit.chat.put([message]);
     this.visit.chat.note(`Conference recording saved (${lengthText(seconds)})`);
   }

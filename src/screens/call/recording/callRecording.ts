@@ -77,15 +77,13 @@ export class CallRecording {
     this.backend = null;
     if (!backend) return;
     const byTheClockMs = Date.now() - this.startedAt;
-    try {
-      const { durationMs, path, peaks, spectrum } = await backend.stop();
-      // As long as it plays, where the phone tells that.
-      const seconds = Math.floor((durationMs || byTheClockMs) / 1000);
-      timestampedLog('[call] Call recording saved:', path, `duration ${seconds} s backend=${backend.name}`);
-      if (path) await this.save({ ...this.party, filePath: path, durationSec: seconds, peaks, spectrum });
-    } catch (error) {
-      console.log('Failed to stop call recording:', (error as Error).message);
-      await this.save({ ...this.party, filePath: '', durationSec: 0, peaks: null });
-    }
+    const { durationMs, path, peaks, spectrum } = await backend.stop().catch((error: Error): RecordingResult => {
+      console.log('Failed to stop call recording:', error.message);
+      return { path: null, peaks: null };
+    });
+    // As long as it plays, where the phone tells that.
+    const seconds = Math.floor((durationMs || byTheClockMs) / 1000);
+    timestampedLog('[call] Call recording ended:', path, `duration ${seconds} s backend=${backend.name}`);
+    await this.save({ ...this.party, filePath: path, durationSec: seconds, peaks, spectrum });
   }
 }

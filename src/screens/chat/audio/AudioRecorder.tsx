@@ -5,6 +5,7 @@ import type { Microphone } from '../../../foundation/audioDeviceNames';
 import { Belongings } from '../../../foundation/belongings';
 import type { ChatMessage } from '../../../foundation/chatMessage';
 import { FILE } from '../../../foundation/contentTypes';
+import { RECORDING_NOT_SAVED } from '../../../foundation/fileCaptions';
 import type { FileTransferMetadata } from '../../../foundation/fileTransferMetadata';
 import { timestampedLog } from '../../../foundation/log';
 import { phone } from '../../../platform/phone';
@@ -229,7 +230,7 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
       return memo;
     } catch (error) {
       console.log('[recorder] the recording did not end well:', (error as Error).message);
-      this.props.postSystemNotification('The recording could not be saved');
+      this.props.postSystemNotification(RECORDING_NOT_SAVED);
       removeMemo(path);
       return null;
     } finally {
