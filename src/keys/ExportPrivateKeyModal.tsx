@@ -64,6 +64,9 @@ function ExportForm({ close, password, exportFunc, backup = false, status = '' }
       <Text selectable style={[modalContentStyles.pincode, styles.code, fixedWidthFont()]}>
         {password}
       </Text>
+      {phase === 'sent' && !byEmail ? (
+        <Explanation>If it doesn't ask for it, open the app there, and export again.</Explanation>
+      ) : null}
       {phase === 'sent' ? null : (
         <PlatformToggle
           label="Send by e-mail"

@@ -25,6 +25,7 @@ test('the export can be tried again until the key has gone out, and then says wh
   await screen.press('Send by e-mail');
   await screen.press('Export');
   await screen.waitFor('Enter pincode on the other device');
+  await screen.waitFor('open the app there, and export again');
   expect(screen.find('Export')).toBeNull();
   expect(send.mock.calls).toEqual([
     ['012345', true],

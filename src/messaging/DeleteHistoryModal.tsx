@@ -47,10 +47,12 @@ function formFor({ deleteContact, hasMessages, myself, selectedContact, uri }: F
 type FormProps = Omit<DeleteHistoryModalProps, 'show'>;
 
 function MessagesForm({ close, deleteMessages, filteredMessageIds = [], ...about }: FormProps): ReactElement {
-  const { selectedContact = null, uri } = about;
+  const { myself, selectedContact = null, uri } = about;
   const [picked, pick] = useState(allMessages);
   const [remote, setRemote] = useState(false);
   const filter = selectedContact ? { selectedContact } : {};
+  const areAllPicked = picked.incoming && picked.outgoing && picked.age === 'any';
+  const onOwnDevices = `On your other devices.${myself ? '' : ` ${nameOf(about)} keeps their copy.`}`;
   return (
     <Form
       title="Delete messages"
@@ -64,7 +66,13 @@ function MessagesForm({ close, deleteMessages, filteredMessageIds = [], ...about
         <Text style={styles.text}>{`The chat is filtered, and shows ${filteredMessageIds.length} of them.`}</Text>
       ) : null}
       <MessagePicker picked={picked} pick={pick} />
-      <RemoteToggle address={uri ?? ''} contact={selectedContact} value={remote} onValueChange={setRemote} />
+      <RemoteToggle
+        address={uri ?? ''}
+        contact={selectedContact}
+        value={remote}
+        onValueChange={setRemote}
+        hint={areAllPicked ? onOwnDevices : null}
+      />
     </Form>
   );
 }

@@ -1,4 +1,5 @@
 import type { ReactElement } from 'react';
+import { Text } from 'react-native-paper';
 import type { Contact } from '../contacts/contact';
 import { PlatformToggle } from '../core/ui/PlatformToggle';
 import { isAnonymous, isConferenceUri } from '../foundation/addresses';
@@ -8,10 +9,17 @@ export interface RemoteToggleProps {
   contact: Contact | null;
   value: boolean;
   onValueChange(value: boolean): void;
+  /** What "remotely" means for what is chosen. */
+  hint?: string | null;
 }
 
 /** Rooms and anonymous callers have nothing on the server that could be deleted. */
-export function RemoteToggle({ address, contact, ...toggle }: RemoteToggleProps): ReactElement | null {
+export function RemoteToggle({ address, contact, hint, ...toggle }: RemoteToggleProps): ReactElement | null {
   if (!address || contact?.conference || isConferenceUri(address) || isAnonymous(address)) return null;
-  return <PlatformToggle {...toggle} label="Also delete remotely" />;
+  return (
+    <>
+      <PlatformToggle {...toggle} label="Also delete remotely" />
+      {hint ? <Text variant="bodySmall">{hint}</Text> : null}
+    </>
+  );
 }

@@ -49,6 +49,15 @@ test.each<[string, Partial<DeleteHistoryModalProps>, string, unknown[]]>([
   expect(steps).toEqual([expected, 'close']);
 });
 
+test('who deletes a whole chat remotely reads who keeps it, and with a part of it there is nothing to say', async () => {
+  const about = { uri: BOB, hasMessages: true, selectedContact: bob };
+  screen = await drawOnPhone(<DeleteHistoryModal show close={vi.fn()} deleteMessages={vi.fn()} {...about} />);
+  const hint = 'On your other devices. Bob keeps their copy.';
+  expect(screen.text()).toContain(hint);
+  await screen.press('Received');
+  expect(screen.text()).not.toContain(hint);
+});
+
 test('messages are fetched again for the open chat', async () => {
   const [close, refetch] = [vi.fn(), vi.fn()];
   screen = await drawOnPhone(
