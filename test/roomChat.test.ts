@@ -246,6 +246,21 @@ test('whoever is removed while the line is lost does not come back by themselves
   await isAtRest(bob);
 });
 
+test('what is said without a line has not arrived, should the app end, and else comes in the order in which it was said', async () => {
+  const [alice, bob] = (await inRoom('alice', 'bob')) as [Handset, Handset];
+  const words = ['once', 'upon', 'a', 'time', 'there', 'was'];
+  const arrivals = async (): Promise<unknown[]> => {
+    const text = `select received from messages where content in ('${words.join("', '")}') order by timestamp`;
+    return rowsOf(await alice.nuvra.ExecuteQuery(text)).map(({ received }) => received);
+  };
+  alice.loseNetwork();
+  for (const word of words) visitOf(alice).chat.say(word);
+  await expect.poll(arrivals).toEqual(words.map(() => 0));
+  alice.regainNetwork();
+  await expect.poll(() => said(bob).filter((text) => words.includes(text))).toEqual(words);
+  await expect.poll(arrivals).toEqual(words.map(() => 1));
+});
+
 test('whoever writes sees that it has arrived, and who is there already is not awaited', async () => {
   const [alice, bob] = (await inRoom('alice', 'bob')) as [Handset, Handset];
   const { chat, invitees } = visitOf(alice);

@@ -2,7 +2,7 @@ import type { ChatMessage } from '../../foundation/chatMessage';
 import { isText } from '../../foundation/contentTypes';
 import { timestampedLog } from '../../foundation/log';
 import { nuvra2ChatMessage } from '../../foundation/messageConverters';
-import { readIncoming } from '../../messaging/incomingMessages';
+import { afterNewest, readIncoming } from '../../messaging/incomingMessages';
 import { readOwnCopy } from '../../messaging/ownCopies';
 import type { Message } from '../../nuvrartc/types';
 import { phone } from '../../platform/phone';
@@ -53,6 +53,9 @@ export class RoomChat {
     const isOwn = message.sender.uri === this.host.state.accountId; // from another device of the user
     const heard = this.bubbleOf(message, isOwn);
     if (!heard) return timestampedLog('[conference]', message.id, 'is nothing to say in a room:', message.contentType);
+    // What somebody has said during a lost line comes in one go, and then all of it has the same time.
+    const before = this.messages.find(({ system, user }) => !system && user._id === heard.user._id);
+    heard.createdAt = afterNewest(before?.createdAt, heard.createdAt);
     void this.host.saveConferenceMessage(this.room, heard);
     if (!isOwn) this.countUnread();
     this.put([heard]);
