@@ -70,7 +70,7 @@ test('a request to delete files is one only to the own devices', async () => {
 test('nobody can write for an account that is not registered on the same socket', async () => {
   const [mallory, bob] = [await signIn('mallory'), await signIn('bob')];
   await signIn('alice');
-  await expect(mallory.say(BOB, 'I am Alice', { account: ALICE })).rejects.toThrow('403');
+  await expect(mallory.say(BOB, 'I am Alice', { account: ALICE })).rejects.toThrow('401');
   await bob.settle();
   expect(bob.events).toEqual([]);
   expect(await bob.sync()).toEqual([]);

@@ -13,7 +13,7 @@ test.each([
 ])('%s with the password "%s" is refused', async (name, password) => {
   const client = await RawClient.connect(place.server, name);
   await expect(client.register(password)).rejects.toThrow('904');
-  await expect(client.sync()).rejects.toThrow('403');
+  await expect(client.sync()).rejects.toThrow('401');
 });
 
 test('an overheard login is good for nobody else, and for no second time', async () => {
@@ -48,5 +48,5 @@ test('who leaves hears nothing more on that socket, and others do', async () => 
   await bob.say(ALICE, 'hello');
   await alice.settle();
   expect(alice.events).toEqual([]);
-  await expect(alice.say(BOB, 'hello')).rejects.toThrow('403');
+  await expect(alice.say(BOB, 'hello')).rejects.toThrow('401');
 });
