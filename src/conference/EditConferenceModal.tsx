@@ -241,5 +241,5 @@ const styles = StyleSheet.create({
   pills: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 10, minHeight: 48, paddingVertical: 4 },
   texts: { flex: 1, minWidth: 0 },
-  name: { fontSize: 15, lineHeight: 20 },
+  name: { fontSize: 15, lineHeight: 20, writingDirection: 'auto' },
 });

@@ -194,7 +194,7 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 4, paddingHorizontal: 8, paddingVertical: 4 },
   overRows: { marginHorizontal: -SIDE },
   name: { width: 92, paddingLeft: 8 },
-  nameText: { fontSize: 14, lineHeight: 19, fontWeight: '600', letterSpacing: 0 },
+  nameText: { fontSize: 14, lineHeight: 19, fontWeight: '600', letterSpacing: 0, writingDirection: 'auto' },
   small: { fontSize: 12, lineHeight: 16, letterSpacing: 0 },
   column: { flex: 1, minWidth: 0, alignItems: 'center' },
   heading: { fontSize: 13, lineHeight: 18, fontWeight: '600', letterSpacing: 0, textAlign: 'center' },

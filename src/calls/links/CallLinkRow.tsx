@@ -100,7 +100,7 @@ function NameField({ name, done }: { name: string; done(typed: string): void }):
 const styles = StyleSheet.create({
   row: { paddingVertical: 8, gap: 2 },
   over: { opacity: 0.6 },
-  name: { fontSize: 15, lineHeight: 22, fontWeight: '700' },
+  name: { fontSize: 15, lineHeight: 22, fontWeight: '700', writingDirection: 'auto' },
   small: { fontSize: 12, lineHeight: 17 },
   buttons: { flexDirection: 'row', alignItems: 'center', marginLeft: -8 },
   gap: { flex: 1 },

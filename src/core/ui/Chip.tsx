@@ -53,5 +53,5 @@ const styles = StyleSheet.create({
     borderRadius: 14,
   },
   pressed: { opacity: 0.6 },
-  name: { flexShrink: 1, fontSize: 13, lineHeight: 18, letterSpacing: 0 },
+  name: { flexShrink: 1, fontSize: 13, lineHeight: 18, letterSpacing: 0, writingDirection: 'auto' },
 });

@@ -173,5 +173,5 @@ const styles = StyleSheet.create({
     paddingHorizontal: 8,
     borderRadius: 8,
   },
-  name: { flex: 1, fontSize: 16, lineHeight: 22 },
+  name: { flex: 1, fontSize: 16, lineHeight: 22, writingDirection: 'auto' },
 });

@@ -196,5 +196,5 @@ const styles = StyleSheet.create({
     borderRadius: 16,
   },
   pressed: { opacity: 0.6 },
-  text: { flexShrink: 1, fontSize: 13, lineHeight: 18, letterSpacing: 0 },
+  text: { flexShrink: 1, fontSize: 13, lineHeight: 18, letterSpacing: 0, writingDirection: 'auto' },
 });

@@ -79,11 +79,25 @@ function DoubleTapped({ children, onDoubleTap }: { children: ReactElement; onDou
 
 const styles = StyleSheet.create({
   peer: { alignItems: 'center', maxWidth: '100%', paddingHorizontal: 16 },
-  name: { marginTop: 14, fontSize: 30, lineHeight: 37, fontWeight: '600', textAlign: 'center' },
+  name: {
+    marginTop: 14,
+    fontSize: 30,
+    lineHeight: 37,
+    fontWeight: '600',
+    textAlign: 'center',
+    writingDirection: 'auto',
+  },
   longName: { fontSize: 24, lineHeight: 30 },
   /** Where the name has a column: the dots of one that is cut off need room beside its last word. */
   longNameBeside: { fontSize: 20, lineHeight: 26 },
-  smallName: { marginTop: 6, fontSize: 18, lineHeight: 23, fontWeight: '600', textAlign: 'center' },
+  smallName: {
+    marginTop: 6,
+    fontSize: 18,
+    lineHeight: 23,
+    fontWeight: '600',
+    textAlign: 'center',
+    writingDirection: 'auto',
+  },
   line: { maxWidth: '100%' },
   address: { marginTop: 2, fontSize: 18, lineHeight: 24, textAlign: 'center' },
   status: { marginTop: 22, fontSize: 28, lineHeight: 35, textAlign: 'center', fontVariant: ['tabular-nums'] },

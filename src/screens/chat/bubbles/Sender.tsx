@@ -27,7 +27,7 @@ export function Sender({ contacts, row }: SenderProps): ReactElement | null {
 }
 
 const styles = StyleSheet.create({
-  sender: { fontSize: 13, lineHeight: 18, fontWeight: '600', letterSpacing: 0 },
+  sender: { fontSize: 13, lineHeight: 18, fontWeight: '600', letterSpacing: 0, writingDirection: 'auto' },
   /** Pictures come closer to the edge of their bubble than texts. */
   overPicture: { marginHorizontal: 8, marginBottom: 3 },
 });
