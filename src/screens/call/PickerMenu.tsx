@@ -39,8 +39,11 @@ export function PickerMenu(props: PickerMenuProps): ReactElement {
   const room = useRoom(place, isOpen, opens);
   useBackButton(isOpen, () => setOpen(false));
   useOpenDialog(isOpen);
+  const pressed = ({ key }: { key: string }): void => {
+    if (isOpen && key === 'Escape') setOpen(false);
+  };
   return (
-    <View ref={place}>
+    <View ref={place} {...{ onKeyDown: pressed }}>
       <CallButton icon={icon} label={label} size={size} onPress={() => setOpen(!isOpen)} />
       {isCrossed ? (
         <View style={styles.cross}>
