@@ -84,7 +84,7 @@ function Row({ text, color, clearLabel, clear }: RowProps): ReactElement {
       <Text style={[styles.status, { color }]}>{text}</Text>
       {clearLabel ? (
         <Pressable role="button" aria-label={clearLabel} onPress={clear}>
-          <TouchMargin by={12} />
+          <TouchMargin by={8} />
           <Text style={[styles.status, { color: link }]}>Clear</Text>
         </Pressable>
       ) : null}
@@ -123,7 +123,7 @@ function TagPill({ text, label, color, isOn, onPress }: TagPillProps): ReactElem
 
 const styles = StyleSheet.create({
   bar: { paddingHorizontal: 12, paddingVertical: 6, gap: 4 },
-  row: { flexDirection: 'row', justifyContent: 'space-between' },
+  row: { zIndex: 1, flexDirection: 'row', justifyContent: 'space-between', paddingVertical: 4 },
   status: { fontSize: 12, lineHeight: 18 },
   scroll: { flexGrow: 0, maxHeight: 84 },
   pills: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },

@@ -54,8 +54,15 @@ test('a message is answered by a swipe, and both see what the answer is about', 
   await swipe(60);
   await bob.button('Cancel reply').waitFor();
   const takesFingerBeside = (cross: HTMLElement): boolean => {
-    const { height, left, top } = cross.getBoundingClientRect();
-    return cross.contains(document.elementFromPoint(left - 7, top + height / 2));
+    const { bottom, height, left, right, top, width } = cross.getBoundingClientRect();
+    const [x, y] = [left + width / 2, top + height / 2];
+    const beside = [
+      [left - 4, y],
+      [right + 4, y],
+      [x, top - 4],
+      [x, bottom + 4],
+    ] as const;
+    return beside.every((place) => cross.contains(document.elementFromPoint(...place)));
   };
   expect(await bob.button('Cancel reply').evaluate(takesFingerBeside)).toBe(true);
 

@@ -121,7 +121,7 @@ export class NotificationCenter extends Component<NotificationCenterProps, { not
         </Text>
         {action ? (
           <Pressable role="button" aria-label={action.label} style={styles.action} onPress={() => this.act(action)}>
-            <TouchMargin by={8} />
+            <TouchMargin by={4} />
             <Text style={styles.actionLabel}>{action.label}</Text>
           </Pressable>
         ) : null}

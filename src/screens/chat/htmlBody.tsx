@@ -82,7 +82,14 @@ export function FullScreenHtml({ message, onClose }: FullScreenHtmlProps): React
 }
 
 const styles = StyleSheet.create({
-  controls: { flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-end', gap: 8, marginBottom: 4 },
+  controls: {
+    zIndex: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    gap: 8,
+    marginBottom: 4,
+  },
   size: {
     paddingHorizontal: 6,
     borderRadius: 8,
@@ -94,6 +101,6 @@ const styles = StyleSheet.create({
   },
   cut: { maxHeight: CUT_AT, overflow: 'hidden' },
   page: { flex: 1, backgroundColor: 'white' },
-  close: { alignSelf: 'flex-end', padding: 12 },
+  close: { zIndex: 1, alignSelf: 'flex-end', padding: 12 },
   whole: { paddingHorizontal: 12, paddingBottom: 24 },
 });

@@ -70,7 +70,7 @@ export const scrolling = chatOperations({
 });
 
 const styles = StyleSheet.create({
-  controls: { position: 'absolute', right: 8, gap: 8 },
+  controls: { position: 'absolute', right: 8, gap: 10 },
   lower: { bottom: 80 },
   upper: { bottom: 160 },
 });

@@ -22,6 +22,7 @@ export interface MapControlsProps {
 
 const PAN = 60;
 const EDGE = 6;
+const GAP = 10;
 const small = { size: 30, glyph: 18, panSize: 22, panGlyph: 14 };
 const large = { size: 60, glyph: 32, panSize: 44, panGlyph: 28 };
 
@@ -56,7 +57,7 @@ export function MapControls({
           {...disc}
           icon="arrow-expand"
           label="Open map in full screen"
-          place={{ left, top: top + size + EDGE }}
+          place={{ left, top: top + size + GAP }}
           onPress={onOpenFullScreen}
         />
       ) : null}

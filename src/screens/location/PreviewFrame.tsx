@@ -64,7 +64,7 @@ export const PreviewFrame = ({
 
 const styles = StyleSheet.create({
   frame: { alignSelf: 'center', borderRadius: 8, overflow: 'hidden', userSelect: 'none' },
-  buttons: { position: 'absolute', right: 8, top: 8, gap: 8 },
+  buttons: { position: 'absolute', right: 8, top: 8, gap: 10 },
   strip: {
     position: 'absolute',
     left: 0,

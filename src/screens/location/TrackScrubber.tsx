@@ -65,7 +65,7 @@ export function TrackScrubber({ onScrub, onShare, scrub, trail, width, ...look }
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', minHeight: 28 },
+  row: { flexDirection: 'row', alignItems: 'center', minHeight: 28, marginBottom: 6 },
   label: { flex: 1, fontSize: 12, lineHeight: 16 },
   share: { width: 32, height: 28, alignItems: 'center', justifyContent: 'center' },
 });

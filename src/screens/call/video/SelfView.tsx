@@ -59,7 +59,7 @@ const Corner = ({ icon, label, onPress, side }: CornerProps): ReactElement => (
     onPress={onPress}
     style={({ pressed }) => [styles.corner, { [side]: 4 }, pressed && styles.pressed]}
   >
-    <TouchMargin by={8} />
+    <TouchMargin by={6} />
     <Icon name={icon} size={16} color="white" />
   </Pressable>
 );

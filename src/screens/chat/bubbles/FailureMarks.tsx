@@ -19,7 +19,14 @@ export const FailureMarks = ({ onResend }: { onResend: (() => void) | null }): R
 );
 
 const styles = StyleSheet.create({
-  marks: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 12, marginBottom: 4 },
+  marks: {
+    zIndex: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: 12,
+    marginBottom: 4,
+  },
   resend: {
     width: 23,
     height: 23,

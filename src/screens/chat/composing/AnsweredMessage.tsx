@@ -19,8 +19,10 @@ interface AnsweredMessageProps {
 export function AnsweredMessage({ message, onClose }: AnsweredMessageProps): ReactElement {
   const { icon, quote } = composerColors();
   return (
-    <View style={[styles.panel, { backgroundColor: quote }]}>
-      <View style={styles.bar} />
+    <View style={styles.panel}>
+      <View style={[styles.ground, { backgroundColor: quote }]}>
+        <View style={styles.bar} />
+      </View>
       <View style={styles.content}>
         <Content message={message} />
       </View>
@@ -30,7 +32,7 @@ export function AnsweredMessage({ message, onClose }: AnsweredMessageProps): Rea
         onPress={onClose}
         style={({ pressed }) => [styles.close, pressed && styles.pressed]}
       >
-        <TouchMargin by={10} />
+        <TouchMargin by={6} />
         <Icon name="close" size={18} color={icon} />
       </Pressable>
     </View>
@@ -55,9 +57,10 @@ function Content({ message }: { message: ChatMessage }): ReactElement {
 }
 
 const styles = StyleSheet.create({
-  panel: { flexDirection: 'row', margin: 6, marginBottom: 0, borderRadius: 14, overflow: 'hidden' },
-  bar: { width: 3, backgroundColor: '#4CAF50' },
-  content: { flex: 1, justifyContent: 'center', minHeight: 40, paddingVertical: 6, paddingLeft: 10 },
+  panel: { flexDirection: 'row', margin: 6 },
+  ground: { ...StyleSheet.absoluteFill, borderRadius: 14, overflow: 'hidden' },
+  bar: { width: 3, height: '100%', backgroundColor: '#4CAF50' },
+  content: { flex: 1, justifyContent: 'center', minHeight: 40, paddingVertical: 6, paddingLeft: 13 },
   text: { fontSize: 14, lineHeight: 19, letterSpacing: 0, textAlign: 'auto', writingDirection: 'auto' },
   place: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   picture: { width: 40, height: 40, borderRadius: 6 },
