@@ -3,7 +3,7 @@ import type { Phone } from '../src/platform/phone';
 import { keepDoubleTapsTogether } from './browser/doubleTaps';
 import { provideEmojis } from './browser/provideEmojis';
 import { returnFocus } from './browser/returnFocus';
-import { deviceEvents, runFacilities } from './run';
+import { deviceEvents, runFacilities } from './run/inBrowser';
 import type {} from './shell/start';
 
 declare global {

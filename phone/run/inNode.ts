@@ -2,7 +2,7 @@ import type { RunFacilities } from '../../src/platform/phone';
 import { makeIdentity } from '../helper/certificate';
 import { listenHere } from '../helper/listening';
 import { memoryMedia } from '../memory/media/memoryMedia';
-import type { RunNeeds } from '.';
+import type { RunNeeds } from './inBrowser';
 import { cryptoPrimitives } from './crypto';
 import { uncaughtErrors } from './errors';
 import { httpClient, send } from './http';
