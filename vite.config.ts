@@ -19,6 +19,9 @@ const svgSound = {
   replacement: fileURLToPath(new URL('./src/core/ui/noSvgSound.js', import.meta.url)),
 };
 
+/** How long each plugin took says little on a busy computer, and nothing to whoever only starts the app. */
+const checks = { bundlerTimings: false };
+
 export default defineConfig(({ mode }) => ({
   plugins: [react(), quietAnimations],
   ...(process.env['VITE_CACHE'] ? { cacheDir: process.env['VITE_CACHE'] } : {}), // two runs at a time would share one
@@ -34,11 +37,14 @@ export default defineConfig(({ mode }) => ({
     ],
     extensions,
   },
-  worker: { format: 'es' },
+  worker: { format: 'es', rolldownOptions: { checks } },
   build: {
     target: 'esnext',
-    rolldownOptions: { input: ['index.html', 'app.html', 'guest.html'] }, // the phone, the app in it, and who calls from a browser
-    chunkSizeWarningLimit: 2000, // kB: every screen is there without a network too
+    rolldownOptions: {
+      input: ['index.html', 'app.html', 'guest.html'], // the phone, the app in it, and who calls from a browser
+      checks,
+    },
+    chunkSizeWarningLimit: 3000, // kB: every screen is there without a network too
   },
   optimizeDeps: {
     // The dev pre-bundler reads neither resolve.extensions nor aliases of relative paths.
