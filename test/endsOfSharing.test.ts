@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { MeetingRequestOptions } from '../src/location/meetingRequests';
-import { addressOf, befriend, type Handset, PASSWORD, say } from './kit';
+import { addressOf, befriend, type Handset, openTown, PASSWORD, say } from './kit';
+import { follow, settled, twoDevices } from './kit/addressBook';
 import { passTime } from './kit/clock';
 import {
   atHome,
@@ -66,7 +67,7 @@ test('who has not agreed yet when the app ends can accept the request again', as
   const { expiresAt, requestId } = alice.nuvra.state.meetingRequestModal;
   void accept(alice);
   await alice.phone.whenAsked('alert');
-  await alice.nuvra._locationEngine._storeSharesNow();
+  await alice.nuvra._locationEngine._persistActiveShares();
   alice.kill();
   alice.phone.setPermission('location-always', 'granted');
   await alice.open();
@@ -117,7 +118,7 @@ test('a share that may no longer run after a restart waits, is taken up, or ends
   await share(alice);
   await reaches(() => placesIn(bob)).toHaveLength(1);
   const restart = async (): Promise<void> => {
-    await alice.nuvra._locationEngine._storeSharesNow();
+    await alice.nuvra._locationEngine._persistActiveShares();
     alice.phone.setPermission('location-always', 'denied');
     alice.kill();
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
@@ -289,15 +290,42 @@ test('who deletes the bubble on another device, or the contact, is no longer see
   await reaches(stopsHeard).toBe(2);
 });
 
-test('whoever is blocked no longer sees where the user is', async () => {
+test('whoever is blocked in a tunnel never learns where that was', async () => {
   const { alice, bob } = await twoFriends();
+  alice.loseNetwork();
+  await expect.poll(() => alice.nuvra.state.registrationState).toBe('failed');
   await share(alice);
-  await reaches(() => placesIn(bob)).toHaveLength(1);
+  walkTo(alice, north(100));
+  await reaches(() => trackIn(alice).at(-1)?.value).toMatchObject(north(100));
   alice.nuvra.toggleBlocked(alice.nuvra.lookupContact(bob.address)!);
-  await reaches(() => rowsOf(alice)).toEqual([]);
-  await reaches(() => notesIn(bob).at(-1)).toBe('📍 alice stopped sharing live location');
   await alice.nuvra._locationEngine.shareLocationOnce(bob.address);
-  expect(placesIn(alice)).toHaveLength(1);
+  alice.regainNetwork();
+  await reaches(() => notesIn(bob)).toEqual(['📍 alice stopped sharing live location']); // after all positions
+  expect(placesIn(bob)).toEqual([]);
+});
+
+test('whoever is blocked on the tablet, with the phone in a tunnel, never learns where that was', async () => {
+  const town = await openTown({ addressBook: true });
+  const [alice, tablet] = await twoDevices(town);
+  const bob = await atHome(town, 'bob');
+  walkTo(alice, HOME);
+  await alice.nuvra.setAccountSetting('disclaimers.locationPolicy', true);
+  await alice.nuvra.setAccountSetting('location.tickIntervalSec', 0.2);
+  await befriend(alice, 'bob');
+  await settled(alice);
+  await follow(tablet);
+  await openChat(alice, bob);
+  await openChat(bob, alice);
+  alice.loseNetwork();
+  await expect.poll(() => alice.nuvra.state.registrationState).toBe('failed');
+  await share(alice);
+  walkTo(alice, north(100));
+  await reaches(() => trackIn(alice).at(-1)?.value).toMatchObject(north(100));
+  tablet.nuvra.toggleBlocked(tablet.nuvra.lookupContact(bob.address)!);
+  await settled(tablet);
+  alice.regainNetwork();
+  await reaches(() => notesIn(bob)).toEqual([expect.stringMatching(/stopped sharing/)]);
+  expect(placesIn(bob)).toEqual([]);
 });
 
 test.each([
@@ -308,13 +336,15 @@ test.each([
   const { alice, bob } = await twoFriends();
   await share(alice);
   await reaches(() => placesIn(bob)).toHaveLength(1);
+  const [id] = placesIn(bob);
   alice.loseNetwork();
   await expect.poll(() => alice.nuvra.state.registrationState).toBe('failed');
   alice.nuvra._locationEngine.stopLocationSharing(bob.address);
   await reaches(() => notesIn(alice).at(-1)).toBe('📍 Stopped sharing live location');
   await remove(alice, bob.address);
   alice.regainNetwork();
-  await reaches(() => notesIn(bob).at(-1)).toBe('📍 alice stopped sharing live location');
+  // His line about it goes with the bubble, if that is taken back after the end.
+  await reaches(() => bob.nuvra.hasStoredLocationStop(id!)).toBe(true);
 });
 
 test('only reading takes the marks of what is unread, and no end of a share moves anybody in the list', async () => {

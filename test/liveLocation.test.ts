@@ -98,10 +98,32 @@ test('a share that ends while the phone sleeps shows nothing of where it wakes u
   expect([alice.nuvra.state.shareRows, notesIn(alice)]).toEqual([[], ['📍 Live location sharing expired']]);
 });
 
-test('a share lasts no longer because the clock is set back', async () => {
-  const { alice } = await twoFriends();
+test.each(['android', 'ios'] as const)('whose phone (%s) no longer finds where they are reads it once', async (os) => {
+  const town = await openTown();
+  const carol = await atHome(town, 'carol', { os });
+  const alice = await atHome(town, 'alice');
+  await befriend(carol, 'alice');
+  await openChat(carol, alice);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true });
-  await share(alice, { durationMs: 60_000 });
+  await share(carol);
+  for (const isLost of [true, false, true]) {
+    carol.phone.loseSatellites(isLost);
+    for (let second = 0; second < 150; second += 1) await vi.advanceTimersByTimeAsync(1000);
+    await reaches(() => notesIn(carol)).toEqual([
+      "📍 Your position can't be found. Nothing new is shared until it is.",
+    ]);
+  }
+});
+
+test('a share lasts no longer because the clock is set back', async () => {
+  const { alice, bob } = await twoFriends();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true });
+  alice.phone.setPermission('location-always', 'denied');
+  const starting = alice.nuvra._locationEngine.startLocationSharing(bob.address, 60_000, '1 minute');
+  const question = await alice.phone.whenAsked('alert');
+  vi.advanceTimersByTime(5000);
+  alice.phone.answer(question, 1); // "Start anyway"
+  await starting;
   vi.setSystemTime(Date.now() - 3_600_000);
   vi.advanceTimersByTime(60_000);
   await reaches(() => alice.nuvra.state.shareRows).toEqual([]);
@@ -159,10 +181,10 @@ test.each([
   const { alice, bob } = await twoFriends();
   const storing = neverDone && vi.spyOn(alice.nuvra, neverDone).mockReturnValue(new Promise(() => undefined));
   const { _locationEngine: engine } = alice.nuvra;
-  await engine.startLocationSharing(bob.address, 7_200_000, '2 hours', { opened: engine._storeSharesNow });
+  await engine.startLocationSharing(bob.address, 7_200_000, '2 hours', { opened: engine._persistActiveShares });
   if (storing) await reaches(() => storing.mock.calls.length).toBeGreaterThan(0);
   else await reaches(() => placesIn(bob)).toHaveLength(1);
-  if (storing) await engine._storeSharesNow();
+  if (storing) await engine._persistActiveShares();
   alice.kill();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   await alice.open();

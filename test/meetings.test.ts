@@ -74,6 +74,12 @@ test('nobody learns where somebody sets off who hides it', async () => {
   walkTo(alice, north(600));
   await reaches(fromAlice).toContain(600);
   expect(fromAlice()).not.toContain(400);
+
+  const [shown] = trackIn(bob);
+  alice.nuvra._locationEngine.stopLocationSharing(bob.address);
+  walkTo(alice, north(20));
+  const next = await invite(alice, bob, { excludeOriginRadiusMeters: 500 });
+  await reaches(() => bob.nuvra.state.locationData[next]?.[0]?.value).toEqual(shown!.value);
 });
 
 test('who meets so near home that nobody sees them there is told to look around, and seen no more', async () => {
@@ -90,13 +96,16 @@ test('who meets so near home that nobody sees them there is told to look around,
 
 test('who hides where they set off can end that on their tablet, which never shares in its place', async () => {
   const { alice, bob, town } = await twoFriends();
-  const tablet = await atHome(town, 'alice', { phone: 'tablet' });
-  await befriend(tablet, 'bob');
-  await openChat(tablet, bob);
   const id = await invite(alice, bob, { excludeOriginRadiusMeters: 500 });
   await accept(bob);
+  const tablet = await atHome(town, 'alice', { phone: 'tablet' });
   const rows = (): unknown => tablet.nuvra.state.shareRows;
   await reaches(rows).toMatchObject([{ sessionId: id, owned: false }]);
+  await befriend(tablet, 'bob');
+  await openChat(tablet, bob);
+  walkTo(alice, north(600));
+  await reaches(() => tablet.nuvra.state.locationData[id]?.at(-1)?.value).toMatchObject(north(600));
+  walkTo(alice, HOME); // hidden once more
   stopClock();
   passTime(600_000);
   tablet.nuvra._mirrorInactivitySweep();
@@ -119,6 +128,20 @@ test('who hides where they set off asks the other side also when no position is 
   await asking;
   alice.phone.loseSatellites(false);
   await reaches(() => bob.nuvra.state.meetingRequestModal.show).toBe(true);
+});
+
+test('who hides, and whose app ends before it has found them, is not shown where it finds them later', async () => {
+  const { alice, bob } = await twoFriends();
+  alice.phone.loseSatellites(true);
+  void alice.nuvra.sendMeetingRequest(bob.address, { excludeOriginRadiusMeters: 500 });
+  await reaches(() => notesIn(alice)).toEqual(['📍 Meet-up requested']);
+  await alice.nuvra._locationEngine._persistActiveShares();
+  alice.kill();
+  await alice.open();
+  await alice.registered();
+  expect(alice.nuvra.state.shareRows).toEqual([]);
+  await openChat(alice, bob);
+  expect(notesIn(alice)).toEqual(['📍 Meet-up requested', 'Meeting stopped']);
 });
 
 test('who was away when it was declined hears of it later, and shares no longer', async () => {
@@ -246,7 +269,6 @@ test('who was at the meeting point says so once, and is not seen on their way ho
     (bob.nuvra.state.locationData[id] ?? []).flatMap(({ author, value }) => (author === alice.address ? [value] : []));
   await reaches(arrivals).toBe(1);
   await reaches(() => seen().at(-1)).toMatchObject(north(5));
-  await alice.nuvra._locationEngine._storeSharesNow();
   alice.kill();
   const before = seen();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });

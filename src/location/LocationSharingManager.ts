@@ -10,7 +10,7 @@ import { meetingPoints } from './meetMeAt';
 import type { PendingMeetingRequest } from './meetingRequests';
 import type { PendingLocationRequest } from './locationRequests';
 import { Meetings } from './Meetings';
-import { OwnShares } from './ownShares';
+import { OwnShares, type StandIn } from './ownShares';
 import type { LocationPermissionLevel } from './payload';
 import { permissionGates } from './permissionGates';
 import { savedShares } from './savedShares';
@@ -72,6 +72,7 @@ export class LocationSharingManager {
   /** Timers and watches: they end with the sign-in. */
   readonly owned = new Belongings();
   readonly shares = new OwnShares();
+  readonly standIns: StandIn[] = [];
   readonly incoming = new IncomingShares(this.owned, () => this._incomingChanged());
   readonly handshakes: Handshakes;
   readonly meetings: Meetings;

@@ -85,14 +85,15 @@ test('a place that hides the true one brings nobody nearer', () => {
   expect(events.destinationKnown.mock.calls).toEqual([['m', point]]);
 });
 
-test('who hides arrives at the agreed place like anybody else, and is found nowhere near it', () => {
+test.each([
+  { where: 'at the agreed place', meters: 0, agreed: point, times: 1 },
+  { where: 'near it', meters: 200, agreed: point, times: 0 },
+  { where: 'at a place that was named later', meters: 0, agreed: null, times: 0 },
+])('who hides is found $where: $times', ({ agreed, meters, times }) => {
   meetings.expect('m', BOB, null, point);
-  for (const meters of [200, 0]) {
-    expect(events.met).not.toHaveBeenCalled();
-    seen(meters);
-    meetings.noteUnseen('m', north(meters));
-    vi.advanceTimersByTime(15_000);
-    seen(meters);
-  }
-  expect(events.met).toHaveBeenCalledTimes(1);
+  seen(meters);
+  meetings.noteUnseen('m', north(meters), agreed);
+  vi.advanceTimersByTime(15_000);
+  seen(meters);
+  expect(events.met).toHaveBeenCalledTimes(times);
 });

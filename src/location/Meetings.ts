@@ -1,10 +1,11 @@
 import type { Belongings } from '../foundation/belongings';
 import type { Coordinates } from '../foundation/mapLinks';
 import { timestampedLog } from '../foundation/log';
+import { msSince } from './clockTime';
 import { haversineMeters, isPlace } from './geoUtils';
 import { nearness } from './nearness';
 import type { LocationFix, LocationPayload } from './payload';
-import { meetingPointRadius } from './sendGates';
+import { isAtMeetingPoint } from './sendGates';
 
 /** A position may come only every two minutes. */
 export const SILENT_FOR_MS = 180_000;
@@ -87,13 +88,13 @@ export class Meetings {
   }
 
   /**
-   * Where the user is while nobody sees it. That counts only at the agreed place: whoever comes near must not find out where
-   * they hide.
+   * Where the user is while nobody sees it. That counts only at the place on which they have agreed: whoever comes near, or
+   * names a place later, must not find out where they hide.
    */
-  noteUnseen(id: string, fix: LocationFix): void {
+  noteUnseen(id: string, fix: LocationFix, agreed: Coordinates | null): void {
     const session = this.sessions.get(id);
     if (!session) return;
-    session.own.now = this.isAtPoint(session, fix) ? fix : null;
+    session.own.now = isAtMeetingPoint(fix, agreed, this.events.proximityMeters()) ? fix : null;
     session.own.cameAt = Date.now();
     this.judge(id, session);
   }
@@ -152,18 +153,18 @@ export class Meetings {
       return;
     }
     session.nearSince ??= Date.now();
-    const left = session.nearSince + TOGETHER_FOR_MS - Date.now();
+    const left = TOGETHER_FOR_MS - msSince(session.nearSince);
     if (left <= 0) this.meet(id, session);
     else if (haveArrived) session.cancelTimer = this.owned.after(left, () => this.meet(id, session));
   }
 
   private isAtPoint({ destination }: MeetingSession, place: LocationFix | null): boolean {
-    return nearness(place, destination, meetingPointRadius(this.events.proximityMeters())) === 'inside';
+    return isAtMeetingPoint(place, destination, this.events.proximityMeters());
   }
 
   /** Who has been silent for long may be anywhere by now, but who has arrived waits. */
   private isStillThere(session: MeetingSession, { cameAt, now }: Side): boolean {
-    return now !== null && (Date.now() - cameAt <= SILENT_FOR_MS || this.isAtPoint(session, now));
+    return now !== null && (msSince(cameAt) <= SILENT_FOR_MS || this.isAtPoint(session, now));
   }
 
   private meet(id: string, session: MeetingSession): void {

@@ -28,6 +28,7 @@ export const locationServices = operations({
   /** Of whom requests and shares are remembered. Nothing that happens meanwhile is lost. */
   async _hydrateMeetingHandshakeState(account: string): Promise<void> {
     await this._locationEngine.load(account);
+    this._hideFromBlocked();
   },
 
   /** Whoever was blocked, here or on another device, sees no further. */
@@ -116,15 +117,13 @@ function shareAgain(root: Nuvra, uri: string, shareId: string, about: BubbleFact
 }
 
 /**
- * In milliseconds, for a share that this phone has lost. What another device of the user shares isn't where this one is, and
- * where the user hides is lost as well.
+ * In milliseconds, for a share that this phone has lost. What another device of the user has shared isn't where this one is,
+ * and where the user hid is lost as well.
  */
-function timeLeftTo(
-  { _locationEngine, deviceId }: Nuvra,
-  shareId: string,
-  { deviceId: sharedFrom, expires, one_shot, privacyDeferred }: BubbleFacts,
-): number {
-  const isOver = Boolean(_locationEngine.tracks.get(shareId)?.end);
-  if (one_shot || privacyDeferred || isOver || sharedFrom !== deviceId) return 0;
+function timeLeftTo({ deviceId, state }: Nuvra, shareId: string, { expires, one_shot }: BubbleFacts): number {
+  const track = Object.hasOwn(state.locationData, shareId) ? state.locationData[shareId]! : [];
+  const own = track.filter(({ author }) => author === state.accountId);
+  const isFromHere = own.every((record) => record.deviceId === deviceId && !record.privacyDeferred && !record.ended);
+  if (one_shot || own.length === 0 || !isFromHere) return 0;
   return new Date((expires ?? Number.NaN) as number | string).getTime() - Date.now();
 }

@@ -168,11 +168,12 @@ export const meetingRequests = operations({
     await this._sendRequesterMeetingStart(id, uri);
   },
 
-  /** From where the user set off, unless that is hidden. */
+  /** From where the user set off, unless that is hidden. The device that shares it tells. */
   async _sendRequesterMeetingStart(id: string, uri: string): Promise<void> {
-    const meeting = this._locationEngine.meetings.find(id);
+    const { meetings, shares } = this._locationEngine;
+    const meeting = meetings.find(id);
     const value = meeting?.own.start;
-    if (!meeting || !value) return;
+    if (!meeting || !value || !shares.findByOrigin(uri, id)) return;
     const { destination, expiresAt } = meeting;
     const message = locationMessage(phone.crypto.uuid(), {
       action: 'location',

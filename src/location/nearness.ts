@@ -7,7 +7,8 @@ export type Nearness = 'inside' | 'outside' | 'unknown';
 /** Indoors, phones know to some 65 m where they are. The distances that people agree on allow for that. */
 const ALLOWED_M = 75;
 
-const doubtOf = (fix: LocationFix | null): number => Math.max(0, (fix?.accuracy ?? 0) - ALLOWED_M);
+/** In metres. */
+export const doubtOf = (fix: LocationFix | null): number => Math.max(0, (fix?.accuracy ?? 0) - ALLOWED_M);
 
 export const isMoreExact = (fix: LocationFix, other: LocationFix): boolean => doubtOf(fix) < doubtOf(other);
 

@@ -30,14 +30,17 @@ export const ownCopies = operations({
     const { action, value: armour, ...told } = envelope;
     const session = told.sessionId ?? told.messageId ?? id;
     const engine = this._locationEngine;
+    const heardAt = persistOnly ? timestamp.getTime() : Date.now();
     if (told.requestId) this._noteSiblingAnsweredLocationRequest(told.requestId, uri);
     if (told.role === 'invited' && action !== 'meeting_reject') this._noteSiblingAcceptedMeetingRequest(session, uri);
     if (action === 'location_stop' || action === 'meeting_end' || action === 'meeting_reject') {
       await followOwnEnd(this, uri, session, envelope, timestamp);
       return true;
     }
-    if (!armour || (await this._trackOf(session))?.end || engine.handshakes.endedMeetingSessionIds.has(session))
-      return false;
+    if ((await this._trackOf(session))?.end || engine.handshakes.endedMeetingSessionIds.has(session)) return false;
+    if (action === 'meeting_accept')
+      this._mirrorStampFromSelfEcho(uri, acceptance(session, engine.meetings.find(session)?.expiresAt));
+    if (!armour) return false;
     const { accountId, keys } = this.state;
     const position = keys?.private ? await this._openPosition(armour, accountId, keys.private) : null;
     const payload: LocationPayload = {
@@ -53,7 +56,7 @@ export const ownCopies = operations({
     if (!(await this._storeOwnPosition(uri, id, payload, position ?? armour, true))) return false;
     if (!position) return true;
     this._followOwnPosition(uri, payload, !persistOnly);
-    if (!persistOnly) this._mirrorStampFromSelfEcho(uri, payload);
+    this._mirrorStampFromSelfEcho(uri, payload, heardAt);
     return true;
   },
 
@@ -81,50 +84,59 @@ export const ownCopies = operations({
     return this.saveOutgoingMessage(uri, message, encrypted, LOCATION);
   },
 
-  /** A position of the user that this device didn't send: another one shares their place. */
+  /** The user shares their place from another device, which has just told so. */
   _mirrorStampFromSelfEcho(uri: string, payload: LocationPayload, heardAt = Date.now()): void {
     const { deviceId = null, messageId: session, one_shot, privacyDeferred, role, value } = payload;
     const engine = this._locationEngine;
-    if (!session || !value || one_shot || deviceId === this.deviceId) return;
+    if (!session || one_shot || deviceId === this.deviceId) return;
     const isOwn = engine.shares.findByOrigin(uri, session) !== null;
     if (isOwn || engine.stoppedSessions.has(session) || engine.tracks.get(session)?.end) return;
-    const lastCoords = { latitude: value.latitude, longitude: value.longitude };
-    if (!privacyDeferred) this._setLocalOwnerCoordsForBubble(session, lastCoords, null);
-    const isNew = !engine._activeRemoteShares.has(session);
+    const known = engine._activeRemoteShares.get(session);
+    const lastsUntil = Math.max(known?.lastsUntil ?? 0, silentUntil(payload, heardAt));
+    if (!(lastsUntil > Date.now())) return;
+    if (value && !privacyDeferred) this._setLocalOwnerCoordsForBubble(session, value, null);
     engine._activeRemoteShares.set(session, {
       originMid: session,
       role: roles[role ?? ''] ?? 'plain',
       peerUri: uri,
-      lastTickAt: silentSince(payload, heardAt),
-      lastCoords,
+      lastsUntil,
       deviceId,
     });
-    if (isNew) engine._sharesChanged();
+    if (!known) engine._sharesChanged();
   },
 
   /** After a restart, another device may still be sharing. */
   _mirrorStampFromTrack(track: readonly LocationPayload[]): void {
-    const last = track.findLast(({ author }) => author === this.state.accountId);
-    if (!last?.uri) return;
-    const heardAt = new Date(last.timestamp ?? 0).getTime();
-    if (Date.now() - silentSince(last, heardAt) <= SILENT_FOR_MS)
-      this._mirrorStampFromSelfEcho(last.uri, last, heardAt);
+    const { handshakes, isLoaded } = this._locationEngine;
+    const [{ expires, messageId = '', uri = '' } = {}] = track;
+    const isAccepted = isLoaded && handshakes.acceptedMeetingRequestIds.has(messageId);
+    const own = track.filter(({ author }) => author === this.state.accountId);
+    // Whether the user hides, only the first one tells.
+    for (const told of [isAccepted ? acceptance(messageId, expires) : null, own.at(0), own.at(-1)])
+      if (told) this._mirrorStampFromSelfEcho(uri, told, new Date(told.timestamp ?? 0).getTime());
   },
 
   /** Drops what has gone silent. */
   _mirrorInactivitySweep(): void {
     const { _activeRemoteShares, _clearRemoteShare } = this._locationEngine;
-    for (const [session, { lastTickAt, peerUri }] of _activeRemoteShares) {
-      if (Date.now() - lastTickAt <= SILENT_FOR_MS) continue;
+    for (const [session, { lastsUntil, peerUri }] of _activeRemoteShares) {
+      if (Date.now() <= lastsUntil) continue;
       timestampedLog('[mirror] silent:', peerUri, session);
       _clearRemoteShare(session);
     }
   },
 });
 
-/** Whoever hides where they set off sends nothing more until they are farther away, and may stay there to the end. */
-const silentSince = ({ expires, privacyDeferred }: LocationPayload, heardAt: number): number =>
-  privacyDeferred ? new Date(expires ?? heardAt).getTime() : heardAt;
+const acceptance = (messageId: string, expires: LocationPayload['expires'] | null): LocationPayload => ({
+  action: 'meeting_accept',
+  messageId,
+  role: 'invited',
+  expires: expires ?? 0,
+});
+
+/** Whoever hides sends nothing more until they are farther away, and may stay there to the end. */
+const silentUntil = ({ expires, privacyDeferred, value }: LocationPayload, heardAt: number): number =>
+  privacyDeferred || !value ? new Date(expires ?? 0).getTime() : heardAt + SILENT_FOR_MS;
 
 /** Only what is named ends: with the same contact, this device may share something else. */
 async function followOwnEnd(

@@ -31,6 +31,12 @@ export interface PersistedShare {
   hasAnnouncedArrival: boolean;
 }
 
+/** What others were shown instead of where the user hid. */
+export interface StandIn {
+  start: LocationFix;
+  place: Coordinates;
+}
+
 /** One share of the user's place with one contact, from the tap on "Start" or "Accept" to its end. */
 export interface ShareEntry extends PersistedShare {
   /** After a restart; while the user must agree; while a permission is missing; reporting. */
@@ -45,6 +51,10 @@ export interface ShareEntry extends PersistedShare {
   answersRequestId: string | null;
   permState: LocationPermissionLevel | null;
   hasLeftCircle: boolean;
+  /** Looks at where the user is, and positions on their way out. While there are any, the next look waits. */
+  underway: number;
+  /** In a row. */
+  looksInVain: number;
   /** Where a walk has taken it; see `LocationSimulator`. */
   simulatedPosition: LocationFix | null;
   awaitsSimulatedPosition: boolean;
@@ -74,6 +84,8 @@ export const newEntry = (
   answersRequestId: null,
   permState: null,
   hasLeftCircle: false,
+  underway: 0,
+  looksInVain: 0,
   simulatedPosition: null,
   awaitsSimulatedPosition: false,
 });

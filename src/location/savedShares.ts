@@ -1,5 +1,13 @@
 import { timestampedLog } from '../foundation/log';
-import { isMeet, newEntry, persistedShare, type PersistedShare, sessionOf, type ShareEntry } from './ownShares';
+import {
+  isMeet,
+  newEntry,
+  persistedShare,
+  type PersistedShare,
+  sessionOf,
+  type ShareEntry,
+  type StandIn,
+} from './ownShares';
 import { sharing } from './sharing';
 
 const RESUME_AFTER_MS = 8000;
@@ -7,23 +15,20 @@ const NEXT_AFTER_MS = 1500;
 
 /** Shares go on when the app comes back, under their old ids. */
 export const savedShares = sharing({
+  /** Without the usual moment's delay: who hides, has arrived or has stopped relies on it, even if the app ends right now. */
   async _persistActiveShares(): Promise<void> {
     if (!this.isLoaded) return; // what was saved before isn't known yet
+    const { accountId } = this.host.state;
     const agreed = this.shares.all().filter(({ isAgreed }) => isAgreed);
     const shares = agreed.map((entry) => [keyOf(entry), persistedShare(entry)]);
-    await this.handshakes.remember({ shares: Object.fromEntries(shares) });
-  },
-
-  /** Without the usual moment's delay: what has ended must not go on after a start, even if the app ends right now. */
-  async _storeSharesNow(): Promise<void> {
-    const { accountId } = this.host.state;
-    await this._persistActiveShares();
+    await this.handshakes.remember({ shares: Object.fromEntries(shares), standIns: this.standIns });
     await this.host._forceFlushAppState(accountId);
   },
 
   /** From here on they are listed, and can be stopped. They send nothing until the phone is registered. */
   async _loadShares(account: string): Promise<void> {
-    const { shares = {} } = await this.host._readAppStateNamespace(account, 'location');
+    const { shares = {}, standIns = [] } = await this.host._readAppStateNamespace(account, 'location');
+    this.standIns.push(...(standIns as StandIn[]));
     for (const share of Object.values(shares as Record<string, PersistedShare>)) {
       const isKnown = this.shares.with(share.uri).some((entry) => isMeet(entry) === isMeet(share));
       if (!share.uri || !(share.expiresAt > Date.now()) || isKnown || (await this._hasEnded(share))) continue;
@@ -43,6 +48,10 @@ export const savedShares = sharing({
     }
     this.isLoaded = true;
     this._sharesChanged();
+    // The app has ended before it knew where the user set off, and by now they may be elsewhere: home would be seen.
+    for (const entry of this.shares.all())
+      if (entry.stage === 'saved' && entry.excludeOriginRadiusMeters > 0 && !entry.originPoint)
+        this._stopEntry(entry, 'user');
   },
 
   /** Another device has stopped it while this one was away. */

@@ -46,6 +46,11 @@ test('nobody sees the user at home when their phone knew only roughly where they
   expect(way.map((fix) => mayLeave(share, fix, 20))).toEqual([false, false, false, false, true, false]);
 });
 
+test('who arrives unseen is not seen on the way from there', () => {
+  const share = entry({ excludeOriginRadiusMeters: 500, destination: north(300) });
+  expect(sentOn(share, [0, 300, 900])).toEqual([]);
+});
+
 test.each([
   [20, [100, 70, 29]],
   [50, [100, 51, 49]],
@@ -76,6 +81,7 @@ test('who shares until they return is back within 100 m, after they were farther
 test.each([
   ['later', [home, roughly(300), home, north(150), roughly(0), home]],
   ['at first', [roughly(300), home, home, north(150), roughly(0), home]],
+  ['at first, and wrongly', [roughly(1700), home, home, north(150), roughly(0), home]],
 ])('a phone that knows only roughly where it is %s does not end the way before it begins', (_, way) => {
   const share = entry({ kind: 'untilIReturn' });
   expect(way.map((fix) => followReturn(share, fix))).toEqual([null, null, null, 'left', null, 'back']);

@@ -1,5 +1,6 @@
 import { timestampedLog } from '../foundation/log';
-import { isMoreExact, nearness } from './nearness';
+import type { Coordinates } from '../foundation/mapLinks';
+import { doubtOf, isMoreExact, nearness } from './nearness';
 import type { ShareEntry } from './ownShares';
 import type { LocationFix } from './payload';
 
@@ -15,15 +16,20 @@ const place = ({ accuracy = null, latitude, longitude }: LocationFix): LocationF
 
 /** Whether the contact may see this position. Marks in the share what it has passed. */
 export function mayLeave(entry: ShareEntry, fix: LocationFix, proximityMeters: number): boolean {
-  if (!isOutsideCircle(entry, fix) || entry.paused || entry.arrivedAtDest) return false;
-  if (nearness(fix, entry.destination, meetingPointRadius(proximityMeters)) === 'inside') {
+  const isSeen = isOutsideCircle(entry, fix);
+  if (entry.paused || entry.arrivedAtDest) return false;
+  if (isAtMeetingPoint(fix, entry.destination, proximityMeters)) {
     entry.arrivedAtDest = true;
-    timestampedLog('[location] [meet] at the meeting point with', entry.uri, '— this position is the last one');
+    timestampedLog('[location] [meet] at the meeting point with', entry.uri, '— no later position is sent');
   }
-  return true;
+  return isSeen;
 }
 
-export const meetingPointRadius = (proximityMeters: number): number => Math.max(MEETING_POINT_M, proximityMeters);
+export const isAtMeetingPoint = (
+  fix: LocationFix | null,
+  destination: Coordinates | null,
+  proximityMeters: number,
+): boolean => nearness(fix, destination, Math.max(MEETING_POINT_M, proximityMeters)) === 'inside';
 
 /**
  * Nobody learns where the user set off, not even on their way back. If that is known only roughly, no later position takes its
@@ -43,14 +49,20 @@ function isOutsideCircle(entry: ShareEntry, fix: LocationFix): boolean {
   return true;
 }
 
+/** So many metres, at most, hide the user: more than they have chosen when it is known only roughly where they set off. */
+export const hiddenWithin = ({ excludeOriginRadiusMeters, originPoint }: ShareEntry): number =>
+  excludeOriginRadiusMeters + doubtOf(originPoint);
+
 /** For a share "until I return". "left" and "back" are told once. */
 export function followReturn(entry: ShareEntry, fix: LocationFix): 'left' | 'back' | null {
   if (entry.kind !== 'untilIReturn') return null;
-  entry.untilReturnOrigin ??= place(fix);
-  const where = nearness(fix, entry.untilReturnOrigin, AWAY_M);
+  const start = (entry.untilReturnOrigin ??= place(fix));
+  const where = nearness(fix, start, AWAY_M);
   if (entry.untilReturnDeparted) return where === 'inside' ? 'back' : null;
-  if (where === 'unknown' && isMoreExact(fix, entry.untilReturnOrigin)) entry.untilReturnOrigin = place(fix);
-  if (where !== 'outside') return null;
+  // Nobody would ever be back, for certain, where a start is known only roughly.
+  const isRough = nearness(start, start, AWAY_M) !== 'inside';
+  if (isMoreExact(fix, start) && (isRough || where === 'unknown')) entry.untilReturnOrigin = place(fix);
+  if (isRough || where !== 'outside') return null;
   entry.untilReturnDeparted = true;
   return 'left';
 }

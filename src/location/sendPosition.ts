@@ -12,6 +12,10 @@ import { locationOfRow, locationRelatedAction, positionText, readPosition } from
 import type { LocationAction, LocationPayload } from './payload';
 import { NO_KEY } from './stopShare';
 
+/** A position for somebody whose key is still asked for waits in its row. */
+const KEY_COMES_WITHIN_MS = 30_000;
+const BLOCKS_HEARD_WITHIN_MS = 10_000;
+
 /** Whose first position says how much the other side can expect. */
 const beginnings = new Set<LocationAction>(['location_start', 'location_once', 'meeting_start', 'meeting_request']);
 
@@ -42,16 +46,27 @@ export const sendingPositions = operations({
         return;
       }
       const position = readPosition(String(row['content'] ?? ''));
-      if (!position || this.isBlockedUri(uri)) return void (await this._changeMessageRow(id, { pending: 0 }));
+      if (!position) return void (await this._changeMessageRow(id, { pending: 0 }));
       const sealFor = await keysForPosition(this, uri);
       const armour = typeof sealFor === 'string' && (await seal(positionText(position), sealFor));
       if (!session.lasts) return;
       if (!armour) return timestampedLog('[location]', id, 'waits for a key of', uri);
       const payload = locationOfRow(row, position, this.state.accountId);
-      handOverPosition(this, uri, id, timestamp, payload, armour, row['related_action'] as LocationAction);
+      await handOverPosition(this, uri, id, timestamp, payload, armour, row['related_action'] as LocationAction);
     } catch (error) {
       timestampedLog('[location]', id, 'was not sent again:', (error as Error).message);
     }
+  },
+
+  /**
+   * While this device was away, the user may have blocked somebody on another one. A book that can't be reached holds nothing
+   * up for long.
+   */
+  async _hearOfBlocks(): Promise<void> {
+    if (!this.state.addressBookServer) return;
+    await this._waitUntil(() => this.state.registrationState === 'registered', BLOCKS_HEARD_WITHIN_MS);
+    await this._abEnsureFreshGroups('positions that have waited');
+    await this._waitUntil(() => !this._abIsRunPlanned && !this._abReconcileRunning, BLOCKS_HEARD_WITHIN_MS);
   },
 });
 
@@ -128,21 +143,27 @@ async function sendPosition(root: Nuvra, uri: string, message: ChatMessage, payl
   const position = { value, ...(destination && { destination }) };
   const session = root._session;
   const sealFor = await keysForPosition(root, uri);
-  if (sealFor === NOT_YET && payload.isUpdate) return; // the next one follows soon
-  const armour = typeof sealFor === 'string' && (await seal(positionText(position), sealFor));
-  if (!session.lasts) return; // who is signed in now must not tell where this user is
-  if (root.isBlockedUri(uri)) return root._hideFromBlocked();
-  if (root._takenBack.has(payload.messageId ?? id)) return;
-  if (typeof sealFor !== 'string') {
+  const armour = typeof sealFor === 'string' ? await seal(positionText(position), sealFor) : null;
+  const isWanted = await mayReach(root, uri, payload);
+  if (!session.lasts) return;
+  if (!isWanted) return root._hideFromBlocked(); // a share may have begun after the block
+  if (sealFor === null) {
     if (!payload.isUpdate) void root.renderSystemMessage(uri, NO_KEY);
     return root._locationEngine.stopWithoutKey(uri, payload.messageId ?? id, id);
   }
-  if (!armour) return void root.renderSystemMessage(uri, 'Cannot encrypt location');
+  if (!armour && sealFor !== NOT_YET) return void root.renderSystemMessage(uri, 'Cannot encrypt location');
   const stored = { ...payload, uri, deviceId: root.deviceId, timestamp: createdAt };
   root._followOwnPosition(uri, stored);
   await root._storeOwnPosition(uri, id, stored, position, false);
+  if (!armour) return void session.after(KEY_COMES_WITHIN_MS, () => void root.sendPendingMessages());
   await root._sendPendingLocationsTo(uri, id);
-  if (session.lasts) handOverPosition(root, uri, id, createdAt, stored, armour);
+  await handOverPosition(root, uri, id, createdAt, stored, armour);
+}
+
+/** Not whom the user has blocked, and nobody once the share is deleted. */
+async function mayReach(root: Nuvra, uri: string, { messageId = '' }: LocationPayload): Promise<boolean> {
+  await root._oncePeopleKnown(); // until then, nobody is blocked
+  return !root.isBlockedUri(uri) && !root._takenBack.has(messageId);
 }
 
 /** Nobody but the contact and the user's other devices can read where the user is. Null: one of the keys is missing. */
@@ -153,7 +174,8 @@ async function keysForPosition(root: Nuvra, uri: string): Promise<string | null 
   return typeof peerKey === 'string' ? `${own.public}\n${peerKey}` : peerKey;
 }
 
-function handOverPosition(
+/** By this door all positions leave, also those that have waited. Much may have happened while they were sealed and stored. */
+async function handOverPosition(
   root: Nuvra,
   uri: string,
   id: string,
@@ -161,7 +183,9 @@ function handOverPosition(
   payload: LocationPayload,
   armour: string,
   action = locationRelatedAction(payload),
-): void {
+): Promise<void> {
+  if (!(await mayReach(root, uri, payload))) return void (await root._changeMessageRow(id, { pending: 0 }));
+  if (!root._session.lasts) return; // who is signed in now must not tell where this user is
   const isMeeting = Boolean(payload.role ?? payload.meeting_request);
   const { isUpdate = false } = payload;
   root._sendMessage({

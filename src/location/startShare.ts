@@ -1,7 +1,7 @@
 import type { Coordinates } from '../foundation/mapLinks';
 import { timestampedLog } from '../foundation/log';
 import { phone } from '../platform/phone';
-import { clockTime } from './clockTime';
+import { clockTime, msSince } from './clockTime';
 import { fixOf, getCurrentCoordinates } from './fixes';
 import { pickMeetingDestinationKmOnLand } from './geoUtils';
 import { isMeet, isMeetKind, newEntry, type PersistedShare, sessionOf, type ShareEntry } from './ownShares';
@@ -11,6 +11,8 @@ import { sharing } from './sharing';
 import type { ShareKind } from './state';
 
 const FIRST_POSITION_WITHIN_MS = 20_000;
+/** However seldom the contact gets one, iOS reports a position every few seconds. */
+const WATCH_SPEAKS_WITHIN_MS = 10_000;
 
 export interface ShareStartOptions {
   kind?: ShareKind;
@@ -70,6 +72,7 @@ export const startingShares = sharing({
     const goOn = async (): Promise<StartedShare | null> => {
       if (!(await this._passGates(entry))) return null;
       entry.expiresAt = endOf(options, durationMs); // questions take none of its time
+      this._expireInTime(entry);
       entry.isAgreed = true;
       this._sharesChanged();
       try {
@@ -104,12 +107,11 @@ export const startingShares = sharing({
     this._sharesChanged();
   },
 
-  /** Whoever had to wait for a permission gets the full time from then on, but nobody more because their clock was set back. */
+  /** Nobody is seen for longer because their clock was set back. */
   _expireInTime(entry: ShareEntry): void {
     const { expiresAt } = entry;
     entry.life.after(Math.max(0, expiresAt - Date.now()), () => {
-      if (entry.expiresAt === expiresAt) this._shareExpired(entry);
-      else this._expireInTime(entry);
+      if (entry.expiresAt === expiresAt) this._shareExpired(entry); // else it has got more time meanwhile
     });
   },
 
@@ -122,7 +124,9 @@ export const startingShares = sharing({
     this._sharesChanged();
     if (phone.device.os === 'android') {
       phone.modules.LocationForegroundServiceModule?.startService();
-      life.every(this.repeatMs, () => void this.sendLocationUpdate(entry));
+      life.every(this.repeatMs, () => {
+        if (entry.underway === 0) void this.sendLocationUpdate(entry);
+      });
     } else {
       this._followPhone(entry);
     }
@@ -146,7 +150,7 @@ export const startingShares = sharing({
     let sentAt = 0;
     const watch = phone.geolocation.watch(
       (position) => {
-        if (entry.awaitsSimulatedPosition || Date.now() - sentAt < this.repeatMs) return;
+        if (entry.awaitsSimulatedPosition || entry.underway > 0 || msSince(sentAt) < this.repeatMs) return;
         sentAt = Date.now();
         this._report(entry, fixOf(position));
       },
@@ -156,6 +160,7 @@ export const startingShares = sharing({
       },
     );
     entry.life.add(watch);
+    entry.life.every(Math.max(this.repeatMs, WATCH_SPEAKS_WITHIN_MS), () => this._lookedInVain(entry));
   },
 
   _permissionTaken(entry: ShareEntry): void {

@@ -48,8 +48,8 @@ export interface RemoteShareMirror {
   originMid: string;
   role: 'requester' | 'accepter' | 'plain';
   peerUri: string;
-  lastTickAt: number;
-  lastCoords: Coordinates;
+  /** Without another position, it counts as over then. In milliseconds since 1970. */
+  lastsUntil: number;
   deviceId: string | null;
 }
 

@@ -94,14 +94,14 @@ export const stoppingShares = sharing({
     if (!entry.isAgreed) return;
     this._tellEnd(entry, reason);
     this.sim.stop(uri);
-    void this._storeSharesNow();
+    void this._persistActiveShares();
     if (this.shares.running().length === 0) phone.modules.LocationForegroundServiceModule?.stopService();
     const line = silent ? null : endLine(entry, reason, this.isMeetingSessionAccepted(meetingSessionId));
     if (meetingSessionId) {
       void this.host._wipeMeetingSession(meetingSessionId, uri, reason, { line });
     } else {
       if (originLocationId) void this.host._endLocationTrack({ uri, session: originLocationId, reason, isOwn: true });
-      if (line) void this._noteEnd(uri, originLocationId, line);
+      if (line) void this._noteOnce(uri, originLocationId, 'ended', line);
     }
     if (!keepsRest && (reason === 'deleted' || reason === 'requester-deleted'))
       this._deleteRest(entry, deletedId, reason);
@@ -118,9 +118,9 @@ export const stoppingShares = sharing({
     }
   },
 
-  /** One line for each share. */
-  async _noteEnd(uri: string, session: string | null, line: string): Promise<void> {
-    const once = session ? { id: `${session}:ended`, relatedMsgId: session } : {};
+  /** One line of each kind for each share. */
+  async _noteOnce(uri: string, session: string | null, kind: 'ended' | 'unseen', line: string): Promise<void> {
+    const once = session ? { id: `${session}:${kind}`, relatedMsgId: session } : {};
     await this.host.saveSystemMessage(uri, line, 'outgoing', once);
   },
 
@@ -156,7 +156,7 @@ export const stoppingShares = sharing({
     if (entry.originLocationId === messageId) {
       entry.originLocationId = null;
     } else {
-      void this._noteEnd(uri, session, NO_KEY);
+      void this._noteOnce(uri, session, 'ended', NO_KEY);
       this._notifyOfStop(uri, 'no-key', NO_KEY);
     }
     this._stopEntry(entry, 'no-key', { silent: true });

@@ -8,10 +8,14 @@ import { phone } from '../platform/phone';
 import { getCurrentCoordinates } from './fixes';
 import { dummyOriginPoint, isPlace } from './geoUtils';
 import { locationMessage } from './locationMessage';
-import { isMeet, type ShareEntry } from './ownShares';
+import { nearness } from './nearness';
+import { isMeet, persistedShare, sessionOf, type ShareEntry } from './ownShares';
 import type { LocationFix, LocationPayload } from './payload';
-import { followReturn, hasJustArrived, mayLeave } from './sendGates';
+import { followReturn, hasJustArrived, hiddenWithin, mayLeave } from './sendGates';
 import { sharing } from './sharing';
+
+const LOOKS_BEFORE_NOTE = 5;
+const SAME_START_M = 1000;
 
 /** What is sent in place of the true position: the meeting point, or one that was made up. */
 interface Decoy {
@@ -23,6 +27,7 @@ export const positionTicks = sharing({
   /** Looks where the user is. A position that isn't found is left out; the next tick tries again. */
   async sendLocationUpdate(entry: ShareEntry): Promise<void> {
     if (entry.awaitsSimulatedPosition) return;
+    entry.underway += 1;
     try {
       const fix = await getCurrentCoordinates();
       if (entry.life.lasts) this._report(entry, fix);
@@ -30,34 +35,59 @@ export const positionTicks = sharing({
       const { code, message } = error as PositionError;
       console.log('[location] no position for', entry.uri, message);
       if (code === 1) this._permissionTaken(entry);
+      else this._lookedInVain(entry);
+    } finally {
+      entry.underway -= 1;
     }
+  },
+
+  /** Whoever counts on being seen reads it, once for each share. */
+  _lookedInVain(entry: ShareEntry): void {
+    entry.looksInVain += 1;
+    if (entry.looksInVain !== LOOKS_BEFORE_NOTE || entry.paused || entry.arrivedAtDest) return;
+    void this._noteOnce(
+      entry.uri,
+      sessionOf(entry),
+      'unseen',
+      "📍 Your position can't be found. Nothing new is shared until it is.",
+    );
   },
 
   /** Lets the contact see it, or only the user. */
   _report(entry: ShareEntry, fix: LocationFix): void {
     // A phone that has slept may look where it is before it notices how late it is.
     if (entry.expiresAt <= Date.now()) return this._shareExpired(entry);
+    entry.looksInVain = 0;
     const place = this.sim.effectiveCoordinatesForSession(entry.uri, fix);
-    if (this._shouldSendUpdateTick(entry, place)) return void this.sendLocationPayload(entry, place);
-    const { excludeOriginRadiusMeters, hasLeftCircle, meetingSessionId, paused } = entry;
-    if (excludeOriginRadiusMeters > 0 && !hasLeftCircle) this._hideOrigin(entry, place);
-    if (meetingSessionId && !paused) this.meetings.noteUnseen(meetingSessionId, place);
+    const before = JSON.stringify(persistedShare(entry));
+    if (mayLeave(entry, place, this.proximityMeters)) this.sendLocationPayload(entry, place);
+    else this._keepUnseen(entry, place);
+    // It is stored before the position is: that has to be sealed first.
+    if (JSON.stringify(persistedShare(entry)) !== before) void this._persistActiveShares();
   },
 
-  _shouldSendUpdateTick(entry: ShareEntry, fix: LocationFix): boolean {
-    const { arrivedAtDest, originPoint } = entry;
-    const passes = mayLeave(entry, fix, this.proximityMeters);
-    if (entry.originPoint !== originPoint || entry.arrivedAtDest !== arrivedAtDest) void this._persistActiveShares();
-    return passes;
+  _keepUnseen(entry: ShareEntry, fix: LocationFix): void {
+    const { destination, excludeOriginRadiusMeters, hasLeftCircle, meetingSessionId, paused } = entry;
+    if (excludeOriginRadiusMeters > 0 && !hasLeftCircle) this._hideOrigin(entry, fix);
+    if (meetingSessionId && !paused) this.meetings.noteUnseen(meetingSessionId, fix, destination);
   },
 
   /** The contact gets an invitation all the same, with a place that says nothing. The user sees there where they are. */
   _hideOrigin(entry: ShareEntry, fix: LocationFix): void {
-    const { destination, excludeOriginRadiusMeters, inReplyTo, kind } = entry;
+    const { destination, inReplyTo, kind, originLocationId } = entry;
     if (kind === 'meetingAccept' && !destination) return;
-    const decoy = destination ?? dummyOriginPoint(fix);
-    const first = entry.originLocationId ?? this.sendLocationPayload(entry, decoy, { dummy: !destination });
-    if (first) this.host._setLocalOwnerCoordsForBubble(inReplyTo ?? first, fix, excludeOriginRadiusMeters);
+    const first =
+      originLocationId ??
+      this.sendLocationPayload(entry, destination ?? this._standInFor(fix), { dummy: !destination });
+    if (first) this.host._setLocalOwnerCoordsForBubble(inReplyTo ?? first, fix, hiddenWithin(entry));
+  },
+
+  /** From the same start always the same: of twenty others, each some kilometres away, it would be the middle. */
+  _standInFor(fix: LocationFix): Coordinates {
+    const known = this.standIns.find(({ start }) => nearness(fix, start, SAME_START_M) !== 'outside');
+    const place = known?.place ?? dummyOriginPoint(fix);
+    if (!known) this.standIns.push({ start: fix, place });
+    return place;
   },
 
   sendLocationPayload(entry: ShareEntry, fix: LocationFix, decoy?: Decoy): string | null {
@@ -73,14 +103,11 @@ export const positionTicks = sharing({
       ...(isFirst && this._firstFacts(entry)),
     });
     const turn = decoy ? null : followReturn(entry, fix);
-    const sent = this.host.sendMessage(uri, message, LOCATION);
-    if (turn === 'back') {
-      entry.life.release(); // the contact sees where it ended
-      void sent.finally(() => this._stopEntry(entry, 'returned'));
-    }
+    entry.underway += 1;
+    void this.host.sendMessage(uri, message, LOCATION).finally(() => (entry.underway -= 1));
     if (isFirst) entry.originLocationId = id;
-    if (isFirst || turn === 'left') this._sharesChanged();
-    if (isFirst) void this._storeSharesNow();
+    if (isFirst) this._sharesChanged();
+    if (turn === 'back') this._stopEntry(entry, 'returned'); // the contact hears of it after the position
     const accuracy = typeof fix.accuracy === 'number' ? `±${Math.round(fix.accuracy)} m` : '';
     timestampedLog('[location] position', isFirst ? 'first' : 'next', '→', uri, accuracy, id);
     if (!decoy && hasJustArrived(entry, fix)) this._tellArrival(uri);
@@ -106,14 +133,16 @@ export const positionTicks = sharing({
       user: {},
     };
     timestampedLog('[location] [meet] arrived at the meeting point with', uri);
-    void this._persistActiveShares();
     void this.host.sendMessage(uri, message);
   },
 
-  /** The other side has named one. What the user has agreed to stays. */
+  /**
+   * The other side has named one. What the user has agreed to stays, and whoever hides has agreed to none: named afterwards,
+   * any place could be tried out to learn whether they are there.
+   */
   setMeetingDestination(id: string, { latitude, longitude }: Coordinates): void {
     const entry = this.shares.all().find(({ meetingSessionId }) => meetingSessionId === id);
-    if (!entry || entry.destination) return;
+    if (!entry || entry.destination || entry.excludeOriginRadiusMeters > 0) return;
     entry.destination = { latitude, longitude };
     void this._persistActiveShares();
   },

@@ -74,7 +74,9 @@ export const pendingQueue = operations({
     const session = this._session;
     if (!this.canSend() || isConferenceUri(peer, this.state.defaultConferenceDomain)) return;
     const waiting = `content_type = '${LOCATION}' and msg_id not in ('', ?) and to_uri = ?`;
-    for (const row of await loadPendingRows(this, waiting, next, peer)) {
+    const rows = await loadPendingRows(this, waiting, next, peer);
+    if (rows.length > 0) await this._hearOfBlocks();
+    for (const row of rows) {
       if (!session.lasts || !this.canSend()) return;
       await this._resendLocationRow(row, rowDate(row));
     }
