@@ -1,16 +1,15 @@
-import { userPart } from '../../foundation/addressParts';
-import { isConferenceUri } from '../../foundation/addresses';
-import type { IdentityLike, Participant } from '../../nuvrartc/types';
+import { domainOf } from '../../foundation/addressParts';
+import type { ConferenceCall, IdentityLike, Participant } from '../../nuvrartc/types';
 
-type Known = Pick<Participant, 'identity'> & Partial<Pick<Participant, 'type'>>;
+type Known = Pick<Participant, 'identity' | 'type'> & { conference?: Pick<ConferenceCall, 'remoteIdentity'> };
 
-/** Carries the sound of telephones, and is nobody itself. */
-export const isBridge = ({ identity, type }: Known): boolean =>
-  type === 'bridge' || isConferenceUri(plainAddress(identity.uri)) || isNamedBridge(identity);
-
-/** Anybody may call themselves so, and would listen unseen: the server must have given out the address for it, too. */
-const isNamedBridge = ({ displayName, uri }: IdentityLike): boolean =>
-  /\bbridge\b/i.test(displayName ?? '') && /^(?:pstn|(?:pstn-)?bridge)$/i.test(userPart(plainAddress(uri)));
+/**
+ * Carries the sound of telephones, and is nobody itself. Only the server says so, by its word or by an address of the
+ * rooms' own: whoever could call themselves a bridge would listen unseen.
+ */
+export const isBridge = ({ conference, identity, type }: Known): boolean =>
+  type === 'bridge' ||
+  (conference !== undefined && domainOf(plainAddress(identity.uri)) === domainOf(conference.remoteIdentity.uri));
 
 /** At a telephone or a radio: heard through the bridge, never seen. */
 export const isAtTelephone = ({ type }: Pick<Participant, 'type'>): boolean => type === 'sip';
