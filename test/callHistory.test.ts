@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Contact } from '../src/contacts/contact';
 import { rowsOf } from '../src/foundation/database';
 import { befriend, openTown } from './kit';
@@ -40,6 +40,24 @@ test('a call leaves one line on all devices of both people, whoever tells of it'
     rowsOf(await nuvra.ExecuteQuery('select msg_id from messages where call_id is not null'));
   expect(await idsAt(tablet)).toEqual(await idsAt(alice));
   expect(contactOf(bob, alice.address).lastMessage).toMatch(/^Incoming call \(00:05\)$/);
+});
+
+test('a talk that is over at once was no missed call, also when the server tells of it first', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob', { os: 'ios' })];
+  await befriend(bob, 'alice');
+  stopClock();
+  dial(alice, bob.address);
+  await answer(bob);
+  await talk(alice, bob);
+  let write!: () => void;
+  vi.spyOn(bob.nuvra, 'addHistoryEntry').mockReturnValue(new Promise((ready) => (write = ready)));
+  alice.nuvra.hangupCall(alice.nuvra.state.currentCall!.id, 'user_hangup_call');
+  await isAtRest(alice, bob);
+  await fetchHistory(bob);
+  await expect.poll(() => notesOf(bob)).toEqual(['Incoming call']);
+  write();
+  expect(bob.nuvra.state.missedCalls).toEqual([]);
 });
 
 test('a missed call is marked once, is gone once it was seen, and a declined one is none', async () => {
@@ -92,8 +110,13 @@ test('a room that was called from another device gets its name, and stands in th
   const calls = { placed: [{ callId: 'garden@call', peer: room, name: room, at: Date.now(), seconds: 60 }] };
   await town.server.controls.seedAccount({ address: bob.address, password: 'Secret1x', calls });
   await fetchHistory(bob);
-  await expect.poll(() => contactOf(bob, room).remote_id).toBeTruthy();
-  expect(contactOf(bob, room)).toMatchObject({ name: 'garden', conference: true, direction: 'outgoing' });
+  const noted = {
+    name: 'garden',
+    conference: true,
+    direction: 'outgoing',
+    remote_id: expect.stringMatching(/./) as string,
+  };
+  await expect.poll(() => contactOf(bob, room)).toMatchObject(noted);
 });
 
 test('a call that came while the phone had no network is among the missed ones soon after', async () => {

@@ -139,8 +139,8 @@ export const answering = operations({
   rejectCall(callUUID: string): void {
     timestampedLog('User rejected [call]', callUUID);
     const call = findIncomingCall(this, callUUID);
-    this._userRejectedCalls.add(callUUID);
-    if (call) this._userRejectedCalls.add(call._callId);
+    this._unmissedCalls.add(callUUID);
+    if (call) this._unmissedCalls.add(call._callId);
     if (!this._ringsElse(callUUID)) this.hideInternalAlertPanel('reject');
     if (call && this._isParked(call)) this._cancelParkedCall('rejected');
     else if (call && call.state !== 'terminated') call.terminate();
@@ -149,9 +149,9 @@ export const answering = operations({
     if (this._mayGoHome()) this.changeRoute('/ready', 'rejected');
   },
 
-  /** For a call that the user, or a rule, has refused; by call UUID or SIP call id. */
+  /** For a call that the user, or a rule, has refused, or that was answered here; by call UUID or SIP call id. */
   _wasDeclinedNotMissed(id: string): boolean {
-    return this._userRejectedCalls.has(id);
+    return this._unmissedCalls.has(id);
   },
 
   /** The call of somebody else who may disturb. */

@@ -54,8 +54,8 @@ export const callsOfAccount = () => ({
   /** By call UUID: gives up waiting for a call that a push has announced. */
   _fcmCallHealthchecks: new Map<string, () => void>(),
   _terminatedCalls: new Map<string, unknown>(),
-  /** By call UUID and by SIP call id. */
-  _userRejectedCalls: new Set<string>(),
+  /** Refused, or answered here: by call UUID and by SIP call id. */
+  _unmissedCalls: new Set<string>(),
   /** Calls that rang when the connection was lost: the server offers them again. */
   _revivableIncomingCalls: new Map<string, { caller: string; callId: string; giveUp: () => void }>(),
   /** Accepted during another call, and answered once that one is gone. */

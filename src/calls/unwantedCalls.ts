@@ -39,7 +39,7 @@ export const unwantedCalls = operations({
     const { callKeeper } = this;
     const call = callKeeper?._calls.get(callUUID);
     callKeeper?.dismissCall(callUUID);
-    this._userRejectedCalls.add(callUUID);
+    this._unmissedCalls.add(callUUID);
     if (call) {
       if (call.state !== 'terminated') call.terminate();
       this._terminatedCalls.set(callUUID, true);
@@ -51,8 +51,8 @@ export const unwantedCalls = operations({
   /** It stops ringing here, whatever becomes of it, and nobody has missed it. */
   _markDeclined(call: Call): void {
     this.callKeeper?.dismissCall(call.id);
-    this._userRejectedCalls.add(call.id);
-    this._userRejectedCalls.add(call._callId);
+    this._unmissedCalls.add(call.id);
+    this._unmissedCalls.add(call._callId);
     if (this._pushAcceptGate?.callUUID === call.id) this._closePushAcceptGate('declined');
   },
 });

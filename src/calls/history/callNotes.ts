@@ -191,7 +191,7 @@ async function noteServerCall(root: Nuvra, entry: ServerHistoryEntry): Promise<b
   if (!root.lookupContact(peer)) return false;
   const metadata = referencesOf(entry, root.state.qosServerUrl !== '');
   if (startedAt && !(await findCallNote(root, callId))) await adoptCallNote(root, entry, startedAt, metadata);
-  const isMissed = direction === 'incoming' && !duration;
+  const isMissed = direction === 'incoming' && !duration && !root._wasDeclinedNotMissed(callId);
   return root._saveCallNote({
     peer,
     callId,
