@@ -100,7 +100,7 @@ test('a lost call is placed again once, however many notice it', async () => {
   expect(alice.nuvra._recordingAnswers.get(callOf(alice))).toBe('declined'); // nobody asks once more
 });
 
-test('a muted call that is lost behind the chat is placed again, and stays muted', { timeout: 20_000 }, async () => {
+test('a muted call that is lost behind the chat is placed again, and stays muted', async () => {
   const { alice, bob } = await aliceCallsBob();
   await answer(bob);
   await talk(alice, bob);
@@ -110,9 +110,9 @@ test('a muted call that is lost behind the chat is placed again, and stays muted
   (bob.nuvra.state.currentCall as Call).sendMessage('', 'application/nuvra-media-lost');
   await answer(bob);
   await talk(alice, bob);
-  const { currentCall, muted } = alice.nuvra.state;
+  const { currentCall } = alice.nuvra.state;
   const microphones = currentCall!.getLocalStreams()[0]!.getAudioTracks();
-  expect([muted, ...microphones.map(({ enabled }) => enabled)]).toEqual([true, false]);
+  expect([alice.nuvra._isCallMuted(), ...microphones.map(({ enabled }) => enabled)]).toEqual([true, false]);
   expect(alice.phone.view().calls).toMatchObject([{ uuid: currentCall!.id, muted: true }]);
   expect(currentCall!.id).not.toBe(lost);
 });
@@ -164,7 +164,38 @@ test('whoever mutes on the card at once after the answer is not heard', async ()
   bob.phone.muteCall(uuid, true);
   await talk(alice, bob);
   const [microphone] = bob.nuvra.state.currentCall!.getLocalStreams()[0]!.getAudioTracks();
-  expect([bob.nuvra.state.muted, microphone!.enabled]).toEqual([true, false]);
+  expect([bob.nuvra._isCallMuted(), microphone!.enabled]).toEqual([true, false]);
+});
+
+test('whoever mutes the card of a second call while the first one still ends is not heard', async () => {
+  const { alice, bob, town } = await aliceCallsBob();
+  const carol = await town.signIn('carol');
+  await answer(bob);
+  await talk(alice, bob);
+  dial(carol, bob.address);
+  const { uuid } = await ringsAt(bob, 'carol');
+  bob.phone.answerCall(uuid);
+  bob.phone.muteCall(uuid, true);
+  await expect.poll(() => bob.nuvra.state.currentCall?.id).toBe(uuid);
+  await talk(carol, bob);
+  const [microphone] = bob.nuvra.state.currentCall!.getLocalStreams()[0]!.getAudioTracks();
+  expect([bob.nuvra._isCallMuted(), microphone!.enabled]).toEqual([true, false]);
+});
+
+test('after an answer with sound alone, a lost call asks nobody for a picture again', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob', { permissions: 'granted' })];
+  await canBeWoken(bob);
+  dial(alice, bob.address, { video: true });
+  bob.phone.answerCall((await ringsAt(bob)).uuid, 'audio');
+  await talk(alice, bob);
+  const lost = callOf(alice);
+  alice.nuvra.hangupCall(lost, 'outgoing_connection_failed');
+  expect(await ringsAt(bob)).toMatchObject({ hasVideo: false });
+  await answer(bob);
+  await talk(alice, bob);
+  expect(callOf(alice)).not.toBe(lost);
+  expect([questions(), alice.phone.view().inUse.camera]).toEqual([0, false]);
 });
 
 test('a call that is lost behind the chat leaves it open, also when the next one rings', async () => {

@@ -313,7 +313,7 @@ test.each(['alice', 'bob'] as const)(
     dial(other, hesitant.address);
     await talk(alice, bob);
     const [microphone] = hesitant.nuvra.state.currentCall!.getLocalStreams()[0]!.getAudioTracks();
-    expect([microphone!.enabled, hesitant.nuvra.state.muted]).toEqual([false, true]);
+    expect([microphone!.enabled, hesitant.nuvra._isCallMuted()]).toEqual([false, true]);
     await expect.poll(() => hesitant.phone.view().calls).toMatchObject([{ state: 'active', muted: true }]);
     await hesitant.shows('Enable your camera?'); // it was to be a video call
   },

@@ -113,9 +113,11 @@ test('whoever is not heard and not seen in a call stays so in the room to which 
   alice.nuvra.enterContactSelectModeAll([carol.address]);
   alice.nuvra.escalateToConference(['carol ', '']); // as typed
   await expect.poll(() => alice.nuvra.state.currentCall?.remoteIdentity.uri, WAIT).toMatch(/^\d{6}@conference/);
-  const { muted, currentCall } = alice.nuvra.state;
-  const tracks = currentCall!.getLocalStreams()[0]!.getTracks();
-  expect([muted, tracks.filter(({ enabled }) => enabled).map(({ kind }) => kind)]).toEqual([true, []]);
+  const tracks = alice.nuvra.state.currentCall!.getLocalStreams()[0]!.getTracks();
+  expect([alice.nuvra._isCallMuted(), tracks.filter(({ enabled }) => enabled).map(({ kind }) => kind)]).toEqual([
+    true,
+    [],
+  ]);
   for (const invited of [bob, carol]) await ringsAt(invited, 'Conference room');
   expect(alice.nuvra.state.contactSelectMode).toBe(false);
 });

@@ -378,7 +378,7 @@ test.each([true, false])(
       ['audio', false],
       ['video', !cameraOff],
     ]);
-    expect(bob.nuvra.state.muted).toBe(true);
+    expect(bob.nuvra._isCallMuted()).toBe(true);
   },
 );
 

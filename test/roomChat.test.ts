@@ -54,12 +54,12 @@ test('everybody is muted by one, who goes on speaking', async () => {
   bob.nuvra.goBackToHomeFromConference();
   visitOf(alice).conference.muteAudioParticipants();
   for (const one of [bob, carol]) {
-    await expect.poll(() => one.nuvra.state.muted).toBe(true);
+    await expect.poll(() => one.nuvra._isCallMuted()).toBe(true);
     expect(said(one).filter((text) => text.startsWith('You were muted'))).toEqual([
       `You were muted by ${alice.address}`,
     ]);
   }
-  expect(alice.nuvra.state.muted).toBe(false);
+  expect(alice.nuvra._isCallMuted()).toBe(false);
 });
 
 test('nobody opens a microphone but its owner, who reads once that they are awaited', async () => {

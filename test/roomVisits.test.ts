@@ -117,6 +117,31 @@ test('whoever stops the video before the room is entered is not seen there', asy
   expect([cameraOf(alice), visitOf(alice).wantsCamera]).toEqual([false, false]);
 });
 
+test('whoever stops the video while the room opens, or opens once more, is not seen there', async () => {
+  const alice = await (await openTown()).signIn('alice', { permissions: 'granted' });
+  const press = async (name: string): Promise<void> => {
+    const find = (): HTMLElement | null => document.querySelector(`[aria-label="${name}"]`);
+    await expect.poll(find).not.toBeNull();
+    find()!.click();
+  };
+  const isIn = (): unknown => expect.poll(() => alice.nuvra.state.currentCall?.state).toBe('established');
+  alice.nuvra.pendingConferenceSkipCountdown = true;
+  void alice.nuvra.callKeepStartConference(TEA, { audio: true, video: true, participants: [] });
+  await expect.poll(() => alice.nuvra.state.currentCall).not.toBeNull();
+  await press('Camera');
+  await press('Stop video');
+  await isIn();
+  expect([cameraOf(alice), visitOf(alice).wantsCamera]).toEqual([false, false]);
+
+  visitOf(alice).wantCamera(true);
+  alice.nuvra.hangupCall(conferenceOf(alice).id, 'outgoing_connection_failed');
+  await expect.poll(() => alice.nuvra.callOnScreen?.kind, { timeout: 10_000 }).toBe('starting');
+  await press('Camera');
+  await press('Stop video');
+  await isIn();
+  expect([cameraOf(alice), visitOf(alice).wantsCamera]).toEqual([false, false]);
+});
+
 test('only the pictures that somebody looks at are sent', async () => {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];

@@ -63,7 +63,7 @@ test.each(['android', 'ios'] as const)(
     carol.phone.muteCall(uuid, true);
     await hears(carol, 1);
     const [microphone] = conferenceOf(carol)!.getLocalStreams()[0]!.getAudioTracks();
-    expect([carol.nuvra.state.muted, microphone!.enabled]).toEqual([true, false]);
+    expect([carol.nuvra._isCallMuted(), microphone!.enabled]).toEqual([true, false]);
   },
 );
 

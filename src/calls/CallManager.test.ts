@@ -29,6 +29,7 @@ beforeEach(() => {
     hangupCall: vi.fn(),
     resetStartedByPush: vi.fn(),
     toggleMute: vi.fn(),
+    _isCallMuted: vi.fn(),
     _idOnScreen: vi.fn(() => null),
     _ringingName: vi.fn((_address, ownName) => ownName),
     _endRinging: vi.fn(),

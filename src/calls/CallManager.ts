@@ -46,6 +46,7 @@ export interface CallManagerHost {
   /** Whatever has started the app for a call is over. */
   resetStartedByPush(origin: string): void;
   toggleMute(callUUID: string, muted: boolean): void;
+  _isCallMuted(callUUID: string): boolean;
   /** Whom the card of a call names. */
   _ringingName(address: string, ownName: string): string;
   /** Also of a call that is only about to be placed. */
@@ -342,6 +343,7 @@ export class CallManager {
   private showOutgoing(call: AnyCall): void {
     const { handle, handleType } = this.handleOf(call.remoteIdentity.uri);
     this.screen.startCall(call.id, handle, handle, handleType, sendsVideo(call));
+    if (this.host._isCallMuted(call.id)) this.screen.setMuted(call.id, true);
   }
 
   /** A call without a card was answered by calling the same person: it goes on as the one that the user has begun. */

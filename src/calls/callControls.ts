@@ -15,12 +15,18 @@ export const callControls = operations({
     if (currentCall) this.callKeeper?.sendDTMF(currentCall.id, digits, mode);
   },
 
-  /** The phone's own screen reports back what the app has told it. */
+  /** Without a call, in the one on the call screen. */
+  _isCallMuted(callUUID?: string | null): boolean {
+    return this.state.mutedCalls.has(callUUID ?? this._idOnScreen() ?? '');
+  },
+
+  /** Counts from now on, whether the call is here, or its microphone open, or not. The phone's own screen reports back. */
   toggleMute(callUUID: string, muted: boolean): void {
-    if (muted === this.state.muted) return;
+    if (muted === this._isCallMuted(callUUID)) return;
     timestampedLog('[call]', callUUID, muted ? 'muted' : 'unmuted');
+    const others = [...this.state.mutedCalls].filter((id) => id !== callUUID);
+    this.setState({ mutedCalls: new Set(muted ? [...others, callUUID] : others) });
     this.callKeeper?.setMutedCall(callUUID, muted);
-    this.setState({ muted });
     if (this._visit) this._visit.isAskedToSpeak = false;
   },
 });

@@ -69,8 +69,6 @@ function dropCall(root: Nuvra, call: AnyCall): void {
   }));
   // A lost call that is placed again is the current one by then: with its end, nobody waits any more.
   if (call === currentCall) root.setState({ reconnectingCall: false });
-  // The next call begins with an open microphone, and must say so.
-  if (call === currentCall || !root.callOnScreen) root.setState({ muted: false });
 }
 
 function leaveFullScreen({ id }: AnyCall): void {

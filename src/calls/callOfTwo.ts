@@ -8,9 +8,9 @@ export const callOfTwo = operations({
   _talkWith(call: Call, video: boolean): void {
     if (this._callOfTwo?.id === call.id) return this._callOfTwo.take(call);
     // Who was seen in a call that was lost is seen when it goes on.
-    const goesOn = this.outgoingMedia?.callUUID === call.id && this.outgoingMedia.reconnect === true;
-    const asksForCamera = !goesOn && !this._isAutoAnsweredCall(call) && !this._isCaregiverCall(call);
-    this._beginCallOfTwo(TwoPersonCall.accepted(this, call, { video, asksForCamera }));
+    const { cameraOff = false, reconnect = false } = this.outgoingMedia?.callUUID === call.id ? this.outgoingMedia : {};
+    const asksForCamera = !reconnect && !this._isAutoAnsweredCall(call) && !this._isCaregiverCall(call);
+    this._beginCallOfTwo(TwoPersonCall.accepted(this, call, { video, asksForCamera, cameraOff }));
   },
 
   _beginCallOfTwo(call: TwoPersonCall): void {

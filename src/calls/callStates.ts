@@ -96,7 +96,7 @@ function callAnswered(root: Nuvra, call: AnyCall): void {
   startClock(root, call);
   const isIncoming = call.direction === 'incoming';
   if (isIncoming || isConferenceCall(call)) root.callKeeper?.setCurrentCallActive(call.id);
-  if (isIncoming && root.state.muted) root.callKeeper?.setMutedCall(call.id, true); // a talk that goes on, on a new card
+  if (root._isCallMuted(call.id)) root.callKeeper?.setMutedCall(call.id, true); // a talk that goes on, on a new card
   // The server counts a talk that is over at once as none.
   if (isIncoming && isTwoPersonCall(call)) root._unmissedCalls.add(call._callId);
   if (!isIncoming && isConferenceCall(call)) root.audioManagerStart();
@@ -113,7 +113,7 @@ function callEstablished(root: Nuvra, call: AnyCall): void {
     watchForLoss(root, call);
     sendCallCapabilities(call, root.state.defaultConferenceDomain);
   }
-  openMicrophone(root, call);
+  logMicrophone(root);
   startClock(root, call);
   // Starting the sound forgets both.
   const { speakerPhoneEnabled, userChangedAudioDevice: isChosen } = root.state;
@@ -135,12 +135,10 @@ function otherSideAnswered(root: Nuvra, call: AnyCall): void {
 const startClock = (root: Nuvra, { id }: AnyCall): void =>
   root.setState(({ callsState }) => ({ callsState: { ...callsState, [id]: { startTime: new Date() } } }));
 
-/** A microphone that nobody has muted must be heard. */
-function openMicrophone({ state: { localMedia, muted } }: Nuvra, { gate }: AnyCall): void {
+function logMicrophone({ state: { localMedia } }: Nuvra): void {
   const tracks = localMedia?.getAudioTracks() ?? [];
   const states = tracks.map(({ enabled, readyState }) => `${readyState}${enabled ? '' : ' disabled'}`);
   timestampedLog('[call] [media]', tracks.length, 'local audio tracks', ...states);
-  gate.let({ audio: !muted });
 }
 
 function reportVideo(root: Nuvra, call: AnyCall): void {

@@ -31,7 +31,7 @@ export async function answerInstead(root: Nuvra, call: Call, media: OutgoingCall
   if (recording) root._recordingAnswers.set(id, recording);
   root.callKeeper!.reopenCall(id);
   root.outgoingMedia = { ...media, callUUID: id };
-  root.setState({ muted });
+  root.toggleMute(id, muted);
   root._lastAcceptPress = null; // this is another one
   offerPicture(root, call, media);
   await root.callKeepAcceptCall(id, { audio: true, video });

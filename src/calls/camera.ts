@@ -72,11 +72,10 @@ export async function reopenCamera(
   const camera = cameraIn(opened);
   if (!camera) return null;
   if (isWanted()) {
-    gate.hold(camera);
     // Before the first wait: whatever ends the call now also ends the camera.
     stream.addTrack(camera);
     try {
-      await sender.replaceTrack(camera);
+      await gate.exchange(sender, camera);
       if (isWanted()) return camera;
     } catch (error) {
       timestampedLog('[call] the camera was not sent:', error);

@@ -6,7 +6,7 @@ import { timestampedLog } from '../foundation/log';
 import type { MetadataRecord } from '../messaging/metadataRecords';
 import type { Call } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
-import { isTwoPersonCall, showsCamera } from './callKinds';
+import { asIn, isTwoPersonCall } from './callKinds';
 import { expiryOf } from './requestExpiry';
 import { noConferenceRequest } from './state';
 
@@ -144,8 +144,9 @@ export const conferenceRequests = operations({
   /** People enter the room as they are in the call: unheard and unseen, if they want. */
   _transitionCallToConferenceRoom(room: string, call: Call, media: Media): void {
     this.pendingConferenceJoinRoom = room;
-    this.pendingConferenceJoinMedia = media === 'video' && showsCamera(call) ? 'video' : 'audio';
-    this.pendingConferenceJoinMuted = !call.gate.lets.audio;
+    const { cameraOff, muted } = asIn(call);
+    this.pendingConferenceJoinMedia = cameraOff ? 'audio' : media;
+    this.pendingConferenceJoinMuted = muted;
     this.pendingConferenceSkipCountdown = true;
     this.skipNextHangupTone = call.state !== 'terminated';
     this.hangupCall(call.id, 'accepted_conference_request');

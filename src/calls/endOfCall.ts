@@ -6,7 +6,7 @@ import { isConferenceUri } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
 import { noticeSleep } from '../foundation/sleep';
 import { phone } from '../platform/phone';
-import { isConferenceCall, showsCamera } from './callKinds';
+import { asIn, isConferenceCall } from './callKinds';
 
 /** Time for the network to come back. */
 const REDIAL_AFTER_MS = 5000;
@@ -43,19 +43,16 @@ export const endOfCall = operations({
     );
     const call = this.state.currentCall!;
     const target = call.remoteIdentity.uri.toLowerCase();
-    // Nobody is heard or seen who had seen to it that they are not.
-    const options = {
-      ...redialOptions(this.outgoingMedia, call.getLocalStreams()),
-      muted: this.state.muted,
-      cameraOff: !showsCamera(call),
-    };
+    const asked = redialOptions(this.outgoingMedia, call.getLocalStreams());
+    // Whoever has answered with sound alone is not asked for a picture again.
+    const hasPicture = this._callOfTwo?.id !== call.id || this._callOfTwo.pictures.hasVideo;
+    const options = { ...asked, video: asked.video && hasPicture, ...asIn(call) };
     this._lostVisit = isConferenceCall(call) ? this._visit : null;
     this.exitContactSelectMode();
     this.setState({
       outgoingCallUUID: null,
       currentCall: null,
       reconnectingCall: true,
-      muted: false,
     });
     // Who didn't want this talk recorded is not asked again in the middle of it.
     const callUUID = phone.crypto.uuid();
@@ -92,7 +89,6 @@ function forgetEndedCall(root: Nuvra, reason: RouteChangeReason): void {
     sourceContact: null,
     incomingCall: kept,
     reconnectingCall: false,
-    muted: false,
   });
   // Home lies under a room that is on its way, and the user may read there.
   if (!closesChat(reason) || root.state.audioConfConnecting) return;

@@ -122,7 +122,7 @@ function giveUpMedia(root: Nuvra, callUUID: string | null, reason: HangupReason)
 function loseCall(root: Nuvra, callUUID: string | null, reason: HangupReason): void {
   const { currentCall, incomingCall } = root.state;
   if (currentCall?.id === callUUID)
-    root.setState({ currentCall: null, outgoingCallUUID: null, reconnectingCall: false, muted: false });
+    root.setState({ currentCall: null, outgoingCallUUID: null, reconnectingCall: false });
   if (incomingCall?.id === callUUID) root.setState({ incomingCall: null });
   goHomeSoon(root, callUUID, reason);
 }
@@ -159,7 +159,6 @@ function endPresentCall(root: Nuvra): void {
     sourceContact: null,
     inviteContacts: false,
     reconnectingCall: false,
-    muted: false,
   });
   root.audioManagerStop();
   root.closeLocalMedia();

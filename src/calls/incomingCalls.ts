@@ -61,7 +61,7 @@ export const incomingCalls = operations({
       if (!this.callOnScreen) this.setState({ targetUri: caller });
       prewarmCall(this, call);
     }
-    if (isCalledBack) return answerInstead(this, call, { ...this.outgoingMedia!, muted: this.state.muted });
+    if (isCalledBack) return answerInstead(this, call, { ...this.outgoingMedia!, muted: this._isCallMuted() });
     if (isAnswered) this.changeRoute('/call', 'accept_call');
     keeper.incomingCallFromWebSocket(call, isAnswered, silence !== null);
   },
@@ -221,8 +221,9 @@ function autoAcceptIncomingCall(root: Nuvra, call: Call): boolean {
   const calling = callsSomebody(root, call.remoteIdentity.uri);
   if (!calling) return false;
   if (calling === 'unanswered') offerPicture(root, call, root.outgoingMedia!);
-  const { muted } = root.state;
+  const isMuted = root._isCallMuted();
   root.hangupCall(root._idOnScreen(), 'accept_new_call');
-  root.setState({ currentCall: null, muted });
+  root.setState({ currentCall: null });
+  root.toggleMute(call.id, isMuted);
   return true;
 }

@@ -48,9 +48,9 @@ export const startingCalls = operations({
       outgoingCallUUID: callUUID,
       terminatedReason: null,
       loading: null,
-      muted: media.muted ?? false,
       reconnectingCall: Boolean(media.reconnect) && reconnectingCall,
     }));
+    if (media.muted) this.toggleMute(callUUID, true);
     const atOnce = Boolean(media.skipCountdown || media.reconnect);
     this._beginCallOfTwo(TwoPersonCall.dialled(this, { id: callUUID, target: targetUri, video: media.video, atOnce }));
     void this.addHistoryEntry(targetUri, callUUID, 'outgoing');
@@ -101,7 +101,6 @@ export const startingCalls = operations({
     this._followCall(call);
     this.setState({ currentCall: call });
     this.callKeeper?.startOutgoingCall(call);
-    if (this.state.muted) this.callKeeper?.setMutedCall(call.id, true);
     this.updateLoading(null, 'outgoing_call');
     const { uri } = call.remoteIdentity;
     if (uri === this.state.accountId) this.setNativeActiveCall(uri);

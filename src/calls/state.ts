@@ -36,7 +36,8 @@ interface CallsStateOfAccount {
   externalDialUri: { uri: string; raw: string; id: string } | null;
   localMedia: MediaStream | null;
   speakerPhoneEnabled: boolean | null;
-  muted: boolean;
+  /** By call UUID, also of those that are still on their way. */
+  mutedCalls: ReadonlySet<string>;
   reconnectingCall: boolean;
   terminatedReason: string | null;
   participantsToInvite: string[];
@@ -89,7 +90,7 @@ export const callsStateOfAccount = (): CallsStateOfAccount => ({
   externalDialUri: null,
   localMedia: null,
   speakerPhoneEnabled: null,
-  muted: false,
+  mutedCalls: new Set(),
   reconnectingCall: false,
   terminatedReason: null,
   participantsToInvite: [],

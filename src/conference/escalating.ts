@@ -1,7 +1,7 @@
 import { operations } from '../core/operations';
 import { isAnonymous } from '../foundation/addresses';
 import { phone } from '../platform/phone';
-import { showsCamera } from '../calls/callKinds';
+import { asIn } from '../calls/callKinds';
 import { invitedAddress } from './visit/invitedAddress';
 
 export const escalating = operations({
@@ -13,8 +13,9 @@ export const escalating = operations({
     const dialling = { rules: this.getEffectivePstnRules(), defaultDomain: this.state.defaultDomain };
     const invited = typed.map((one) => invitedAddress(one, dialling)).filter(Boolean);
     const participants = [...new Set([...invited, call.remoteIdentity.uri])];
-    const video = call.getLocalStreams().length === 0 || showsCamera(call);
-    this.outgoingMedia = { audio: true, video, muted: !call.gate.lets.audio };
+    const { cameraOff, muted } = asIn(call);
+    const video = !cameraOff;
+    this.outgoingMedia = { audio: true, video, muted };
     this.participantsToInvite = participants;
     console.log('Escalate', video ? 'video' : 'audio', 'call', call.id, 'to conference with', participants);
     this.hangupCall(call.id, 'escalate_to_conference'); // on the way home the room is opened

@@ -4,7 +4,7 @@ import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
 import type { ConferenceCall } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
-import { isConferenceCall, showsCamera } from '../calls/callKinds';
+import { isConferenceCall } from '../calls/callKinds';
 import type { OutgoingConferenceOptions } from '../calls/outgoingMedia';
 import { followFeeds } from './roomFeeds';
 import { RoomVisit } from './visit/RoomVisit';
@@ -35,9 +35,9 @@ export const startingRooms = operations({
       selectedContact: media.acceptedInvite ? contact : open,
       participantsToInvite: participants,
       terminatedReason: null,
-      muted: media.muted ?? false,
       reconnectingCall: Boolean(media.reconnect) && reconnectingCall,
     }));
+    if (media.muted) this.toggleMute(callUUID, true);
     if (media.acceptedInvite)
       timestampedLog('[call] accepted conference invite — showing chat of', room, 'while connecting');
     this.changeRoute('/conference', 'callKeepStartConference');
@@ -99,7 +99,6 @@ function visitRoom(root: Nuvra, conference: ConferenceCall): void {
   const { promptCamera = false, video = true } = root.outgoingMedia ?? {};
   root._visit = new RoomVisit(conference, root, {
     video,
-    camera: showsCamera(conference),
     asksForCamera: promptCamera,
     invited: root.state.participantsToInvite,
   });

@@ -114,7 +114,6 @@ function tidyUpHome(root: Nuvra, reason: RouteChangeReason): void {
       incomingCall: null,
       outgoingCallUUID: null,
       reconnectingCall: false,
-      muted: false,
     });
   }
   if (selectedContact) {

@@ -82,13 +82,10 @@ export function watchMicrophone(
   const openNext = async (): Promise<void> => {
     const next = (await phone.webrtc!.getUserMedia({ audio: true })).getAudioTracks()[0]!;
     if (!owned.lasts) return next.stop();
-    call.gate.hold(next);
     own.removeTrack(microphone!);
     own.addTrack(next);
-    await call
-      .getSenders()
-      .find(({ track }) => track === microphone)
-      ?.replaceTrack(next);
+    const sender = call.getSenders().find(({ track }) => track === microphone);
+    if (sender) await call.gate.exchange(sender, next);
     watchMicrophone(call, own, owned, failed);
   };
   microphone?.addEventListener('ended', () => void openNext().catch(failed));

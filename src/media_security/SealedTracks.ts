@@ -98,7 +98,7 @@ export class SealedTracks {
       const { track } = sender;
       if (track) {
         track.stop();
-        sender.replaceTrack(null).catch((error: unknown) => this.log('strict-H264 sender drop threw:', error));
+        call.gate.exchange(sender, null).catch((error: unknown) => this.log('strict-H264 sender drop threw:', error));
       }
       receiver.track.stop();
     }

@@ -356,7 +356,7 @@ export class Call extends Emitter<CallEvents> implements CallType {
     for (const track of tracks.filter((one) => !sent.includes(one))) {
       const place = connection.getTransceivers().find((one) => awaitsTrack(one, track.kind));
       if (!place) connection.addTrack(track, this.#given[0]!);
-      else place.sender.replaceTrack(track).catch((error) => console.warn(`Call ${this.id}:`, error));
+      else this.gate.exchange(place.sender, track).catch((error) => console.warn(`Call ${this.id}:`, error));
     }
   }
 

@@ -103,10 +103,12 @@ export class ConferenceCall extends Room implements ConferenceCallType {
     keepOld = false,
     done?: (replaced: true) => void,
   ): void {
+    if (track) this.gate.hold(track);
     this.#tracks.replace(old, track, keepOld, done);
   }
 
   startScreensharing(screen: MediaStreamTrack): void {
+    this.gate.freeScreen(screen);
     this.#tracks.showScreen(screen);
   }
 

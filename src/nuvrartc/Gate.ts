@@ -4,11 +4,15 @@ export interface Lets {
   video: boolean;
 }
 
-/** Decides what leaves the phone in one call: nothing until its user says so, however late a camera or microphone opens. */
+/**
+ * Decides what leaves the phone in one call: nothing until its user says so, however late a camera or microphone opens.
+ * Whatever a connection sends has come by here.
+ */
 export class Gate {
   #lets: Readonly<Lets> = { audio: false, video: false };
   #rests = false;
   readonly #tracks = new Set<MediaStreamTrack>();
+  readonly #screens = new WeakSet<MediaStreamTrack>();
 
   get lets(): Readonly<Lets> {
     return this.#lets;
@@ -27,14 +31,20 @@ export class Gate {
 
   /** Before it is sent. */
   hold(track: MediaStreamTrack): void {
+    if (this.#screens.has(track)) return;
     this.#tracks.add(track);
     this.#turn(track);
   }
 
   /** The phone itself has asked whether others may see its screen. */
   freeScreen(screen: MediaStreamTrack): void {
-    this.#tracks.delete(screen);
-    screen.enabled = true;
+    this.#screens.add(screen);
+  }
+
+  /** In exchange for what the sender has sent. */
+  async exchange(sender: RTCRtpSender, track: MediaStreamTrack | null): Promise<void> {
+    if (track) this.hold(track);
+    await sender.replaceTrack(track);
   }
 
   readonly #turn = (track: MediaStreamTrack): void => {

@@ -13,6 +13,7 @@ import {
   decline,
   received,
   gets,
+  startNow,
   talk,
 } from './calling';
 import type { PhoneInBrowser } from './openPhone';
@@ -22,6 +23,35 @@ const allIsClosed = async (phone: PhoneInBrowser): Promise<void> =>
   expect
     .poll(async () => (await phone.controls.view()).inUse)
     .toEqual({ camera: false, microphone: false }) as unknown as Promise<void>;
+
+test('whoever presses "Audio" before their camera has opened is not seen until they start it', async () => {
+  const town = await openTown();
+  const [carol, bob] = [await android(town, 'carol'), await iPhone(town, 'bob')];
+  await bob.inApp(() => {
+    const { mediaDevices } = navigator;
+    const open = mediaDevices.getUserMedia.bind(mediaDevices);
+    mediaDevices.getUserMedia = async (wishes) => {
+      if (wishes?.video) await new Promise((later) => setTimeout(later, 3000));
+      return open(wishes);
+    };
+  });
+  await carol.app.getByRole('searchbox').fill(addressOf('bob'));
+  await press(carol, 'Video call');
+  await startNow(carol);
+  await answer(bob);
+  await press(bob, 'Audio');
+  await press(bob, 'Chat');
+  await gets('sound', carol, bob);
+  await gets('pictures', bob);
+  const { pictures } = await received(carol);
+  await new Promise((later) => setTimeout(later, 10_000));
+  expect([pictures, (await received(carol)).pictures]).toEqual([0, 0]);
+  await press(bob, 'Call in progress — tap to return');
+  await press(bob, 'Switch to video view');
+  await press(bob, 'Camera');
+  await bob.app.getByRole('menuitem', { name: 'Front camera' }).click();
+  await gets('pictures', carol);
+});
 
 test('two people talk, and the chat tells how long', async () => {
   const town = await openTown();

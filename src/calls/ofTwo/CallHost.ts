@@ -16,13 +16,13 @@ export interface CallHost {
     connection: Connection | null;
     registrationState: RegistrationState | null;
     localMedia: MediaStream | null;
-    muted: boolean;
     iceServers: RTCIceServer[];
   };
   readonly deviceId: string;
   readonly currentRoute: string | null;
   /** Of the call that the user wants, also before it is placed. */
   _idOnScreen(): string | null;
+  _isCallMuted(callUUID: string): boolean;
   getEffectivePstnRules(): PstnRules;
   /** The root ends the call wherever it is, and decides where the user goes. */
   hangupCall(callUUID: string, reason: HangupReason): void;

@@ -164,8 +164,8 @@ export class CallPictures {
   private async answerOffer(call: Call, offer: CallEvents['updateRequest'][0]): Promise<void> {
     const isSeen = this.preview !== null || cameraIn(call.getLocalStreams()[0]) !== null;
     const isNews = offersVideo(offer) && !this.hasVideo && !isSeen && !call._zrtpStrictNoVideo;
-    const stream = isNews && this.callOfTwo.isInSight ? await this.openCamera() : null;
     if (isNews) call.gate.let({ video: false });
+    const stream = isNews && this.callOfTwo.isInSight ? await this.openCamera() : null;
     if (stream) this.question = 'overPicture';
     else if (isNews && !this.callOfTwo.isInSight) this.question = 'beforePicture';
     this.callOfTwo.tellChanged();

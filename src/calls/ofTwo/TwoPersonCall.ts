@@ -2,7 +2,7 @@ import { Belongings } from '../../foundation/belongings';
 import { USER_AGENT } from '../../foundation/deviceTexts';
 import { timestampedLog } from '../../foundation/log';
 import { pstnWireUriToE164 } from '../../foundation/phoneNumbers';
-import type { Account, Call, CallState, CallStateData, Header, Lets, ZrtpFailure } from '../../nuvrartc/types';
+import type { Account, Call, CallState, CallStateData, Header, ZrtpFailure } from '../../nuvrartc/types';
 import { isShown } from '../camera';
 import type { CallHost } from './CallHost';
 import { headersFor } from './callHeaders';
@@ -22,6 +22,8 @@ export interface CallAnswer {
   video: boolean;
   /** The user has not said yet whether they want to be seen. */
   asksForCamera: boolean;
+  /** They have said that they don't. */
+  cameraOff: boolean;
 }
 
 /** One call between two people, from the user's wish or answer to its end, whatever they look at. Screens draw it. */
@@ -53,11 +55,11 @@ export class TwoPersonCall {
     return new TwoPersonCall(host, id, target, atOnce, video);
   }
 
-  static accepted(host: CallHost, call: Call, { asksForCamera, video }: CallAnswer): TwoPersonCall {
+  static accepted(host: CallHost, call: Call, { asksForCamera, cameraOff, video }: CallAnswer): TwoPersonCall {
     const address = pstnWireUriToE164(call.remoteIdentity.uri, host.getEffectivePstnRules());
     const accepted = new TwoPersonCall(host, call.id, address, true, video);
     if (video && asksForCamera) accepted.pictures.question = 'beforePicture';
-    else call.gate.let({ video });
+    call.gate.let({ video: video && !asksForCamera && !cameraOff });
     accepted.take(call);
     return accepted;
   }
@@ -131,8 +133,9 @@ export class TwoPersonCall {
     const target = dialledTarget(this.address, host.getEffectivePstnRules());
     try {
       const pcConfig = { iceServers: host.state.iceServers };
+      const lets = { audio: !host._isCallMuted(id), video: isShown(localStream) };
       const headers = this.headersTo(target, 'INVITE');
-      this.take(account.call(target, { id, pcConfig, localStream, lets: this.wishes(localStream), headers }));
+      this.take(account.call(target, { id, pcConfig, localStream, lets, headers }));
     } catch (error) {
       timestampedLog('[call] the call was not placed:', error);
       this.failure = 'Cannot start the call';
@@ -149,19 +152,13 @@ export class TwoPersonCall {
     note('13 nuvrartc_answer_send connection.state=', host.state.connection?.state);
     try {
       const pcConfig = { iceServers: host.state.iceServers };
-      const { audio, video } = this.wishes(localStream);
-      const lets = { audio, video: video && call.gate.lets.video };
+      const lets = { audio: !host._isCallMuted(id) };
       call.answer({ pcConfig, localStream, lets, headers: this.headersTo(call.remoteIdentity.uri, '200 OK') });
       note('14 nuvrartc_answer_returned');
     } catch (error) {
       note('the answer failed:', error);
       host.hangupCall(id, 'answer_failed');
     }
-  }
-
-  /** On the phone's own card one can mute before anything is open. */
-  private wishes(localMedia: MediaStream): Lets {
-    return { audio: !this.host.state.muted, video: isShown(localMedia) };
   }
 
   private headersTo(peer: string, kind: 'INVITE' | '200 OK'): Header[] {

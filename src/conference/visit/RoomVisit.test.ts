@@ -32,7 +32,6 @@ async function awaitCarol(): Promise<{ conference: ConferenceCall; visit: RoomVi
   vi.useFakeTimers();
   const visit = new RoomVisit(conference, host, {
     video: false,
-    camera: false,
     asksForCamera: false,
     invited: [CAROL],
   });

@@ -21,8 +21,6 @@ const TELL_OF_WRITING_EVERY_MS = 4000;
 export interface VisitStart {
   /** Joined to see and be seen. */
   video: boolean;
-  /** Whether others see the user from the start. */
-  camera: boolean;
   asksForCamera: boolean;
   /** The room calls them as soon as the user is there. */
   invited: readonly string[];
@@ -39,8 +37,6 @@ export class RoomVisit {
   /** By participant id, milliseconds since 1970. */
   readonly joinedAt = new Map<string, number>();
   view: RoomView;
-  /** Only the user decides. The camera follows, while the app is in front. */
-  wantsCamera: boolean;
   showsMyself: boolean;
   /** How many seconds the conference had lasted when the user came. */
   ageAtJoin = 0;
@@ -62,14 +58,13 @@ export class RoomVisit {
   constructor(
     public conference: ConferenceCall,
     readonly host: VisitHost,
-    { asksForCamera, camera, invited, video }: VisitStart,
+    { asksForCamera, invited, video }: VisitStart,
   ) {
     this.chat = new RoomChat(this.room, host, () => this.tellChanged());
     this.invitees = new Invitees(this);
     this.files = new RoomFiles(this);
     this.view = video ? 'video' : 'audio';
-    this.wantsCamera = camera;
-    this.showsMyself = camera;
+    this.showsMyself = this.wantsCamera;
     this.cameraAnswer = video ? 'given' : 'none';
     this.follow(conference);
     if (asksForCamera && !video && this.camera) this.ask('atStart');
@@ -79,6 +74,11 @@ export class RoomVisit {
 
   get room(): string {
     return this.conference.remoteIdentity.uri.toLowerCase();
+  }
+
+  /** Only the user decides. */
+  get wantsCamera(): boolean {
+    return this.conference.gate.lets.video;
   }
 
   /** Null where the phone has none, or the user forbids it. */
@@ -137,11 +137,10 @@ export class RoomVisit {
 
   /** By the user's own hand. */
   wantCamera(wants: boolean): void {
-    this.wantsCamera = wants;
+    this.conference.gate.let({ video: wants });
     this.showsMyself ||= wants;
     this.cameraAnswer = 'given';
     this.question = null;
-    this.followCamera();
     this.tellChanged();
   }
 
@@ -165,7 +164,6 @@ export class RoomVisit {
 
   /** After the camera was opened anew, too. */
   followCamera(): void {
-    this.conference.gate.let({ video: this.wantsCamera });
     this.camera?.addEventListener('configurationchange', this.cameraTurned); // the same listener counts once
   }
 

@@ -7,11 +7,11 @@ import type { Outcome } from '../../messaging/storeIncoming';
 export interface VisitHost {
   readonly state: {
     accountId: string;
-    muted: boolean;
     defaultDomain: string;
     fileSharingUrl: string;
     messageLimit: number;
   };
+  _isCallMuted(callUUID: string): boolean;
   toggleMute(callUUID: string, muted: boolean): void;
   lookupContact(address: string): Contact | null;
   postSystemNotification(text: string): void;

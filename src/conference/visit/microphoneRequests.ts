@@ -10,12 +10,12 @@ const by = (originator: Originator): string => `by ${originator?.uri || 'another
 export function obeyMuteRequests(visit: RoomVisit, conference: ConferenceCall, owned: Belongings): void {
   const { chat, host } = visit;
   const mute = (originator: Originator): void => {
-    if (host.state.muted) return;
+    if (host._isCallMuted(conference.id)) return;
     host.toggleMute(conference.id, true);
     chat.note(`You were muted ${by(originator)}`);
   };
   const askToSpeak = (originator: Originator): void => {
-    if (!host.state.muted || visit.isAskedToSpeak) return;
+    if (!host._isCallMuted(conference.id) || visit.isAskedToSpeak) return;
     visit.isAskedToSpeak = true;
     chat.note(`You were asked to speak ${by(originator)}`);
   };

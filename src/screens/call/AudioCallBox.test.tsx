@@ -68,9 +68,8 @@ test('with two devices for the sound, one press changes to the other', async () 
   expect(properties.selectAudioDevice).toHaveBeenCalledExactlyOnceWith('BUILTIN_SPEAKER');
 });
 
-test('the microphone itself says whether it is muted', async () => {
-  const track = { enabled: false };
-  await draw({ call: fakeCall({ getLocalStreams: () => [{ getAudioTracks: () => [track] } as never] }) });
+test('whoever is muted can be heard again', async () => {
+  await draw({ call: fakeCall(), muted: true });
   await screen.press('Unmute');
   expect(properties.toggleMute).toHaveBeenCalledExactlyOnceWith('one', false);
 });

@@ -6,17 +6,12 @@ interface MuteButtonProps extends Pick<CallScreenProps, 'call' | 'muted' | 'togg
   size?: number;
 }
 
-/** The microphone itself knows best: the phone's own call screen mutes it too. */
-export function MuteButton({ call, muted, size, toggleMute }: MuteButtonProps): ReactElement {
-  const track = call?.getLocalStreams()[0]?.getAudioTracks()[0];
-  const isMuted = track ? !track.enabled : muted;
-  return (
-    <CallButton
-      icon={isMuted ? 'microphone-off' : 'microphone'}
-      label={isMuted ? 'Unmute' : 'Mute'}
-      isOn={isMuted}
-      {...(size && { size })}
-      onPress={() => call && toggleMute(call.id, !isMuted)}
-    />
-  );
-}
+export const MuteButton = ({ call, muted, size, toggleMute }: MuteButtonProps): ReactElement => (
+  <CallButton
+    icon={muted ? 'microphone-off' : 'microphone'}
+    label={muted ? 'Unmute' : 'Mute'}
+    isOn={muted}
+    {...(size && { size })}
+    onPress={() => call && toggleMute(call.id, !muted)}
+  />
+);

@@ -28,7 +28,7 @@ const callSurroundings = (root: Nuvra, call: TwoCall | null) => ({
   shareLocationFromCall: root.shareLocationFromCall,
   requestLocationFromCall: root.requestLocationFromCall,
 
-  muted: root.state.muted,
+  muted: root._isCallMuted(),
   toggleMute: root.toggleMute,
   callKeepSendDtmf: root.callKeepSendDtmf,
   availableAudioDevices: root.state.availableAudioDevices,

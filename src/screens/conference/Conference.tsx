@@ -160,15 +160,16 @@ export class Conference extends Component<ConferenceProps, ConferenceState> {
   }
 
   private join(): void {
-    const { account, callUUID, iceServers, muted, participantsToInvite, proposedMedia, stopRingback } = this.props;
+    const { account, callUUID, iceServers, isMuted, participantsToInvite, proposedMedia, stopRingback } = this.props;
     const localStream = this.localMedia!;
-    const { audio = true, cameraOff = false, video = false } = proposedMedia ?? {};
+    const { audio = true, cameraOff = false, reconnect = false, video = false } = proposedMedia ?? {};
+    const wantsCamera = (video || reconnect) && !cameraOff; // in a room that was lost, it may have been opened since
     if (participantsToInvite.length > 0) timestampedLog('[call] Initial participants', participantsToInvite);
     const conference = account!.joinConference(this.room, {
       id: callUUID ?? undefined,
       pcConfig: { iceServers },
       localStream,
-      lets: { audio: !muted, video: video && !cameraOff && isShown(localStream) },
+      lets: { audio: !isMuted(callUUID), video: wantsCamera && isShown(localStream) },
       audio,
       video: true,
       offerOptions: { offerToReceiveAudio: false, offerToReceiveVideo: false },

@@ -28,7 +28,7 @@ async function sitInRoom(): Promise<RoomVisit> {
     saveConferenceMessage: vi.fn(),
     postSystemNotification: vi.fn(),
   } as unknown as VisitHost;
-  return new RoomVisit(conference, host, { video: false, camera: false, asksForCamera: false, invited: [] });
+  return new RoomVisit(conference, host, { video: false, asksForCamera: false, invited: [] });
 }
 
 const recordingsLeft = async (): Promise<string[]> =>

@@ -11,7 +11,7 @@ import { Conference } from './Conference';
 const roomSurroundings = (root: Nuvra) => ({
   /** The root's present message to the user. */
   systemMessage: root.state.navbarSystemMessage,
-  muted: root.state.muted,
+  muted: root._isCallMuted(),
   toggleMute: root.toggleMute,
   lookupContact: root.lookupContact,
   inviteToConferenceFunc: root.inviteToConference,
@@ -23,6 +23,8 @@ const roomSurroundings = (root: Nuvra) => ({
 
 const roomProperties = (root: Nuvra, currentCall: ConferenceCall | null) => ({
   ...roomSurroundings(root),
+  /** Of a call by its id: the user may mute the microphone a moment before it is sent. */
+  isMuted: root._isCallMuted,
   /** The room being entered. */
   targetUri: root.state.targetUri,
   /** The id of its conference. */

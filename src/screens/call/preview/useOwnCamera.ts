@@ -17,8 +17,8 @@ export function useOwnCamera(stream: MediaStream, call: Pick<AnyCall, 'gate'> | 
   const mute = (muted: boolean): void => {
     const track = trackOf(stream);
     if (!track) return;
-    track.enabled = !muted;
-    call?.gate.let({ video: !muted });
+    if (call) call.gate.let({ video: !muted });
+    else track.enabled = !muted;
     setMuted(muted);
   };
   const select = (wanted: Facing): void => {

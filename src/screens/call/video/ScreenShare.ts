@@ -64,12 +64,12 @@ export class ScreenShare implements ScreenShareLike {
     const [screen] = capture.getVideoTracks() as [MediaStreamTrack];
     const stream = call.getLocalStreams()[0];
     const camera = cameraIn(stream);
+    call.gate.freeScreen(screen);
     try {
       const present = findVideoSender(call);
-      if (present) await present.replaceTrack(screen);
+      if (present) await call.gate.exchange(present, screen);
       else {
         call.addVideo({ localStream: capture }); // the other side has agreed to no picture yet
-        call.gate.freeScreen(screen);
         stream?.removeTrack(screen);
       }
       const sender = present ?? call.getSenders().find(({ track }) => track === screen);
@@ -199,7 +199,7 @@ export class ScreenShare implements ScreenShareLike {
     const { call } = this;
     changing.add(call);
     try {
-      await sender.replaceTrack(cameraIn(call.getLocalStreams()[0]) ?? before);
+      await call.gate.exchange(sender, cameraIn(call.getLocalStreams()[0]) ?? before);
     } catch (error) {
       console.log('[screen-share] restore camera replaceTrack failed:', (error as Error).message);
     }

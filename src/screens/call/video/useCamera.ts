@@ -42,17 +42,18 @@ export function useCamera(call: Call | null, localMedia: MediaStream | null): Ca
     };
   }, [call, camera]);
 
-  const mute = (isMuted: boolean): void => {
+  const isMuted = !camera || !(call ? call.gate.lets.video : camera.enabled);
+  const mute = (muted: boolean): void => {
     if (!call || !camera) return;
-    call.gate.let({ video: !isMuted });
-    if (!isMuted) void sendCamera(call, camera);
+    call.gate.let({ video: !muted });
+    if (!muted) void sendCamera(call, camera);
     tellMediaChanged(call);
   };
   return {
     stream,
     facing: facingOf(camera),
-    isMuted: !camera?.enabled,
-    toggleVideoMute: () => mute(camera?.enabled === true),
+    isMuted,
+    toggleVideoMute: () => mute(!isMuted),
     async selectCamera(facing) {
       if (!call || isOver(call)) return;
       if (camera) {
@@ -78,7 +79,7 @@ async function sendCamera(call: Call, camera: MediaStreamTrack): Promise<void> {
   const sender = findVideoSender(call);
   if (!sender || sender.track) return;
   try {
-    await sender.replaceTrack(camera);
+    await call.gate.exchange(sender, camera);
     console.log('[video-preview] sender re-attached to local track (was detached)');
   } catch (error) {
     timestampedLog('[video-preview] sender re-attach failed:', (error as Error).message);
