@@ -3,6 +3,7 @@ import { pgpEngine } from '../phone/run/pgpEngine';
 import { RawClient } from '../server/testing/RawClient';
 import type { Nuvra } from '../src/core/Nuvra';
 import { rowsOf } from '../src/foundation/database';
+import { metadataMessage } from '../src/foundation/metadataMessage';
 import { parseChunkMarker } from '../src/messaging/textChunks';
 import type { Row } from '../src/platform/database';
 import { addressOf, befriend, type Handset, openTown, PASSWORD, say, type Town } from './kit';
@@ -74,6 +75,58 @@ test('a text waits for the key that it is to be sealed with, and holds up nobody
   await expect.poll(() => waiting(alice)).toEqual(['pin']);
   answer();
   expect(await heard(bob, 1)).toEqual(['🔒My PIN is 4711']);
+});
+
+test('a text and a file that are forwarded in a plane leave sealed for whoever has a key, though nobody had asked', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  await befriend(alice, 'carol');
+  const uri = `${alice.platform.files.caches}/picked`;
+  await alice.platform.files.writeText(uri, 'Passport 0815');
+  const passport = (await alice.nuvra.file2ChatMessage({ uri, fileName: 'passport.txt' }, addressOf('carol')))!;
+  await say(alice, addressOf('carol'), 'My PIN is 4711');
+  await alice.nuvra.sendMessage(addressOf('carol'), passport, 'application/nuvra-file-transfer');
+  await expect.poll(() => waiting(alice)).toEqual([]);
+
+  alice.loseNetwork();
+  alice.nuvra.forwardMessages(await alice.nuvra.getMessages(addressOf('carol')), addressOf('carol'));
+  alice.nuvra.updateSelection(BOB);
+  await expect.poll(() => alice.nuvra.state.selectedContacts).toEqual([BOB]);
+  await alice.nuvra.shareContent();
+  await expect.poll(() => waiting(alice)).toHaveLength(2);
+  alice.kill();
+  alice.regainNetwork();
+  await alice.open();
+  await expect.poll(() => waiting(alice)).toEqual([]);
+  const log = JSON.stringify(await town.server.controls.relayLog());
+  const files = [...new Set(log.match(/http[^"\\]+passport[^"\\]+/g))];
+  expect(files).toHaveLength(2);
+  const all = [log, ...(await Promise.all(files.map(async (url) => (await fetch(url)).text())))].join('');
+  expect(all).not.toMatch(/4711|0815/);
+});
+
+test('each address of a person has a key of its own, which the server is asked for', async () => {
+  const town = await openTown();
+  const bob = await listener(town);
+  const alice = await town.signIn('alice');
+  const carol = await befriend(alice, 'carol');
+  carol.uris = [...carol.uris, BOB];
+  await alice.nuvra.saveNuvraContact(carol.uri, carol, 'addContact');
+  for (const text of ['one', 'two']) await say(alice, BOB, text);
+  expect(await heard(bob, 2)).toEqual(['🔒one', '🔒two']);
+});
+
+test('another key on the server opens nothing: texts and captions stay sealed until the user has decided', async () => {
+  const town = await openTown();
+  const bob = await listener(town);
+  const publicKey = keysOf('mallory').public;
+  await town.server.controls.seedAccount({ address: addressOf('alice'), password: PASSWORD, publicKey });
+  const alice = await town.signIn('alice');
+  await expect.poll(() => alice.nuvra.state.showImportPrivateKeyModal).toBe(true);
+  await say(alice, BOB, 'My PIN is 4711');
+  const caption = { action: 'label', messageId: 'f1', value: 'My passport' };
+  await alice.nuvra.sendMessage(BOB, metadataMessage('n1', caption), 'application/nuvra-message-metadata');
+  expect(await heard(bob, 2)).toEqual(['🔒My PIN is 4711', `🔒${JSON.stringify(caption)}`]);
 });
 
 test('a new phone seals what is written before it has the private key', async () => {

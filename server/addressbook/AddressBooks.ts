@@ -104,15 +104,17 @@ export class AddressBooks {
     };
   }
 
-  /** Whether somebody with this address, or this number, is in the group of those whom the account has blocked. */
+  /** Whether somebody with this address, or this number, is in a group of those whom the account has blocked. */
   blocks(account: string, address: string): boolean {
-    const forms = [address, address.split('@')[0]];
+    const [user = ''] = address.split('@');
+    const forms = /^\+?\d+$/.test(user) ? [address, user] : [address];
     const hasForm = (contact: string): boolean => {
       const body = this.find(account, 'contact', contact)?.body;
       return !!body && (JSON.parse(body) as ServerContact).uris.some(({ uri }) => forms.includes(uri.toLowerCase()));
     };
-    const blocked = this.groups(account).find(({ name }) => name.toLowerCase() === 'blocked');
-    return !!blocked && (JSON.parse(blocked.body!) as WireGroup).contacts.some(hasForm);
+    return this.groups(account)
+      .filter(({ name }) => name.toLowerCase() === 'blocked')
+      .some(({ body }) => (JSON.parse(body!) as WireGroup).contacts.some(hasForm));
   }
 
   seed(account: string, { contacts = [], groups = [], pictures = {} }: Partial<SeededBook>): void {

@@ -42,7 +42,7 @@ export class Pushes {
   /** Calls and their ends are worth nothing later: these are kept in memory, and only until a phone has taken them. */
   private calls: Waiting[] = [];
   /** By session: which phones must hear of its end. */
-  private readonly rung = new Map<string, { ring: RingPush; phones: Addressee[] }>();
+  private readonly rung = new Map<string, { ring: RingPush; phones: Addressee[]; asked: Set<string> }>();
 
   constructor(
     private readonly store: Store,
@@ -92,9 +92,24 @@ export class Pushes {
       .of(ring.account, 'calls')
       .filter(({ account, device_id }) => account !== except?.account || device_id !== except.id);
     const woken = this.isBlocked(ring.account, ring.from_uri) ? [] : phones; // who is blocked waits like anybody else
-    this.rung.set(ring['session-id'], { ring, phones: woken });
+    const asked = new Set(phones.map(({ device_id }) => device_id));
+    if (except?.account === ring.account) asked.add(except.id);
+    this.rung.set(ring['session-id'], { ring, phones: woken, asked });
     for (const phone of woken) this.bringCall(phone, { ...ring });
     return phones.map(({ device_id, token }) => ({ deviceId: device_id, isThere: this.lines.has(token) }));
+  }
+
+  /** From now on the phone can be woken: what rings elsewhere rings there too, once. */
+  ringAlso({ account, id }: Pick<Device, 'account' | 'id'>): void {
+    for (const { asked, phones, ring } of this.rung.values()) {
+      if (ring.account !== account || asked.has(id) || this.isBlocked(account, ring.from_uri)) continue;
+      asked.add(id);
+      for (const phone of this.tokens.of(account, 'calls')) {
+        if (phone.device_id !== id) continue;
+        phones.push(phone);
+        this.bringCall(phone, { ...ring });
+      }
+    }
   }
 
   /** Somebody has accepted or refused there: that phone needs no cancel. */

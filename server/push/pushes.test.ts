@@ -72,6 +72,17 @@ test('whoever is blocked in the address book wakes no phone', async () => {
   expect(await line.gets(1)).toMatchObject([{ event: 'message', from_uri: ALICE }]);
 });
 
+test('a new phone that says late how it is woken rings for a call that is on its way already', async () => {
+  const [alice, bob] = [await place.signIn('alice'), await place.signIn('bob')];
+  await call(alice, BOB);
+  const [invite] = await bob.hears('incoming-call');
+  for (const _time of ['once', 'twice']) await setToken(bob, 'b1');
+  const line = await PushLine.open(place.server, 'b1');
+  expect(await line.gets(1)).toMatchObject([{ event: 'incoming_session', 'session-id': invite!.call }]);
+  await alice.ask('call-terminate', { account: ALICE, call: 'c1' });
+  expect((await line.gets(2))[1]).toMatchObject({ event: 'cancel', 'session-id': invite!.call });
+});
+
 test('a phone hears that the caller gave up, or that somebody has answered elsewhere', async () => {
   await closedPhone('bob', 'b1');
   const [line, alice] = [await PushLine.open(place.server, 'b1'), await place.signIn('alice')];

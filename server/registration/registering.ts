@@ -83,6 +83,7 @@ export const registering = (rooms: {
 
   'account-set-device-token': ({ token, platform }, device) => {
     rooms.pushTokens.set(device, token, platform);
+    rooms.pushes.ringAlso(device);
     return {};
   },
 });

@@ -9,18 +9,22 @@ import { answerInstead, isSameCaller, offerPicture } from './callingBack';
 import { prewarmCall } from './prewarming';
 
 /** A call can't wait any longer: then it rings, whoever it is. */
-const KNOWN_WITHIN_MS = 5000;
+const KNOWN_WITHIN_MS = 15_000;
 
 type Media = { audio: boolean; video: boolean };
 type EarlyAnswer = 'accept_audio' | 'accept_video';
 
 /** A call comes on two roads, by push and over the connection, in any order. Both ask the same rules. */
 export const incomingCalls = operations({
-  /** A call may have started the app: without the user's settings and people nobody could be told from anybody else. */
+  /**
+   * A call may have started the app: without the user's settings and people nobody could be told from anybody else. While
+   * these come to a new phone, it would ring for nobody.
+   */
   _knowsCallers(): Promise<boolean> {
     return this._waitUntil(() => {
-      const { accountId } = this.state;
-      return accountId !== '' && accountId === this._accountSettingId && this._knowsPeople();
+      const { _setupDndActive, accountId } = this.state;
+      const hasSettings = accountId !== '' && accountId === this._accountSettingId && !_setupDndActive;
+      return hasSettings && this._knowsPeople();
     }, KNOWN_WITHIN_MS);
   },
 

@@ -1,5 +1,4 @@
 import type { KeyStore } from './KeyStore';
-import type { NotYet } from '../foundation/notYet';
 
 export const keysFields = () => ({
   /** The account that was signed up on this phone. */
@@ -25,8 +24,8 @@ export const keysOfAccount = () => ({
   /** Addresses whose keys were asked for only because their chat was opened. */
   _speculativeLookups: new Set<string>(),
 
-  /** Texts wait for these public keys, by address in lower case. */
-  _keyQuestions: new Map<string, { answered(key: string | null): void; key: Promise<string | null | NotYet> }>(),
+  /** What the server has said of people's public keys, and when, by address in lower case. */
+  _keyAnswers: new Map<string, { key: string | null; at: number }>(),
   /** Main addresses that were others before: nobody knows their keys yet. */
   _addressesWithNewKey: new Set<string>(),
 

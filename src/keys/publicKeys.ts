@@ -5,10 +5,10 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { ANONYMOUS_URI, isAnonymous, isPhoneNumber, normalizeAnonymousUri } from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
+import { NOT_YET, type NotYet } from '../foundation/notYet';
 import { isSamePeer } from '../messaging/peerAddresses';
 import { phone } from '../platform/phone';
 import { findBlocks, sameKey } from './armour';
-import { NOT_YET, type NotYet } from '../foundation/notYet';
 
 /** A peer without a key may get one any time. */
 const LOOK_UP_AGAIN_AFTER_MS = 30_000;
@@ -36,9 +36,7 @@ export const publicKeys = operations({
   },
 
   async publicKeyReceived({ uri, publicKey }: { uri: string; publicKey: string | null }): Promise<void> {
-    const asked = uri.toLowerCase();
-    this._keyQuestions.get(asked)?.answered(publicKey);
-    if (publicKey !== null) this._keyQuestions.delete(asked);
+    await noteAnswer(this, uri, publicKey);
     // Asked for more than once before there was a connection, the same key arrives as often.
     const speculative = this._speculativeLookups.has(uri);
     const isOwn = isSameAddress(uri, this.state.accountId);
@@ -47,26 +45,40 @@ export const publicKeys = operations({
     else this._session.after(LOOK_UP_AGAIN_AFTER_MS, () => this._forgetLookup(uri));
   },
 
-  /** What the server knows now. "None" holds for a while, or it would be asked before each text. */
-  _askForKey(address: string): Promise<string | null | NotYet> {
-    const asked = this._wireUri(address).toLowerCase();
-    const { connection } = this.state;
-    const running = this._keyQuestions.get(asked);
-    if (running || !connection) return running?.key ?? Promise.resolve(NOT_YET);
-    let answered: (key: string | null | NotYet) => void = () => undefined;
-    const answer = new Promise<string | null | NotYet>((resolve) => (answered = resolve));
-    const key = answer.then((given): string | null | NotYet | Promise<string | null | NotYet> =>
-      typeof given === 'string' ? readPublicKey(given) : given,
-    );
-    const question = { answered, key };
-    const forget = (): void => {
-      if (this._keyQuestions.get(asked) === question) this._keyQuestions.delete(asked);
-    };
-    this._keyQuestions.set(asked, question);
-    void answer.then((given) => (given === null ? this._session.after(LOOK_UP_AGAIN_AFTER_MS, forget) : forget()));
-    this._session.after(KEY_WITHIN_MS, () => answered(NOT_YET));
-    connection.lookupPublicKey(asked);
+  /** Waits for the server's answer, which may take longer than anybody can wait. */
+  async _publicKeyOf(address: string): Promise<string | null | NotYet> {
+    let key: string | null | NotYet = NOT_YET;
+    const isKnown = async (): Promise<boolean> => (key = await this._knownKeyOf(address)) !== NOT_YET;
+    await this._waitUntil(async () => (await isKnown()) || this.state.connection?.state !== 'ready', KEY_WITHIN_MS);
     return key;
+  },
+
+  /** At once. Also of a peer who is only shown so far, and while contacts take too long to load. */
+  async _knownKeyOf(address: string): Promise<string | null | NotYet> {
+    if (this._isOwnAddress(address)) return this._ownPublicKey() || null;
+    const contact = this.lookupContact(address);
+    const isMain = contact !== null && isSamePeer(contact.uri, address);
+    if (isMain && contact.publicKey) return contact.publicKey;
+    // A contact keeps the key of its main address alone, and has none yet when that was another one before.
+    if (contact && (!isMain || this._addressesWithNewKey.has(contact.uri))) return this._askForKey(address);
+    const { accountId, contactsLoaded, selectedContact } = this.state;
+    if (selectedContact?.publicKey && isSamePeer(selectedContact.uri, address)) return selectedContact.publicKey;
+    if (contactsLoaded) return this._askForKey(address);
+    const { rows } = await this.ExecuteQuery(
+      `select public_key from contacts where account = ? and public_key <> '' and uri = ? collate nocase`,
+      [accountId, address],
+    );
+    return rows.length > 0 ? String(rows.item(0)['public_key']) : this._askForKey(address);
+  },
+
+  /** What the server has said lately: it isn't asked before each text. */
+  _askForKey(address: string): string | null | NotYet {
+    if (isAnonymous(address)) return null;
+    const asked = this._wireUri(address).toLowerCase();
+    const answer = this._keyAnswers.get(asked);
+    if (answer && Date.now() - answer.at < LOOK_UP_AGAIN_AFTER_MS) return answer.key;
+    this.state.connection?.lookupPublicKey(asked);
+    return NOT_YET;
   },
 
   /** Another address is the main one now: before a text leaves, the server is asked whose key it is to be sealed for. */
@@ -103,6 +115,7 @@ export const publicKeys = operations({
     const plain = typed.trim().toLowerCase();
     const address = plain.includes('@') || isPhoneNumber(plain) ? plain : `${plain}@${this.state.defaultDomain}`;
     this.sentPublicKeyUris.delete(address);
+    this._keyAnswers.delete(address);
     this._forgetLookup(address);
     await changeKey(this, this.lookupContacts(address), null, 'deletePublicKey');
   },
@@ -111,6 +124,16 @@ export const publicKeys = operations({
 async function giveKey(root: Nuvra, contacts: Contact[], key: string, origin: SaveReason): Promise<void> {
   const others = contacts.filter(({ publicKey }) => !sameKey(publicKey ?? '', key));
   await changeKey(root, others, key, origin);
+}
+
+/** What has waited for it leaves now. */
+async function noteAnswer(root: Nuvra, address: string, given: string | null): Promise<void> {
+  const asked = address.toLowerCase();
+  const key = given && (await readPublicKey(given));
+  // Nobody loses a key that they had: one false answer opens nothing.
+  root._keyAnswers.set(asked, { key: key ?? root._keyAnswers.get(asked)?.key ?? null, at: Date.now() });
+  void root._sendWaitingTexts();
+  void root._sendPendingLocations();
 }
 
 /** All at once: after the first, another account may be signed in. */

@@ -169,6 +169,7 @@ async function mayReach(root: Nuvra, uri: string, { messageId = '' }: LocationPa
 /** Nobody but the contact and the user's other devices can read where the user is. Null: one of the keys is missing. */
 async function keysForPosition(root: Nuvra, uri: string): Promise<string | null | NotYet> {
   const own = await root._keysOnceKnown();
+  if (!own?.private && !root.state.keyEscrowChecked) return NOT_YET;
   if (!own?.public || !own.private || root.state.keyDifferentOnServer) return null;
   const peerKey = await root._publicKeyOf(uri);
   return typeof peerKey === 'string' ? `${own.public}\n${peerKey}` : peerKey;

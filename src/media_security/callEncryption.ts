@@ -48,6 +48,8 @@ export const callEncryption = operations({
   _sealCall(call: Call): void {
     call._encryptionMode = this._encryptionModeWith(call.remoteIdentity.uri);
     if (call.direction === 'incoming') noteCapability(call, call.headers);
+    // Asked for while it rings, the key is here when both begin to agree.
+    if (call._encryptionMode !== 'sdes') void this._knownKeyOf(call.remoteIdentity.uri);
     call.on('stateChanged', (_old, state, { headers = [] }) => {
       if (state === 'accepted' && call.direction === 'outgoing') noteCapability(call, headers);
       if (state === 'established') agreeOnKeys(this, call);

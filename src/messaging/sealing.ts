@@ -1,7 +1,9 @@
 import { METADATA, PUBLIC_KEY } from '../foundation/contentTypes';
+import { parseMetadataRecord } from './metadataRecords';
 
 interface Circumstances {
   contentType: string;
+  text: string;
   /** The phone tries again what could not go out before. */
   again: boolean;
   /** Public, as the peer's. Empty while the account has none. */
@@ -14,7 +16,10 @@ interface Circumstances {
  * do, for whoever lacks one could not open it.
  */
 export function recipientKeys(circumstances: Circumstances): string | null {
-  const { contentType, again, ownKey, peerKey } = circumstances;
-  if (!peerKey || !ownKey || contentType === PUBLIC_KEY || (contentType === METADATA && !again)) return null;
-  return `${ownKey}\n${peerKey}`;
+  const { contentType, again, ownKey, peerKey, text } = circumstances;
+  const isPlain = contentType === PUBLIC_KEY || (contentType === METADATA && !again && !isCaption(text));
+  return peerKey && ownKey && !isPlain ? `${ownKey}\n${peerKey}` : null;
 }
+
+/** Of all that is noted about messages, only this is what somebody has written. */
+const isCaption = (note: string): boolean => parseMetadataRecord(note)?.action === 'label';

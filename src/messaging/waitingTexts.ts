@@ -5,12 +5,12 @@ import { parseChatMetadata } from '../foundation/chatMetadata';
 import { FILE, LOCATION, METADATA } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
-import { NOT_YET, type NotYet } from '../foundation/notYet';
+import { NOT_YET } from '../foundation/notYet';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
 import { followParts, partsToSend, type TextPart } from './longTexts';
 import { rowDate } from './messageRows';
-import { canonicalPeerUri, isSamePeer } from './peerAddresses';
+import { canonicalPeerUri } from './peerAddresses';
 import { recipientKeys } from './sealing';
 
 async function seal(part: TextPart, keys: string): Promise<void> {
@@ -41,8 +41,11 @@ export const waitingTexts = operations({
         const held = new Set<string>();
         for (const row of await loadWaitingTexts(this)) {
           const address = addressIn(this, row);
-          if (!held.has(address) && (await isKeyAwaited(this, address))) held.add(address);
           if (held.has(address)) continue;
+          if ((await this._knownKeyOf(address)) === NOT_YET) {
+            held.add(address); // it leaves with the answer
+            continue;
+          }
           if (await sendWaitingText(this, row)) continue;
           if (!session.lasts) return;
           this._textsWait = true; // nobody may overtake the one that has to wait
@@ -89,9 +92,9 @@ export const waitingTexts = operations({
     if (!id) return true;
     const { account } = this.state;
     const again = !this._newTexts.has(id);
-    const peerKey = await this._publicKeyOf(address);
+    const peerKey = await this._knownKeyOf(address);
     if (peerKey === NOT_YET) return false;
-    const sealFor = recipientKeys({ contentType, again, ownKey: this._ownPublicKey(), peerKey });
+    const sealFor = recipientKeys({ contentType, text, again, ownKey: this._ownPublicKey(), peerKey });
     const parts = partsToSend(id, text, contentType);
     try {
       // All of them first: the peer never gets half a text because the other half could not be sealed.
@@ -113,24 +116,6 @@ export const waitingTexts = operations({
     const shown = this._shownMessage(id);
     if (shown) this._patchContactMessage(id, { ...shown, encrypted: sealFor ? 1 : 0 });
     return true;
-  },
-
-  /** Also of a peer who is only shown so far, and while contacts take too long to load. */
-  async _publicKeyOf(address: string): Promise<string | null | NotYet> {
-    if (this._isOwnAddress(address)) return this._ownPublicKey() || null;
-    const contact = this.lookupContact(address);
-    const isMain = contact !== null && isSamePeer(contact.uri, address);
-    if (isMain && contact.publicKey) return contact.publicKey;
-    // A contact keeps the key of its main address alone, and has none yet when that was another one before.
-    if (contact && (!isMain || this._addressesWithNewKey.has(contact.uri))) return this._askForKey(address);
-    const { accountId, contactsLoaded, selectedContact } = this.state;
-    if (selectedContact?.publicKey && isSamePeer(selectedContact.uri, address)) return selectedContact.publicKey;
-    if (contactsLoaded) return this._askForKey(address);
-    const { rows } = await this.ExecuteQuery(
-      `select public_key from contacts where account = ? and public_key <> '' and uri = ? collate nocase`,
-      [accountId, address],
-    );
-    return rows.length > 0 ? String(rows.item(0)['public_key']) : this._askForKey(address);
   },
 
   /** An answer alone does not end it: what became of the text is still to be reported, or else it is sent again. */
@@ -159,16 +144,6 @@ async function loadWaitingTexts(root: Nuvra): Promise<Row[]> {
 
 const addressIn = (root: Nuvra, { msg_id, to_uri }: Row): string =>
   root._newTexts.get(String(msg_id)) ?? String(to_uri);
-
-/** What others get doesn't wait for the server's answer. Once that is here, the held texts leave. */
-async function isKeyAwaited(root: Nuvra, address: string): Promise<boolean> {
-  const asked = root._publicKeyOf(address);
-  const answer = await Promise.race([asked, root._yieldToEventLoop().then(() => NOT_YET)]);
-  if (answer !== NOT_YET) return false;
-  const goOn = (): void => void root._sendWaitingTexts();
-  asked.then(goOn, goOn);
-  return true;
-}
 
 /** Reads it only now: the user may have deleted it while others left. False when it can't leave yet. */
 async function sendWaitingText(root: Nuvra, waiting: Row): Promise<boolean> {

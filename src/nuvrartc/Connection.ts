@@ -33,6 +33,8 @@ export class Connection extends Emitter<ConnectionEvents> implements ConnectionT
   /** By address; they outlive the account objects. */
   readonly #lines = new Map<string, AccountLine>();
   readonly #lookups = new Errands(this);
+  /** Whose keys are asked for at present. */
+  readonly #soughtKeys = new Set<string>();
   #link: Link | null = null;
   #retry: number | null = null;
   #retryMs = FIRST_RETRY_MS;
@@ -70,7 +72,12 @@ export class Connection extends Emitter<ConnectionEvents> implements ConnectionT
   }
 
   lookupPublicKey(uri: string): void {
-    const tell = (publicKey: string | null): void => void this.emit('publicKey', { uri, publicKey });
+    if (this.#soughtKeys.has(uri)) return;
+    this.#soughtKeys.add(uri);
+    const tell = (publicKey: string | null): void => {
+      this.#soughtKeys.delete(uri);
+      this.emit('publicKey', { uri, publicKey });
+    };
     this.#lookups.add(
       'connection-lookup-public-key',
       { address: uri },

@@ -2,13 +2,15 @@ import { phone } from '../platform/phone';
 import { isFinal, NoAnswer, type Server } from './Link';
 import type { Arguments, RequestKind, Results } from './wire';
 
-const AGAIN_AFTER_MS = 5000;
+/** A server that has just said "not now" says it again at once. */
+const ASK_AGAIN_AFTER_MS = 5000;
 
 /** Questions that need an answer some day: asked each time the way to it opens, until there is one. */
 export class Errands {
   readonly #server: Server;
   readonly #unanswered = new Set<() => void>();
-  #open = false;
+  /** Another one each time it opens: what was asked on an earlier one asks no more. */
+  #way: symbol | null = null;
 
   constructor(server: Server) {
     this.#server = server;
@@ -18,12 +20,14 @@ export class Errands {
     kind: Kind,
     values: Arguments[Kind],
     answered: (results: Results[Kind]) => void,
-    refused: () => void = () => undefined,
+    /** For good: without this, it is asked all the same the next time. */
+    refused?: () => void,
   ): void {
-    const again = (): void => {
-      if (this.#server.state === 'ready' && this.#open && this.#unanswered.has(ask)) ask();
-    };
-    const ask = (): void =>
+    const ask = (): void => {
+      const way = this.#way;
+      const again = (): void => {
+        if (this.#way === way && this.#unanswered.has(ask)) ask();
+      };
       this.#server._ask(
         kind,
         values,
@@ -31,23 +35,25 @@ export class Errands {
           if (this.#unanswered.delete(ask)) answered(results);
         },
         (error) => {
-          // Silence has taken its time already.
-          if (error instanceof NoAnswer) return again();
+          // Silence has taken its time already, and without a connection there is nobody to ask.
+          if (error instanceof NoAnswer) return this.#server.state === 'ready' ? again() : undefined;
           // Only who names a code can mean "not now".
-          if (isFinal(error) || !/^\d{3}/.test(error.message)) return refused();
-          phone.timers.after(AGAIN_AFTER_MS, again);
+          const isRefusal = isFinal(error) || !/^\d{3}/.test(error.message);
+          if (!isRefusal) phone.timers.after(ASK_AGAIN_AFTER_MS, again);
+          else if (refused && this.#unanswered.delete(ask)) refused();
         },
       );
+    };
     this.#unanswered.add(ask);
-    if (this.#open) ask();
+    if (this.#way) ask();
   }
 
   open(): void {
-    this.#open = true;
+    this.#way = Symbol('way');
     for (const ask of this.#unanswered) ask();
   }
 
   shut(): void {
-    this.#open = false;
+    this.#way = null;
   }
 }

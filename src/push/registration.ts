@@ -20,7 +20,10 @@ export const pushRegistration = operations({
   /** The phone itself judges callers by the contacts that are here, so nobody may wake it before they are. */
   async _letPushesCome(): Promise<void> {
     const session = this._session;
-    if (this._awaitsFirstBook()) await this._oncePeopleKnown();
+    if (this._awaitsFirstBook()) {
+      await this._oncePeopleKnown();
+      await this._waitUntil(() => !this.state._setupDndActive);
+    }
     if (session.lasts) this._sendPushToken();
   },
 

@@ -9,7 +9,6 @@ test('when only a part of a share goes out, the next try sends the rest and noth
   const { nuvra } = await openReceiver();
   const sent: string[] = [];
   let isFull = true;
-  vi.spyOn(nuvra, '_askForKeysOf').mockResolvedValue(); // takes a second
   vi.spyOn(nuvra, 'sendMessage').mockImplementation(async (address, { text }) => {
     if (isFull && address === BOB && text === 'two') return false;
     sent.push(`${text} to ${address}`);

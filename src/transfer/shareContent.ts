@@ -1,4 +1,3 @@
-import type { Contact } from '../contacts/contact';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import type { ChatMessage } from '../foundation/chatMessage';
@@ -10,8 +9,6 @@ import { phone } from '../platform/phone';
 import type { PickedFile } from './fileMessage';
 import type { SharedContent } from './state';
 import { loadLocalCopy } from './transferPaths';
-
-const KEYS_WITHIN_MS = 1000;
 
 /** A text or a file on its way to somebody, or to several. */
 type Content = { text: string; contentType: string } | { file: PickedFile; fullSize?: boolean };
@@ -50,7 +47,6 @@ export const sharingContent = operations({
     const missed: string[] = [];
     try {
       const parcels = await this._pack();
-      await this._askForKeysOf(selectedContacts);
       for (const address of selectedContacts) if (!(await sendParcels(this, address, parcels))) missed.push(address);
     } finally {
       if (session.lasts) this._isSharing = false;
@@ -68,18 +64,6 @@ export const sharingContent = operations({
     if (packed.includes(null)) this.postSystemNotification('Original file not available anymore');
     const forwarded = packed.flatMap((content, index) => (content ? [{ item: forwardContent[index]!, content }] : []));
     return [...shared, ...forwarded];
-  },
-
-  /** So that files leave sealed, also to somebody new. */
-  async _askForKeysOf(addresses: string[]): Promise<void> {
-    const strangers = addresses
-      .map((address) => this.lookupContact(address, true))
-      .filter((contact): contact is Contact => !!contact && this._lacksKey(contact));
-    for (const contact of strangers) this.lookupPublicKey(contact);
-    await this._waitUntil(
-      () => !strangers.some((one) => this._lacksKey(this.lookupContact(one.uri) ?? one)),
-      KEYS_WITHIN_MS,
-    );
   },
 
   /** Back to the chat that it began in, or to the one that got something. */
