@@ -56,17 +56,24 @@ function install() {
     remove(NPM_IS_THROUGH);
     npm('install', '.');
   } else {
-    // Elsewhere, as an npm whose parent was killed may still be writing; node_modules is whole or not there.
-    remove('.local/install');
+    // Elsewhere: so node_modules is whole or not there, and no npm that has outlived its command writes into it.
+    removeStages();
     const folder = `.local/install/${process.pid}`;
     mkdirSync(folder, { recursive: true });
     for (const file of ['package.json', 'package-lock.json', '.npmrc']) copyFileSync(file, join(folder, file));
     npm('ci', folder);
     remove('node_modules');
     renameSync(join(folder, 'node_modules'), 'node_modules');
-    remove('.local/install');
+    removeStages();
   }
   writeFileSync(INSTALLED_LOCK, lock);
+}
+
+/** Where installations have begun. */
+function removeStages() {
+  try {
+    remove('.local/install');
+  } catch {} // such an npm still writes there: the next installation tidies up
 }
 
 function npm(command, cwd) {

@@ -17,6 +17,6 @@ export function returnFocus(): void {
     if (!layer || layer.isConnected || document.activeElement !== document.body) return;
     layer = null;
     const opener = trail.findLast((element) => element.isConnected);
-    if (!opener?.matches(FIELDS)) opener?.focus(); // a field would bring up the phone's keyboard
+    if (!opener?.matches(FIELDS)) opener?.focus({ preventScroll: true }); // a field would bring up the phone's keyboard
   }).observe(document.body, { childList: true, subtree: true });
 }
