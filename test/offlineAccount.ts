@@ -54,7 +54,3 @@ export async function takeOver(former: Nuvra, accountId: string, state: Partial<
   await changeState(next, { ...state, accountId });
   return next;
 }
-
-/** Work for an account that has left ends somewhere on its way, and tells nobody. */
-export const ended = (work: unknown): Promise<unknown> =>
-  Promise.race([work, new Promise((over) => setTimeout(over, 200))]);

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { changeState } from '../../test/changeState';
-import { ended, type OfflineAccount, offlineAccount, OWN, takeOver } from '../../test/offlineAccount';
+import { type OfflineAccount, offlineAccount, OWN, takeOver } from '../../test/offlineAccount';
 import type { Value } from '../platform/database';
 import type { Contact } from './contact';
 
@@ -77,17 +77,18 @@ test('a change keeps the rules of every save', async () => {
   expect(await account.values("select public_key from contacts where contact_id = 'b'")).toEqual(['']);
 });
 
-test('a change is dropped when another account signs in before it, and a failed one says so', async () => {
+test('a change is stored for its own account, though another one signs in at once, and a failed one says so', async () => {
   const account = await offlineAccount();
   const { nuvra } = account;
   await account.insert('contacts', { contact_id: 'b', uri: BOB, name: 'Bob' });
   await account.insert('contacts', { account: 'carol@alpha.test', contact_id: 'b', uri: BOB, name: 'Hers' });
+  await nuvra.loadNuvraContacts('test');
   const changed = nuvra.changeContact('b', () => ({ name: 'X' }), 'lookup');
   const next = await takeOver(nuvra, 'carol@alpha.test');
   await next.loadNuvraContacts('test');
-  await ended(changed);
+  await changed;
   vi.spyOn(next, 'ExecuteQuery').mockRejectedValueOnce(new Error('disk I/O error'));
   expect(await next.changeContact('b', () => ({ name: 'X' }), 'lookup')).toBe(false);
   expect(next.lookupContact(BOB)?.name).toBe('Hers');
-  expect(await account.values(`select name from contacts where account = '${OWN}'`)).toEqual(['Bob']);
+  expect(await account.values(`select name from contacts where account = '${OWN}'`)).toEqual(['X']);
 });

@@ -15,20 +15,21 @@ export const changingContacts = operations({
   /**
    * Changes a contact that is stored already. `change` gets the record as it is by then, and answers the fields that
    * shall be different, or null: nothing else is written, so no other change is lost. Changes of one contact wait for
-   * each other. Completes when they are stored and shown, and never fails: the answer tells whether they are.
+   * each other. Completes when they are stored and shown, and never fails: the answer tells whether they are. They are also
+   * stored when the user signs out right after it.
    */
   async changeContact(
     id: string,
     change: (present: Contact) => ContactChange | null,
     reason: SaveReason,
   ): Promise<boolean> {
-    const account = this.state.accountId;
-    const session = this._session;
     await this.waitForContactsLoaded();
+    const { accountId: account } = this.state;
+    const { nuvra: present } = this.app; // of the same account, when the user has signed out and in again
+    if (present !== this && present._isSignedIn(account)) return present.changeContact(id, change, reason);
     try {
       return await this._contactTurns.take(id, async () => {
-        const isHere = session.lasts;
-        const contact = isHere ? this.contactIndex.get(id) : undefined;
+        const contact = account ? this.contactIndex.get(id) : undefined;
         if (!contact) return notChanged('there is no such contact:', id, reason);
         const changed = settleChange(this, contact, change(contact) ?? {}, reason);
         if (!changed) return notChanged('the address is unusable:', id, reason);
@@ -80,8 +81,6 @@ async function storeChange(
   const { rowsAffected } = await root.ExecuteQuery(text, values);
   if (rowsAffected === 0) return notChanged('it is not stored:', contact.uri, reason);
   timestampedLog('[contacts] changed', contact.uri, Object.keys(change).join(), reason);
-  // Another account may have signed in meanwhile, and has contacts of its own.
-  if (!root._isSignedIn(account)) return true;
   if (change.name !== undefined || change.uri) root.updateDisplayNameInNativeMap(contact.uri, contact.name);
   if (change.tags || change.uri) root.updateBypassDndInNativeMap(contact.uri, contact.tags);
   if (change.unread) root._tellNativeUnread(contact, reason);

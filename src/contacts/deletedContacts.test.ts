@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { written } from '../../test/kit/talking';
-import { ended, type OfflineAccount, offlineAccount, OWN, takeOver } from '../../test/offlineAccount';
+import { type OfflineAccount, offlineAccount, OWN, takeOver } from '../../test/offlineAccount';
 import type { Nuvra } from '../core/Nuvra';
 
 const BOB = 'bob@alpha.test';
@@ -139,7 +139,7 @@ test.each<[string, '_deleteServerCopy' | '_setMessagesDeletedForUri', (nuvra: Nu
   const next = await takeOver(nuvra, CAROL);
   await next.loadNuvraContacts('test');
   answer('no' as never);
-  await ended(working);
+  await working;
   const shown = next.state.allContacts.filter(({ deletedTimestamp }) => !deletedTimestamp).map(({ uri }) => uri);
   expect(shown.sort()).toEqual(people);
   const hers = `account = '${CAROL}' and ifnull(deleted, 0) = 0`;

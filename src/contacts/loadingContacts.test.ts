@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { changeState } from '../../test/changeState';
 import { idleConnection } from '../../test/idleConnection';
-import { ended, type OfflineAccount, offlineAccount, OWN, takeOver } from '../../test/offlineAccount';
+import { type OfflineAccount, offlineAccount, OWN, takeOver } from '../../test/offlineAccount';
 import type { Value } from '../platform/database';
 
 const BOB = 'bob@alpha.test';
@@ -127,7 +127,7 @@ test('the next account finds nothing of what was still being read when somebody 
   const { nuvra } = await accountWith({ uri: BOB, deleted: 1 });
   const reading = [nuvra.loadNuvraContacts('test'), nuvra.loadGraveyardContacts(), nuvra.refreshGraveyardCount()];
   const next = await takeOver(nuvra, 'carol@beta.test', { defaultDomain: 'beta.test' });
-  await ended(Promise.all(reading));
+  await Promise.all(reading);
   expect(next.state).toMatchObject({ graveyardContacts: [], graveyardCount: 0, defaultDomain: 'beta.test' });
 });
 

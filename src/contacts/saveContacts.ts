@@ -14,22 +14,22 @@ import { isReplicated, isSynchronisation, type SaveReason } from './saveReasons'
 import { ownName, takeOver, withAddress, withSaved } from './saveRules';
 import { asAcquaintance, isForAll } from './strangers';
 
-const LOOK_AGAIN_MS = 50;
-
 export const savingContacts = operations({
   /**
    * The one way for a change to last. The reason is logged, and decides who else hears of the change. Completes when the
    * contact is stored and shown, and never fails towards its caller: the answer tells whether it is.
    */
   async saveNuvraContact(address: string, contact: Contact | null, origin: SaveReason): Promise<boolean> {
-    const account = this.state.accountId;
     const before = contact?.uri;
     // At once: a run of the address book may be looking, and would take the change back before it is stored.
     if (contact && isReplicated(origin)) void this._abExpectChange(contact);
     await this.waitForContactsLoaded();
+    const { accountId: account } = this.state;
+    const { nuvra: present } = this.app; // of the same account, when the user has signed out and in again
+    if (present !== this && present._isSignedIn(account)) return present.saveNuvraContact(address, contact, origin);
     // Somebody may have moved the contact to another address just now: it stays there.
     const place = contact && contact.uri !== before && address === before ? contact.uri : address;
-    if (!account || this.unmounted) {
+    if (!account) {
       this.contactIndex.forget(contact?.uri ?? address); // who asks again finds nobody, and adds the contact then
       return notSaved('the account has left:', address, origin);
     }
@@ -53,11 +53,9 @@ export const savingContacts = operations({
   /** Changes the row of a contact that is stored already. False when there is none, or the database refuses. */
   async updateNuvraContact(contact: Contact, origin: SaveReason): Promise<boolean> {
     const { accountId } = this.state;
-    const session = this._session;
     try {
       const { rowsAffected } = await this.ExecuteQuery(UPDATE_CONTACT, valuesToStore(this, contact, accountId));
-      // Another account may have signed in meanwhile, and has contacts of its own.
-      if (rowsAffected > 0 && session.lasts) contactStored(this, contact, false);
+      if (rowsAffected > 0) contactStored(this, contact, false);
       return rowsAffected > 0;
     } catch (error) {
       timestampedLog('[contacts] update failed:', contact.uri, origin, (error as Error).message);
@@ -100,19 +98,12 @@ export const savingContacts = operations({
     });
   },
 
-  /** Whether they are: false when it takes too long. */
-  waitForContactsLoaded(timeoutMs = 30_000): Promise<boolean> {
-    if (this.state.contactsLoaded) return Promise.resolve(true);
-    const since = Date.now();
-    return new Promise((answer) => {
-      const look = (): void => {
-        const late = Date.now() - since >= timeoutMs;
-        if (!this.state.contactsLoaded && !late) return void this.owned.after(LOOK_AGAIN_MS, look);
-        if (!this.state.contactsLoaded) timestampedLog('[contacts] still not loaded after', timeoutMs, 'ms');
-        answer(this.state.contactsLoaded);
-      };
-      look();
-    });
+  /** Whether they are: false when it takes too long, or the account has left before. */
+  async waitForContactsLoaded(timeoutMs = 30_000): Promise<boolean> {
+    if (this.state.contactsLoaded) return true;
+    const isLoaded = await this._waitUntil(() => this.state.contactsLoaded, timeoutMs);
+    if (!isLoaded) timestampedLog('[contacts] still not loaded after', timeoutMs, 'ms');
+    return isLoaded;
   },
 
   updateFavorite(address: string, flag: boolean | null): void {
@@ -167,11 +158,10 @@ async function storeContact(root: Nuvra, given: Contact, account: string, origin
   const tried = { ...contact };
   try {
     const isNew = row === null && (await insertContact(root, contact, account));
-    if (root.unmounted) return false;
     if (isNew) contactStored(root, contact, true);
     else if (!(await root.updateNuvraContact(contact, origin))) throw new Error('its row was not changed');
   } catch (error) {
-    if (!root.unmounted) showAsStored(root, contact, tried, row);
+    showAsStored(root, contact, tried, row);
     throw error;
   }
   if (isShared) void root._abReplicateToServer(contact);

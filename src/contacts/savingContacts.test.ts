@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { changeState } from '../../test/changeState';
-import { ended, type OfflineAccount, offlineAccount, OWN, takeOver } from '../../test/offlineAccount';
+import { type OfflineAccount, offlineAccount, OWN, takeOver } from '../../test/offlineAccount';
 import type { Value } from '../platform/database';
 import type { Contact } from './contact';
 import type { SaveReason } from './saveReasons';
@@ -102,14 +102,15 @@ test('a blocked contact is no favourite any more, and an outdated record does no
   expect(nuvra.lookupContact(BOB)?.deletedTimestamp).toBeTruthy();
 });
 
-test('a save waits for the contacts, and is dropped when another account signs in meanwhile', async () => {
+test('who is saved just before another account signs in stays with the account that saved them', async () => {
   const account = await offlineAccount();
   const { nuvra } = account;
   const saving = nuvra.saveNuvraContact(BOB, made(account, BOB), 'lookup');
   const next = await takeOver(nuvra, 'carol@alpha.test');
   await next.loadNuvraContacts('test');
-  await ended(saving);
-  expect([await stored(account), await stored(account, 'carol@alpha.test')]).toEqual([[], []]);
+  await saving;
+  expect(await stored(account)).toEqual([expect.arrayContaining([BOB])]);
+  expect(await stored(account, 'carol@alpha.test')).toEqual([]);
 });
 
 test.each([

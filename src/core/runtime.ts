@@ -1,4 +1,5 @@
 import { objectSerial } from '../foundation/objectSerial';
+import type { NativeModules } from '../platform/modules';
 import { phone } from '../platform/phone';
 import { operations } from './operations';
 import type { NotificationCenter } from './ui/NotificationCenter';
@@ -25,6 +26,11 @@ export const runtime = operations({
 
   isUnmounted(): boolean {
     return this.unmounted;
+  },
+
+  /** For what the phone itself keeps of the signed-in account: a root that has ended changes nothing there. */
+  get _modules(): Partial<NativeModules> {
+    return this.unmounted ? {} : phone.modules;
   },
 
   /** The connection's number in the log, never the connection itself. */

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { changeState } from '../../test/changeState';
 import { idleConnection } from '../../test/idleConnection';
 import { keysOf } from '../../test/kit/people';
-import { ended, OWN, type OfflineAccount, offlineAccount, takeOver } from '../../test/offlineAccount';
+import { OWN, type OfflineAccount, offlineAccount, takeOver } from '../../test/offlineAccount';
 import type { Nuvra } from '../core/Nuvra';
 import type { Account, Connection, Done } from '../nuvrartc/types';
 
@@ -143,7 +143,7 @@ test('an account that is signed in while the keys of another one are stored does
     await takeOver(nuvra, BOB, { keys: keysOf('bob') });
     return text;
   });
-  await ended(nuvra.restorePrivateKey(keysOf('carol')));
+  await nuvra.restorePrivateKey(keysOf('carol'));
   expect(protect).toHaveBeenCalledOnce();
   expect(await offline.values('select public_key from accounts')).toEqual([keysOf('carol').public]);
   expect(sent).toEqual([]);

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { changeState } from '../../test/changeState';
 import { idleConnection } from '../../test/idleConnection';
-import { ended, offlineAccount, OWN, takeOver } from '../../test/offlineAccount';
+import { offlineAccount, OWN, takeOver } from '../../test/offlineAccount';
 import type { Nuvra } from '../core/Nuvra';
 import { LOCATION } from '../foundation/contentTypes';
 import type { Account } from '../nuvrartc/types';
@@ -35,7 +35,7 @@ test.each<[string, (nuvra: Nuvra) => Promise<unknown>]>([
   const next = await takeOver(nuvra, CAROL, { ...signedIn, connection: idleConnection() });
   await next.loadNuvraContacts('test');
   seal('sealed');
-  await ended(sent);
+  await sent;
   expect(sendMessage).not.toHaveBeenCalled();
   expect(await values(`select msg_id from messages where account = '${CAROL}'`)).toEqual([]);
 });

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { changeState } from '../../test/changeState';
-import { ended, OWN, takeOver } from '../../test/offlineAccount';
+import { OWN, takeOver } from '../../test/offlineAccount';
 import { type Given, openReceiver } from '../../test/receiver';
 import type { Nuvra } from '../core/Nuvra';
 
@@ -118,7 +118,7 @@ test.each(['hear', 'hearOwn'] as const)(
     const next = await takeOver(nuvra, CAROL);
     await next.loadNuvraContacts('test');
     open('hello');
-    await ended(heard);
+    await heard;
     expect(await values('select content from messages')).toEqual([]);
     expect(next.state.allContacts).toEqual([]);
   },

@@ -47,9 +47,10 @@ export const sendingMessages = operations({
     } else if (picked) {
       if (!(await this._stageFile(address, message))) return false;
       await storeFile(this, address, message, author);
-      if (!this._isSignedIn(author)) return true; // it leaves when its author is back
-      void this.uploadFile(picked);
-      showSentMessage(this, address, message);
+      const { nuvra: root } = this.app;
+      if (!root._isSignedIn(author)) return true; // it leaves when its author is back
+      void root.uploadFile(picked);
+      showSentMessage(root, address, message);
     } else if (contentType === METADATA && unstoredActions.has(message.metadata['action'])) {
       this._sendMessage({
         address,
@@ -89,15 +90,16 @@ async function whenAccountKnown(root: Nuvra): Promise<void> {
   if (!root.state.accountId) throw new Error('Nobody is signed in');
 }
 
-async function storeText(root: Nuvra, address: string, message: ChatMessage, author: string): Promise<void> {
+async function storeText(writtenIn: Nuvra, address: string, message: ChatMessage, author: string): Promise<void> {
   const { _id, contentType, text } = message;
-  if (root.canSend()) root._newTexts.set(_id, address);
+  if (writtenIn.canSend()) writtenIn._newTexts.set(_id, address);
   try {
-    await storeOutgoing(root, address, message, author);
+    await storeOutgoing(writtenIn, address, message, author);
   } catch (error) {
-    root._newTexts.delete(_id);
+    writtenIn._newTexts.delete(_id);
     throw error;
   }
+  const { nuvra: root } = writtenIn.app; // its writer may have signed out, or also in again
   if (!root._isSignedIn(author)) return;
   if (contentType === METADATA) root.handleMessageMetadata(address, text ?? '');
   else showSentMessage(root, address, message);

@@ -3,7 +3,6 @@ import { hasTag } from '../contacts/contactTags';
 import { tellNative } from '../core/nativeModules';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
-import { phone } from '../platform/phone';
 
 type Tags = readonly string[] | string;
 type Known = Pick<Contact, 'deletedTimestamp' | 'name' | 'tags' | 'uri'>;
@@ -20,7 +19,7 @@ export function passesDnd(tags: Tags): boolean {
  */
 export const nativeCopies = operations({
   updateDisplayNameInNativeMap(address: string, name: string): void {
-    const { APNSTokenModule } = phone.modules;
+    const { APNSTokenModule } = this._modules;
     if (address && APNSTokenModule)
       tellNative('setContactDisplayName', () =>
         APNSTokenModule.setContactDisplayName(address.toLowerCase(), name || ''),
@@ -28,7 +27,7 @@ export const nativeCopies = operations({
   },
 
   syncDisplayNamesToNative(contacts: readonly Known[]): void {
-    const { APNSTokenModule } = phone.modules;
+    const { APNSTokenModule } = this._modules;
     if (!APNSTokenModule) return;
     const named = contacts.filter(({ name, uri }) => uri && name && name !== uri);
     const names = Object.fromEntries(named.map(({ name, uri }) => [uri.toLowerCase(), name]));
@@ -37,7 +36,7 @@ export const nativeCopies = operations({
   },
 
   updateBypassDndInNativeMap(address: string, tags: Tags): void {
-    const { APNSTokenModule } = phone.modules;
+    const { APNSTokenModule } = this._modules;
     if (address && APNSTokenModule)
       tellNative('setContactBypassDnd', () =>
         APNSTokenModule.setContactBypassDnd(address.toLowerCase(), passesDnd(tags)),
@@ -45,7 +44,7 @@ export const nativeCopies = operations({
   },
 
   syncBypassDndToNative(contacts: readonly Known[]): void {
-    const { APNSTokenModule } = phone.modules;
+    const { APNSTokenModule } = this._modules;
     if (!APNSTokenModule) return;
     const listed = contacts.filter(({ deletedTimestamp, uri }) => uri && !deletedTimestamp);
     const passing = listed.filter(({ tags }) => passesDnd(tags)).map(({ uri }) => uri.toLowerCase());
@@ -56,6 +55,6 @@ export const nativeCopies = operations({
   /** Without a flag, as the account has it set. */
   syncAppDndToNative(flag?: boolean): void {
     const isOn = flag ?? Boolean(this.state.accountSetting['privacy']?.['dnd']);
-    tellNative('setAppDnd', () => phone.modules.APNSTokenModule?.setAppDnd(isOn));
+    tellNative('setAppDnd', () => this._modules.APNSTokenModule?.setAppDnd(isOn));
   },
 });

@@ -1,12 +1,11 @@
 import { tellNative } from '../core/nativeModules';
 import { operations } from '../core/operations';
-import { phone } from '../platform/phone';
 
 /** Android counts unread messages by sender on its own, for the pushes that arrive while the app is away. */
 export const nativeUnread = operations({
   /** False when the phone needed not be told. */
   _nativeSetUnread(address: string, count: number): boolean {
-    const { UnreadModule } = phone.modules;
+    const { UnreadModule } = this._modules;
     if (!UnreadModule || this._lastNativeUnread.get(address) === count) return false;
     tellNative('setUnreadForContact', () => {
       UnreadModule.setUnreadForContact(address, count);
@@ -16,7 +15,7 @@ export const nativeUnread = operations({
   },
 
   _nativeResetUnread(address: string): boolean {
-    const { UnreadModule } = phone.modules;
+    const { UnreadModule } = this._modules;
     if (!UnreadModule || this._lastNativeUnread.get(address) === 0) return false;
     tellNative('resetUnreadForContact', () => {
       UnreadModule.resetUnreadForContact(address);

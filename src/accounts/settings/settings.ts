@@ -43,23 +43,25 @@ export const settings = operations({
       before = present;
       return withSetting(present, place, value);
     });
-    if (after && this._isSignedIn(accountId)) this._followSetting(path, after, before);
+    const { nuvra } = this.app;
+    if (after && nuvra._isSignedIn(accountId)) nuvra._followSetting(path, after, before);
     return after;
   },
 
   async _changeSettings(account: string, change: Change): Promise<AccountSettings | undefined> {
     if (!account) return undefined;
     const changed = await this._accountTurns.take('settings', async () => {
-      const isCurrent = this._isSignedIn(account);
-      if (isCurrent && this._accountSettingId !== account) await loadSettings(this, account);
-      const before = isCurrent ? this.state.accountSetting : await storedSettingsOf(this, account);
+      const root = this.app.nuvra; // whoever has signed out and in again sees the change there
+      if (root._isSignedIn(account) && this._accountSettingId !== account) await loadSettings(root, account);
+      const isCurrent = root._isSignedIn(account);
+      const before = isCurrent ? root.state.accountSetting : await storedSettingsOf(this, account);
       const after = before && change(before);
       if (!after || after === before) return { after };
 
       // Written within the turn, so that whoever loads next reads it. What could not be read is not replaced.
       const isRead = !isCurrent || this._accountSettingId === account;
       const written = isRead ? this._persistAccountSettings(account, after) : undefined;
-      if (isCurrent) this.setState({ accountSetting: after });
+      if (isCurrent) root.setState({ accountSetting: after });
       return { after, written };
     });
     if ((await changed.written) !== false) return changed.after ?? undefined;

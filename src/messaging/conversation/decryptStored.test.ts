@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { changeState } from '../../../test/changeState';
-import { ended, OWN } from '../../../test/offlineAccount';
+import { OWN } from '../../../test/offlineAccount';
 import { openReceiver, type Receiver } from '../../../test/receiver';
 import { encodeChunkMarker } from '../textChunks';
 
@@ -118,6 +118,6 @@ test('texts that are still being opened when somebody signs out leave no trace w
   await expect.poll(() => nuvra.state.decryptingMessages).toEqual({ [BOB]: ['m1'] });
   const next = nuvra.resetState();
   open('hello');
-  await ended(opening.mock.results[0]!.value);
+  await opening.mock.results[0]!.value;
   expect(next.state.decryptingMessages).toEqual({});
 });
