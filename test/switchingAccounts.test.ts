@@ -22,7 +22,8 @@ test('each account keeps its own look, however often they take turns on one phon
   const his = { themeMode: 'system', bubbleColor: 'blue', dark: false };
   await phone.nuvra.setAccountSetting('device.themeMode', 'night');
   await phone.nuvra.setAccountSetting('device.bubbleColor', 'teal');
-  const routes = vi.spyOn(phone.nuvra, 'changeRoute');
+  const { routerHistory } = await import('../src/foundation/routerHistory'); // the app's own
+  const routes = vi.spyOn(routerHistory, 'push');
   for (let turn = 1; turn <= 3; turn += 1) {
     await switchTo(phone, 'bob');
     expect(look()).toEqual(his);

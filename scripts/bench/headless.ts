@@ -21,6 +21,7 @@ export async function openHeadless(groups: Groups, runSql?: RunSql): Promise<Nuv
   class Root {
     state = firstState({}, false);
     callKeeper = null;
+    app = { nuvra: this, owned: new Belongings() };
     constructor() {
       Object.assign(this, fieldsOfPhone(), fieldsOfAccount());
     }

@@ -28,7 +28,7 @@ export const accountsFields = () => ({
 });
 
 export const accountsOfAccount = () => ({
-  /** Stops everything that works for the account. */
+  /** The last account has left, and nobody signs in by themselves until the user has signed somebody in. */
   signOut: false,
   /**
    * Owns all that runs for the account, and ends it when the account leaves. Whoever has waited for something asks this

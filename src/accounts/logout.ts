@@ -8,12 +8,15 @@ export const loggingOut = operations({
     void this._logOut({ skipRoute: false });
   },
 
-  /** Done when the account has left: at once, unless somebody must hear first that the user's place is shared no longer. */
-  async _logOut({ skipRoute }: { skipRoute: boolean }): Promise<void> {
+  /**
+   * Done when the account has left: at once, unless somebody must hear first that the user's place is shared no longer.
+   * Answers the root in which the next account signs in; null when the user has left in another way meanwhile.
+   */
+  async _logOut({ skipRoute }: { skipRoute: boolean }): Promise<Nuvra | null> {
     const { accountId } = this.state;
     const telling = this._stopSharingPlaces();
     if (telling) await telling;
-    if (this.unmounted) return; // signed out twice
+    if (this.unmounted) return null;
     this._snapshotLogoutState('logout()');
     const next = this._leaveAccount();
     if (accountId) void next.saveSqlAccount(accountId, 0);
@@ -22,6 +25,7 @@ export const loggingOut = operations({
       next._endSwitch();
       next.changeRoute('/login', 'user logout');
     }
+    return next;
   },
 
   /** What is stored of it stays as it is. Answers the root in which the next account signs in. */
@@ -52,16 +56,17 @@ export const loggingOut = operations({
   resetState(): Nuvra {
     this._flushContactDeleteBurst();
     this._keptMemos.end();
-    this._endSession();
+    this._end();
     this.callKeeper?.setAvailable(false);
     this._serverChoices += 1; // a server that is still looked for was to be this account's
     return this.app.changeRoot();
   },
 
-  /** The root ends, with its account or with the app. */
-  _endSession(): void {
+  /** With its account, or with the app. What is still underway is stored for the account, and nobody sees it. */
+  _end(): void {
     this._signInTry.release();
     this._session.release();
+    this.owned.release();
     this.callKeeper?.destroy();
     this.signOut = true;
     this.unmounted = true;

@@ -9,7 +9,8 @@ export const networkWatch = operations({
   startWatchingNetwork(): void {
     if (this._watchesNetwork) return;
     this._watchesNetwork = true;
-    this.owned.add(phone.network.onState((state) => this.app.nuvra._networkChanged(state)));
+    const { app } = this;
+    app.owned.add(phone.network.onState((state) => app.tell((root) => root._networkChanged(state))));
   },
 
   _networkChanged({ connected, internetReachable, type }: NetworkState): void {

@@ -15,9 +15,8 @@ export const switching = operations({
     const { accountPasswords, accounts } = this.state;
     const isStored = accountPasswords?.[accountId] === password;
     const servers = serversOf(accountId, accounts[accountId]);
-    await this._logOut({ skipRoute: true });
-    const next = this.app.nuvra;
-    next._signInTry.after(SIGN_IN_AFTER_MS, () => {
+    const next = await this._logOut({ skipRoute: true });
+    next?._signInTry.after(SIGN_IN_AFTER_MS, () => {
       if (isStored) void next._signInStored(accountId);
       else if (!servers[0] || next._isServedHere(servers[0])) void next.handleSignIn(accountId, password);
       else void next._signInElsewhere(servers, { accountId, password, accountVerified: false }, 'switchAccount');

@@ -31,7 +31,7 @@ export const avatarWiring = operations({
       phonebookReady: () => app.nuvra._avatarPhonebookRead,
       askConflicts: (items) => ask(app.nuvra, items),
     });
-    this.owned.every(PENDING_RETRY_INTERVAL, () => void avatarStore.retryPending());
+    app.owned.every(PENDING_RETRY_INTERVAL, () => void avatarStore.retryPending());
   },
 
   /** After each change of the state: most of them change nothing here. */

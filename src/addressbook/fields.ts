@@ -15,17 +15,10 @@ export const addressBookFields = () => ({
   _abReservedIdTries: new Map<string, number>(),
   /** Migrated, or found migrated, in this run of the app. */
   _abMigratedAccounts: new Set<string>(),
-  _abReconcileRunning: false,
   _abLoggedPendingPut: new Set<string>(),
-  _abGroupsFreshAt: 0,
-  _abGroupsStaleWhy: null as string | null,
   _abWriteReason: '',
   /** Stands before the writes in the log, "[migrate] ". */
   _abCtx: '',
-  /** What the migration is doing. */
-  _abMigStep: '',
-  _abMigDndActive: false,
-  _stopSetupWatchdog: (): void => undefined,
   _abOriginTurn: Promise.resolve(),
 });
 
@@ -52,6 +45,7 @@ export const addressBookOfAccount = () => ({
   _abLastBlockers: null as string | null,
   _abPendingSource: '',
   _abIsRunPlanned: false,
+  _abReconcileRunning: false,
   _abRerunPending: false,
   _abLastPassSig: '',
   /** Runs in a row that wrote the same. */
@@ -69,6 +63,12 @@ export const addressBookOfAccount = () => ({
   _abMigratedMark: null as { acc: string; v: string } | null,
   /** Something was not written, since another device was faster. */
   _abHasConflict: false,
+  _abGroupsFreshAt: 0,
+  _abGroupsStaleWhy: null as string | null,
+  /** What the migration is doing. */
+  _abMigStep: '',
+  _abMigDndActive: false,
+  _stopSetupWatchdog: (): void => undefined,
   _stopFlushTimer: null as (() => void) | null,
   /** How often in a row the queue was not emptied, up to 3. */
   _abFlushBackoff: 0,

@@ -97,7 +97,7 @@ export const reconcileRuns = operations({
     const state = this._abGroupsFreshAt > 0 ? `${Math.round(age / 1000)}s old` : stale;
     timestampedLog(`[ab] [group] cached groups ${state} — fetching before ${purpose}`);
     return new Promise((answer) => {
-      const stopWaiting = this.owned.after(REFRESH_WITHIN_MS, () => answer(false));
+      const stopWaiting = this.app.owned.after(REFRESH_WITHIN_MS, () => answer(false));
       book.refresh((error) => {
         stopWaiting();
         if (error) timestampedLog(`[ab] [group] fetch before ${purpose} failed: ${error.message}`);

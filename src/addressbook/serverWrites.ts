@@ -157,7 +157,7 @@ export const serverWrites = operations({
 
 function abAwaitWrite(root: Nuvra, prefix: string, reason: string | null, operation: Operation): Promise<WriteOutcome> {
   return new Promise((settle) => {
-    const stopWaiting = root.owned.after(AB_WRITE_TIMEOUT_MS, () => {
+    const stopWaiting = root.app.owned.after(AB_WRITE_TIMEOUT_MS, () => {
       timestampedLog(`${prefix} TIMED OUT after 20s — no callback from the addressbook client`);
       settle('failed');
     });

@@ -23,7 +23,7 @@ export const callEvents = operations({
     try {
       CallEventModule.markRNready();
       const last = await CallEventModule.getLastCallEvent();
-      if (last?.callUUID) this.app.nuvra.callEventHandler(last);
+      if (last?.callUUID) this.app.tell((root) => root.callEventHandler(last));
     } catch (error) {
       console.warn('Failed to pull pending call event', error);
     }

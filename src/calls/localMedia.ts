@@ -67,7 +67,7 @@ export const localMedia = operations({
     stopStream(stream);
     this._pendingTrackReleases += 1;
     this.setState({ localMedia: null });
-    this.owned.after(RELEASE_AFTER_MS, () => {
+    this.app.owned.after(RELEASE_AFTER_MS, () => {
       for (const track of stream.getTracks()) track.release?.();
       timestampedLog('[call] [media] released', stream.getTracks().length);
       this._pendingTrackReleases -= 1;

@@ -1,4 +1,5 @@
 import { Component, type ReactNode } from 'react';
+import { Belongings } from '../foundation/belongings';
 import { fieldsOfPhone } from './fields';
 import { Nuvra } from './Nuvra';
 import { startUp } from './startup';
@@ -9,15 +10,28 @@ import { startUp } from './startup';
  */
 export class App extends Component {
   readonly ofPhone = fieldsOfPhone();
+  /** Listeners and timers that end with the app. */
+  readonly owned = new Belongings();
+  /** The present root. */
   nuvra = new Nuvra(this);
+  private untold: ((root: Nuvra) => void)[] = [];
+
+  /** What comes from outside. While an account is being deleted, its root has ended and there is no other: news wait. */
+  tell(news: (root: Nuvra) => void): void {
+    if (this.nuvra.unmounted) this.untold.push(news);
+    else news(this.nuvra);
+  }
 
   /** For the next account. The present one must have ended. */
   changeRoot(): Nuvra {
     const former = this.nuvra;
-    this.nuvra = new Nuvra(this, former.state);
+    const next = new Nuvra(this, former.state);
+    this.nuvra = next;
     former.state = { ...former.state, connection: null }; // from here on it speaks for the next one
     this.setState({});
-    return this.nuvra;
+    const untold = this.untold.splice(0);
+    queueMicrotask(() => untold.forEach((news) => this.tell(news))); // once the user stands where the deletion leads
+    return next;
   }
 
   override componentDidMount(): void {

@@ -68,6 +68,7 @@ export class Nuvra {
       : firstState(applyAccountSettingDefaults(), darkMode.isDark());
     registerApp(this);
     this.callKeeper = new CallManager(this);
+    this.signOut = former !== undefined;
     if (former) return;
     this._armHeadsetRedial();
     this.state = { ...this.state, ...this._launchedChat() }; // for the first drawing

@@ -15,8 +15,6 @@ import type { NotificationCenter } from './ui/NotificationCenter';
  * of the phone and those of the account apart; they exist before any operation runs.
  */
 export const coreFields = () => ({
-  /** Listeners and timers that end with the app. */
-  owned: new Belongings(),
   /** True from the end of the start-up's database work until tear-down. */
   _loaded: false,
   wiping: false,
@@ -43,6 +41,8 @@ export const coreFields = () => ({
 });
 
 export const coreOfAccount = () => ({
+  /** Timers that end with the root. */
+  owned: new Belongings(),
   /** The root has ended, with its account or with the app: nothing that comes late is drawn, or leaves. */
   unmounted: false,
   /** A chat that was to be opened before its contact was there. */

@@ -50,7 +50,7 @@ const store = operations({
     try {
       const db = await openDatabase(DATABASE_NAME);
       await createTables(db);
-      if (this.unmounted) return await db.close();
+      if (!this.app.owned.lasts) return await db.close();
       this.db = db;
       this._appStates.database = db;
     } catch (error) {

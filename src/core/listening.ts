@@ -8,16 +8,19 @@ import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
 import { darkMode } from './ui/darkMode';
 
-/** Where the phone's events go: to the root that is present by then. All of it ends with the app. */
+/** Where the phone's events go. All of it ends with the app. */
 export const listening = operations({
   /** What may come while the app is still starting. */
   _listenFromTheStart(): void {
-    const { app, owned } = this;
-    owned.add(routerHistory.listen(() => app.nuvra.forceUpdate()));
-    darkMode.addListener((dark) => app.nuvra.onDarkModeChanged(dark));
-    owned.add(phone.window.onInsets((insets) => app.nuvra.onInsetsChange(insets)));
-    owned.add(phone.app.onUrl((link) => app.nuvra.updateLinkingURL(link)));
-    owned.add(phone.callScreen.on('startCallInBackground', (call) => app.nuvra._dialledOutside(call)));
+    const { app } = this;
+    app.owned.add(routerHistory.listen(() => app.nuvra.forceUpdate()));
+    darkMode.addListener((dark) => app.tell((root) => root.onDarkModeChanged(dark)));
+    app.owned.add(phone.window.onInsets((insets) => app.tell((root) => root.onInsetsChange(insets))));
+    app.owned.add(phone.app.onUrl((link) => app.tell((root) => root.updateLinkingURL(link))));
+    const dialled = phone.callScreen.on('startCallInBackground', (call) =>
+      app.tell((root) => root._dialledOutside(call)),
+    );
+    app.owned.add(dialled);
     this._hear('nuvraScreenShareStopped', screenShareStopped);
     this._hear('WiredHeadset', (root, plug: { isPlugged: boolean }) => root._wiredHeadsetDetect(plug));
     if (phone.device.os === 'ios') {
@@ -38,7 +41,8 @@ export const listening = operations({
   },
 
   _hear<Payload>(event: string, handler: (root: Nuvra, payload: Payload) => void): void {
-    this.owned.add(phone.events.on(event, (payload: Payload) => handler(this.app.nuvra, payload)));
+    const { app } = this;
+    app.owned.add(phone.events.on(event, (payload: Payload) => app.tell((root) => handler(root, payload))));
   },
 
   /** Tapped notifications open chats, so the database is there first. */
@@ -68,15 +72,16 @@ export const listening = operations({
   },
 
   _listenToScreen(): void {
-    const { app, owned } = this;
-    owned.add(phone.keyboard.onShow(() => app.nuvra._keyboardDidShow()));
-    owned.add(phone.keyboard.onHide(() => app.nuvra._keyboardDidHide()));
-    owned.add(phone.app.onBack(() => app.nuvra.backPressed()));
-    owned.add(phone.window.onSize((size) => app.nuvra._detectOrientation(size)));
+    const { app } = this;
+    app.owned.add(phone.keyboard.onShow(() => app.tell((root) => root._keyboardDidShow())));
+    app.owned.add(phone.keyboard.onHide(() => app.tell((root) => root._keyboardDidHide())));
+    app.owned.add(phone.app.onBack(() => app.nuvra.backPressed()));
+    app.owned.add(phone.window.onSize((size) => app.tell((root) => root._detectOrientation(size))));
   },
 
   _listenToProximity(): void {
-    this.owned.add(Proximity.addListener((near) => this.app.nuvra.handleProximity(near)));
+    const { app } = this;
+    app.owned.add(Proximity.addListener((near) => app.tell((root) => root.handleProximity(near))));
     timestampedLog('[proximity] listener attached', 'listener=true');
   },
 });

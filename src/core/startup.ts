@@ -50,16 +50,16 @@ export async function startUp(app: App): Promise<void> {
   first._initAvatarStore();
   first._listenFromTheStart();
   openLaunchChat(first);
-  first.owned.after(PURGE_AFTER_MS, () => void first._purgeStaleRecordingTempFiles());
+  app.owned.after(PURGE_AFTER_MS, () => void first._purgeStaleRecordingTempFiles());
   await first.initSQL();
-  if (first.unmounted) return first.closeSQL();
+  if (!app.owned.lasts) return first.closeSQL();
   timestampedLog('[app] did mount');
   first._loaded = true;
   first._checkSealing();
   watchSharedPlaces(app);
   await first._finishDeletion();
   await applyStoredConfiguration(first);
-  if (first.unmounted) return;
+  if (!app.owned.lasts) return;
   void first.lookupNuvraServer(first.state.nuvraDomain);
   first._accountsRead = first.loadAccounts();
   first._listenForTaps();
@@ -67,9 +67,9 @@ export async function startUp(app: App): Promise<void> {
   void app.nuvra.getLastCallEvent();
   void app.nuvra._readFontScale();
   app.nuvra._listenToScreen();
-  first.owned.every(HEARTBEAT_MS, () => app.nuvra.heartbeat());
+  app.owned.every(HEARTBEAT_MS, () => app.nuvra.heartbeat());
   await enableCallScreen();
-  if (app.nuvra.unmounted) return;
+  if (!app.owned.lasts) return;
   app.nuvra._detectOrientation(phone.window.size());
   void app.nuvra.listenForPushNotifications();
   void app.nuvra.getAudioState();
@@ -154,8 +154,7 @@ function openLaunchChat(root: Nuvra): void {
 
 /** Others who went silent share their place no longer, and the user's own shares keep their connection. */
 function watchSharedPlaces(app: App): void {
-  const { owned } = app.nuvra;
-  owned.every(LOCATION_WATCH_MS, () => app.nuvra._mirrorInactivitySweep());
+  app.owned.every(LOCATION_WATCH_MS, () => app.nuvra._mirrorInactivitySweep());
   void app.nuvra._refreshBattOptExempt();
-  owned.every(LOCATION_WATCH_MS, () => void app.nuvra._liveShareWatchdogTick());
+  app.owned.every(LOCATION_WATCH_MS, () => void app.nuvra._liveShareWatchdogTick());
 }

@@ -8,14 +8,14 @@ export const teardown = operations({
   /** Gives back everything that the root has opened. */
   _tearDown(): void {
     timestampedLog('[app] will unmount');
-    this._endSession();
+    this._end();
     this._closePushAcceptGate('app_unmount');
     if (phone.device.os === 'android') tellActiveChat(null);
     this.resetGoToReadyTimer();
     this.callKeeper = null;
     this.closeConnection();
     this._loaded = false;
-    this.owned.release();
+    this.app.owned.release();
     darkMode.cleanup();
     void this.closeSQL();
   },

@@ -24,7 +24,7 @@ async function receive(): Promise<{
   };
   const connect = (isConnected: boolean): Promise<void> =>
     changeState(nuvra, { registrationState: isConnected ? 'registered' : 'failed' });
-  return { piece, signOut: nuvra._endSession, remove: nuvra._forgetPieces, connect, whole };
+  return { piece, signOut: nuvra._end, remove: nuvra._forgetPieces, connect, whole };
 }
 
 test('pieces are joined in their order, under the message of the first', async () => {

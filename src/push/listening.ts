@@ -1,4 +1,4 @@
-import type { Nuvra } from '../core/Nuvra';
+import type { App } from '../core/App';
 import { tellNative } from '../core/nativeModules';
 import { operations } from '../core/operations';
 import { phone } from '../platform/phone';
@@ -10,36 +10,41 @@ export const pushListening = operations({
     const appState = phone.app.state(); // the user may have left while the app was starting
     this.setState({ appState });
     tellNative('setAppActive', () => phone.modules.NuvraBridge?.setAppActive(appState === 'active'));
-    this.owned.add(phone.app.onState((state) => this.app.nuvra._handleAppStateChange(state)));
-    if (phone.device.os === 'ios') listenOnIos(this);
-    else listenOnAndroid(this);
+    const { app } = this;
+    app.owned.add(phone.app.onState((state) => app.tell((root) => root._handleAppStateChange(state))));
+    if (phone.device.os === 'ios') listenOnIos(app);
+    else listenOnAndroid(app);
     try {
       const launchUrl = await phone.app.launchUrl();
       if (launchUrl) this._earlyLinks?.unshift(launchUrl);
     } catch (error) {
       console.warn('Error getting initial URL:', error);
     }
-    await this.app.nuvra._followEarlyLinks();
+    app.tell((root) => void root._followEarlyLinks());
   },
 });
 
-function listenOnAndroid(root: Nuvra): void {
-  root.owned.add(phone.push.onMessage(({ data }) => void root.app.nuvra.handleFirebasePush(data)));
-  void fetchPushToken((token) => root.app.nuvra._onPushRegistered(token));
+function listenOnAndroid(app: App): void {
+  app.owned.add(phone.push.onMessage(({ data }) => app.tell((root) => void root.handleFirebasePush(data))));
+  void fetchPushToken((token) => app.tell((root) => root._onPushRegistered(token)));
   phone.push.launchMessage().then(
     (message) => {
       if (!message) return;
-      void root.app.nuvra._closeChatOfOthers(message.data);
-      void root.app.nuvra.handleFirebasePush(message.data);
+      app.tell((root) => {
+        void root._closeChatOfOthers(message.data);
+        void root.handleFirebasePush(message.data);
+      });
     },
     (error) => console.warn('The push that has opened the app is lost:', error),
   );
 }
 
 /** Pushes for messages come as events, and only those for calls by themselves. */
-function listenOnIos(root: Nuvra): void {
-  root._hear('apnsToken', (present, token: string) => present._onPushRegistered(token));
+function listenOnIos(app: App): void {
+  app.nuvra._hear('apnsToken', (root, token: string) => root._onPushRegistered(token));
   askForToken();
-  root.owned.add(phone.push.onToken((token) => root.app.nuvra._onPushkitRegistered(token)));
-  root.owned.add(phone.push.onMessage(({ data }) => void root.app.nuvra._onNotificationReceivedBackground(data)));
+  app.owned.add(phone.push.onToken((token) => app.tell((root) => root._onPushkitRegistered(token))));
+  app.owned.add(
+    phone.push.onMessage(({ data }) => app.tell((root) => void root._onNotificationReceivedBackground(data))),
+  );
 }

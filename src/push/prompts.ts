@@ -19,7 +19,7 @@ export const permissionPrompts = operations({
     if (!hasSyncedOnce(this)) return deferPrompt(this);
     this._pushPermissionRequested = true;
     timestampedLog('[push] asking for permission after', source);
-    this.owned.after(ASK_AFTER_MS, () => void this.requestPushNotificationPermission());
+    this.app.owned.after(ASK_AFTER_MS, () => void this.requestPushNotificationPermission());
   },
 
   /** Android, once for each account: without access, nobody gets through the phone's own do-not-disturb. */

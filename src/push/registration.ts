@@ -48,7 +48,7 @@ export const pushRegistration = operations({
       if (APNSTokenModule) await APNSTokenModule.requestNotificationPermission();
       else {
         await phone.push.requestPermission();
-        await fetchPushToken((token) => this.app.nuvra._onPushRegistered(token));
+        await fetchPushToken((token) => this.app.tell((root) => root._onPushRegistered(token)));
       }
     } catch (error) {
       console.log('[push] requestPushNotificationPermission failed:', error);

@@ -160,7 +160,7 @@ function awaitNewMessages(root: Nuvra, address: string): boolean {
 function forgetJournalEntry(root: Nuvra, key: string): void {
   delete root.outgoingJournalEntries[key];
   // Should the app end before that, the server only hears of it once more.
-  root._cancelJournalTidying ??= root.owned.after(TIDY_AFTER_MS, () => {
+  root._cancelJournalTidying ??= root.app.owned.after(TIDY_AFTER_MS, () => {
     root._cancelJournalTidying = null;
     void storeJournalEntries(root);
   });

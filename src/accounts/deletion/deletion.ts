@@ -45,9 +45,10 @@ export const deletion = operations({
     const { accountId: account } = this.state;
     const telling = this._stopSharingPlaces();
     if (telling) await telling;
-    leaveForGood(this);
-    const isDone = await deleteData(this, { account, isWipe: true });
-    const next = this.resetState();
+    const present = this.app.nuvra; // the user may have signed out meanwhile
+    leaveForGood(present);
+    const isDone = await deleteData(present, { account, isWipe: true });
+    const next = present.resetState();
     next.setState((state) => withoutAccount(account, state));
     await this._sleep(FOLLOW_AFTER_WIPE_MS);
     this.wiping = false;
@@ -119,7 +120,7 @@ async function attempt(what: string, remove: () => Promise<void>): Promise<void>
 /** Nothing may come in while the data goes. Until all of it has, the user can't go on to another account. */
 function leaveForGood(root: Nuvra): void {
   root._signOffFromServer();
-  root._endSession();
+  root._end();
   root.state = { ...root.state, accountId: '' }; // whatever is still being written has no author any more
 }
 

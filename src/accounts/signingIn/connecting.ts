@@ -10,7 +10,7 @@ import type { AnyCall, Connection, ConnectionState } from '../../nuvrartc/types'
 export const connecting = operations({
   /** A connection that is there stays, unless it is to be replaced. */
   connectToNuvraServer(replace = false, caller = 'unknown'): void {
-    if (this.state.connection && !replace) return;
+    if (this.unmounted || (this.state.connection && !replace)) return;
     this._leaveServer('connection replaced');
     console.log('connectToNuvraServer', this.state.wsUrl, caller);
     let connection: Connection;
@@ -20,8 +20,9 @@ export const connecting = operations({
       return this.showRegisterFailure((error as Error).message);
     }
     timestampedLog('[wss]', objectSerial(connection), 'was opened');
-    connection.on('stateChanged', (old, state) => this.app.nuvra.connectionStateChanged(old, state));
-    connection.on('publicKey', (answer) => void this.app.nuvra.publicKeyReceived(answer));
+    const { app } = this;
+    connection.on('stateChanged', (old, state) => app.tell((root) => root.connectionStateChanged(old, state)));
+    connection.on('publicKey', (answer) => app.tell((root) => void root.publicKeyReceived(answer)));
     this._connectedUrl = this.state.wsUrl;
     this.setState({ connection });
   },

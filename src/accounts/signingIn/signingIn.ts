@@ -107,11 +107,13 @@ export const signingIn = operations({
     return ![account, ''].includes(this.state.accountId);
   },
 
-  /** What still waits for the last try is called off. */
+  /** What still waits for the last try is called off. In a root that has ended, the new one is over at once. */
   _beginSignIn(account: string): Belongings {
     this._signInTry.release();
+    if (this.unmounted) return this._signInTry;
     this._signInTry = new Belongings();
     if (!this._session.lasts) this._session = new Belongings();
+    this.signOut = false;
     this._lookElsewhereAgain = null;
     setNumberDomain(account);
     return this._signInTry;

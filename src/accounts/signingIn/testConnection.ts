@@ -11,7 +11,8 @@ export const testConnection = operations({
     try {
       const connection = createConnection({ server: url });
       timestampedLog('[wss]', objectSerial(connection), 'was opened');
-      connection.on('stateChanged', this.testConnectionStateChanged);
+      const { app } = this;
+      connection.on('stateChanged', (old, state) => app.tell((root) => root.testConnectionStateChanged(old, state)));
       this.setState({ testConnection: connection });
     } catch {
       this.setState({ NuvraServerDiscoveryResult: 'error', NuvraServerDiscovery: false });

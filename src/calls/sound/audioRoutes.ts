@@ -96,8 +96,8 @@ export const audioRoutes = operations({
     } else if (device) {
       this.setState({ waitForCommunicationsDevicesChanged: true });
       this._applyRoute(device);
-      this.owned.after(REPORT_WITHIN_MS, () => {
-        this.setState({ waitForCommunicationsDevicesChanged: false });
+      this.app.owned.after(REPORT_WITHIN_MS, () => {
+        this.app.nuvra.setState({ waitForCommunicationsDevicesChanged: false });
         phone.modules.AudioRouteModule?.getEvent();
       });
     }

@@ -35,6 +35,6 @@ export const tones = operations({
   /** Briefly. */
   vibrate(): void {
     phone.sounds.vibrate(VIBRATION_MS);
-    this.owned.after(STOP_VIBRATION_AFTER_MS, () => phone.sounds.cancelVibration());
+    this.app.owned.after(STOP_VIBRATION_AFTER_MS, () => phone.sounds.cancelVibration());
   },
 });
