@@ -1,9 +1,13 @@
 import { isDeepStrictEqual } from 'node:util';
 import { expect, test } from 'vitest';
 import { FILE } from '../src/foundation/contentTypes';
-import { addressOf, type Handset, type Name, openTown, PASSWORD, say } from './kit';
+import { rowsOf } from '../src/foundation/database';
+import type { Phone } from '../src/platform/phone';
+import { addressOf, type Handset, type Name, openTown, PASSWORD, say, type Town } from './kit';
+import { HOME, TWO_HOURS, walkTo } from './places';
 
-const STORM_MS = 8000;
+/** More of them for whoever changes how accounts take turns. */
+const CHANGES = Number(process.env['CHANGES'] ?? 6);
 const BOB = addressOf('bob');
 const names: Name[] = ['alice', 'carol', 'dora'];
 
@@ -16,6 +20,32 @@ function dice(seed: number): (sides: number) => number {
   };
 }
 
+/** The waits that are running on a phone. */
+function watchTimers({ timers }: Phone): () => string[] {
+  const running = new Map<number, string>();
+  const { after, cancel, every } = timers;
+  Object.assign(timers, {
+    every(ms: number, run: () => void) {
+      const id = every(ms, run);
+      running.set(id, `every ${ms} ms`);
+      return id;
+    },
+    after(ms: number, run: () => void) {
+      const id = after(ms, () => {
+        running.delete(id);
+        run();
+      });
+      running.set(id, `after ${ms} ms`);
+      return id;
+    },
+    cancel(id: number) {
+      running.delete(id);
+      cancel(id);
+    },
+  });
+  return () => [...running.values()].sort();
+}
+
 /** What the folders keep of an account, whatever it is, where that differs from its first value. */
 async function leftBehind({ nuvra }: Handset): Promise<Record<string, unknown>> {
   const { fieldsOfAccount } = await import('../src/core/fields');
@@ -23,45 +53,87 @@ async function leftBehind({ nuvra }: Handset): Promise<Record<string, unknown>> 
   const differences = (kept: object, first: object): [string, unknown][] =>
     Object.entries(first)
       .map(([name, value]) => [name, value, kept[name as never]] as const)
-      .filter(([, value, present]) => !isDeepStrictEqual(present, value))
+      .filter(([name, value, present]) => name !== 'signOut' && !isDeepStrictEqual(present, value))
       .map(([name, , present]) => [name, present]);
   return Object.fromEntries([...differences(nuvra, fieldsOfAccount()), ...differences(nuvra.state, stateOfAccount())]);
 }
 
-/** Something of everything that an account has underway. */
-async function stir({ nuvra, platform }: Handset, what: string): Promise<void> {
-  nuvra.selectChatContact(BOB);
-  void say({ nuvra }, BOB, what);
-  void nuvra.generateKeysIfNecessary();
-  void nuvra.refetchMessages(1);
-  const uri = `${platform.files.caches}/${what}`;
-  await platform.files.writeBytes(uri, new Uint8Array(50_000));
-  const file = await nuvra.file2ChatMessage({ uri, fileName: 'photo.bin' }, BOB);
-  if (file) await nuvra.sendMessage(BOB, file, FILE);
+/** Something of everything that an account may have underway. Each text says whose it is. */
+const doings: ((phone: Handset, what: string) => unknown)[] = [
+  (phone, what) => say(phone, BOB, what),
+  async ({ nuvra, platform }, what) => {
+    const uri = `${platform.files.caches}/${what}`;
+    await platform.files.writeBytes(uri, new Uint8Array(50_000));
+    const file = await nuvra.file2ChatMessage({ uri, fileName: `${what}.bin` }, BOB);
+    if (file) await nuvra.sendMessage(BOB, file, FILE);
+  },
+  ({ nuvra }) => nuvra.callKeepStartCall('echo@alpha.test', { audio: true, video: false, skipCountdown: true }),
+  async ({ nuvra }) => {
+    await nuvra.setAccountSetting('disclaimers.locationPolicy', true);
+    nuvra._locationEngine.showShareLocationModal();
+    await nuvra._locationEngine.onShareLocationConfirmed(TWO_HOURS);
+  },
+  ({ nuvra }) => nuvra.backupMessages(),
+  ({ nuvra }) => nuvra.refetchMessages(1),
+];
+
+/** Whether the server brings to any phone what is sent to somebody. */
+async function isReached({ server }: Town, receiver: string): Promise<boolean> {
+  const message = { sender: BOB, receiver, contentType: 'text/plain', content: 'Are you there?' };
+  const id = await server.controls.injectMessage(message);
+  const frames = await server.controls.relayLog();
+  return frames.some(({ direction, frame }) => direction === 'to client' && JSON.stringify(frame).includes(id));
 }
 
-test('whoever signs out leaves nothing in memory for the next account, whatever was underway', async () => {
+test('three accounts take turns on one phone, whatever is underway: nobody sees anything of the others, and nothing goes on', async () => {
   const seed = Date.now() % 1_000_000;
   const roll = dice(seed);
   const town = await openTown({ addressBook: true });
   const bob = await town.signIn('bob');
-  const phone = await town.signIn('alice');
+  const phone = await town.newPhone('alice', { permissions: 'granted' });
+  walkTo(phone, HOME);
+  await expect.poll(() => phone.nuvra._watchesNetwork).toBe(true); // the last step of the start
+  const running = watchTimers(phone.platform);
   const pause = (most: number): Promise<void> => new Promise((over) => setTimeout(over, roll(most)));
 
-  const end = Date.now() + STORM_MS;
-  for (let round = 0; Date.now() < end; round += 1) {
+  for (let round = 0; round < CHANGES; round += 1) {
     const next = names[roll(names.length)]!;
-    void say(bob, addressOf(next), `To ${next}, ${round}`);
+    const where = `seed ${seed}, round ${round}, ${next}`;
+    void say(bob, addressOf(next), `${next}, ${round}`);
     const isSwitch = phone.nuvra.state.accountId !== '';
     void (isSwitch
       ? phone.nuvra.switchAccount(addressOf(next), PASSWORD)
       : phone.nuvra.handleSignIn(addressOf(next), PASSWORD));
-    await pause(2000);
-    if (phone.nuvra.state.accountId) stir(phone, `${next}, ${round}`).catch(() => undefined);
-    await pause(500);
+    await pause(2500);
+    const { nuvra } = phone;
+    if (nuvra.state.accountId) {
+      nuvra.selectChatContact(BOB);
+      for (let count = roll(4); count > 0; count -= 1)
+        void Promise.resolve(doings[roll(doings.length)]!(phone, `${next}, ${round}`)).catch(() => undefined);
+    }
+    await pause(1000);
+    const shown = phone.nuvra.state.contactMessages.filter(({ system }) => !system).map(({ text }) => text ?? '');
+    const owner = phone.nuvra.state.accountId.split('@')[0]!;
+    expect(
+      shown.filter((text) => names.some((name) => name !== owner && text.includes(`${name}, `))),
+      where,
+    ).toEqual([]);
     if (roll(3) === 0) continue; // another account takes over without a pause
     phone.nuvra.logout();
+    await expect.poll(() => phone.nuvra.state.accountId).toBe('');
     await pause(400);
-    expect(await leftBehind(phone), `seed ${seed}, round ${round}, ${next}`).toEqual({});
+    expect(await leftBehind(phone), where).toEqual({});
   }
+
+  phone.nuvra.logout();
+  await phone.shows('Sign in to continue');
+  await expect.poll(() => phone.phone.view().inUse).toEqual({ camera: false, microphone: false });
+  expect(phone.phone.view()).toMatchObject({ calls: [], isFollowed: false });
+  await expect.poll(running, { timeout: 30_000, message: `seed ${seed}` }).toEqual([]);
+  for (const name of names) expect(await isReached(town, addressOf(name)), name).toBe(false);
+  expect(phone.nuvra.state.connection?.state).toBe('ready');
+  const rows = await phone.nuvra.ExecuteQuery(
+    'select account, from_uri, to_uri, content from messages where account not in (from_uri, to_uri)',
+  );
+  expect(rowsOf(rows)).toEqual([]);
 });

@@ -88,6 +88,7 @@ test.each(
     const addresses = friends.map(({ address }) => address);
     const sending = begin(phone.nuvra, addresses, file);
     await switchTo(phone, 'carol');
+    expect(phone.nuvra.state).toMatchObject({ sharedContent: [], shareToContacts: false });
     if (when === 'is back later') {
       goOn();
       await sending;

@@ -56,6 +56,7 @@ export const loggingOut = operations({
   resetState(): Nuvra {
     this._flushContactDeleteBurst();
     this._keptMemos.end();
+    if (this._isSharing) this.setState({ sharedContent: [] }); // it is on its way: nobody else is asked what to do with it
     this._end();
     this.callKeeper?.setAvailable(false);
     this._serverChoices += 1; // a server that is still looked for was to be this account's

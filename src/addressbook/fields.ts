@@ -68,7 +68,7 @@ export const addressBookOfAccount = () => ({
   /** What the migration is doing. */
   _abMigStep: '',
   _abMigDndActive: false,
-  _stopSetupWatchdog: (): void => undefined,
+  _stopSetupWatchdog: null as (() => void) | null,
   _stopFlushTimer: null as (() => void) | null,
   /** How often in a row the queue was not emptied, up to 3. */
   _abFlushBackoff: 0,

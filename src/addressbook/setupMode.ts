@@ -15,7 +15,7 @@ export async function beginSetup(root: Nuvra): Promise<void> {
     root._abMigDndActive = true;
     root.setState({ _setupDndActive: true, contactsSyncing: true });
   } catch {}
-  root._stopSetupWatchdog();
+  root._stopSetupWatchdog?.();
   root._stopSetupWatchdog = root.owned.after(AB_SETUP_WATCHDOG_MS, () => {
     timestampedLog(
       `[ab] [migrate] SETUP WATCHDOG fired after 180s — import never finished at step: ${root._abMigStep || '(none recorded)'}; releasing DND + spinner so the app is usable and calls ring again`,
@@ -26,7 +26,7 @@ export async function beginSetup(root: Nuvra): Promise<void> {
 
 /** A second time, it finds nothing to do. */
 export async function endSetup(root: Nuvra, reason: string): Promise<void> {
-  root._stopSetupWatchdog();
+  root._stopSetupWatchdog?.();
   if (root._abMigDndActive) {
     root._abMigDndActive = false;
     timestampedLog(`[ab] [migrate] releasing setup DND + syncing spinner (${reason})`);

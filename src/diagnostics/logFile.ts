@@ -26,12 +26,10 @@ export const logFile = operations({
   },
 
   async refreshLogs(): Promise<void> {
-    const session = this._session;
     this._flushContactDeleteBurst(DELETIONS_REST_MS);
     const file = currentLog();
     try {
       const [text, audit] = await Promise.all([file.read(), readDeletionAudit()]);
-      if (!session.lasts) return;
       const logs = shownLog(text, audit);
       if (logs === this.state.logs) return;
       console.log('Read', text.length, 'bytes from', file.path);
@@ -47,10 +45,8 @@ export const logFile = operations({
 
   /** A log that somebody has sent. */
   async openLogAttachment(path: string, sender: string | null): Promise<void> {
-    const session = this._session;
     try {
       const text = await phone.files.readText(path);
-      if (!session.lasts) return;
       console.log('[support-share] opening log attachment', path, sender, text.length);
       this.setState({ attachedLogContent: text, attachedLogUri: sender || null, showLogsModal: true });
     } catch (error) {

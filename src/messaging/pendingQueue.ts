@@ -20,9 +20,8 @@ export const pendingQueue = operations({
     void this._sendWaitingTexts();
     if (this._sendPendingRunning) return;
     this._sendPendingRunning = true;
-    const session = this._session;
     await this._sendPendingMessagesInner();
-    if (session.lasts) this._sendPendingRunning = false;
+    this._sendPendingRunning = false;
   },
 
   /** Everything but the texts, which have a line of their own. */

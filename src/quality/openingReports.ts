@@ -28,11 +28,10 @@ export const openingReports = operations({
   async openQosSummary(request: Tags): Promise<void> {
     const callId = textOrEmpty(request['callid']);
     if (!callId) return;
-    const session = this._session;
     this._reportWanted = callId;
     const report =
       (await storedReport(this, callId, textOrEmpty(request['uri']))) ?? (await freshReport(this, callId, request));
-    if (!session.lasts || this._reportWanted !== callId) return;
+    if (this._reportWanted !== callId) return;
     if (!report) {
       const [first = '', second = ''] = NOTHING;
       return this.setState({

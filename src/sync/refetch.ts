@@ -31,13 +31,12 @@ export const refetching = operations({
    */
   async resetStorage(days: number): Promise<void> {
     const { accountId } = this.state;
-    const session = this._session;
     const since = new Date(days > LONGEST_DAYS ? 0 : Date.now() - days * DAY_MS);
     await this.ExecuteQuery('update accounts set last_sync_id = null, last_sync_timestamp = ? where account = ?', [
       JSON.stringify(since),
       accountId,
     ]);
-    if (session.lasts) this.setState({ lastSyncId: null, lastSyncTimestamp: since });
+    this.setState({ lastSyncId: null, lastSyncTimestamp: since });
   },
 
   /** The chat for whose sake it was done. */

@@ -42,16 +42,14 @@ export const sharingContent = operations({
   async shareContent(): Promise<void> {
     const { selectedContacts } = this.state;
     if (this._isSharing || selectedContacts.length === 0) return;
-    const session = this._session;
     this._isSharing = true;
     const missed: string[] = [];
     try {
       const parcels = await this._pack();
       for (const address of selectedContacts) if (!(await sendParcels(this, address, parcels))) missed.push(address);
     } finally {
-      if (session.lasts) this._isSharing = false;
+      this._isSharing = false;
     }
-    if (!session.lasts) return;
     if (missed.length === 0) return this.endShareContent();
     this.setState({ selectedContacts: missed });
     this.postSystemNotification('Sharing failed, please try again');

@@ -20,11 +20,9 @@ export const storageUsage = operations({
   /** What each contact's files take, or those of one. */
   async getStorageUsage(address?: string): Promise<void> {
     const { accountId: account } = this.state;
-    const session = this._session;
     if (!account) return;
     await markExpiredTransfers(this, account);
     const usage = await getRemotePartySizes(account);
-    if (!session.lasts) return;
     const bytes = bytesByContact(this, usage);
     const asked = address && new Set(this.lookupContacts(address).map(({ id }) => id));
     const measured = (contact: Contact): Contact =>
@@ -73,12 +71,10 @@ export const storageUsage = operations({
   /** What a dialog offers to delete. */
   async getTransferedFiles(address: string, filter: TransferFilter): Promise<void> {
     const { accountId: account } = this.state;
-    const session = this._session;
     const exchanged = exchangedWith(account, [canonicalPeerUri(address)]);
     const rows = (await this._loadTransferRows(account, exchanged.text, exchanged.values)).filter(({ row }) =>
       within(row, filter),
     );
-    if (!session.lasts) return;
     this.setState({
       transferedFiles: { [address]: rows.map(({ row }) => idOf(row)) },
       transferedFilesSizes: { [address]: rows.reduce((sum, { transfer }) => sum + sizeOf(transfer), 0) },
