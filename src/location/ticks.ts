@@ -43,8 +43,9 @@ export const positionTicks = sharing({
 
   /** Whoever counts on being seen reads it, once for each share. */
   _lookedInVain(entry: ShareEntry): void {
+    if (entry.paused || entry.arrivedAtDest) return;
     entry.looksInVain += 1;
-    if (entry.looksInVain !== LOOKS_BEFORE_NOTE || entry.paused || entry.arrivedAtDest) return;
+    if (entry.looksInVain !== LOOKS_BEFORE_NOTE) return;
     void this._noteOnce(
       entry.uri,
       sessionOf(entry),

@@ -8,6 +8,7 @@ import { Icon } from '../../core/ui/Icon';
 import { useModalColors } from '../../core/ui/paperTheme';
 import { Belongings } from '../../foundation/belongings';
 import type { Coordinates } from '../../foundation/mapLinks';
+import { nearness } from '../../location/nearness';
 import { PrivacyRadiusSlider } from '../../location/PrivacyRadiusSlider';
 import type { ShareChoice } from '../../location/shareDialog';
 import type { ShareDialog } from '../../location/state';
@@ -104,8 +105,7 @@ function ShareForm(form: ShareLocationForm): ReactElement {
 
   const share = effectiveShare(selection);
   const isMeeting = share.kind === 'meetingRequest';
-  const distance = haversineMeters(userLocation, meetDestination);
-  const isCovered = isMeeting && radius > 0 && distance !== null && distance <= radius;
+  const isCovered = isMeeting && radius > 0 && nearness(userLocation, meetDestination, radius) === 'inside';
   const isWaiting = share.kind === 'once' && !userLocation;
   const initials = initialOf(form.myDisplayName);
   const name = form.displayName?.trim() || form.uri?.trim() || 'this contact';
@@ -151,7 +151,7 @@ function ShareForm(form: ShareLocationForm): ReactElement {
             userLocation={userLocation}
             radius={radius}
             initials={initials}
-            caption={captionOf(meetDestination, distance)}
+            caption={captionOf(meetDestination, haversineMeters(userLocation, meetDestination))}
           />
           <Text style={styles.note}>
             Share your live location with <Text style={styles.name}>{name}</Text> until both of you arrive at the
