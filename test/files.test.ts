@@ -335,6 +335,31 @@ test('a full phone fetches nothing, and says why', async () => {
   expect(await transfers(bob)).toMatchObject([{ filename: 'a.pdf.asc' }]);
 });
 
+test('a file that finds no space on its way says so, and comes by itself after the next start', async () => {
+  const { alice, bob } = await twoInTouch();
+  const { transfers: line } = bob.platform;
+  const { download } = line;
+  vi.spyOn(line, 'download').mockImplementation((...given) => {
+    const task = download(...given);
+    task.stop();
+    const listen: typeof task.listen = ({ error }) => {
+      queueMicrotask(() => error?.({ error: 'No space left', errorCode: 0 }));
+      return { remove: () => undefined };
+    };
+    return { ...task, listen };
+  });
+  const content = new Uint8Array(randomBytes(1000));
+  await sendFile(alice, 'a.pdf', content);
+  await expect.poll(() => transfers(bob)).toMatchObject([{ failed: false, error: 'Not enough free space' }]);
+  await bob.reopen();
+  await talkTo(bob, 'alice');
+  await inStep(bob);
+  const [transfer] = await transfers(bob);
+  bob.nuvra.autoDownloadFile(transfer!, { viewport: true }); // as the chat does with what is seen
+  expect(await arrived(bob)).toEqual([['a.pdf', digest(content)]]);
+  expect((await transfers(bob))[0]).not.toHaveProperty('error');
+});
+
 test('a file comes by itself although its server is just starting anew', async () => {
   const { town, alice, bob } = await twoInTouch();
   await town.server.controls.disturbHttp({ path: '/filetransfer', method: 'GET', what: { status: 503 }, times: 1 });

@@ -5,6 +5,7 @@ import { chunkArray } from '../foundation/chunkArray';
 import { rowsOf } from '../foundation/database';
 import type { MessageRow } from '../foundation/messageConverters';
 import { timestampedLog } from '../foundation/log';
+import { isNoSpace, NOT_ENOUGH_SPACE } from '../foundation/noSpace';
 import { listOf, recordOf, textOrEmpty } from '../foundation/outsideInput';
 import { pathSegment } from '../foundation/pathSegment';
 import { writeWhole } from '../foundation/writeWhole';
@@ -306,7 +307,7 @@ async function backUp(
     return { ok: true, ...written };
   } catch (error) {
     console.log(`[backup] ${what}s were not backed up`, (error as Error).message);
-    root._showInfo('Backup failed', (error as Error).message || 'Unknown error');
+    root._showInfo('Backup failed', isNoSpace(error) ? NOT_ENOUGH_SPACE : (error as Error).message || 'Unknown error');
     return { ok: false, count: 0 };
   }
 }

@@ -61,7 +61,6 @@ test('an entry is carried until the server has said yes or no, and outlives the 
   asked['delete m1 of +31201234567@alpha.test']!(noAnswer);
   asked[`remove ${BOB}`]!(new Error('403 Forbidden'));
   await expect.poll(stored).toBe(1);
-  expect(nuvra.state).toMatchObject({ infoModalVisible: true, infoModalTitle: 'Deleted on this phone only' });
 
   take(asked);
   nuvra.replayJournal();
@@ -73,6 +72,17 @@ test('an entry is carried until the server has said yes or no, and outlives the 
   nuvra.replayJournal();
   asked['delete m1 of +31201234567@alpha.test']!(null);
   await expect.poll(stored).toBe(0);
+});
+
+test.each([
+  ['403 Forbidden', 'Deleted on this phone only'],
+  ['404 Not found', ''],
+])('a deletion that the server answers with "%s" is over, and the user reads "%s"', async (answer, title) => {
+  const { asked, nuvra } = await openServer();
+  nuvra.addJournal('m1', 'removeMessage', { uri: BOB });
+  asked[`delete m1 of ${BOB}`]!(new Error(answer));
+  expect(nuvra.outgoingJournalEntries).toEqual({});
+  expect(nuvra.state.infoModalTitle).toBe(title);
 });
 
 test('what one account has removed stays with the others of the phone', async () => {

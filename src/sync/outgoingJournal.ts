@@ -109,10 +109,13 @@ function journalAnswered(root: Nuvra, key: string, error?: Error | null): void {
   root._journalCarriers.delete(key);
   if (error && !isFinal(error)) return sendAgainLater(root);
   const entry = root.outgoingJournalEntries[key];
-  if (error && entry) tellRefusal(root, entry, error);
-  else root._journalRefusals = 0;
+  if (error && entry && !isGone(error)) tellRefusal(root, entry, error);
+  root._journalRefusals = 0;
   forgetJournalEntry(root, key);
 }
+
+/** There is nothing to delete any more. */
+const isGone = ({ message }: Error): boolean => /^4(?:04|10)\b/.test(message);
 
 /** While the phone stays connected, nothing else would send them once more. */
 function sendAgainLater(root: Nuvra): void {
