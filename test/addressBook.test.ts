@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { RawClient } from '../server/testing/RawClient';
-import { type Handset, openTown, PASSWORD } from './kit';
+import { type Handset, openTown } from './kit';
 import { edit, follow, people, returns, settled, tagsOf, toggleStar, twoDevices } from './kit/addressBook';
 
 const DAVE = 'dave@alpha.test';
@@ -255,22 +254,39 @@ test.each(['empty', 'groups only'])('when the server answers with "%s", nobody v
   expect(people(phone)).toHaveLength(1);
 });
 
-test('a server that has lost its book gets everybody back, also when somebody new is there first', async () => {
-  const town = await openTown({ addressBook: true });
-  const phone = await town.signIn('alice');
-  const { id } = await edit(phone, BOB, { displayName: 'Bob Marley' });
-  await settled(phone);
-  const { controls } = town.server;
-  await controls.disturbBook({ request: 'addressbook-fetch', what: 'empty', times: 1 });
-  await follow(phone);
-  const present = async (): Promise<unknown[]> =>
-    (await controls.bookOf(phone.address)).contacts.map(({ name }) => name);
-  const another = await RawClient.connect(town.server, phone.address);
-  await another.register(PASSWORD, 'another');
-  const lost = phone.nuvra.contactIndex.get(id)!.remote_id!;
-  await another.ask('addressbook-delete-contact', { account: phone.address, id: lost });
-  expect(await present()).not.toContain('Bob Marley');
-  await follow(phone);
-  expect(people(phone)).toEqual([`Bob Marley: ${BOB}`]);
-  await expect.poll(present).toContain('Bob Marley');
-});
+test.each(['while it is away', 'before its eyes'])(
+  'a server that loses its book gets everybody back from a phone, %s, also when somebody new is there first',
+  async (when) => {
+    const town = await openTown({ addressBook: true });
+    const phone = await town.signIn('alice');
+    const marks = { tags: ['favorite', 'work'], localProperties: { caregiver: true } };
+    await edit(phone, BOB, { displayName: 'Bob Marley', ...marks });
+    await edit(phone, DAVE, { displayName: 'Dave Jones' });
+    phone.nuvra.toggleBlocked(phone.nuvra.lookupContact(DAVE)!);
+    await settled(phone);
+    const { controls } = town.server;
+    if (when === 'while it is away') phone.close();
+    await controls.loseBook(phone.address);
+    if (when === 'before its eyes') {
+      await follow(phone);
+      phone.close();
+    }
+    const tablet = await town.signIn('alice', { phone: 'tablet', isNew: true });
+    await settled(tablet);
+    await edit(tablet, CAROL, { displayName: 'Carol King' });
+    await settled(tablet);
+    await phone.open();
+    await phone.registered();
+    for (const device of [phone, phone, tablet]) await follow(device);
+    const all = [`Bob Marley: ${BOB}`, `Carol King: ${CAROL}`, `Dave Jones: ${DAVE}`];
+    expect([people(phone), people(tablet)]).toEqual([all, all]);
+    for (const device of [phone, tablet]) {
+      expect(tagsOf(device, BOB)).toEqual(['caregiver', 'favorite', 'work']);
+      expect(device.nuvra.isBlockedUri(DAVE)).toBe(true);
+    }
+    const { contacts } = await controls.bookOf(phone.address);
+    expect(contacts.map(({ name }) => name)).toEqual(
+      expect.arrayContaining(['Bob Marley', 'Carol King', 'Dave Jones']),
+    );
+  },
+);

@@ -125,6 +125,12 @@ export class AddressBooks {
       this.pictures.write(account, contact, { data, device_id: change.device }, () => undefined);
   }
 
+  /** The next one begins with a later version: nobody has seen any of it. */
+  lose(account: string): void {
+    for (const { id } of this.all(account).contacts) this.pictures.forget(account, id);
+    for (const table of ['book', 'books']) this.store.run(`delete from ${table} where account = ?`, account);
+  }
+
   private groups(account: string): Row[] {
     return this.store.list<Row>(
       `select * from book where account = ? and kind = 'group' and body is not null`,

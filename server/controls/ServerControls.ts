@@ -37,6 +37,8 @@ export interface ServerControls {
 
   /** The address book as a client would fetch it now. */
   bookOf(account: string): Promise<SeededBook>;
+  /** From now on the account has an empty one, as after a disk that nobody had a copy of. */
+  loseBook(account: string): Promise<void>;
 
   /** From now on the server plays this callee, whoever else has the address. */
   setCallee(address: string, behaviour: CalleeBehaviour): Promise<void>;
@@ -81,6 +83,7 @@ export const controlNames = [
   'disturbPushes',
   'disturbInvites',
   'bookOf',
+  'loseBook',
   'stripHeaders',
   'stripSignatures',
   'calmDown',

@@ -79,6 +79,10 @@ export const controlsOf = (rooms: Rooms): ServerControls => ({
   async bookOf(account) {
     return rooms.books.all(account);
   },
+  async loseBook(account) {
+    rooms.store.atomically(() => rooms.books.lose(account));
+    await rooms.store.safe();
+  },
   async stripHeaders() {
     rooms.calls.stripsHeaders = true;
   },

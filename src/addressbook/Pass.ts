@@ -16,6 +16,8 @@ export class AccountChanged extends Error {}
 export class Pass {
   /** The list of contacts has to be read anew at the end. */
   reload = false;
+  /** Whoever is missing in the server's book was removed by nobody. */
+  isBookLost = false;
   private since = Date.now();
   /** Good for as long as the list of contacts is the same. */
   private linked: { of: readonly Contact[]; cards: ReadonlyMap<string, readonly Contact[]> } | null = null;

@@ -167,14 +167,13 @@ export async function finalizePurged(pass: Pass): Promise<void> {
   }
 }
 
-/** Kept since the server's book was found empty: whoever is missing in the next one was removed by nobody. */
+/** Kept from the moment on in which the server's book was found lost, until everybody is on their way to the new one. */
 export const lostBook = (account: string): string => `ab_book_lost.${account}`;
 
 /** Whose server contact is gone, with all addresses, was removed on another device. */
 export async function buryOrphans(pass: Pass, cards: readonly Contact[]): Promise<void> {
   const { account, root, rules } = pass;
   const orphans: Contact[] = [];
-  const isLost = Boolean(await phone.keyValue.get(lostBook(account)));
   for (const card of cards) {
     await pass.next();
     // Whom the user has changed here is added anew.
@@ -182,7 +181,7 @@ export async function buryOrphans(pass: Pass, cards: readonly Contact[]): Promis
     const isConference = rules.isConferenceUri(card.uri);
     if (!isConference && (isSameAddress(card.uri, account) || isLocalDomain(card.uri))) continue;
     // The server can't use their addresses, but this phone can.
-    if (isLost || localContactUris(card).every(isLanAddress)) {
+    if (pass.isBookLost || localContactUris(card).every(isLanAddress)) {
       await root.changeContact(card.id, () => ({ remote_id: '' }), 'addressbook-replicate-id');
       continue;
     }
@@ -194,7 +193,7 @@ export async function buryOrphans(pass: Pass, cards: readonly Contact[]): Promis
     orphans.push(card);
   }
   if (pass.book.contacts.length === 0) return; // lost while this was looked through
-  if (isLost) {
+  if (pass.isBookLost) {
     await phone.keyValue.remove(lostBook(account));
     root._abMaybeRun('book lost'); // which puts them there
   }

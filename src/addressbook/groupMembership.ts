@@ -225,7 +225,8 @@ export async function stripDeletedGroups(
   const isGone = (key: string): boolean =>
     key !== 'conference' && !AUTO_LOCAL_GROUPS.has(key) && !book.groups.some((group) => groupKey(group) === key);
   const deleted = deletedPeople(book.groups);
-  for (const key of localOnly.filter((one) => seen?.includes(one) && isGone(one))) {
+  const gone = pass.isBookLost ? [] : localOnly.filter((one) => seen?.includes(one) && isGone(one));
+  for (const key of gone) {
     for (const card of pass.cards) {
       await pass.next('group strip aborted');
       if (withoutGroup(card.tags, key).length === card.tags.length || pass.isUnderway(card)) continue;

@@ -2,6 +2,7 @@ import type { Nuvra } from '../core/Nuvra';
 import { timestampedLog } from '../foundation/log';
 import { capitalizeGroup, groupKey } from '../foundation/uriRules';
 import type { Contact } from '../contacts/contact';
+import { isSameAddress } from '../contacts/conversationRows';
 import type { ServerContact, ServerGroup } from '../nuvrartc/types';
 import { phone } from '../platform/phone';
 import { fileRooms, moveToReservedIds, repairAddresses } from './addressRepair';
@@ -40,7 +41,7 @@ export async function reconcilePass(root: Nuvra, isStale: () => boolean): Promis
   if (!book || !account) return;
   const pass = new Pass(root, book, account, root._abFetchedAccount === account, isStale);
   try {
-    if (!acceptSnapshot(pass)) return;
+    if (!(await acceptSnapshot(pass))) return;
     await Promise.all([root._abQueue, root._abSeen, root._abSeenContacts].map((kept) => kept.open()));
     await root._abAddressIndex().prepare(book.contacts, () => pass.next());
     await runSteps(pass);
@@ -52,14 +53,22 @@ export async function reconcilePass(root: Nuvra, isStale: () => boolean): Promis
   }
 }
 
-/** A server that has lost its contacts must not take those of the phone along: the own contact at least is always there. */
-function acceptSnapshot({ account, book, cards, isFetched, root }: Pass): boolean {
-  const linked = cards.filter(({ remote_id }) => remote_id).length;
-  root._abSnapshotAnomaly = book.contacts.length === 0 && linked > 0;
-  if (root._abSnapshotAnomaly) {
-    void phone.keyValue.set(lostBook(account), '1');
+/**
+ * A server that has lost its contacts must not take those of the phone along: the own contact at least is always there, and under
+ * the same id, also when another device has begun a new book by now.
+ */
+async function acceptSnapshot(pass: Pass): Promise<boolean> {
+  const { account, book, cards, isFetched, root } = pass;
+  const linked = cards.filter(({ remote_id }) => remote_id);
+  const isOwnLinked = linked.some(({ uri }) => isSameAddress(uri, account));
+  const isEmpty = book.contacts.length === 0 && linked.length > 0;
+  const isAnother = isFetched && isOwnLinked && !linked.some(({ remote_id }) => book.getContact(remote_id!));
+  if (isEmpty || isAnother) await phone.keyValue.set(lostBook(account), '1');
+  pass.isBookLost = (await phone.keyValue.get(lostBook(account))) !== null;
+  root._abSnapshotAnomaly = isEmpty;
+  if (isEmpty) {
     timestampedLog(
-      `[ab] [get] ANOMALY: ${book.groups.length === 0 ? 'empty' : 'damaged'} server snapshot (0 contacts, ${book.groups.length} groups) while ${cards.length} local contacts exist (${linked} server-linked) — treating as FAILED FETCH, skipping reconciliation`,
+      `[ab] [get] ANOMALY: ${book.groups.length === 0 ? 'empty' : 'damaged'} server snapshot (0 contacts, ${book.groups.length} groups) while ${cards.length} local contacts exist (${linked.length} server-linked) — treating as FAILED FETCH, skipping reconciliation`,
     );
     return false;
   }
