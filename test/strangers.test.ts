@@ -157,7 +157,39 @@ test('a landline that two people share is answered by itself only for whose it i
   expect(await ringsAt(carol)).toMatchObject({ name: 'Mother' });
 });
 
-test('nobody gets a name or a face from the phone book by what they call themselves', async () => {
+test.each(['android', 'ios'] as const)(
+  'whoever is blocked by a number that was pasted as people write it is silent on %s, however it is written when they call',
+  async (os) => {
+    const town = await openTown();
+    const carol = await town.signIn('carol', { ...allowed, os });
+    const { nuvra } = carol;
+    await canBeWoken(carol);
+    await nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
+    const dave = nuvra.newContact('dave@alpha.test', 'Dave')!;
+    await nuvra.saveContactByUser({ uri: dave.uri, displayName: 'Dave' });
+    const uris = [dave.uri, '+31 (0)6-1234 5678'];
+    await nuvra.saveContactByUser({ uri: dave.uri, uris }, nuvra.lookupContact(dave.uri));
+    nuvra.toggleBlocked(nuvra.lookupContact(dave.uri)!);
+    await nuvra._yieldToEventLoop();
+    await nuvra._contactTurns.settled();
+    const forms = [NUMBER, '0031612345678', '0612345678'];
+    for (const isOpen of [true, false]) {
+      if (!isOpen) carol.close();
+      for (const form of forms) {
+        const telephone = await stranger(town, `${form}@alpha.test`);
+        const call = await ring(telephone, carol);
+        if (isOpen) {
+          const end = expect.objectContaining({ call, state: 'terminated' }) as unknown;
+          await expect.poll(() => telephone.of('call-state-changed'), WAIT).toContainEqual(end);
+        }
+        await telephone.ask('connection-ping', {});
+        expect(carol.phone.view()).toMatchObject({ calls: [], callTone: null });
+      }
+    }
+  },
+);
+
+test('nobody gets a name or a face from the phone book by what they call themselves, but whose number stands there does', async () => {
   const town = await openTown();
   const card = (givenName: string, familyName: string, number: string): object => ({
     recordID: givenName,
@@ -169,15 +201,38 @@ test('nobody gets a name or a face from the phone book by what they call themsel
     phoneNumbers: [{ label: 'mobile', number }],
     emailAddresses: [{ label: 'home', email: 'home@work.test' }],
   });
-  const phoneBook = [card('Mum', '', NUMBER), card('Robert', 'Smith', '(555) 010-9999')] as never;
-  const { nuvra } = await town.signIn('carol', { ...allowed, phoneBook });
+  const phoneBook = [
+    card('Dr. Anna', 'de Vries', '+31 20 555 0199'),
+    card('Robert', 'Smith', '(555) 010-9999'),
+  ] as never;
+  const carol = await town.signIn('carol', { ...allowed, phoneBook });
+  const { nuvra } = carol;
+  await canBeWoken(carol);
   await nuvra.loadPhoneAddressBook();
-  const strangers = ['mum@beta.test', '5550109999@beta.test'];
-  for (const address of strangers) await (await stranger(town, address)).say('carol', 'hi');
+  const strangers = ['anna@beta.test', '0031205550199@beta.test', '5550109999@beta.test'];
+  const displayName = 'Dr. Anna de Vries';
+  for (const address of strangers) {
+    await town.server.controls.seedAccount({ address, password: PASSWORD, displayName });
+    const client = await RawClient.connect(town.server, address);
+    await client.register(PASSWORD);
+    await client.say('carol', 'hi');
+  }
   for (const address of strangers) await expect.poll(() => nuvra.lookupContact(address)?.lastMessage, WAIT).toBe('hi');
   await nuvra.refreshAddressBook();
+  await nuvra.loadNuvraContacts('test', true);
   for (const address of strangers) expect(nuvra.lookupContact(address)).toMatchObject({ photo: null, email: '' });
-  expect(nuvra.lookupContact(strangers[1]!)?.name).not.toBe('Robert Smith');
+  expect(nuvra.lookupContact(strangers[2]!)?.name).not.toBe('Robert Smith');
+
+  const anna = await stranger(town, '+31205550199@alpha.test');
+  const call = await ring(anna, carol);
+  expect(await ringsAt(carol)).toMatchObject({ name: displayName });
+  await expect.poll(() => nuvra.state.incomingCall, WAIT).not.toBeNull();
+  await anna.ask('call-terminate', { account: anna.account, call });
+  await expect.poll(() => nuvra.lookupContact('+31205550199'), WAIT).not.toBeNull();
+  await nuvra.refreshAddressBook();
+  await expect
+    .poll(() => nuvra.lookupContact('+31205550199'), WAIT)
+    .toMatchObject({ name: displayName, photo: 'content://photo/Dr. Anna', email: 'home@work.test' });
 });
 
 test.each(['android', 'ios'] as const)(

@@ -111,19 +111,20 @@ export class KnownPeople {
       const active = rows.item(0);
       const user = String(active['account']);
       const domain = domainEntry(address);
+      const settings = objectIn(active['settings']) as Settings;
       const [domains, proven, ...others] = await Promise.all([
         domain ? peopleAt(database, user, [domain]) : [],
-        ...forms.map((form) => peopleAt(database, user, storedForms(form, user))),
+        ...forms.map((form) => peopleAt(database, user, storedForms(form, user, settings))),
       ]);
       const contacts = [proven!, ...others].flat();
-      const ownForms = storedForms(address, user);
+      const ownForms = storedForms(address, user, settings);
       const owners = proven!.filter(({ uri }) => ownForms.includes(uri));
       const blockedUris = domains.filter(({ tags }) => tags.includes('blocked')).map(({ uri }) => uri);
       return {
         caller: { address, contacts, blockedUris },
         proven: owners.length > 0 ? owners : proven!,
         isInUse: account === null || user === account,
-        settings: objectIn(active['settings']) as Settings,
+        settings,
       };
     } catch (error) {
       // A call too many is better than one that nobody hears of.

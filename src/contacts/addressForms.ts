@@ -27,13 +27,25 @@ export function splitUris(row: Row): string[] {
   return String(row['uris'] ?? '').split(',');
 }
 
+/** What else somebody can be reached at, with every number in its one form. */
+export const completedUris = (row: Row, form: AddressForm): string =>
+  [...new Set(splitUris(row).map((one) => (isPhoneNumber(one) ? form(one) : one)))].join();
+
+export interface Completed {
+  uri: string;
+  uris: string;
+  name: string;
+}
+
 /** A contact's own name stays; one that only repeated the old address follows the new one. Null when all is well. */
-export function completedRow(row: Row, form: AddressForm, domain: string): { uri: string; name: string } | null {
+export function completedRow(row: Row, form: AddressForm, domain: string): Completed | null {
   const [old, name] = [String(row['uri']), String(row['name'] ?? '')];
   const stored = form(old);
   const uri = atDomain(stored) || isPhoneNumber(stored) ? stored : `${stored}@${domain}`;
+  const uris = completedUris(row, form);
   const echoes = [old, userPart(old), uri, userPart(uri)].map((one) => one.toLowerCase());
   const short = shortAddress(uri);
   const isEcho = echoes.includes(name.trim().toLowerCase()) && name.trim() !== short;
-  return uri === old && !isEcho ? null : { uri, name: isEcho ? short : name };
+  const isWhole = uri === old && uris === String(row['uris'] ?? '');
+  return isWhole && !isEcho ? null : { uri, uris, name: isEcho ? short : name };
 }

@@ -73,19 +73,35 @@ test('each address moves one step, also onto one that moves on itself', async ()
 test('a number keeps its conversation when the phone learns which country it belongs to', async () => {
   const { insert, message, nuvra, values } = await offlineAccount();
   await insert('contacts', { contact_id: 'dentist', uri: '0201234567', name: 'Dentist' });
-  await insert('contacts', { contact_id: 'baker', uri: '0207654321' });
-  await insert('contacts', { contact_id: 'another at the number', uri: '+31207654321' });
+  await insert('contacts', {
+    contact_id: 'baker',
+    uri: 'baker@a.test',
+    uris: 'baker@a.test,0207654321',
+    name: 'Baker',
+  });
+  await insert('contacts', { contact_id: 'pest', uri: '0612345678', name: 'Pest', tags: 'blocked' });
+  await insert('contacts', { contact_id: 'who has called', uri: '+31612345678', name: '+31612345678' });
+  await insert('contacts', { contact_id: 'office', uri: '0201111111', name: 'Office' });
+  await insert('contacts', { contact_id: 'reception', uri: '+31201111111', name: 'Reception' });
   await insert('contacts', { contact_id: 'removed', uri: '+31201234567', deleted: 1 });
   await message('1', '0201234567');
   await message('2', '0207654321');
+  await message('3', '0612345678');
+  await message('4', '0201111111');
   await nuvra.loadNuvraContacts('test');
   await nuvra.healContactStore();
   await nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
   nuvra._abHealedAccounts.clear(); // as at the next start
   await nuvra.healContactStore();
   expect(nuvra.lookupContact('+31201234567')).toMatchObject({ id: 'dentist' });
-  expect(nuvra.lookupContact('0207654321')).toMatchObject({ id: 'baker' });
-  expect(await values('select from_uri from messages order by msg_id')).toEqual(['+31201234567', '0207654321']);
+  expect(nuvra.lookupContact('+31207654321')).toMatchObject({ id: 'baker' });
+  expect([nuvra.lookupContact('+31612345678')?.name, nuvra.isBlockedUri('+31612345678')]).toEqual(['Pest', true]);
+  expect(['0201111111', '+31201111111'].map((address) => nuvra.lookupContact(address)?.name)).toEqual([
+    'Office', // two people for the user, who alone can make them one
+    'Reception',
+  ]);
+  const numbers = ['+31201234567', '+31207654321', '+31612345678', '0201111111'];
+  expect(await values('select from_uri from messages order by msg_id')).toEqual(numbers);
 });
 
 test('what the database refuses to move is moved at the next start', async () => {
@@ -159,11 +175,11 @@ test.each([
 
 const lower = (address: string): string => address.toLowerCase();
 test.each([
-  ['nick', 'Nick', { uri: 'nick@a.test', name: 'nick' }],
-  ['nick', 'Nicholas', { uri: 'nick@a.test', name: 'Nicholas' }],
+  ['nick', 'Nick', { uri: 'nick@a.test', uris: '', name: 'nick' }],
+  ['nick', 'Nicholas', { uri: 'nick@a.test', uris: '', name: 'Nicholas' }],
   ['+3120', '+3120', null],
   ['0x@a.test', 'X', null],
-  ['0031201234567@b.test', '0031201234567', { uri: '0031201234567@b.test', name: '0031201234567@b.test' }],
+  ['0031201234567@b.test', '0031201234567', { uri: '0031201234567@b.test', uris: '', name: '0031201234567@b.test' }],
 ])('the contact "%s", called "%s", is completed to %j', (uri, name, completed) => {
   setNumberDomain('alice@a.test');
   expect(completedRow({ uri, name }, lower, 'a.test')).toEqual(completed);

@@ -8,11 +8,12 @@ import { titleCase } from '../foundation/texts';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
 import type { AddressMove } from './addressMoves';
-import { completedRow } from './addressForms';
+import { type Completed, completedRow, splitUris } from './addressForms';
 import type { Contact } from './contact';
 import { withChanges } from './contactLists';
+import { isDeletedContact } from './deletionMarks';
 
-type Repaired = Pick<Contact, 'name' | 'uri'>;
+type Repaired = Pick<Contact, 'name' | 'uri'> & { uris?: string };
 
 /** The log is read by people: what happens at the start should stand there first. */
 const DUMP_AFTER_MS = 2000;
@@ -46,17 +47,27 @@ export const contactHealing = operations({
     this.owned.after(DUMP_AFTER_MS, () => void this._abDumpContactStore('post-heal'));
   },
 
-  /** User names without a domain, and telephone numbers in other forms than the stored one. */
+  /** User names without a domain, and telephone numbers in other forms than the stored one, further ones too. */
   async _completeAddresses(): Promise<void> {
     const { accountId, defaultDomain } = this.state;
-    const query = `select contact_id, uri, name from contacts
-      where account = ? and uri != '' and (instr(uri, '@') = 0 or substr(uri, 1, 1) in ('0', '+'))`;
+    const session = this._session;
     const domain = defaultDomain || domainOf(accountId);
-    const completed = (row: Row): Repaired | null => completedRow(row, this._abStoredUri, domain);
-    const rows = rowsOf(await this.ExecuteQuery(query, [accountId]));
+    const completed = (row: Row): Completed | null => completedRow(row, this._abStoredUri, domain);
+    const incomplete = async (): Promise<Row[]> => {
+      const query = `select contact_id, uri, uris, name from contacts
+        where account = ? and uri != '' and ifnull(deleted, 0) = 0
+          and (instr(uri, '@') = 0 or substr(uri, 1, 1) in ('0', '+') or (uris != uri and (instr(uris, '0') or instr(uris, '+'))))`;
+      return rowsOf(await this.ExecuteQuery(query, [accountId])).filter((row) => row['uri'] !== accountId);
+    };
+    let rows = await incomplete();
+    const twins = rows.flatMap((row) => [twinOf(this, row, completed(row)?.uri)].filter((twin) => twin !== null));
+    for (const addresses of twins) await this.mergeContacts(addresses);
+    if (!session.lasts) return;
+    if (twins.length > 0) rows = await incomplete();
     const moves = rows.flatMap((row): AddressMove[] => {
-      const [old, uri] = [String(row['uri']), completed(row)?.uri];
-      return uri && uri !== old && old !== accountId ? [[old, uri]] : [];
+      const moved = completed(row);
+      const former = [String(row['uri']), ...splitUris(row)];
+      return moved ? former.map((address): AddressMove => [address, movedTo(this, address, row, moved)]) : [];
     });
     const taken = await this.ExecuteQuery(
       `select uri from contacts
@@ -67,7 +78,7 @@ export const contactHealing = operations({
     // First, so that no contact ever stands without its conversation.
     await this._moveConversations(
       accountId,
-      moves.filter(([, uri]) => !held.has(uri)),
+      moves.filter(([address, uri]) => address && uri !== address && !held.has(uri)),
     );
     await changeRows(this, rows, completed);
   },
@@ -97,24 +108,40 @@ export const contactHealing = operations({
   },
 });
 
+const movedTo = (root: Nuvra, address: string, row: Row, { uri }: Completed): string => {
+  if (address === row['uri']) return uri;
+  return root._abRules.isPhoneNumber(address) ? root._abStoredUri(address) : address;
+};
+
+/** Who has the same number in its one form already, if one of the two is known by the number alone. Else the user decides. */
+function twinOf(root: Nuvra, row: Row, address = ''): string[] | null {
+  const [old, name] = [String(row['uri']), String(row['name'] ?? '')];
+  const [contact, twin] = [root.contactIndex.get(String(row['contact_id'])), root.contactIndex.get(address)];
+  if (address === old || twin?.uri !== address || !contact || !root._abRules.isPhoneNumber(address)) return null;
+  const isNameless = root._abNameIsEcho(name, old) || root._abNameIsEcho(twin.name, address);
+  return isNameless && ![contact, twin].some(isDeletedContact) ? [old, address] : null;
+}
+
 /** On disk, then in memory: all at once, since whoever was found by messages alone is named by the address. */
 async function changeRows(root: Nuvra, rows: Row[], repairedBy: (row: Row) => Repaired | null): Promise<void> {
-  const changes = new Map<string, Repaired>();
+  const changes = new Map<string, Partial<Contact>>();
   const change = async (row: Row): Promise<void> => {
     const repaired = repairedBy(row);
-    if (repaired && (await changeRow(root, row, repaired))) changes.set(String(row['contact_id']), repaired);
+    if (!repaired || !(await changeRow(root, row, repaired))) return;
+    const { uris, ...shown } = repaired;
+    changes.set(String(row['contact_id']), { ...shown, ...(uris !== undefined && { uris: splitUris({ uris }) }) });
   };
   await Promise.all(rows.map(change));
   if (changes.size > 0) root.setState(({ allContacts }) => ({ allContacts: withChanges(allContacts, changes) }));
 }
 
 /** Another contact at the address stays, and so does this one. */
-async function changeRow(root: Nuvra, row: Row, { name, uri }: Repaired): Promise<boolean> {
+async function changeRow(root: Nuvra, row: Row, { name, uri, uris }: Repaired): Promise<boolean> {
   try {
     const { rowsAffected } = await root.ExecuteQuery(
-      `update contacts set uri = ?1, name = ?2 where account = ?3 and contact_id = ?4 and (uri = ?1 or not exists (
+      `update contacts set uri = ?1, name = ?2, uris = ifnull(?5, uris) where account = ?3 and contact_id = ?4 and (uri = ?1 or not exists (
         select 1 from contacts where account = ?3 and contact_id != ?4 and uri = ?1 and ifnull(deleted, 0) = 0))`,
-      [uri, name, root.state.accountId, row['contact_id']!],
+      [uri, name, root.state.accountId, row['contact_id']!, uris ?? null],
     );
     if (rowsAffected > 0) return true;
     timestampedLog('[ab]', row['uri'], 'stays: another contact is at', uri, '— to be merged by hand');

@@ -40,7 +40,7 @@ export const returning = operations({
     await Promise.all([...addresses].map((address) => this._setMessagesDeletedForUri(address, 0)));
     const hasTombstones = contacts.some(({ deleted }) => deleted);
     for (const contact of contacts) {
-      this._auditContactEvent(contact.deleted ? 'REVIVE-FROM-GRAVEYARD' : 'REVIVE', contact, by);
+      this._auditContactEvent(contact.deleted ? 'REVIVE-FROM-GRAVEYARD' : 'REVIVE', contact, 'revive', `by=${by}`);
       Object.assign(contact, alive, changes.get(contact.id));
       this.updateBypassDndInNativeMap(contact.uri, contact.tags);
     }
