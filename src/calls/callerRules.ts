@@ -61,8 +61,9 @@ export function ringingName(address: string, known: readonly string[], ownName: 
 /** Every way in which an address may stand among the account's contacts: telephone numbers have several. */
 export function storedForms(address: string, account: string, settings: AccountSettings = {}): string[] {
   const plain = normalizeAnonymousUri(address.trim().toLowerCase());
-  const replaceLeadingZero = String(settings['pstn']?.['replaceLeadingZero'] ?? '');
-  const rules = create({ defaultDomain: domainOf(account), pstnRules: { replaceLeadingZero } });
+  const code = settings['pstn']?.['replaceLeadingZero'];
+  const pstnRules = typeof code === 'string' ? { replaceLeadingZero: code } : null;
+  const rules = create({ defaultDomain: domainOf(account), pstnRules });
   // A number may be written as it is dialled at home, and is stored in one form.
   return [...new Set([plain, rules.canonicalPstn(plain), ...rules.phoneNumberVariants(plain)])];
 }
