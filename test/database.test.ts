@@ -41,6 +41,7 @@ test('a phone that skipped many updates keeps its keys and contacts', async () =
   ).toEqual([
     { table: 'accounts', version: 23 },
     { table: 'contacts', version: 16 },
+    { table: 'removed_messages', version: 1 },
   ]);
   expect(await rows(nuvra, 'select private_key, public_key, last_sync_id from accounts')).toEqual([
     { private_key: 'private', public_key: 'public', last_sync_id: '7' },

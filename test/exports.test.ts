@@ -2,7 +2,7 @@ import { request as httpRequest } from 'node:http';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ExportServer } from '../src/export/exportServer';
 import { rowsOf } from '../src/foundation/database';
-import { addressOf, befriend, type Handset, openTown, say } from './kit';
+import { addressOf, befriend, type Handset, openTown, say, written } from './kit';
 import { edit, settled } from './kit/addressBook';
 
 /** Of the run that was opened last: each has modules of its own. */
@@ -130,23 +130,38 @@ test('a backup brings back what was deleted, and sends nothing to anybody', asyn
   expect(await bob.nuvra.getMessages(alice.address)).toMatchObject([{ text: 'Hello' }]);
 });
 
-test('a backup brings back neither what its writer has taken back nor the first version of an edited text', async () => {
+test('a backup brings back neither what its writer has taken back nor earlier versions of edited texts, also on a new phone', async () => {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
-  const texts = async (): Promise<string[]> =>
-    (await alice.nuvra.getMessages(bob.address)).map(({ text }) => text ?? '').toSorted();
+  const texts = async ({ nuvra }: Handset): Promise<string[]> =>
+    (await nuvra.getMessages(bob.address)).map(({ text }) => text ?? '').toSorted();
   const said = ['Lunch at 12?', 'I take this back', 'Bring a coat'];
   for (const [place, text] of said.entries()) await say(bob, alice.address, text, `m${place}`);
-  await expect.poll(texts).toEqual(said.toSorted());
+  const answer = { ...written('I do', 'mine'), createdAt: new Date(Date.now() - 60_000) };
+  await alice.nuvra.sendMessage(bob.address, { ...answer });
+  await expect.poll(() => texts(alice)).toEqual([...said, 'I do'].toSorted());
   const { path } = await alice.nuvra.backupMessages();
 
   await say(bob, alice.address, 'Lunch at 1?');
   await bob.nuvra.deleteMessage('m0', alice.address, true, false, 'user:edit-resend');
   await bob.nuvra.deleteMessage('m1', alice.address);
-  await expect.poll(texts).toEqual(['Bring a coat', 'Lunch at 1?']);
+  await alice.nuvra.sendMessage(bob.address, { ...answer, _id: 'edited', text: 'I do not' });
+  await alice.nuvra.deleteMessage('mine', bob.address, true, false, 'user:edit-resend');
+  const left = ['Bring a coat', 'I do not', 'Lunch at 1?'];
+  await expect.poll(() => texts(alice)).toEqual(left);
+  await expect.poll(() => Object.keys(alice.nuvra.outgoingJournalEntries)).toEqual([]);
   await alice.nuvra.deleteMessage('m2', bob.address, false);
   expect(await alice.nuvra.restoreMessagesFromBackup(path!)).toEqual({ ok: true, added: 1, missing: 0 });
-  expect(await texts()).toEqual(['Bring a coat', 'Lunch at 1?']);
+  expect(await texts(alice)).toEqual(left);
+
+  const fresh = await town.signIn('alice', { phone: 'new', isNew: true });
+  fresh.nuvra.selectChatContact(bob.address); // opens what came sealed
+  await expect.poll(() => fresh.nuvra.state.contactMessages.map(({ text }) => text ?? '').toSorted()).toEqual(left);
+  await expect.poll(() => fresh.nuvra.state.journalSyncActive).toBe(false);
+  const copy = `${fresh.platform.files.documents}/${path!.split('/').at(-1)!}`;
+  await fresh.platform.files.writeText(copy, await alice.platform.files.readText(path!));
+  expect(await fresh.nuvra.restoreMessagesFromBackup(copy)).toMatchObject({ ok: true });
+  expect(await texts(fresh)).toEqual(left);
 });
 
 test('contacts come back also where the server keeps none, and nobody is called restored who is not', async () => {

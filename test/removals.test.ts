@@ -157,7 +157,7 @@ test.each([
 });
 
 test('a bulk delete empties a chat of its texts once, and the list shows what is left', async () => {
-  const { insert, nuvra } = await offlineAccount();
+  const { insert, nuvra, values } = await offlineAccount();
   const contact = nuvra.newContact(BOB, 'Bob') as Contact;
   Object.assign(contact, { unread: ['2'], lastMessage: 'two', lastMessageId: '2' });
   await nuvra.loadNuvraContacts('test');
@@ -178,8 +178,7 @@ test('a bulk delete empties a chat of its texts once, and the list shows what is
   expect(nuvra.lookupContact(BOB)).toMatchObject({ unread: [], lastMessage: 'one', lastMessageId: '1' });
   expect(await nuvra.applyMessagesBulkDelete(JSON.stringify(request), 'journal')).toBeNull();
   // The server brings the long text once more, in its parts: none of them may come back.
-  const { deletedMessages } = await import('../src/sync/removalNotes'); // as the app has it
-  expect((await deletedMessages.load(OWN)).size).toBe(3);
+  expect(await values('select count(*) from removed_messages')).toEqual([3]);
 });
 
 test('a part of the history goes by direction and time; files on the phone stay', async () => {

@@ -272,3 +272,45 @@ test('whoever writes sees that it has arrived, and who is there already is not a
   await expect.poll(() => said(alice)).toContain(`${bob.address} was invited`);
   expect(invitees.invitations.size).toBe(0);
 });
+
+test('what somebody said in a room stays on all phones, whatever others do with its id', async () => {
+  const town = await openTown();
+  const [alice, bob, mallory] = [await town.signIn('alice'), await town.signIn('bob'), await town.signIn('mallory')];
+  for (const one of [alice, bob, mallory]) enter(one);
+  await expect.poll(() => visitOf(alice)?.conference.participants.length).toBe(2);
+  visitOf(bob).chat.say('I pay');
+  await expect.poll(() => said(alice)).toContain('I pay');
+  const id = visitOf(alice).chat.messages.find(({ text }) => text === 'I pay')!._id;
+  await leave(alice, mallory);
+  const texts = async ({ nuvra }: Handset, peer: string): Promise<unknown[]> =>
+    (await nuvra.getMessages(peer)).filter(({ system }) => !system).map(({ text }) => text);
+
+  const { nuvra } = alice;
+  const spam = { id, contentType: 'text/plain', timestamp: new Date() };
+  mallory.nuvra._sendMessage({ ...spam, address: alice.address, body: 'spam' });
+  await expect.poll(() => texts(alice, mallory.address)).toEqual(['spam']);
+  mallory.nuvra.state.account!.removeMessage({ id, receiver: alice.address });
+  await expect.poll(() => texts(alice, mallory.address)).toEqual([]);
+  await nuvra._rejectMeetingRequest({ fromUri: mallory.address, requestId: id });
+  await nuvra._saveCallNote({ peer: mallory.address, text: 'Missed call', direction: 'incoming', callId: id });
+  for (const { _id } of await nuvra.getMessages(mallory.address)) await nuvra.deleteMessage(_id, mallory.address);
+  await nuvra.deleteMessage(id, mallory.address); // as the bubble of a live place
+  expect(await texts(alice, TEA)).toEqual(['I pay']);
+  await alice.reopen();
+  await alice.registered();
+  await expect.poll(() => alice.nuvra.state.journalSyncActive).toBe(false);
+  expect(await texts(alice, TEA)).toEqual(['I pay']);
+
+  // On a new tablet, something else has taken the id already.
+  const carol = await town.signIn('carol');
+  carol.nuvra._sendMessage({ ...spam, address: alice.address, body: 'hi' });
+  await expect.poll(() => texts(alice, carol.address)).toEqual(['hi']);
+  const { path } = await alice.nuvra.backupMessages();
+  const tablet = await town.signIn('alice', { phone: 'tablet', isNew: true });
+  await expect.poll(() => texts(tablet, carol.address)).toEqual(['hi']);
+  const copy = `${tablet.platform.files.documents}/backup.json`;
+  await tablet.platform.files.writeText(copy, await alice.platform.files.readText(path!));
+  await tablet.nuvra.restoreMessagesFromBackup(copy);
+  expect(await texts(tablet, TEA)).toEqual(['I pay']);
+  expect(await texts(tablet, carol.address)).toEqual(['hi']);
+});

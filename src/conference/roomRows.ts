@@ -26,6 +26,8 @@ export const roomRows = operations({
 
   async saveConferenceMessage(room: string, chatMessage: ChatMessage): Promise<Outcome> {
     const { accountId } = this.state;
+    const id = await this._idHere(chatMessage._id, room);
+    if (id !== chatMessage._id) Object.assign(chatMessage, { _id: id, key: id });
     const { _id, createdAt, image, metadata, sent, system, text = null, user } = chatMessage;
     chatMessage.direction ??= chatMessage.received ? 'incoming' : 'outgoing';
     const isIncoming = chatMessage.direction === 'incoming';

@@ -10,10 +10,9 @@ import { listOf, recordOf, textOrEmpty } from '../foundation/outsideInput';
 import { pathSegment } from '../foundation/pathSegment';
 import { writeWhole } from '../foundation/writeWhole';
 import { rowPeer } from '../messaging/bulkDeleteCodec';
-import { isSamePeer } from '../messaging/peerAddresses';
+import { idThere } from '../messaging/takenIds';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
-import { replacedMessages } from '../sync/removalNotes';
 import {
   type BackedUpContact,
   backedUpContact,
@@ -208,13 +207,11 @@ export const backups = operations({
     }
   },
 
-  /** By their ids, with whom they were exchanged. */
-  async _localMessageIds(): Promise<Map<string, string>> {
+  async _localMessageIds(): Promise<Set<string>> {
     const { accountId } = this.state;
-    if (!accountId) return new Map();
-    const query = 'select msg_id, direction, from_uri, to_uri from messages where account = ?';
-    const rows = rowsOf(await this.ExecuteQuery(query, [accountId]));
-    return new Map(rows.map((row) => [String(row['msg_id']), rowPeer(row)]));
+    if (!accountId) return new Set();
+    const rows = rowsOf(await this.ExecuteQuery('select msg_id from messages where account = ?', [accountId]));
+    return new Set(rows.map(({ msg_id }) => String(msg_id)));
   },
 
   /** Compares a backup with what is here, and remembers what is missing. */
@@ -224,14 +221,19 @@ export const backups = operations({
       const file = parseBackup(await phone.files.readText(path));
       if (!file) return { ok: false, error: 'Backup is not valid JSON.' };
       const account = textOrEmpty(file['account']) || this.state.accountId;
+      const messages = listOf(file['messages']).map((entry) => recordOf(entry) as Row);
+      const known = await withIdsHere(
+        this,
+        messages.filter(({ msg_id }) => msg_id),
+      );
       const local = await this._localMessageIds();
-      const replaced = await replacedMessages.load(this.state.accountId);
-      const messages = listOf(file['messages']).map((entry) => withFreeId(recordOf(entry) as Row, local));
-      const known = messages.filter(({ msg_id }) => msg_id);
       // How much of a voice message was heard is noted anew each time: older notes are not missing.
-      const isNew = ({ msg_id, related_action }: Row): boolean =>
-        related_action !== 'consumed' && !local.has(String(msg_id)) && !replaced.has(String(msg_id));
-      const missing = known.filter(isNew);
+      const absent = known.filter(
+        ({ msg_id, related_action }) => related_action !== 'consumed' && !local.has(String(msg_id)),
+      );
+      const missing = await withoutFormer(this, absent);
+      const areMissing = new Set(missing);
+      const isNew = (row: Row): boolean => areMissing.has(row);
       if (session.lasts) this._msgRestoreCache.set(path, missing);
       return {
         ok: true,
@@ -283,12 +285,35 @@ export const backups = operations({
   },
 });
 
-/** Senders choose ids: something from another conversation may have that of this message, which then gets its own. */
-function withFreeId(row: Row, local: ReadonlyMap<string, string>): Row {
-  const holder = local.get(String(row['msg_id']));
-  const peer = rowPeer(row);
-  const isTaken = holder && peer && !isSamePeer(holder, peer);
-  return isTaken ? { ...row, msg_id: `${String(row['msg_id'])} ${peer}` } : row; // the same at each restore
+const idOf = (row: Row): string => idThere(String(row['msg_id']), rowPeer(row));
+
+/** Something from another conversation may have the id of one of these by now. */
+async function withIdsHere(root: Nuvra, rows: Row[]): Promise<Row[]> {
+  const ids = await root._idsHere(rows.map((row) => ({ id: idOf(row), peer: rowPeer(row) })));
+  return rows.map((row, index) => (row['msg_id'] === ids[index] ? row : { ...row, msg_id: ids[index]! }));
+}
+
+/**
+ * Without what its writer has taken back, and without earlier versions of what the user has edited: the new one stands in
+ * the same place. What the user has only deleted comes back.
+ */
+async function withoutFormer(root: Nuvra, rows: Row[]): Promise<Row[]> {
+  const { accountId: account } = root.state;
+  const isTakenBack = await root._removedAmong(account, 'taken back', rows.map(idOf));
+  const placeOf = ({ timestamp, to_uri }: Row): string => `${String(timestamp)} ${String(to_uri)}`;
+  const isOwnText = ({ content_type, direction, system }: Row): boolean =>
+    direction === 'outgoing' && !system && String(content_type).startsWith('text/');
+  const seconds = rows.filter(isOwnText).map(({ unix_timestamp }) => unix_timestamp);
+  const present = await root.ExecuteQuery(
+    `select timestamp, to_uri from json_each(?) as seconds
+     cross join messages on account = ? and unix_timestamp = seconds.value
+     where direction = 'outgoing' and system is not 1 and content_type like 'text/%'`,
+    [JSON.stringify([...new Set(seconds)]), account],
+  );
+  const places = new Set(rowsOf(present).map(placeOf));
+  return rows.filter(
+    (row) => !isTakenBack(idOf(row), String(row['from_uri'])) && !(isOwnText(row) && places.has(placeOf(row))),
+  );
 }
 
 async function backUp(

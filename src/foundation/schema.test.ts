@@ -78,7 +78,7 @@ const seedOldPhone = (): Promise<void> =>
   );
 
 async function expectEverythingCarried(db: SqlDatabase): Promise<void> {
-  expect(await versions(db)).toEqual({ messages: 20, contacts: 16, accounts: 23 });
+  expect(await versions(db)).toEqual({ messages: 20, contacts: 16, accounts: 23, removed_messages: 1 });
   expect(
     await rows(db, 'select account, private_key, public_key, last_sync_id from accounts order by account'),
   ).toEqual([
@@ -99,7 +99,14 @@ async function expectEverythingCarried(db: SqlDatabase): Promise<void> {
     db,
     `select name from sqlite_master where type = 'table' and name not like 'sqlite_%' order by name`,
   );
-  expect(tables.map(({ name }) => name)).toEqual(['accounts', 'contacts', 'contacts_groups', 'messages', 'versions']);
+  expect(tables.map(({ name }) => name)).toEqual([
+    'accounts',
+    'contacts',
+    'contacts_groups',
+    'messages',
+    'removed_messages',
+    'versions',
+  ]);
 }
 
 test('an update over many versions keeps every key and every contact', async () => {
@@ -145,10 +152,10 @@ test('keys that an earlier update had failed to copy are not dropped, and newer 
 
 test('a new phone gets every table at its present version, and so does one from a newer app', async () => {
   const db = (await startApp())!;
-  expect(await versions(db)).toEqual({ messages: 20, contacts: 16, accounts: 23 });
+  expect(await versions(db)).toEqual({ messages: 20, contacts: 16, accounts: 23, removed_messages: 1 });
   await seed(`update versions set version = 99 where "table" = 'messages'`);
   await startApp();
-  expect(await versions(db)).toEqual({ messages: 99, contacts: 16, accounts: 23 });
+  expect(await versions(db)).toEqual({ messages: 99, contacts: 16, accounts: 23, removed_messages: 1 });
 });
 
 test('old messages are shown to their account, and their table has the same columns and indexes as a new one', async () => {

@@ -2,9 +2,10 @@ import { rowsOf, type SqlDatabase } from './database';
 import { accounts } from './tables/accounts';
 import { contacts } from './tables/contacts';
 import { messages } from './tables/messages';
+import { removedMessages } from './tables/removedMessages';
 import { creation, type Table } from './tables/table';
 
-const TABLES = [messages, contacts, accounts];
+const TABLES = [messages, contacts, accounts, removedMessages];
 
 const VERSIONS = `create table if not exists versions
   (id integer primary key autoincrement, "table" text unique, version integer not null)`;

@@ -8,16 +8,20 @@ import { timestampedLog } from '../foundation/log';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
 import { IS_NO_OWED_END } from '../foundation/tables/messages';
 import type { Row } from '../platform/database';
-import { deletedMessages, replacedMessages } from '../sync/removalNotes';
 import { rowPeer } from './bulkDeleteCodec';
 import { partsToSend } from './longTexts';
 import { canonicalPeerUri } from './peerAddresses';
+import { idThere } from './takenIds';
+import { CHUNK_THRESHOLD_BYTES } from './textChunks';
 
 /** Messages, and what refers to them. Asked for both at once, the database would read every message of the account. */
 const WITH_RELATED = `rowid in (
   select rowid from messages where account = ?1 and msg_id in (select value from json_each(?2))
   union all
   select rowid from messages where account = ?1 and related_msg_id in (select value from json_each(?2)))`;
+
+/** Only these went to the server in parts. */
+const IS_LONG_TEXT = `content_type like 'text/%' and length(cast(content as blob)) > ${CHUNK_THRESHOLD_BYTES}`;
 
 /** Deleting single messages, here and, when the user wants it, everywhere. */
 export const deletingMessages = operations({
@@ -33,8 +37,9 @@ export const deletingMessages = operations({
   },
 
   /** A peer wants it, or has chosen the id: what others wrote stays, the user too. */
-  async _deleteForPeer(id: string, peer: string, reason: string): Promise<void> {
-    if (await this._allowRemoval(peer, id)) await this.deleteMessage(id, peer, false, false, reason);
+  async _deleteForPeer(id: string, peer: string, reason: string, remote = false): Promise<void> {
+    const here = await this._idHere(id, peer);
+    if (await this._allowRemoval(peer, here)) await this.deleteMessage(here, peer, remote, false, reason);
   },
 
   /** On all devices and at the other side too, unless `remote` says otherwise. */
@@ -70,15 +75,13 @@ export const deletingMessages = operations({
     const unique = await withoutOthers(this, account, [...new Set(ids)], theirs);
     for (const id of unique) this._takenBack.add(id);
     try {
-      const peers = await this._noteDeleted(account, unique);
-      if (reason === 'user:edit-resend' || reason === 'peer:removeMessage')
-        await replacedMessages.note(account, unique);
+      const peers = await this._noteDeleted(account, unique, address);
       if (!session.lasts) return false;
       if (remote) {
-        const subjects = [...peers].map(([id, peer]) => ({ id, data: { uri: peer || address } }));
+        const subjects = [...peers].map(([id, peer]) => ({ id, data: { uri: peer } }));
         this._addToJournal('removeMessage', subjects);
       }
-      for (const id of unique) this.deleteFilesForMessage(id, address); // reads the row before it goes
+      this._deleteFilesOf(unique, address); // reads the rows before they go
       const { rowsAffected } = await this.ExecuteQuery(
         `delete from messages where ${WITH_RELATED} and ${theirs.text}`,
         [account, JSON.stringify(ids), ...theirs.values],
@@ -98,19 +101,19 @@ export const deletingMessages = operations({
 
   /**
    * No synchronisation brings them back. Answers under which ids the server knows them, for a long text went there in
-   * parts, and with whom each was exchanged.
+   * parts, and with whom each was exchanged: with `address`, where there is nothing here yet.
    */
-  async _noteDeleted(account: string, ids: string[]): Promise<Map<string, string>> {
+  async _noteDeleted(account: string, ids: string[], address = ''): Promise<Map<string, string>> {
     const result = await this.ExecuteQuery(
-      `select msg_id, call_id, direction, from_uri, to_uri, content_type, iif(content_type like 'text/%', content, '') as content
+      `select msg_id, call_id, direction, from_uri, to_uri, content_type, iif(${IS_LONG_TEXT}, content, '') as content
        from messages where account = ? and msg_id in (select value from json_each(?))`,
       [account, JSON.stringify(ids)],
     );
-    const peers = new Map(ids.map((id) => [id, '']));
-    for (const row of rowsOf(result)) for (const id of partIds(row)) peers.set(id, rowPeer(row));
+    const peers = new Map(ids.map((id) => [idThere(id, address), address]));
+    for (const row of rowsOf(result)) for (const id of partIds(row)) peers.set(id, rowPeer(row) || address);
     const calls = rowsOf(result).flatMap(({ call_id }) => (call_id ? String(call_id) : []));
     if (calls.length > 0) await deletedCalls.note(account, calls);
-    await deletedMessages.note(account, [...peers.keys()]);
+    await this._noteRemoved(account, 'deleted', peers);
     return peers;
   },
 
@@ -128,12 +131,14 @@ export const deletingMessages = operations({
       [this.state.accountId, JSON.stringify([id]), ...theirs.values],
     );
     this._locationEngine.stopSharesUnder([id]);
-    if (rowsAffected > 0) this.deleteRenderMessage(id, address);
+    if (rowsAffected > 0) this._removeContactMessages([id]);
     else this._forgetPushedMessages([id]);
+    this.deleteRenderMessage(id, address);
   },
 
-  /** The bubble, and the notes that refer to it. */
+  /** The bubble, and the notes that refer to it. Another chat may show something else under this id. */
   deleteRenderMessage(id: string, address: string): void {
+    if (!this._isOpenChat(address)) return;
     const related = this._messagesFor(address).filter(
       ({ metadata, related_msg_id }) => related_msg_id === id || metadata['sessionId'] === id,
     );
@@ -152,9 +157,10 @@ async function withoutOthers(root: Nuvra, account: string, ids: string[], theirs
 }
 
 /** What nobody has opened yet came as it is, in one part. */
-function partIds({ content, content_type, msg_id }: Row): string[] {
+function partIds(row: Row): string[] {
+  const { content, content_type, msg_id } = row;
   const text = isPgpEncryptedBody(content) ? '' : String(content ?? '');
-  return partsToSend(String(msg_id), text, String(content_type)).map(({ id }) => id);
+  return partsToSend(idThere(String(msg_id), rowPeer(row)), text, String(content_type)).map(({ id }) => id);
 }
 
 /** From this message to the end of its day, as the user's clock has it. */

@@ -35,6 +35,7 @@ import { stagedFiles } from './stagedFiles';
 import { storingIncoming } from './storeIncoming';
 import { storingOwnCopies } from './storeOwnCopies';
 import { systemMessages } from './systemMessages';
+import { takenIds } from './takenIds';
 import { unreadTotals } from './unreadTotals';
 import { waitingTexts } from './waitingTexts';
 
@@ -77,6 +78,7 @@ export const messagingOperations = [
   storingIncoming,
   storingOwnCopies,
   systemMessages,
+  takenIds,
   unreadTotals,
   waitingTexts,
 ] as const;

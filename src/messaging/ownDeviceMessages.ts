@@ -24,7 +24,8 @@ export const ownDeviceMessages = operations({
   },
 
   async _takeOwnCopy(sent: Message, text: string | null): Promise<void> {
-    const message = { ...sent, timestamp: writtenAt(sent) } as Message;
+    const id = this._isOwnAddress(sent.receiver) ? sent.id : await this._idHere(sent.id, sent.receiver);
+    const message = { ...sent, id, timestamp: writtenAt(sent) } as Message;
     const peer = this._rerouteCallRecording(message, text) ?? message.receiver;
     if (message.contentType === METADATA) return takeOwnRecord(this, message, text, peer);
     const copy = readOwnCopy(message, text, this.state.accountId);

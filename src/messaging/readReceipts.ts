@@ -5,6 +5,7 @@ import type { ChatMessage } from '../foundation/chatMessage';
 import { timestampedLog } from '../foundation/log';
 import { NoAnswer } from '../nuvrartc';
 import type { Disposition } from '../nuvrartc/types';
+import { idThere } from './takenIds';
 import { type Receipt, type ReceiptProgress, receiptAddress, receivedAfter, withheld } from './receiptRules';
 
 /** Some receipts must not go out, and some the server doesn't take. What is owed goes out once there is a connection. */
@@ -58,7 +59,13 @@ async function tell(root: Nuvra, receipt: Receipt, state: Disposition, record: b
   }
   if (!account || !root.canSend()) return 'owed';
   const error = await new Promise<Error | null | undefined>((answered) => {
-    account.sendDispositionNotification(address.peer, receipt.id, address.timestamp, state, answered);
+    account.sendDispositionNotification(
+      address.peer,
+      idThere(receipt.id, receipt.sender.uri),
+      address.timestamp,
+      state,
+      answered,
+    );
   });
   if (error) {
     timestampedLog(`[message] ${receipt.id}: "${state}" did not go out:`, error.message);

@@ -60,7 +60,8 @@ export const receivingMessages = operations({
     // A recording that another device has made belongs to the other side of the call.
     if (message.contentType === FILE && this._isOwnAddress(message.sender.uri))
       this._rerouteCallRecording(message, body);
-    const incoming = readIncoming(message, body, this.state.accountId);
+    const id = await this._idHere(message.id, message.sender.uri);
+    const incoming = readIncoming({ ...message, id }, body, this.state.accountId);
     if (!incoming) return timestampedLog('[message]', message.id, 'is not one to keep:', message.contentType);
     const formerPlace = formerPlaceOf(this, incoming);
     if (formerPlace !== undefined) incoming.timestamp = new Date(formerPlace);

@@ -24,10 +24,17 @@ export const serverRemovals = operations({
     // The message itself may still be on its way into the conversation.
     await this._inTurn(peer, async () => {
       this._forgetPieces(id, sender.uri);
-      if (!(await this._allowRemoval(sender.uri, id))) return;
-      this._locationEngine.stopSharesRepliesTo(id);
-      await this.deleteMessage(id, peer, false, false, 'peer:removeMessage');
+      const here = await this._noteTakenBack(id, sender.uri, peer);
+      if (!(await this._allowRemoval(sender.uri, here))) return;
+      this._locationEngine.stopSharesRepliesTo(here);
+      await this.deleteMessage(here, peer, false, false, 'peer:removeMessage');
     });
+  },
+
+  /** No backup brings back what its writer took back. Answers the message's id on this phone, which may never have had it. */
+  async _noteTakenBack(id: string, remover: string, peer: string): Promise<string> {
+    if (!this._isOwnAddress(remover)) await this._noteRemoved(this.state.accountId, 'taken back', [[id, remover]]);
+    return this._idHere(id, peer);
   },
 
   /**

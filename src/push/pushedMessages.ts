@@ -5,9 +5,9 @@ import { isControlType, LOCATION, REQUEST, ZRTP_NEGOTIATION } from '../foundatio
 import { timestampedLog } from '../foundation/log';
 import { nuvra2ChatMessage } from '../foundation/messageConverters';
 import { readIncoming } from '../messaging/incomingMessages';
+import { idThere } from '../messaging/takenIds';
 import { parseChunkMarker } from '../messaging/textChunks';
 import type { JournalEntry } from '../nuvrartc/types';
-import { deletedMessages } from '../sync/removalNotes';
 import type { PushedMessage } from './pushPayload';
 
 const DOWNLOAD_AFTER_MS = 10;
@@ -61,15 +61,17 @@ function isForPeople(root: Nuvra, { content, contentType, id }: PushedMessage): 
   );
 }
 
-async function showBubble(root: Nuvra, pushed: PushedMessage, accountId: string): Promise<void> {
-  const { from, id, name } = pushed;
-  if (root._isShown(id) || root.lookupContact(from)?.unread.includes(id) || (await isKnown(root, id))) return;
+async function showBubble(root: Nuvra, given: PushedMessage, accountId: string): Promise<void> {
+  const { from, name } = given;
+  const id = await root._idHere(given.id, from);
+  const pushed = { ...given, id };
+  if (root._isShown(id) || root.lookupContact(from)?.unread.includes(id) || (await isKnown(root, pushed))) return;
   if (!root._isOpenChat(from)) nameSender(root, from, name?.trim() ?? '');
   const message = asMessage(pushed, accountId);
   const opened = await root._openBody(message);
   if (opened.why || parseChunkMarker(opened.text ?? message.content)) return;
   // The connection, or another device of the user, may have been faster.
-  if (!root._isSignedIn(accountId) || (await isKnown(root, id)) || !root._isSignedIn(accountId)) return;
+  if (!root._isSignedIn(accountId) || (await isKnown(root, pushed)) || !root._isSignedIn(accountId)) return;
   const incoming = readIncoming(message, opened.text, accountId);
   if (!incoming?.isShown) return;
   const { encrypted, file, peer } = incoming;
@@ -95,8 +97,10 @@ const asMessage = ({ content, contentType, from, id }: PushedMessage, receiver: 
 });
 
 /** Stored, whether shown or not, or deleted here. */
-async function isKnown(root: Nuvra, id: string): Promise<boolean> {
-  return (await root._isStored(id)) || (await deletedMessages.load(root.state.accountId)).has(id);
+async function isKnown(root: Nuvra, { from, id }: PushedMessage): Promise<boolean> {
+  const idOfSender = idThere(id, from);
+  const isDeleted = await root._removedAmong(root.state.accountId, 'deleted', [idOfSender]);
+  return isDeleted(idOfSender, from) || root._isStored(id);
 }
 
 /** Whoever writes for the first time, and says who they are, becomes a contact. */

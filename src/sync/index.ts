@@ -11,6 +11,7 @@ import { journalRequests } from './journalRequests';
 import { journalRoads } from './journalRoads';
 import { outgoingJournal } from './outgoingJournal';
 import { refetching } from './refetch';
+import { removedMessages } from './removedMessages';
 import { sealedNotes } from './sealedNotes';
 import { storedRowRepair } from './storedRowRepair';
 
@@ -28,6 +29,7 @@ export const syncOperations = [
   journalRoads,
   outgoingJournal,
   refetching,
+  removedMessages,
   sealedNotes,
   storedRowRepair,
 ] as const;

@@ -1,7 +1,7 @@
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { chunkArray } from '../foundation/chunkArray';
-import { FILE, isText } from '../foundation/contentTypes';
+import { FILE, isText, LOCATION } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import { PARTIAL, pieceIn } from '../messaging/incomingChunks';
@@ -43,6 +43,22 @@ export const journalMessages = operations({
     }
     isOver = true;
     return messages;
+  },
+
+  /** Others may have used the ids of these for something else. What the user's devices tell each other keeps its own. */
+  async _withIdsHere(entries: JournalEntry[]): Promise<JournalEntry[]> {
+    const messages = entries.flatMap((entry) => {
+      const { contentType, receiver, sender } = entry;
+      const peer = this._isOwnAddress(sender.uri) ? receiver : sender.uri;
+      const isExchanged = contentType !== LOCATION && !this._isOwnAddress(peer) && this._isKept(entry);
+      return isExchanged ? [{ id: entry.id, peer, entry }] : [];
+    });
+    const ids = await this._idsHere(messages);
+    const renamed = new Map(messages.map(({ entry }, index) => [entry, ids[index]!]));
+    return entries.map((entry) => {
+      const id = renamed.get(entry) ?? entry.id;
+      return id === entry.id ? entry : { ...entry, id };
+    });
   },
 
   /** How much is stored of each, in bytes; nothing of a text with gaps, which the whole one replaces. */

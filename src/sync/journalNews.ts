@@ -4,10 +4,11 @@ import { operations } from '../core/operations';
 import { chunkArray } from '../foundation/chunkArray';
 import { timestampedLog } from '../foundation/log';
 import type { Receipt } from '../messaging/receiptRules';
+import { idThere } from '../messaging/takenIds';
 import type { Outcome } from '../messaging/storeIncoming';
 import type { JournalMessage } from './journalMessages';
 import type { Replay } from './journalReplay';
-import { deletedConversations, deletedMessages } from './removalNotes';
+import { deletedConversations } from './removalNotes';
 
 /** A message as it becomes part of a conversation here, whoever wrote it. */
 export interface News {
@@ -66,10 +67,12 @@ export const journalNews = operations({
 
 /** What the user has deleted on this phone, alone or with its whole conversation, does not come back. */
 async function withoutDeleted(root: Nuvra, account: string, news: News[]): Promise<News[]> {
-  const messages = await deletedMessages.load(account);
+  const ids = news.map(({ id, peer }) => idThere(id, peer));
+  const isDeleted = await root._removedAmong(account, 'deleted', ids);
   const conversations = await deletedConversations.load(account);
   return news.filter(
-    ({ id, peer, time }) => !messages.has(id) && Date.parse(time) > root._removedUntil(conversations, peer),
+    ({ id, peer, time }) =>
+      !isDeleted(idThere(id, peer), peer) && Date.parse(time) > root._removedUntil(conversations, peer),
   );
 }
 

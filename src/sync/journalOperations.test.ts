@@ -17,12 +17,12 @@ test('what was deleted on this phone does not come back, until a complete sync h
   const phone = await openReceiver();
   const entries = journal(['secret'], ['hello'], ['to carol', { sender: OWN, receiver: 'Carol@alpha.test' }]);
   const { keyValue } = phone.phone;
-  await keyValue.set(`deletedHere.${OWN}:messages`, JSON.stringify([['e0', start]]));
+  await phone.nuvra._noteRemoved(OWN, 'deleted', [['e0', BOB]], start);
   await keyValue.set(`deletedHere.${OWN}:conversations`, JSON.stringify([['carol@alpha.test', start + 2000]]));
   await catchUp(phone, entries);
   expect(await stored(phone)).toEqual(['hello']);
   expect(phone.nuvra.lookupContact('carol@alpha.test')).toBeNull();
-  expect(await keyValue.get(`deletedHere.${OWN}:messages`)).toBe('[]');
+  expect(await phone.values('select count(*) from removed_messages')).toEqual([0]);
 });
 
 test('the recording of a call stays away with the conversation that was deleted here', async () => {

@@ -42,12 +42,13 @@ async function followMessageRemoval(root: Nuvra, entry: JournalEntry, { account 
   const { contact, messageId } = subjectOf(entry);
   const remover = entry.sender.uri;
   const peer = root._isOwnAddress(remover) ? contact : remover;
+  if (!messageId) return;
   root._forgetPieces(messageId, remover);
-  if (!messageId || !(await root._allowRemoval(remover, messageId))) return;
-  if (!root._isSignedIn(account)) return;
-  root.deleteFilesForMessage(messageId, peer);
-  await root.deleteMessageSync(messageId, peer);
-  if (root._isSignedIn(account)) await root._forgetInContacts([peer], new Set([messageId]));
+  const id = await root._noteTakenBack(messageId, remover, peer);
+  if (!(await root._allowRemoval(remover, id)) || !root._isSignedIn(account)) return;
+  root.deleteFilesForMessage(id, peer);
+  await root.deleteMessageSync(id, peer);
+  if (root._isSignedIn(account)) await root._forgetInContacts([peer], new Set([id]));
 }
 
 /** The journal repeats removals: only one that is later than all before has anything to say. */

@@ -34,7 +34,7 @@ test('without the contacts nothing is applied, and no sync counts as complete', 
   const phone = await openReceiver();
   const { nuvra } = phone;
   const due = vi.spyOn(nuvra, 'afterFirstSync').mockResolvedValue();
-  await phone.phone.keyValue.set(`deletedHere.${OWN}:messages`, JSON.stringify([['e0', start]]));
+  await nuvra._noteRemoved(OWN, 'deleted', [['e0', BOB]], start);
   vi.spyOn(nuvra, 'waitForContactsLoaded').mockResolvedValueOnce(false);
   nuvra._beginSync(true);
   await nuvra.syncConversations({ entries: journal(['secret'], ['hello']), more: false });

@@ -64,7 +64,8 @@ export const journalReplay = operations({
   },
 
   /** Answers whether all of it is settled. */
-  async _applyPage(replay: Replay, entries: JournalEntry[]): Promise<boolean> {
+  async _applyPage(replay: Replay, page: JournalEntry[]): Promise<boolean> {
+    const entries = await this._withIdsHere(page);
     this._noteReads(replay, entries); // of a page that was left from an earlier run
     await this._lookUpStored(replay, entries);
     // Notes on recordings come first: they say where the recordings belong.
@@ -90,10 +91,11 @@ export const journalReplay = operations({
     if (!this._isSignedIn(replay.account)) return false;
     await this._takePublicKeys(entries);
     if (!this._isSignedIn(replay.account)) return false; // the next account has a cursor of its own
-    const last = replay.unfinished.lastBefore(entries);
+    const lastHere = replay.unfinished.lastBefore(entries);
+    const last = lastHere && page[entries.indexOf(lastHere)]; // as the server knows it
     const { lastSyncId, lastSyncTimestamp } = this.state;
     await this.saveLastSyncId(last?.id ?? lastSyncId, true, last?.time ?? lastSyncTimestamp);
-    return last === entries.at(-1);
+    return last === page.at(-1);
   },
 
   /** In the open chat. */

@@ -7,7 +7,7 @@ import type { RemovedMessage } from '../messaging/serverRemovals';
 import type { JournalEntry, JournalPage } from '../nuvrartc/types';
 import type { JournalRequest } from './fields';
 import { journalPages } from './journalPages';
-import { deletedConversations, deletedMessages } from './removalNotes';
+import { deletedConversations } from './removalNotes';
 
 /** One catching up with the server's journal, from the request to the last entry applied. */
 export interface JournalSync {
@@ -157,10 +157,10 @@ async function endSync(root: Nuvra, sync: JournalSync): Promise<void> {
   root._failedSyncs = 0;
   root._renewingMessages = false;
   // From now on the server brings nothing from before.
-  if (sync.isAtEnd)
-    await Promise.all(
-      [deletedMessages, deletedConversations].map((notes) => notes.dropBefore(sync.account, sync.startedAt)),
-    );
+  if (sync.isAtEnd) {
+    await root._forgetDeletedBefore(sync.account, sync.startedAt);
+    await deletedConversations.dropBefore(sync.account, sync.startedAt);
+  }
   if (root._neverInStep !== sync.account) return;
   root._neverInStep = null;
   root._session.after(FIRST_TASKS_AFTER_MS, () => void root.afterFirstSync());

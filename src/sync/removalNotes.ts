@@ -50,10 +50,6 @@ export class RemovalNotes {
   }
 }
 
-/** Messages deleted on this phone alone or not yet at the server, by id. */
-export const deletedMessages = new RemovalNotes((account) => `deletedHere.${account}:messages`);
-/** Messages that a later version has replaced, or that the other side has taken back, by id: no backup brings them back. */
-export const replacedMessages = new RemovalNotes((account) => `replaced.${account}`);
 /** Conversations deleted on this phone, by address in lower case: whatever is not newer stays away. */
 export const deletedConversations = new RemovalNotes((account) => `deletedHere.${account}:conversations`);
 /** The last removal of each conversation on any device, by address in lower case: an earlier one is old news. */

@@ -2,6 +2,7 @@ import type { Contact } from '../contacts/contact';
 import { exchangedWith } from '../contacts/conversationRows';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
+import { FILE } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { formatBytes } from '../foundation/fileSizes';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
@@ -54,18 +55,27 @@ export const storageUsage = operations({
     }));
   },
 
-  /** Answers at once, but reads the row before whoever asks can delete it. */
   deleteFilesForMessage(id: string, address: string): void {
+    this._deleteFilesOf([id], address);
+  },
+
+  /** Answers at once, but reads the rows before whoever asks can delete them. */
+  _deleteFilesOf(ids: string[], address: string): void {
     const { accountId: account } = this.state;
     const theirs = this._standsWith(address);
-    this._stopTransfers(id);
-    const query = `select content_type, metadata from messages where account = ? and msg_id = ? and ${theirs.text}`;
-    this.ExecuteQuery(query, [account, id, ...theirs.values])
-      .then(async (result) => {
-        const transfer = rowsOf(result).map(fileTransferOf)[0];
-        if (transfer) await this._removeTransferFiles(account, { ...transfer, transfer_id: id });
-      })
-      .catch((error: Error) => timestampedLog('[file]', id, 'was not removed:', error.message));
+    for (const id of ids) this._stopTransfers(id);
+    const failed = (error: Error): void => timestampedLog('[file] not removed:', error.message);
+    this.ExecuteQuery(
+      `select msg_id, content_type, metadata from messages
+       where account = ? and msg_id in (select value from json_each(?)) and content_type = '${FILE}' and ${theirs.text}`,
+      [account, JSON.stringify(ids), ...theirs.values],
+    ).then(async (result) => {
+      for (const row of rowsOf(result)) {
+        const transfer = fileTransferOf(row);
+        const named = transfer && { ...transfer, transfer_id: String(row['msg_id']) };
+        if (named) await this._removeTransferFiles(account, named).catch(failed);
+      }
+    }, failed);
   },
 
   /** What a dialog offers to delete. */

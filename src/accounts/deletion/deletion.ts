@@ -72,6 +72,7 @@ export const deletion = operations({
 
   async deleteMessagesSQL(account: string): Promise<void> {
     await deleteRows(this, 'messages', account);
+    await deleteRows(this, 'removed_messages', account);
   },
 
   async deleteContactsSQL(account: string): Promise<void> {
@@ -94,7 +95,7 @@ async function forgetJournalEntries(root: Nuvra, account: string): Promise<void>
 
 async function deleteRows(
   root: Nuvra,
-  table: 'accounts' | 'contacts' | 'contacts_groups' | 'messages',
+  table: 'accounts' | 'contacts' | 'contacts_groups' | 'messages' | 'removed_messages',
   account: string,
 ): Promise<void> {
   await attempt(table, async () => {

@@ -71,7 +71,8 @@ export const callNotes = operations({
       if (callId && (await isCallForgotten(account, callId, forms, note.at ?? null))) return false;
       if (!session.lasts) return false;
       const { at = null, direction, metadata = null, peer, system = true, text } = note;
-      const id = callId ? noteId(account, callId) : phone.crypto.uuid();
+      let id = callId ? noteId(account, callId) : phone.crypto.uuid();
+      while (await this._isStored(id)) id = noteId(account, id); // whoever calls knows it, and may have used it for a text
       await this.saveSystemMessage(peer, text, direction, { id, system, metadata: { ...metadata }, callId, date: at });
       return true;
     });

@@ -4,6 +4,7 @@ import { timestampedLog } from '../../foundation/log';
 import { nuvra2ChatMessage } from '../../foundation/messageConverters';
 import { afterNewest, readIncoming } from '../../messaging/incomingMessages';
 import { readOwnCopy } from '../../messaging/ownCopies';
+import { idThere } from '../../messaging/takenIds';
 import type { Message } from '../../nuvrartc/types';
 import { phone } from '../../platform/phone';
 import { clockTime } from './clockTime';
@@ -49,7 +50,7 @@ export class RoomChat {
 
   hear(message: Message<string | null>): void {
     if (message.type === 'status' || message.content?.startsWith('?OTR') || isGreeting(message)) return;
-    if (this.messages.some(({ _id }) => _id === message.id)) return; // a room that is entered again says it all again
+    if (this.messages.some(({ _id }) => idThere(_id, this.room) === message.id)) return; // a room that is entered again says it all again
     const isOwn = message.sender.uri === this.host.state.accountId; // from another device of the user
     const heard = this.bubbleOf(message, isOwn);
     if (!heard) return timestampedLog('[conference]', message.id, 'is nothing to say in a room:', message.contentType);

@@ -1,0 +1,53 @@
+import { operations } from '../core/operations';
+import { rowsOf } from '../foundation/database';
+import { canonicalPeerUri } from '../messaging/peerAddresses';
+
+/** "deleted": by the user, on this phone alone or not yet at the server. "taken back": by whoever wrote it. */
+export type Removal = 'deleted' | 'taken back';
+
+const nameOf = (address: string): string => canonicalPeerUri(address).toLowerCase();
+
+/**
+ * Which messages must not come back by a road that still has them. Senders choose ids, so each is noted with its person:
+ * with whom it was exchanged, or who took it back.
+ */
+export const removedMessages = operations({
+  async _noteRemoved(
+    account: string,
+    removal: Removal,
+    messages: Iterable<readonly [id: string, person: string]>,
+    time = Date.now(),
+  ): Promise<void> {
+    const list = Array.from(messages, ([id, person]) => [id, nameOf(person)]);
+    await this.ExecuteQuery(
+      `insert or replace into removed_messages (account, removal, time, msg_id, person)
+       select ?, ?, ?, json_extract(value, '$[0]'), json_extract(value, '$[1]') from json_each(?)`,
+      [account, removal, time, JSON.stringify(list)],
+    );
+  },
+
+  /** Answers the judge of messages with these ids. */
+  async _removedAmong(
+    account: string,
+    removal: Removal,
+    ids: readonly string[],
+  ): Promise<(id: string, person: string) => boolean> {
+    const found = await this.ExecuteQuery(
+      `select msg_id, person from json_each(?) as ids
+       cross join removed_messages on account = ? and msg_id = ids.value and removal = ?`,
+      [JSON.stringify(ids), account, removal],
+    );
+    const people = new Map<unknown, string[]>();
+    for (const { msg_id, person } of rowsOf(found)) people.set(msg_id, [...(people.get(msg_id) ?? []), String(person)]);
+    return (id, person) =>
+      people.has(id) && this._addressesOf(person).some((address) => people.get(id)!.includes(nameOf(address)));
+  },
+
+  /** The server knows by now what was deleted before. */
+  async _forgetDeletedBefore(account: string, time: number): Promise<void> {
+    await this.ExecuteQuery(`delete from removed_messages where account = ? and removal = 'deleted' and time < ?`, [
+      account,
+      time,
+    ]);
+  },
+});

@@ -1,0 +1,90 @@
+import { expect, test, vi } from 'vitest';
+import type { JournalEntry } from '../src/nuvrartc/types';
+import { encodeChunkMarker } from '../src/messaging/textChunks';
+import { changeState } from './changeState';
+import { written } from './kit';
+import { OWN } from './offlineAccount';
+import { openReceiver, type Receiver } from './receiver';
+
+const BOB = 'bob@alpha.test';
+const MALLORY = 'mallory@alpha.test';
+const LUNCH = 'lunch@conference.alpha.test';
+
+const visible = ({ values }: Receiver): Promise<unknown[]> =>
+  values(`select content from messages where system is not 1 and ifnull(deleted, 0) = 0 order by content`);
+
+test('nobody keeps a text out by using its id first, and each is taken back by who wrote it', async () => {
+  const alice = await openReceiver();
+  const { hear, nuvra, receipts } = alice;
+  await hear('spam', { id: 'x', sender: MALLORY });
+  await hear('I pay', { id: 'x', sender: BOB });
+  await hear('I pay', { id: 'x', sender: BOB }); // once more, as by another road
+  expect(await visible(alice)).toEqual(['I pay', 'spam']);
+  await expect.poll(() => receipts).toContain(`delivered x to ${BOB}`);
+  expect(nuvra.lookupContact(BOB)).toMatchObject({ lastMessage: 'I pay' });
+
+  await nuvra.removeMessage({ id: 'x', sender: { uri: MALLORY }, receiver: OWN });
+  expect(await visible(alice)).toEqual(['I pay']);
+  await nuvra.removeMessage({ id: 'x', sender: { uri: BOB }, receiver: OWN });
+  expect(await visible(alice)).toEqual([]);
+});
+
+test.each([
+  ['in its order', (entries: JournalEntry[]) => entries],
+  ['the other way round', (entries: JournalEntry[]) => entries.toReversed()],
+])('the journal brings every text of one id, %s, and what was deleted of them stays away', async (_, inOrder) => {
+  const alice = await openReceiver();
+  const { nuvra } = alice;
+  const time = new Date().toISOString();
+  const entry = (sender: string, content: string, receiver = OWN): JournalEntry => ({
+    id: 'x',
+    content,
+    contentType: 'text/plain',
+    sender: { uri: sender, displayName: '', toString: () => sender },
+    receiver,
+    timestamp: new Date(),
+    time,
+    state: 'delivered',
+    dispositionNotification: [],
+    metadata: null,
+    metadataString: null,
+  });
+  const entries = inOrder([entry(BOB, 'I pay'), entry(OWN, 'You do', 'carol@alpha.test'), entry(MALLORY, 'spam')]);
+  const sync = async (): Promise<void> => {
+    nuvra._beginSync(false);
+    await nuvra.syncConversations({ entries, more: false });
+    await nuvra._journalTurn;
+  };
+  await sync();
+  expect(await visible(alice)).toEqual(['I pay', 'You do', 'spam']);
+  const [spam] = await nuvra.getMessages(MALLORY);
+  await nuvra.deleteMessage(spam!._id, MALLORY, false);
+  await sync();
+  expect(await visible(alice)).toEqual(['I pay', 'You do']);
+});
+
+test('what was said in a room is kept once, also where its id was used before the phone heard it', async () => {
+  const alice = await openReceiver();
+  await alice.hear('spam', { id: 'x', sender: MALLORY });
+  for (let time = 0; time < 2; time += 1)
+    await alice.nuvra.saveConferenceMessage(LUNCH, { ...written('I pay', 'x'), direction: 'incoming' });
+  expect(await visible(alice)).toEqual(['I pay', 'spam']);
+  expect(await alice.nuvra.getMessages(LUNCH)).toMatchObject([{ text: 'I pay' }]);
+});
+
+test('the pieces of a text have nothing deleted that somebody else wrote', async () => {
+  const alice = await openReceiver();
+  const { hear, nuvra } = alice;
+  await hear('I pay', { id: 'x', sender: BOB });
+  await changeState(nuvra, { registrationState: 'registered' });
+  // Nobody waits for the others.
+  vi.spyOn(nuvra._session, 'after').mockImplementation((_ms, run) => {
+    queueMicrotask(run);
+    return () => undefined;
+  });
+  const piece = (idx: number, text: string): string => encodeChunkMarker(5, idx, 3) + text;
+  await hear(piece(2, 'the end'), { id: 'x', sender: MALLORY });
+  await expect.poll(() => visible(alice)).toEqual(['I pay', 'the end']);
+  await hear(piece(0, 'beginning and '), { id: 'y', sender: MALLORY });
+  await expect.poll(() => visible(alice)).toEqual(['I pay', 'beginning and the end']);
+});
