@@ -315,4 +315,5 @@ test('whoever is blocked neither rings nor writes on a new phone, also before it
   expect(ring).not.toHaveBeenCalled();
   const texts = async (): Promise<unknown[]> => (await alice.nuvra.getMessages(MALLORY!)).map(({ text }) => text);
   await expect.poll(texts).toEqual(['Before']);
+  expect(alice.nuvra.lookupContact(MALLORY!)?.unread).toEqual([]);
 });

@@ -72,6 +72,16 @@ test('what was said in a room is kept once, also where its id was used before th
   expect(await alice.nuvra.getMessages(LUNCH)).toMatchObject([{ text: 'I pay' }]);
 });
 
+test('deleting a whole kind of message with somebody takes nothing from others that refers to the same ids', async () => {
+  const alice = await openReceiver();
+  await alice.message('x', MALLORY, { direction: 'incoming', unix_timestamp: 100 });
+  for (const peer of [MALLORY, BOB])
+    await alice.message(`of ${peer}`, peer, { direction: 'incoming', related_msg_id: 'x', content: peer });
+  const criteria = { content_type: 'text/plain', contact: MALLORY, from: new Date(0), until: new Date() };
+  await alice.nuvra.applyMessagesBulkDelete(JSON.stringify({ bulk_delete_id: 'b', cascade: true, criteria }), 'live');
+  expect(await visible(alice)).toEqual([BOB]);
+});
+
 test('the pieces of a text have nothing deleted that somebody else wrote', async () => {
   const alice = await openReceiver();
   const { hear, nuvra } = alice;

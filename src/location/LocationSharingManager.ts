@@ -30,6 +30,7 @@ export type LocationHost = Pick<
   Nuvra,
   | 'state'
   | 'setState'
+  | '_deleteForPeer'
   | 'deleteMessage'
   | 'displayAndroidMessageNotification'
   | 'ExecuteQuery'

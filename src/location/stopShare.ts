@@ -127,9 +127,12 @@ export const stoppingShares = sharing({
   /** A meeting lies under two messages: that of the request and that of the answer. */
   _deleteRest(entry: ShareEntry, deletedId: string | undefined, reason: StopReason): void {
     if (!entry.meetingSessionId) return;
-    for (const id of new Set([entry.meetingSessionId, entry.originLocationId]))
-      if (id && id !== deletedId)
-        void this.host.deleteMessage(id, entry.uri, true, false, `user:bubble-delete-cascade(${reason})`);
+    const why = `user:bubble-delete-cascade(${reason})`;
+    for (const id of new Set([entry.meetingSessionId, entry.originLocationId])) {
+      if (!id || id === deletedId) continue;
+      if (id === entry.inReplyTo) void this.host._deleteForPeer(id, entry.uri, why, true);
+      else void this.host.deleteMessage(id, entry.uri, true, false, why);
+    }
   },
 
   sendLocationStopSignal(uri: string, session: string, reason: StopReason): void {

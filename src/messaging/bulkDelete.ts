@@ -16,6 +16,7 @@ import {
   whyNot,
 } from './bulkDeleteCodec';
 import type { ContactChange } from './contactPreviews';
+import { isSamePeer } from './peerAddresses';
 
 export interface BulkDeletion {
   ids: Set<string>;
@@ -80,11 +81,13 @@ async function selectForBulkDelete(root: Nuvra, account: string, { cascade, crit
     return fresh.map(({ msg_id }) => String(msg_id));
   };
   let added = add(candidates.filter((row) => !whyNot(row, criteria)));
+  // Senders choose ids: what refers to the same one in another conversation means something else.
+  const isTheirs = (row: Row): boolean => [...addresses, account].some((address) => isSamePeer(address, rowPeer(row)));
   while (cascade && added.length > 0) {
     const related: Row[] = [];
     for (const some of chunks(added))
       related.push(...rowsOf(await root.ExecuteQuery(...buildRelatedSelect(account, some))));
-    added = add(related);
+    added = add(related.filter(isTheirs));
   }
   return selection;
 }

@@ -33,7 +33,10 @@ export const serverRemovals = operations({
 
   /** No backup brings back what its writer took back. Answers the message's id on this phone, which may never have had it. */
   async _noteTakenBack(id: string, remover: string, peer: string): Promise<string> {
-    if (!this._isOwnAddress(remover)) await this._noteRemoved(this.state.accountId, 'taken back', [[id, remover]]);
+    if (!this._isOwnAddress(remover))
+      await this._noteRemoved(this.state.accountId, 'taken back', [[id, remover]]).catch((error: Error) =>
+        timestampedLog('[message]', id, 'is not remembered as taken back:', error.message),
+      ); // on a full phone it must go all the same
     return this._idHere(id, peer);
   },
 
@@ -101,7 +104,8 @@ async function removeConversationOf(root: Nuvra, contact: Contact, address: stri
     return;
   }
   await root._setMessagesDeletedForUri(canonicalPeerUri(address), 2, until);
-  if (!isOnServer) await markStoragePurged(root, contact);
+  const isBookKnown = !root.state.addressBookServer || root._abServerUriSet.size > 0;
+  if (!isOnServer && isBookKnown) await markStoragePurged(root, contact);
   await forgetHidden(root, contact);
 }
 

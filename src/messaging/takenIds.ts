@@ -1,7 +1,6 @@
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
-import { rowPeer } from './bulkDeleteCodec';
 import { canonicalPeerUri, isSamePeer } from './peerAddresses';
 
 interface Exchanged {
@@ -49,11 +48,11 @@ export const takenIds = operations({
 /** With whom the stored messages of these ids were exchanged. */
 async function loadHolders(root: Nuvra, messages: readonly Exchanged[]): Promise<Map<string, string>> {
   const found = await root.ExecuteQuery(
-    `select msg_id, direction, from_uri, to_uri from messages
+    `select msg_id, iif(from_uri = account collate nocase, to_uri, from_uri) as peer from messages
      where account = ? and msg_id in (select value from json_each(?))`,
     [root.state.accountId, JSON.stringify(messages.flatMap(({ id, peer }) => [id, id + markOf(peer)]))],
   );
-  return new Map(rowsOf(found).map((row) => [String(row['msg_id']), rowPeer(row)]));
+  return new Map(rowsOf(found).map(({ msg_id, peer }) => [String(msg_id), String(peer ?? '')]));
 }
 
 const isWith = (root: Nuvra, holder: string, peer: string): boolean =>

@@ -34,7 +34,8 @@ export const journalRoads = operations({
     const message = readIncoming(entry, text, account);
     if (!message) return null;
     const { contentType, dispositionNotification, encrypted, id, isShown, peer, timestamp } = message;
-    const isRead = Date.parse(entry.time) <= (readUntil.get(peer.toLowerCase()) ?? 0);
+    const isBlocked = this.isBlockedUri(peer); // it had come before that, and is no news
+    const isRead = isBlocked || Date.parse(entry.time) <= (readUntil.get(peer.toLowerCase()) ?? 0);
     const isAwaited = dispositionNotification.includes('display');
     const incoming = this._incomingRow(message);
     // Who does not ask whether it was seen is owed nothing once it has come.
@@ -47,7 +48,7 @@ export const journalRoads = operations({
       isOwn: false,
       isMessage: isShown,
       isUnread: !isRead && this._isUnread(message),
-      revives: unreadCounterTypes.has(contentType) || contentType.startsWith('image/'),
+      revives: !isBlocked && (unreadCounterTypes.has(contentType) || contentType.startsWith('image/')),
       contacts: () => this._contactsOf(message),
       changes: (contact) => ({
         ...(encrypted === 1 && isShown && { lastMessageId: id }), // its text follows when it can be read
