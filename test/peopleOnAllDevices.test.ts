@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { type Handset, openTown, PASSWORD } from './kit';
 import { edit, follow, people, returns, settled, tagsOf, toggleStar, twoDevices } from './kit/addressBook';
-import { canBeWoken, dial, isAtRest } from './kit/calling';
+import { canBeWoken, dial, isAtRest, ringsAt } from './kit/calling';
 import { person, seedBook } from './kit/seededBook';
 import { say } from './kit/talking';
 
@@ -289,9 +289,10 @@ test('a conversation deleted everywhere while the tablet was closed never return
   expect(await texts(tablet)).toEqual([]);
 });
 
-test('whoever is blocked neither rings nor writes on a new phone, also before it has the address book', async () => {
+test('before a new phone has the address book, friends ring there already, and nobody who is blocked rings or writes', async () => {
   const town = await openTown({ addressBook: true });
   const mallory = await town.signIn('mallory', { permissions: 'granted' });
+  const bob = await town.signIn('bob', { permissions: 'granted' });
   const old = await town.signIn('alice');
   await settled(old);
   await say(mallory, old.address, 'Before', 'm0');
@@ -308,11 +309,14 @@ test('whoever is blocked neither rings nor writes on a new phone, also before it
   await alice.nuvra.handleSignIn(alice.address, PASSWORD);
   await alice.registered();
   dial(mallory, alice.address);
+  dial(bob, alice.address);
   await say(mallory, alice.address, 'Let me in', 'm1');
-  await expect.poll(() => refuse.mock.results).toMatchObject([{ value: true }]);
+  expect(await ringsAt(alice)).toMatchObject({ handle: BOB });
+  await expect.poll(() => refuse.mock.results.map(({ value }) => value as boolean)).toContain(true);
   await settled(alice);
   await alice.nuvra._inTurn(MALLORY!, async () => undefined);
-  expect(ring).not.toHaveBeenCalled();
+  expect(ring.mock.calls.map(([call]) => call.remoteIdentity.uri)).toEqual([BOB]);
+  expect(alice.phone.view().calls).toHaveLength(1);
   const texts = async (): Promise<unknown[]> => (await alice.nuvra.getMessages(MALLORY!)).map(({ text }) => text);
   await expect.poll(texts).toEqual(['Before']);
   expect(alice.nuvra.lookupContact(MALLORY!)?.unread).toEqual([]);

@@ -138,6 +138,9 @@ test('a new phone seals what is written before it has the private key', async ()
   await alice.registered();
   await say(alice, BOB, 'My PIN is 4711');
   expect(await heard(bob, 1)).toEqual(['🔒My PIN is 4711']);
+  alice.nuvra._publishedKeyFound(alice.nuvra.state.account!, null); // one false word
+  await say(alice, BOB, 'Or 4712');
+  expect((await heard(bob, 2))[1]).toBe('🔒Or 4712');
   expect(alice.nuvra.state.keys?.private).toBe('');
 });
 

@@ -24,6 +24,8 @@ export const keysOfAccount = () => ({
   /** Addresses whose keys were asked for only because their chat was opened. */
   _speculativeLookups: new Set<string>(),
 
+  /** The latest key of the account that the server has named. */
+  _publishedKey: '',
   /** What the server has said of people's public keys, and when, by address in lower case. */
   _keyAnswers: new Map<string, { key: string | null; at: number }>(),
   /** Main addresses that were others before: nobody knows their keys yet. */

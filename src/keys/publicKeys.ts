@@ -3,7 +3,13 @@ import { isSameAddress } from '../contacts/conversationRows';
 import type { SaveReason } from '../contacts/saveReasons';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
-import { ANONYMOUS_URI, isAnonymous, isPhoneNumber, normalizeAnonymousUri } from '../foundation/addresses';
+import {
+  ANONYMOUS_URI,
+  isAnonymous,
+  isConferenceUri,
+  isPhoneNumber,
+  normalizeAnonymousUri,
+} from '../foundation/addresses';
 import { timestampedLog } from '../foundation/log';
 import { NOT_YET, type NotYet } from '../foundation/notYet';
 import { isSamePeer } from '../messaging/peerAddresses';
@@ -73,7 +79,7 @@ export const publicKeys = operations({
 
   /** What the server has said lately: it isn't asked before each text. */
   _askForKey(address: string): string | null | NotYet {
-    if (isAnonymous(address)) return null;
+    if (isAnonymous(address) || isConferenceUri(address, this.state.defaultConferenceDomain)) return null;
     const asked = this._wireUri(address).toLowerCase();
     const answer = this._keyAnswers.get(asked);
     if (answer && Date.now() - answer.at < LOOK_UP_AGAIN_AFTER_MS) return answer.key;

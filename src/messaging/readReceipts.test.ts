@@ -57,6 +57,17 @@ test('who wants to send no read receipts still tells that messages came, and wha
   expect(receipts).toEqual([`error failed to ${BOB}`]);
 });
 
+test('as long as a new phone has no address book, nobody hears that they were read', async () => {
+  const { message, nuvra, receipts } = await openReceiver();
+  await message('m', BOB, { direction: 'incoming', received: 1, ...DISPLAY });
+  await changeState(nuvra, { addressBookServer: true, lastSyncId: null, lastSyncTimestamp: null });
+  const receipt = { id: 'm', sender: { uri: BOB }, timestamp: new Date() };
+  expect(await nuvra.sendDispositionNotification(receipt, 'displayed', true)).toBe(false);
+  nuvra._abMarkImportFinished();
+  expect(await nuvra.sendDispositionNotification(receipt, 'displayed', true)).toBe(true);
+  expect(receipts).toEqual([`displayed m to ${BOB}`]);
+});
+
 test('a contact without receipts hears nothing', async () => {
   const { hear, insert, nuvra, receipts, values } = await openReceiver();
   await insert('contacts', { contact_id: 'b', uri: BOB, tags: 'noread' });

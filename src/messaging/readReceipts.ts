@@ -43,6 +43,8 @@ export const readReceipts = operations({
 async function tell(root: Nuvra, receipt: Receipt, state: Disposition, record: boolean): Promise<Telling> {
   const { account, accountId, accountSetting } = root.state;
   if (root._isOwnAddress(receipt.sender.uri)) return 'withheld';
+  // Whether anybody may know what was read stands in the address book.
+  if (state === 'displayed' && !root._knowsPeople()) return 'owed';
   const contact = root.lookupContact(receipt.sender.uri);
   const hold = withheld(receipt, state, {
     readReceipts: accountSetting['privacy']?.['readReceipts'] !== false,

@@ -70,10 +70,9 @@ export const waitingTexts = operations({
     return this.canSend();
   },
 
-  /** A new phone seals with the account's published key until it has the private one. */
+  /** A new phone seals with the account's published key until it has the private one, whatever the server says later. */
   _ownPublicKey(): string {
-    const { keys, keyStatus } = this.state;
-    return keys?.public || keyStatus.serverPublicKey || '';
+    return this.state.keys?.public || this._publishedKey;
   },
 
   _isOwnKeyKnown(): boolean {

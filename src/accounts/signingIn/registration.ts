@@ -30,6 +30,7 @@ export const registration = operations({
 
   _publishedKeyFound(account: Account, serverPublicKey: string | null): void {
     if (account !== this.state.account) return;
+    if (serverPublicKey) this._publishedKey = serverPublicKey;
     const news = { existsOnServer: serverPublicKey !== null, serverPublicKey };
     this.setState(({ keyStatus }) => ({ keyStatus: withNews(keyStatus, news) }));
   },
