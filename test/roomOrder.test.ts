@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import type { RoomVisit } from '../src/conference/visit/RoomVisit';
+import { headcount } from '../src/conference/visit/headcount';
+import type { Stay } from '../src/guest/GuestStay';
 import type { ConferenceCall } from '../src/nuvrartc/types';
 import { toggleRadios } from '../src/screens/conference/Radio';
 import { type Handset, openTown } from './kit';
@@ -55,4 +57,26 @@ test('a tap keys every radio in the room, the next one lets go', async () => {
   await expect.poll(states).toEqual(['transmitting', 'transmitting']);
   toggleRadios(conferenceOf(alice));
   await expect.poll(states).toEqual(['idle', 'idle']);
+});
+
+test('a guest who goes by the name of a bridge is seen, counted and can be removed, and a bridge is nobody', async () => {
+  const town = await openTown();
+  const [alice] = [await town.signIn('alice'), await town.signIn('bob')]; // the guest's page runs on his phone
+  await enter(alice);
+  await town.server.controls.seatInRoom(TEA, { uri: '+31205551234@alpha.test', displayName: 'Reception' });
+  const { GuestStay } = await import('../src/guest/GuestStay');
+  const seen: Stay[] = [];
+  const guest = new GuestStay(TEA, (stay) => seen.push(stay));
+  await guest.enter('Audio Bridge');
+  await expect.poll(() => headcount(conferenceOf(alice))).toBe(2);
+  await alice.shows('Audio Bridge');
+  expect(conferenceOf(alice).participants).toHaveLength(3);
+  expect(alice.text()).not.toContain('Telephone bridge');
+  const press = async (button: string): Promise<void> => {
+    await expect.poll(() => document.querySelector(button)).not.toBeNull();
+    document.querySelector<HTMLElement>(button)!.click();
+  };
+  await press('[aria-label="Audio Bridge"] [aria-label="Remove from conference"]');
+  await press('[aria-label="Remove"]');
+  await expect.poll(() => seen.at(-1)).toEqual({ phase: 'over', why: 'Somebody in the room has removed you.' });
 });

@@ -7,10 +7,12 @@ export const callOfTwo = operations({
   /** The user has accepted it: it is answered as soon as the media are open, and once more if the server offers it anew. */
   _talkWith(call: Call, video: boolean): void {
     if (this._callOfTwo?.id === call.id) return this._callOfTwo.take(call);
+    const { outgoingMedia } = this;
     // Who was seen in a call that was lost is seen when it goes on.
-    const { cameraOff = false, reconnect = false } = this.outgoingMedia?.callUUID === call.id ? this.outgoingMedia : {};
-    const asksForCamera = !reconnect && !this._isAutoAnsweredCall(call) && !this._isCaregiverCall(call);
-    this._beginCallOfTwo(TwoPersonCall.accepted(this, call, { video, asksForCamera, cameraOff }));
+    const goesOn = outgoingMedia?.callUUID === call.id && outgoingMedia.reconnect === true;
+    const isTrusted = this._isAutoAnsweredCall(call) || this._isCaregiverCall(call);
+    const camera = goesOn && outgoingMedia.cameraOff ? 'off' : goesOn || isTrusted ? 'shown' : 'asked';
+    this._beginCallOfTwo(TwoPersonCall.accepted(this, call, { video, camera }));
   },
 
   _beginCallOfTwo(call: TwoPersonCall): void {

@@ -46,7 +46,7 @@ test('a video call of somebody who refuses the camera shows so before it is plac
 test('an accepted call is answered once, as soon as there is a microphone; offered anew, it is answered anew', async () => {
   const host = fakeCallHost();
   const [first, again] = [ringing(), ringing()];
-  const call = TwoPersonCall.accepted(host, first, { video: false, asksForCamera: false, cameraOff: false });
+  const call = TwoPersonCall.accepted(host, first, { video: false, camera: 'shown' });
   call.proceed();
   expect(first.answer).not.toHaveBeenCalled();
   Object.assign(host.state, { localMedia: await openMedia() });
@@ -64,7 +64,7 @@ test('an answer that fails ends the call', async () => {
     throw new Error('Invalid state for answering session');
   });
   Object.assign(host.state, { localMedia: await openMedia() });
-  TwoPersonCall.accepted(host, broken, { video: false, asksForCamera: false, cameraOff: false }).proceed();
+  TwoPersonCall.accepted(host, broken, { video: false, camera: 'shown' }).proceed();
   expect(host.hangupCall).toHaveBeenCalledExactlyOnceWith('one', 'answer_failed');
 });
 
@@ -91,11 +91,7 @@ test("the other side's picture opens no camera behind a chat, and the question w
   const established = fakeCall({ answerUpdate: vi.fn() });
   const openCamera = vi.spyOn(phone.webrtc!, 'getUserMedia');
   const host = { ...fakeCallHost(), currentRoute: '/ready' };
-  const { pictures } = TwoPersonCall.accepted(host, established, {
-    video: false,
-    asksForCamera: false,
-    cameraOff: false,
-  });
+  const { pictures } = TwoPersonCall.accepted(host, established, { video: false, camera: 'shown' });
   established.emit('updateRequest', { remoteMediaDirections: { video: ['sendrecv'] } });
   await expect.poll(() => vi.mocked(established.answerUpdate).mock.calls).toEqual([[{}]]);
   established.emit('mediaUpdated', { hasLocalVideo: false, hasRemoteVideo: true });
@@ -106,7 +102,7 @@ test("the other side's picture opens no camera behind a chat, and the question w
 test('who insists on keys is led back to the call when there are none, and decides whether it goes on', () => {
   const host = fakeCallHost();
   const established = fakeCall();
-  const call = TwoPersonCall.accepted(host, established, { video: false, asksForCamera: false, cameraOff: false });
+  const call = TwoPersonCall.accepted(host, established, { video: false, camera: 'shown' });
   expect(established.emit('zrtpMandatoryFailed', { reason: 'timeout', detail: '' })).toBe(true);
   expect([call.lacksKeys, vi.mocked(host.goBackToCall).mock.calls.length]).toEqual([true, 1]);
   call.goOnWithoutKeys();
@@ -116,7 +112,7 @@ test('who insists on keys is led back to the call when there are none, and decid
 test('an answer that the phone could not give does not leave with the microphone of something else', async () => {
   const host = fakeCallHost();
   const left = ringing();
-  const call = TwoPersonCall.accepted(host, left, { video: false, asksForCamera: false, cameraOff: false });
+  const call = TwoPersonCall.accepted(host, left, { video: false, camera: 'shown' });
   vi.spyOn(host, '_idOnScreen').mockReturnValue('a room');
   Object.assign(host.state, { localMedia: await openMedia() });
   call.proceed();

@@ -20,10 +20,8 @@ export interface CallStart {
 
 export interface CallAnswer {
   video: boolean;
-  /** The user has not said yet whether they want to be seen. */
-  asksForCamera: boolean;
-  /** They have said that they don't. */
-  cameraOff: boolean;
+  /** "asked": the user has not said yet whether they want to be seen. */
+  camera: 'asked' | 'shown' | 'off';
 }
 
 /** One call between two people, from the user's wish or answer to its end, whatever they look at. Screens draw it. */
@@ -55,11 +53,11 @@ export class TwoPersonCall {
     return new TwoPersonCall(host, id, target, atOnce, video);
   }
 
-  static accepted(host: CallHost, call: Call, { asksForCamera, cameraOff, video }: CallAnswer): TwoPersonCall {
+  static accepted(host: CallHost, call: Call, { camera, video }: CallAnswer): TwoPersonCall {
     const address = pstnWireUriToE164(call.remoteIdentity.uri, host.getEffectivePstnRules());
     const accepted = new TwoPersonCall(host, call.id, address, true, video);
-    if (video && asksForCamera) accepted.pictures.question = 'beforePicture';
-    call.gate.let({ video: video && !asksForCamera && !cameraOff });
+    if (video && camera === 'asked') accepted.pictures.question = 'beforePicture';
+    call.gate.let({ video: video && camera === 'shown' });
     accepted.take(call);
     return accepted;
   }

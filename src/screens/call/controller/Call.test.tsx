@@ -22,7 +22,7 @@ afterEach(async () => {
 /** The user has accepted it. */
 async function draw(accepted: FakeCall, localMedia: MediaStream, video = false): Promise<TwoPersonCall> {
   const host = fakeCallHost({ localMedia });
-  const callOfTwo = TwoPersonCall.accepted(host, accepted, { video, asksForCamera: video, cameraOff: false });
+  const callOfTwo = TwoPersonCall.accepted(host, accepted, { video, camera: 'asked' });
   callOfTwo.proceed();
   await screen.draw(
     <Call
