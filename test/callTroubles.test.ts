@@ -119,13 +119,19 @@ test('a muted call that is lost behind the chat is placed again, and stays muted
 
 const questions = (): number => document.querySelectorAll('[aria-label="Answer with video?"]').length;
 
-test('a video call that was answered with sound alone is still one after a visit to the chat', async () => {
+/** Alice has called with video, and bob has answered with sound alone. */
+async function inHalfAVideoCall(): Promise<{ alice: Handset; bob: Handset }> {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob', { permissions: 'granted' })];
   await canBeWoken(bob);
   dial(alice, bob.address, { video: true });
   bob.phone.answerCall((await ringsAt(bob)).uuid, 'audio');
   await talk(alice, bob);
+  return { alice, bob };
+}
+
+test('a video call that was answered with sound alone is still one after a visit to the chat', async () => {
+  const { alice, bob } = await inHalfAVideoCall();
   for (const { nuvra } of [alice, bob]) nuvra.goBackToHomeFromCall();
   for (const { nuvra } of [alice, bob]) nuvra.goBackToCall();
   for (const each of [alice, bob]) await each.shows('Record call');
@@ -183,12 +189,7 @@ test('whoever mutes the card of a second call while the first one still ends is 
 });
 
 test('after an answer with sound alone, a lost call asks nobody for a picture again', async () => {
-  const town = await openTown();
-  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob', { permissions: 'granted' })];
-  await canBeWoken(bob);
-  dial(alice, bob.address, { video: true });
-  bob.phone.answerCall((await ringsAt(bob)).uuid, 'audio');
-  await talk(alice, bob);
+  const { alice, bob } = await inHalfAVideoCall();
   const lost = callOf(alice);
   alice.nuvra.hangupCall(lost, 'outgoing_connection_failed');
   expect(await ringsAt(bob)).toMatchObject({ hasVideo: false });
