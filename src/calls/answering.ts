@@ -149,7 +149,7 @@ export const answering = operations({
     if (this._mayGoHome()) this.changeRoute('/ready', 'rejected');
   },
 
-  /** For a call that the user, or a rule, has refused, or that was answered here; by call UUID or SIP call id. */
+  /** For a call that the user, or a rule, has refused, or that somebody has answered; by call UUID or SIP call id. */
   _wasDeclinedNotMissed(id: string): boolean {
     return this._unmissedCalls.has(id);
   },

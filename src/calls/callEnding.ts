@@ -36,6 +36,8 @@ export function callEnded(root: Nuvra, call: AnyCall, before: string | null, dat
     wasDeclined: (id) => root._wasDeclinedNotMissed(id),
   });
   timestampedLog('[call]', call.id, 'ended:', reason, '->', record.reason);
+  // The server counts a talk that is over at once as none.
+  if (record.callId && !record.missedAs) root._unmissedCalls.add(record.callId);
   root._markSwapTeardown('terminated');
   leaveFullScreen(call);
   if (call === incomingCall && !root._ringsElse(call.id)) root.hideInternalAlertPanel('terminated');

@@ -97,8 +97,6 @@ function callAnswered(root: Nuvra, call: AnyCall): void {
   const isIncoming = call.direction === 'incoming';
   if (isIncoming || isConferenceCall(call)) root.callKeeper?.setCurrentCallActive(call.id);
   if (root._isCallMuted(call.id)) root.callKeeper?.setMutedCall(call.id, true); // a talk that goes on, on a new card
-  // The server counts a talk that is over at once as none.
-  if (isIncoming && isTwoPersonCall(call)) root._unmissedCalls.add(call._callId);
   if (!isIncoming && isConferenceCall(call)) root.audioManagerStart();
   if (call.id === root.state.incomingCallUUID) root.updateLoading(null, 'incoming_call');
   root.setState({ incomingCallUUID: null });

@@ -54,7 +54,7 @@ export const callsOfAccount = () => ({
   /** By call UUID: gives up waiting for a call that a push has announced. */
   _fcmCallHealthchecks: new Map<string, () => void>(),
   _terminatedCalls: new Map<string, unknown>(),
-  /** Refused, or answered here: by call UUID and by SIP call id. */
+  /** Refused or answered, here or elsewhere: by call UUID and by SIP call id. */
   _unmissedCalls: new Set<string>(),
   /** Calls that rang when the connection was lost: the server offers them again. */
   _revivableIncomingCalls: new Map<string, { caller: string; callId: string; giveUp: () => void }>(),
