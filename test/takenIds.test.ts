@@ -17,16 +17,17 @@ test('nobody keeps a text out by using its id first, and each is taken back by w
   const alice = await openReceiver();
   const { hear, nuvra, receipts } = alice;
   await hear('spam', { id: 'x', sender: MALLORY });
+  await hear('more spam', { id: `x ${BOB}`, sender: MALLORY });
   await hear('I pay', { id: 'x', sender: BOB });
   await hear('I pay', { id: 'x', sender: BOB }); // once more, as by another road
-  expect(await visible(alice)).toEqual(['I pay', 'spam']);
+  expect(await visible(alice)).toEqual(['I pay', 'more spam', 'spam']);
   await expect.poll(() => receipts).toContain(`delivered x to ${BOB}`);
   expect(nuvra.lookupContact(BOB)).toMatchObject({ lastMessage: 'I pay' });
 
   await nuvra.removeMessage({ id: 'x', sender: { uri: MALLORY }, receiver: OWN });
-  expect(await visible(alice)).toEqual(['I pay']);
+  expect(await visible(alice)).toEqual(['I pay', 'more spam']);
   await nuvra.removeMessage({ id: 'x', sender: { uri: BOB }, receiver: OWN });
-  expect(await visible(alice)).toEqual([]);
+  expect(await visible(alice)).toEqual(['more spam']);
 });
 
 test.each([

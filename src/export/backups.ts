@@ -9,7 +9,6 @@ import { isNoSpace, NOT_ENOUGH_SPACE } from '../foundation/noSpace';
 import { listOf, recordOf, textOrEmpty } from '../foundation/outsideInput';
 import { pathSegment } from '../foundation/pathSegment';
 import { writeWhole } from '../foundation/writeWhole';
-import { rowPeer } from '../messaging/bulkDeleteCodec';
 import { idThere } from '../messaging/takenIds';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
@@ -24,6 +23,7 @@ import {
   isBackup,
   MESSAGES_PREFIX,
   type MessageBackup,
+  peerOf,
   timeInName,
 } from './backupFiles';
 import type { DataSource } from './exportDataProvider';
@@ -224,6 +224,7 @@ export const backups = operations({
       const messages = listOf(file['messages']).map((entry) => recordOf(entry) as Row);
       const known = await withIdsHere(
         this,
+        account,
         messages.filter(({ msg_id }) => msg_id),
       );
       const local = await this._localMessageIds();
@@ -231,7 +232,7 @@ export const backups = operations({
       const absent = known.filter(
         ({ msg_id, related_action }) => related_action !== 'consumed' && !local.has(String(msg_id)),
       );
-      const missing = await withoutFormer(this, absent);
+      const missing = await withoutFormer(this, account, absent);
       const areMissing = new Set(missing);
       const isNew = (row: Row): boolean => areMissing.has(row);
       if (session.lasts) this._msgRestoreCache.set(path, missing);
@@ -285,11 +286,11 @@ export const backups = operations({
   },
 });
 
-const idOf = (row: Row): string => idThere(String(row['msg_id']), rowPeer(row));
+const idOf = (row: Row, account: string): string => idThere(String(row['msg_id']), peerOf(row, account));
 
 /** Something from another conversation may have the id of one of these by now. */
-async function withIdsHere(root: Nuvra, rows: Row[]): Promise<Row[]> {
-  const ids = await root._idsHere(rows.map((row) => ({ id: idOf(row), peer: rowPeer(row) })));
+async function withIdsHere(root: Nuvra, account: string, rows: Row[]): Promise<Row[]> {
+  const ids = await root._idsHere(rows.map((row) => ({ id: idOf(row, account), peer: peerOf(row, account) })));
   return rows.map((row, index) => (row['msg_id'] === ids[index] ? row : { ...row, msg_id: ids[index]! }));
 }
 
@@ -297,9 +298,10 @@ async function withIdsHere(root: Nuvra, rows: Row[]): Promise<Row[]> {
  * Without what its writer has taken back, and without earlier versions of what the user has edited: the new one stands in
  * the same place. What the user has only deleted comes back.
  */
-async function withoutFormer(root: Nuvra, rows: Row[]): Promise<Row[]> {
+async function withoutFormer(root: Nuvra, author: string, rows: Row[]): Promise<Row[]> {
   const { accountId: account } = root.state;
-  const isTakenBack = await root._removedAmong(account, 'taken back', rows.map(idOf));
+  const ids = rows.map((row) => idOf(row, author));
+  const isTakenBack = await root._removedAmong(account, 'taken back', ids);
   const placeOf = ({ timestamp, to_uri }: Row): string => `${String(timestamp)} ${String(to_uri)}`;
   const isOwnText = ({ content_type, direction, system }: Row): boolean =>
     direction === 'outgoing' && !system && String(content_type).startsWith('text/');
@@ -312,7 +314,7 @@ async function withoutFormer(root: Nuvra, rows: Row[]): Promise<Row[]> {
   );
   const places = new Set(rowsOf(present).map(placeOf));
   return rows.filter(
-    (row) => !isTakenBack(idOf(row), String(row['from_uri'])) && !(isOwnText(row) && places.has(placeOf(row))),
+    (row, index) => !isTakenBack(ids[index]!, String(row['from_uri'])) && !(isOwnText(row) && places.has(placeOf(row))),
   );
 }
 

@@ -9,7 +9,8 @@ interface Exchanged {
   peer: string;
 }
 
-const markOf = (peer: string): string => ` ${canonicalPeerUri(peer).toLowerCase()}`;
+/** No id from outside has a control character, so that nobody can take these ones, too. */
+const markOf = (peer: string): string => `\x1f${canonicalPeerUri(peer).toLowerCase()}`;
 
 /** The id by which the other side and the server know a message. */
 export function idThere(id: string, peer: string): string {

@@ -28,9 +28,10 @@ test('only what came over the wire as HTML is cleaned', () => {
 });
 
 test('a message without an id gets the same one each time it comes, and another than the next', () => {
-  const idOf = (content: string): string => new Message({ ...given, message_id: '', content }, bob).id;
+  const idOf = (content: string, message_id = ''): string => new Message({ ...given, message_id, content }, bob).id;
   expect([idOf('hello'), idOf('bye')]).toEqual([idOf('hello'), expect.not.stringMatching(idOf('hello'))]);
   expect(idOf('hello')).not.toBe('');
+  expect(idOf('hello', 'with a mark of the app\x1f')).toBe(idOf('hello'));
 });
 
 test('becomes a plain record as JSON', () => {

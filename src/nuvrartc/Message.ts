@@ -41,7 +41,7 @@ export class Message<Receiver extends string | null = string>
   constructor(record: MessageRecord<Receiver>, sender: Identity, state: MessageState | null = null) {
     super();
     this.id = record.message_id ?? phone.crypto.uuid();
-    if (!this.id) this.id = derivedId(record, sender);
+    if (!isId.test(this.id)) this.id = derivedId(record, sender);
     this.contentType = record.content_type ?? record.contentType ?? 'text/plain';
     this.content = record.content_type === 'text/html' ? sanitizeHtml(record.content) : record.content;
     this.sender = sender;
@@ -83,6 +83,9 @@ export class Message<Receiver extends string | null = string>
     };
   }
 }
+
+/** The app marks ids with control characters: nobody else does. */
+const isId = /^\P{Cc}+$/u;
 
 /** Whoever names no id gets the same one each time that the message comes, over either road. */
 function derivedId({ content, timestamp }: MessageRecord<string | null>, { uri }: Identity): string {
