@@ -111,7 +111,7 @@ async function sendSlowly(): Promise<{ sent: string[]; keepFirst(): Promise<void
     file2ChatMessage,
     async sendMessage(...message) {
       const isKept = await sendMessage(...message);
-      return sent.length === 1 ? new Promise((keep) => waiting.push(keep)) : isKept;
+      return message[1].metadata.filename === 'one.jpg' ? new Promise((keep) => waiting.push(keep)) : isKept;
     },
   });
   await pick(photos);
@@ -119,11 +119,10 @@ async function sendSlowly(): Promise<{ sent: string[]; keepFirst(): Promise<void
   return { sent, keepFirst: () => chat.settle(() => waiting[0]!(true)) };
 }
 
-test('what is thrown away while others of the same pick are on their way does not follow them', async () => {
+test('photos that are sent together do not wait for each other', async () => {
   const { keepFirst, sent } = await sendSlowly();
-  await chat.press('Discard files');
+  expect(sent).toEqual(['one.jpg to bob@alpha.test', 'two.jpg to bob@alpha.test']);
   await keepFirst();
-  expect(sent).toEqual(['one.jpg to bob@alpha.test']);
   expect(chat.text()).toContain('Text 1');
 });
 

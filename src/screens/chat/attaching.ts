@@ -96,24 +96,25 @@ export const attaching = chatOperations({
     }
   },
 
-  /** Each waits until the phone has a copy of its own. What can't be copied stays, and the user hears of it. */
+  /** All are handed over at once: should the app end now, none is lost. What can't be kept stays, and the user hears of it. */
   async sharePendingFiles(): Promise<void> {
     const { sharingMessages, text } = this.state;
     if (this._sharing === sharingMessages || sharingMessages.length === 0) return;
     this._sharing = sharingMessages;
     this.textInputRef.current?.blur();
     const [caption, now] = [text.trim(), new Date()];
-    const left: ChatMessage[] = [];
-    for (const [place, message] of sharingMessages.toReversed().entries()) {
+    const left = new Set(sharingMessages);
+    const leaving = sharingMessages.toReversed().map(async (message, place) => {
       const { receiver, transfer_id: messageId } = message.metadata as FileTransferMetadata;
       const createdAt = new Date(now.getTime() + place); // they keep their order, below what was said meanwhile
       if (caption) this._say({ messageId, action: 'label', value: caption }, now, receiver.uri);
-      if (!(await this.uploadFile({ ...message, createdAt }))) left.unshift(message);
-      if (this.state.sharingMessages !== sharingMessages) return; // thrown away meanwhile
-    }
-    if (left.length > 0) {
+      if (await this.uploadFile({ ...message, createdAt })) left.delete(message);
+    });
+    await Promise.all(leaving);
+    if (this.state.sharingMessages !== sharingMessages) return; // thrown away meanwhile
+    if (left.size > 0) {
       this.props.postSystemNotification(NOT_SENT);
-      return this.setState({ sharingMessages: left });
+      return this.setState({ sharingMessages: [...left] });
     }
     // What has been written meanwhile is the next message.
     const next = this._draft.text === text ? '' : this._draft.text;
