@@ -26,6 +26,14 @@ test('what was noted before a sync began is forgotten after it', async () => {
   expect([...(await deletedConversations.load('alice@a.test'))]).toEqual([['during', 100]]);
 });
 
+test('of very many, the oldest are forgotten', async () => {
+  await deletedConversations.note('alice@a.test', ['oldest'], 1);
+  const names = Array.from({ length: 10_000 }, (_, index) => `${index}`);
+  await deletedConversations.note('alice@a.test', names, 2);
+  const noted = await deletedConversations.load('alice@a.test');
+  expect([noted.size, noted.has('oldest')]).toEqual([10_000, false]);
+});
+
 test('a damaged list stops neither a sync nor the next note', async () => {
   await phone.keyValue.set('deletedHere.alice@a.test:conversations', '[["half');
   await deletedConversations.note('alice@a.test', ['1'], 5);

@@ -5,6 +5,9 @@ import { Turns } from '../foundation/turns';
 /** Milliseconds since 1970, by message id or address. */
 export type RemovalTimes = ReadonlyMap<string, number>;
 
+/** Each change writes all of them. Nobody tells any more of what was removed before so many others. */
+const MOST_NOTES = 10_000;
+
 /**
  * What was removed, and when, for each account. It outlives the app, because the server's journal brings everything once
  * more with the next sync. A later time replaces an earlier one.
@@ -36,7 +39,9 @@ export class RemovalNotes {
     return this.turns.take(account, async () => {
       const times = await this.read(account);
       change(times);
-      await jsonStore.set(this.keyFor(account), [...times]);
+      const notes = [...times];
+      if (notes.length > MOST_NOTES) notes.sort(([, one], [, other]) => other - one).splice(MOST_NOTES);
+      await jsonStore.set(this.keyFor(account), notes);
     });
   }
 

@@ -72,7 +72,7 @@ export const storedRowRepair = operations({
       const { rowsAffected } = await this.ExecuteQuery(
         `update messages set content = ?1, content_encrypted = coalesce(?2, content_encrypted), encrypted = ?3,
            has_link = ?4, related_action = ?5, category = coalesce(nullif(category, ''), ?6)
-         where account = ?7 and msg_id = ?8 and from_uri = ?9 and (ifnull(content, '') = ''
+         where account = ?7 and msg_id = ?8 and from_uri = ?9 collate nocase and (ifnull(content, '') = ''
            or (content <> ?1 and (related_action is '${PARTIAL}' or ?10)))`,
         [
           content,
