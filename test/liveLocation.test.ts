@@ -224,6 +224,16 @@ test('signing out tells everybody first, also of shares that have not gone on ye
   expect(alice.nuvra.state.shareRows).toEqual([]);
 });
 
+test('whoever ends a share and signs out at once is not seen any longer', async () => {
+  const { alice, bob } = await twoFriends();
+  await share(alice);
+  await reaches(() => notesIn(bob)).toEqual([STARTED]);
+  alice.nuvra._locationEngine.stopLocationSharing(bob.address);
+  alice.nuvra.logout();
+  await reaches(() => notesIn(bob)).toEqual([STARTED, STOPPED]);
+  expect(bob.nuvra.state.incomingLocationShareUris).toEqual({});
+});
+
 test.each(['android', 'ios'] as const)('a phone (%s) that takes the permission away ends the share', async (os) => {
   const town = await openTown();
   const carol = await atHome(town, 'carol', { os });

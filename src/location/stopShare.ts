@@ -228,11 +228,10 @@ export const stoppingShares = sharing({
     return this.shares.with(uri).find((entry) => !id || rowIdOf(entry) === id) ?? null;
   },
 
-  /** Null when nothing was shared; else done when everybody has been told, or can't be. */
+  /** Null when nobody has to be told; else done when everybody has been, or can't be: also of what has ended just before. */
   stopAllSharesForLogout(): Promise<void> | null {
-    const entries = this.shares.all();
-    for (const entry of entries) this._stopEntry(entry, 'logout', { silent: true });
-    if (entries.length === 0) return null;
+    for (const entry of this.shares.all()) this._stopEntry(entry, 'logout', { silent: true });
+    if (this.leaving.size === 0) return null;
     const late = new Promise<void>((given) => void phone.timers.after(SIGNALS_WITHIN_MS, given));
     return Promise.race([Promise.all(this.leaving).then(() => undefined), late]);
   },
