@@ -42,6 +42,7 @@ export const publicKeys = operations({
   },
 
   async publicKeyReceived({ uri, publicKey }: { uri: string; publicKey: string | null }): Promise<void> {
+    if (this.signOut) return; // whoever has asked has left
     await noteAnswer(this, uri, publicKey);
     // Asked for more than once before there was a connection, the same key arrives as often.
     const speculative = this._speculativeLookups.has(uri);
