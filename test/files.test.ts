@@ -116,11 +116,14 @@ test('pictures sent together stay in their order, whatever becomes of the networ
   const { upload } = line;
   let finishVideo = (): void => undefined;
   const videoIsThrough = new Promise<void>((through) => (finishVideo = through));
+  let tell = (): void => undefined;
+  const firstHasBegun = new Promise<void>((begun) => (tell = begun));
   let isFirst = true;
   vi.spyOn(line, 'upload').mockImplementation((url, ...given) => {
     if (url.includes('trip.mp4'))
       return { done: videoIsThrough.then(() => upload(url, ...given).done), cancel: () => undefined };
     if (isFirst) alice.loseNetwork();
+    tell();
     isFirst = false;
     return upload(url, ...given);
   });
@@ -129,6 +132,7 @@ test('pictures sent together stay in their order, whatever becomes of the networ
 
   for (const [name, size] of Object.entries({ 'trip.mp4': 1000, '1.jpg': 3_000_000, '2.jpg': 300_000, '3.jpg': 1000 }))
     await sendFile(alice, name, new Uint8Array(size), { fullSize: true });
+  await firstHasBegun; // three million bytes are sealed before
   await expect.poll(() => alice.nuvra.canSend()).toBe(false);
   alice.regainNetwork();
   await arrived(bob, 3);
