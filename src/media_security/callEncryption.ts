@@ -46,10 +46,11 @@ export const callEncryption = operations({
 
   /** From the first ring to the end, whatever the user looks at meanwhile. */
   _sealCall(call: Call): void {
-    call._encryptionMode = this._encryptionModeWith(call.remoteIdentity.uri);
+    const { uri } = call.remoteIdentity;
+    call._encryptionMode = this._encryptionModeWith(uri);
     if (call.direction === 'incoming') noteCapability(call, call.headers);
-    // Asked for while it rings, the key is here when both begin to agree.
-    if (call._encryptionMode !== 'sdes') void this._knownKeyOf(call.remoteIdentity.uri);
+    // Asked for while it rings, the key is here when both begin to agree. Nobody becomes a contact by that.
+    if (call._encryptionMode !== 'sdes' && this.lookupContact(uri)) void this._knownKeyOf(uri);
     call.on('stateChanged', (_old, state, { headers = [] }) => {
       if (state === 'accepted' && call.direction === 'outgoing') noteCapability(call, headers);
       if (state === 'established') agreeOnKeys(this, call);

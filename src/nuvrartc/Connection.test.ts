@@ -161,15 +161,18 @@ describe('a connection', () => {
     expect(heard.at(-1)).toBe('bob@alpha.test null');
   });
 
-  test('asks once more for a key when the server was only busy', () => {
+  test('takes "not now" for no answer about a key, and only a refusal for good for "none"', () => {
     connection.on('publicKey', ({ uri, publicKey }) => heard.push(`${uri} ${publicKey}`));
     server.accept();
-    connection.lookupPublicKey('bob@alpha.test');
+    for (const _time of ['once', 'twice']) connection.lookupPublicKey('bob@alpha.test');
+    expect(server.asked()).toEqual(['connection-lookup-public-key']);
     server.refuse('connection-lookup-public-key', '503 Busy');
-    expect(heard).not.toContain('bob@alpha.test null');
     vi.advanceTimersByTime(5000);
-    server.answer('connection-lookup-public-key', { public_key: 'KEY' });
-    expect(heard.at(-1)).toBe('bob@alpha.test KEY');
+    expect(heard).toEqual(['connecting', 'ready']);
+    server.refuse('connection-lookup-public-key', '404 No such address');
+    vi.advanceTimersByTime(5000);
+    expect(heard.slice(2)).toEqual(['bob@alpha.test null']);
+    expect(server.asked()).toEqual([]);
   });
 
   test('knows within its time whether the server is alive', async () => {
