@@ -24,7 +24,7 @@ const allIsClosed = async (phone: PhoneInBrowser): Promise<void> =>
     .poll(async () => (await phone.controls.view()).inUse)
     .toEqual({ camera: false, microphone: false }) as unknown as Promise<void>;
 
-test('whoever presses "Audio" before their camera has opened is not seen until they start it', async () => {
+test('whoever presses "Audio" before their camera has opened is not seen until they want to see, and be seen', async () => {
   const town = await openTown();
   const [carol, bob] = [await android(town, 'carol'), await iPhone(town, 'bob')];
   await bob.inApp(() => {
@@ -48,8 +48,7 @@ test('whoever presses "Audio" before their camera has opened is not seen until t
   expect([pictures, (await received(carol)).pictures]).toEqual([0, 0]);
   await press(bob, 'Call in progress — tap to return');
   await press(bob, 'Switch to video view');
-  await press(bob, 'Camera');
-  await bob.app.getByRole('menuitem', { name: 'Front camera' }).click();
+  await press(bob, 'Enable camera');
   await gets('pictures', carol);
 });
 

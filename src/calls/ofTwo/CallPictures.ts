@@ -27,6 +27,8 @@ export class CallPictures {
   preview: CameraPreview | null = null;
   /** The call has a picture, and the user looks at the sound alone. */
   private isPutAway = false;
+  /** The user has answered with sound alone. */
+  private mayAskOnceMore = false;
   /** Counts who asked for the camera: only the last one gets it. */
   private cameraAttempts = 0;
   private owned = new Belongings();
@@ -41,9 +43,11 @@ export class CallPictures {
     return this.hasVideo && !this.isPutAway && this.question !== 'beforePicture';
   }
 
-  /** From the picture to the sound alone, and back. */
+  /** From the picture to the sound alone, and back. As in rooms, whoever wants to see then is asked whether to be seen. */
   switchView(): void {
     this.isPutAway = this.hasVideo && !this.isPutAway;
+    if (!this.isPutAway && this.mayAskOnceMore) this.question = 'overPicture';
+    this.mayAskOnceMore &&= this.isPutAway;
     this.callOfTwo.tellChanged();
   }
 
@@ -67,7 +71,8 @@ export class CallPictures {
     const updated = (media: CallEvents['mediaUpdated'][0]): void => this.mediaUpdated(call, media);
     const failed = (error: Error): void => timestampedLog('[call] the change of sound and picture failed:', error);
     const dropped = (): void => {
-      if (this.question) this.stayUnseen(); // nobody can be seen any more
+      if (this.question) this.stayUnseen();
+      this.mayAskOnceMore = false; // nobody can be seen any more
     };
     call.on('updateRequest', offered).on('mediaUpdated', updated).on('updateFailed', failed);
     call.on('zrtpStrictH264VideoDrop', dropped);
@@ -106,6 +111,7 @@ export class CallPictures {
   /** The camera can still be opened later. */
   stayUnseen(): void {
     this.callOfTwo.call?.gate.let({ video: false });
+    this.mayAskOnceMore = this.question === 'beforePicture';
     this.question = null;
     this.isPutAway = this.hasVideo;
     this.callOfTwo.tellChanged();

@@ -106,12 +106,21 @@ test('who accepts a video call decides about the camera, and after 20 seconds st
   expect(isSeen()).toBe(true);
 
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
-  await draw(videoCall(), localMedia, true);
+  const callOfTwo = await draw(videoCall(), localMedia, true);
   await screen.settle(() => vi.advanceTimersByTimeAsync(19_500));
   expect(screen.find('Video')).not.toBeNull();
   await screen.settle(() => vi.advanceTimersByTimeAsync(1000));
   expect(screen.find('Video')).toBeNull();
   expect(isSeen()).toBe(false);
+
+  const { pictures } = callOfTwo;
+  const asks = async (): Promise<boolean> => {
+    await screen.settle(() => pictures.switchView());
+    return screen.find('Enable your camera?') !== null;
+  };
+  expect(await asks()).toBe(true);
+  await screen.press('Audio only');
+  expect([await asks(), isSeen()]).toEqual([false, false]); // once is enough: now they only watch
 });
 
 test('who agrees to show the screen is asked by the phone itself, whatever else the call showed or asked', async () => {
