@@ -1,5 +1,5 @@
 import type { Contact } from '../contacts/contact';
-import { hasTag, withTag } from '../contacts/contactTags';
+import { canTake, hasTag, withTag } from '../contacts/contactTags';
 import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
 import type { Nuvra } from '../core/Nuvra';
@@ -31,7 +31,7 @@ export const contactPayload = operations({
     const isStarred = this._serverBook()!.groups.some(
       (group) => groupKey(group) === 'favorites' && group.contacts.some((member) => member.id === id),
     );
-    const tags = isStarred ? withTag(card.tags, 'favorite') : card.tags;
+    const tags = isStarred && canTake(card.tags, 'favorite') ? withTag(card.tags, 'favorite') : card.tags;
     return { ...card, ...flagsTo({ ...card, tags }, { flags: flagsThere(attributes, ['known']) }) };
   },
 
