@@ -67,8 +67,11 @@ export const downloading = operations({
   /** A phone that loses its server needs a moment to notice. */
   async _whenInTouch(over: AbortSignal, afterMs = TRY_AGAIN_AFTER_MS): Promise<void> {
     const session = this._session;
+    const { account } = this.state;
     const due = Date.now() + afterMs;
-    const isInTouch = (): boolean => Date.now() >= due && this.state.registrationState === 'registered';
+    // It is another object each time the phone has found its server: then nothing is left to wait for.
+    const isDue = (): boolean => Date.now() >= due || this.state.account !== account;
+    const isInTouch = (): boolean => isDue() && this.state.registrationState === 'registered';
     await this._waitUntil(() => over.aborted || !session.lasts || isInTouch());
   },
 
