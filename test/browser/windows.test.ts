@@ -107,7 +107,7 @@ test('in a sealed video call nothing lies over name, news, figures, lock or butt
   await startNow(alice);
   await answer(bob);
   await press(bob, 'Video');
-  await choose(app, 'Show bandwidth');
+  await press(alice, 'Show bandwidth');
   const [figures, buttons] = [button(alice, 'Hide bandwidth'), app.getByRole('toolbar', { name: 'Call', exact: true })];
   await buttons.waitFor({ state: 'detached' }); // they go by themselves, and stay once a tap has brought them back
   await app.getByRole('img', { name: 'Video', exact: true }).click();
