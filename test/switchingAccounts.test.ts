@@ -199,3 +199,17 @@ test('a notice that somebody else has left in the tray opens no chat', async () 
   await phone.registered();
   await expect.poll(() => phone.nuvra.state.selectedContact).toBeNull();
 });
+
+test('who signs in right after somebody has left stays at home, however slowly the phone reads its accounts', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  const { protect, reveal } = phone.platform.secrets;
+  const after = <Answer>(ms: number, answer: () => Promise<Answer>): Promise<Answer> =>
+    new Promise<void>((late) => setTimeout(late, ms)).then(answer);
+  vi.spyOn(phone.platform.secrets, 'reveal').mockImplementation((text) => after(1500, () => reveal(text)));
+  vi.spyOn(phone.platform.secrets, 'protect').mockImplementation((text) => after(3000, () => protect(text)));
+  phone.nuvra.logout();
+  await phone.nuvra.handleSignIn(addressOf('bob'), PASSWORD);
+  await phone.registered();
+  expect(phone.nuvra.currentRoute).toBe('/ready');
+});

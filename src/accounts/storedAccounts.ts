@@ -122,7 +122,8 @@ async function readStoredAccount(row: Row): Promise<StoredAccount> {
 async function followActiveAccount(root: Nuvra, active: StoredAccount | undefined): Promise<void> {
   if (!active) {
     root._pendingHeadsetRedial = 0; // it has started the app, for nobody
-    if (!root._switchInProgress) root.changeRoute('/login', 'start_up');
+    const isOnTheWayIn = root._switchInProgress || root.state.accountId !== ''; // stored only once it is registered
+    if (!isOnTheWayIn) root.changeRoute('/login', 'start_up');
   } else if (active.account !== root.state.accountId && !root.signOut) await signInByItself(root, active);
 }
 
