@@ -50,10 +50,11 @@ function watchTimers({ timers }: Phone): () => string[] {
 async function leftBehind({ nuvra }: Handset): Promise<Record<string, unknown>> {
   const { fieldsOfAccount } = await import('../src/core/fields');
   const { stateOfAccount } = await import('../src/core/state');
+  const ofSigningOut = ['signOut', '_signInTry'];
   const differences = (kept: object, first: object): [string, unknown][] =>
     Object.entries(first)
       .map(([name, value]) => [name, value, kept[name as never]] as const)
-      .filter(([name, value, present]) => name !== 'signOut' && !isDeepStrictEqual(present, value))
+      .filter(([name, value, present]) => !ofSigningOut.includes(name) && !isDeepStrictEqual(present, value))
       .map(([name, , present]) => [name, present]);
   return Object.fromEntries([...differences(nuvra, fieldsOfAccount()), ...differences(nuvra.state, stateOfAccount())]);
 }

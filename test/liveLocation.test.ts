@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { befriend, type Handset, openTown, say } from './kit';
-import { keysOf, PASSWORD } from './kit/people';
+import { addressOf, keysOf, PASSWORD } from './kit/people';
 import { atHome, notesIn, north, openChat, placesIn, reaches, share, trackIn, twoFriends, walkTo } from './places';
 
 /** The app will know of the share after its next start. */
@@ -232,6 +232,16 @@ test('whoever ends a share and signs out at once is not seen any longer', async 
   alice.nuvra.logout();
   await reaches(() => notesIn(bob)).toEqual([STARTED, STOPPED]);
   expect(bob.nuvra.state.incomingLocationShareUris).toEqual({});
+});
+
+test('whoever changes accounts, and signs out while others are still told of the end of a share, stays out', async () => {
+  const { alice } = await twoFriends();
+  await share(alice);
+  void alice.nuvra.switchAccount(addressOf('carol'), PASSWORD);
+  alice.nuvra.logout();
+  await alice.shows('Sign in to continue');
+  await alice.nuvra._sleep(100); // the other account would be on its way in by then
+  expect(alice.nuvra).toMatchObject({ _switchInProgress: false, signOut: true });
 });
 
 test.each(['android', 'ios'] as const)('a phone (%s) that takes the permission away ends the share', async (os) => {

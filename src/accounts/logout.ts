@@ -16,7 +16,7 @@ export const loggingOut = operations({
     const { accountId } = this.state;
     const telling = this._stopSharingPlaces();
     if (telling) await telling;
-    if (this.unmounted) return null;
+    if (this.unmounted) return skipRoute ? null : stayOut(this.app.nuvra);
     this._snapshotLogoutState('logout()');
     const next = this._leaveAccount();
     if (accountId) void next.saveSqlAccount(accountId, 0);
@@ -79,3 +79,12 @@ export const loggingOut = operations({
     console.log('[logout]', label, { accountId, accountVerified, nuvraDomain, registrationState, signIn, signOut });
   },
 });
+
+/** The user was on the way to another account, and has thought better of it while somebody was being told. */
+function stayOut(next: Nuvra): null {
+  if (next.unmounted || next.state.accountId) return null;
+  next._signInTry.release();
+  next._endSwitch();
+  next.changeRoute('/login', 'user logout');
+  return null;
+}
