@@ -90,8 +90,8 @@ export const publicKeys = operations({
 
   /** Another address is the main one now: before a text leaves, the server is asked whose key it is to be sealed for. */
   _forgetKeyOfFormerAddress(contact: Contact, known = ''): void {
-    contact.publicKey = known;
-    if (!known) this._addressesWithNewKey.add(contact.uri);
+    contact.publicKey = known || this._keyAnswers.get(contact.uri.toLowerCase())?.key || '';
+    if (!contact.publicKey) this._addressesWithNewKey.add(contact.uri);
   },
 
   _forgetLookup(address: string): void {
