@@ -254,7 +254,7 @@ test.each(['empty', 'groups only'])('when the server answers with "%s", nobody v
   expect(people(phone)).toHaveLength(1);
 });
 
-test.each(['while it is away', 'before its eyes'])(
+test.each(['while it is away', 'before its eyes', 'just before an edit'])(
   'a server that loses its book gets everybody back from a phone, %s, also when somebody new is there first',
   async (when) => {
     const town = await openTown({ addressBook: true });
@@ -267,7 +267,8 @@ test.each(['while it is away', 'before its eyes'])(
     const { controls } = town.server;
     if (when === 'while it is away') phone.close();
     await controls.loseBook(phone.address);
-    if (when === 'before its eyes') {
+    if (when === 'just before an edit') await edit(phone, BOB, { organization: 'Wailers' });
+    if (when !== 'while it is away') {
       await follow(phone);
       phone.close();
     }

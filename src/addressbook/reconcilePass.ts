@@ -55,14 +55,14 @@ export async function reconcilePass(root: Nuvra, isStale: () => boolean): Promis
 
 /**
  * A server that has lost its contacts must not take those of the phone along: the own contact at least is always there, and under
- * the same id, also when another device has begun a new book by now.
+ * the same id, also when somebody has begun a new book by now.
  */
 async function acceptSnapshot(pass: Pass): Promise<boolean> {
   const { account, book, cards, isFetched, root } = pass;
   const linked = cards.filter(({ remote_id }) => remote_id);
-  const isOwnLinked = linked.some(({ uri }) => isSameAddress(uri, account));
+  const own = linked.find(({ uri }) => isSameAddress(uri, account));
   const isEmpty = book.contacts.length === 0 && linked.length > 0;
-  const isAnother = isFetched && isOwnLinked && !linked.some(({ remote_id }) => book.getContact(remote_id!));
+  const isAnother = isFetched && own !== undefined && !book.getContact(own.remote_id!);
   if (isEmpty || isAnother) await phone.keyValue.set(lostBook(account), '1');
   pass.isBookLost = (await phone.keyValue.get(lostBook(account))) !== null;
   root._abSnapshotAnomaly = isEmpty;
