@@ -76,7 +76,7 @@ export function flagsThere(attributes: Readonly<Record<string, unknown>>, before
   const isOn = (flag: (typeof FLAGS)[number]): boolean => {
     // Of these two, only the rarer one is written down.
     if (flag === 'named') return isOurs ? attributes['named'] === true : before.includes(flag);
-    if (flag === 'known') return isOurs ? attributes['stranger'] !== true : before.includes(flag);
+    if (flag === 'known') return attributes['stranger'] !== true;
     const value = String(attributes[flag === 'noread' ? 'read_receipts' : flag]);
     if (value !== 'true' && value !== 'false') return before.includes(flag);
     return (value === 'true') !== (flag === 'noread');
