@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { expect } from 'vitest';
 import {
+  DtlsClient,
   MediaStreamTrack,
   RTCPeerConnection,
   RTCRtpCodecParameters,
@@ -31,20 +32,18 @@ const connection = (): RTCPeerConnection =>
   });
 
 /**
- * The first connection of a process takes so long on a busy computer that a greeting is sent twice, which the library takes
+ * On a busy computer a greeting leaves twice, and so do the answers to it. The library repeats, but takes to be repeated to
  * for a failure. No browser answers in that way.
  */
-const warmedUp = (async () => {
-  const [one, other] = [connection(), connection()];
-  one.addTransceiver('audio');
-  await one.setLocalDescription(await one.createOffer());
-  await other.setRemoteDescription(one.localDescription!);
-  await other.setLocalDescription(await other.createAnswer());
-  await one.setRemoteDescription(other.localDescription!);
-  const isOver = (): boolean => ['connected', 'failed'].includes(other.connectionState);
-  if (!isOver()) await other.connectionStateChange.watch(isOver);
-  await Promise.all([one.close(), other.close()]);
-})();
+const ANSWER_TO_GREETING = 3;
+const { handleFragmentHandshake } = DtlsClient.prototype;
+DtlsClient.prototype.handleFragmentHandshake = function heardOnce(this: DtlsClient, messages) {
+  const isNews = this.dtls.flight < ANSWER_TO_GREETING;
+  return handleFragmentHandshake.call(
+    this,
+    messages.filter(({ msg_type }) => isNews || msg_type !== ANSWER_TO_GREETING),
+  );
+};
 
 interface Received {
   audio: number;
@@ -68,7 +67,6 @@ export class Sitter {
   /** `isSeen`: with the camera on. */
   static async join(client: RawClient, room: string, isSeen = true): Promise<Sitter> {
     const sitter = new Sitter(client, room);
-    await warmedUp;
     const publishing = sitter.connect();
     const sound = new MediaStreamTrack({ kind: 'audio' });
     const picture = new MediaStreamTrack({ kind: 'video' });
