@@ -25,6 +25,14 @@ test('what was deleted on this phone does not come back, until a complete sync h
   expect(await phone.values('select count(*) from removed_messages')).toEqual([0]);
 });
 
+test('what was deleted before an update of the app does not come back after it', async () => {
+  const phone = await openReceiver();
+  await phone.phone.keyValue.set(`deletedHere.${OWN}:messages`, JSON.stringify([['e0', start]]));
+  await catchUp(phone, journal(['secret'], ['hello']));
+  expect(await stored(phone)).toEqual(['hello']);
+  expect(await phone.phone.keyValue.get(`deletedHere.${OWN}:messages`)).toBeNull();
+});
+
 test('the recording of a call stays away with the conversation that was deleted here', async () => {
   const phone = await openReceiver();
   const recording = JSON.stringify({ filename: 'call.wav', url: 'https://alpha.test/call.wav', call_recording: true });

@@ -115,6 +115,7 @@ function showProgress(root: Nuvra, part: number): void {
 }
 
 async function beginReplay(root: Nuvra, { account, readUntil, reads }: JournalSync): Promise<Replay> {
+  await root._takeOverDeleted(account);
   const replay: Replay = {
     account,
     lastRemovals: await removedConversations.load(account),

@@ -1,11 +1,15 @@
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
+import { jsonStore } from '../foundation/jsonStore';
 import { canonicalPeerUri } from '../messaging/peerAddresses';
 
 /** "deleted": by the user, on this phone alone or not yet at the server. "taken back": by whoever wrote it. */
 export type Removal = 'deleted' | 'taken back';
 
 const nameOf = (address: string): string => canonicalPeerUri(address).toLowerCase();
+
+/** Of what was noted by id alone: whoever comes with it. */
+const ANYBODY = '';
 
 /**
  * Which messages must not come back by a road that still has them. Senders choose ids, so each is noted with its person:
@@ -40,7 +44,17 @@ export const removedMessages = operations({
     const people = new Map<unknown, string[]>();
     for (const { msg_id, person } of rowsOf(found)) people.set(msg_id, [...(people.get(msg_id) ?? []), String(person)]);
     return (id, person) =>
-      people.has(id) && this._addressesOf(person).some((address) => people.get(id)!.includes(nameOf(address)));
+      people.has(id) &&
+      [ANYBODY, ...this._addressesOf(person)].some((address) => people.get(id)!.includes(nameOf(address)));
+  },
+
+  /** What an earlier version has noted as deleted, and no sync has passed yet. */
+  async _takeOverDeleted(account: string): Promise<void> {
+    const key = `deletedHere.${account}:messages`;
+    const notes = (await jsonStore.get<[string, number][]>(key).catch(() => null)) ?? [];
+    const ids = notes.map(([id]) => [id, ANYBODY] as const);
+    if (ids.length > 0) await this._noteRemoved(account, 'deleted', ids);
+    await jsonStore.remove(key);
   },
 
   /** The server knows by now what was deleted before. */
