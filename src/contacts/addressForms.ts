@@ -45,7 +45,8 @@ export function completedRow(row: Row, form: AddressForm, domain: string): Compl
   const uris = completedUris(row, form);
   const echoes = [old, userPart(old), uri, userPart(uri)].map((one) => one.toLowerCase());
   const short = shortAddress(uri);
-  const isEcho = echoes.includes(name.trim().toLowerCase()) && name.trim() !== short;
+  const isOther = !atDomain(old) || /^[0+]/.test(old); // else only a further number may change
+  const isEcho = isOther && echoes.includes(name.trim().toLowerCase()) && name.trim() !== short;
   const isWhole = uri === old && uris === String(row['uris'] ?? '');
   return isWhole && !isEcho ? null : { uri, uris, name: isEcho ? short : name };
 }
