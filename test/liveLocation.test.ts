@@ -244,6 +244,30 @@ test('whoever changes accounts, and signs out while others are still told of the
   expect(alice.nuvra).toMatchObject({ _switchInProgress: false, signOut: true });
 });
 
+test.each<[string, (alice: Handset) => unknown]>([
+  ['signs out', ({ nuvra }) => nuvra.logout()],
+  ['changes accounts', ({ nuvra }) => nuvra.switchAccount(addressOf('carol'), PASSWORD)],
+  [
+    'loses the app',
+    (alice) => {
+      alice.kill();
+      return alice.open();
+    },
+  ],
+])(
+  'whoever deletes their account, and %s while others are still told of the end of a share, has deleted it',
+  async (_, leave) => {
+    const { alice } = await twoFriends();
+    await share(alice);
+    void alice.nuvra.deleteAccount();
+    await leave(alice);
+    await alice.shows('Sign in to continue');
+    const left = async (): Promise<number> => (await alice.nuvra.ExecuteQuery('select 1 from accounts')).rows.length;
+    await reaches(left).toBe(0);
+    expect(alice.nuvra).toMatchObject({ _switchInProgress: false, state: { accountId: '' } });
+  },
+);
+
 test.each(['android', 'ios'] as const)('a phone (%s) that takes the permission away ends the share', async (os) => {
   const town = await openTown();
   const carol = await atHome(town, 'carol', { os });

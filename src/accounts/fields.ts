@@ -28,6 +28,8 @@ export const accountsFields = () => ({
 });
 
 export const accountsOfAccount = () => ({
+  /** The user has confirmed that the account is deleted from this phone: it can't leave in another way any more. */
+  _leavesForGood: false,
   /** The last account has left, and nobody signs in by themselves until the user has signed somebody in. */
   signOut: false,
   /**

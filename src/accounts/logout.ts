@@ -16,6 +16,7 @@ export const loggingOut = operations({
     const { accountId } = this.state;
     const telling = this._stopSharingPlaces();
     if (telling) await telling;
+    if (this._leavesForGood) return null; // which leads to the sign-in form, too
     if (this.unmounted) return skipRoute ? null : stayOut(this.app.nuvra);
     this._snapshotLogoutState('logout()');
     const next = this._leaveAccount();

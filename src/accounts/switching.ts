@@ -10,7 +10,7 @@ const SWITCH_WITHIN_MS = 20_000;
 export const switching = operations({
   /** The user stays on the screen while another stored account takes the place of the present one. */
   async switchAccount(accountId: string, password: string): Promise<void> {
-    if (!accountId || !password || this.unmounted) return;
+    if (!accountId || !password || this.unmounted || this._leavesForGood) return;
     beginSwitch(this);
     const { accountPasswords, accounts } = this.state;
     const isStored = accountPasswords?.[accountId] === password;

@@ -27,11 +27,12 @@ export const deletion = operations({
   async deleteAccount(): Promise<void> {
     const { accountId: account } = this.state;
     if (!account || this.unmounted) return console.log('deleteAccount: nobody is signed in');
-    const telling = this._stopSharingPlaces();
-    if (telling) await telling;
+    if (this._leavesForGood) return;
+    const wish = { account, isWipe: false };
+    await confirm(this, wish);
     if (this.unmounted) return; // gone already
     leaveForGood(this);
-    const isDone = await deleteData(this, { account, isWipe: false });
+    const isDone = await deleteData(this, wish);
     const next = this.resetState();
     next.setState((state) => withoutAccount(account, state));
     next.changeRoute('/login', 'account deleted');
@@ -43,11 +44,11 @@ export const deletion = operations({
     if (this.wiping) return;
     this.wiping = true;
     const { accountId: account } = this.state;
-    const telling = this._stopSharingPlaces();
-    if (telling) await telling;
-    const present = this.app.nuvra; // the user may have signed out meanwhile
+    const wish = { account, isWipe: true };
+    await confirm(this, wish);
+    const present = this.app.nuvra; // the account may have been deleted meanwhile
     leaveForGood(present);
-    const isDone = await deleteData(present, { account, isWipe: true });
+    const isDone = await deleteData(present, wish);
     const next = present.resetState();
     next.setState((state) => withoutAccount(account, state));
     await this._sleep(FOLLOW_AFTER_WIPE_MS);
@@ -87,6 +88,15 @@ export const deletion = operations({
   },
 });
 
+/** Others may still have to hear that the user's place is shared no longer. Whatever the user does meanwhile, the wish holds. */
+async function confirm(root: Nuvra, wish: Deletion): Promise<void> {
+  root._leavesForGood = true;
+  const telling = root._stopSharingPlaces();
+  if (!telling) return;
+  void note(wish);
+  await telling;
+}
+
 async function forgetJournalEntries(root: Nuvra, account: string): Promise<void> {
   const entries = Object.entries(root.outgoingJournalEntries);
   root.outgoingJournalEntries = Object.fromEntries(entries.filter(([, entry]) => entry.account !== account));
@@ -120,6 +130,7 @@ async function attempt(what: string, remove: () => Promise<void>): Promise<void>
 
 /** Nothing may come in while the data goes. Until all of it has, the user can't go on to another account. */
 function leaveForGood(root: Nuvra): void {
+  root._endSwitch();
   root._signOffFromServer();
   root._end();
   root.state = { ...root.state, accountId: '' }; // whatever is still being written has no author any more
@@ -129,14 +140,17 @@ function tellWhatIsLeft(root: Nuvra): void {
   root._showInfo('Not everything is deleted yet', 'The rest goes when the app is opened next.');
 }
 
-/** Whether all of it has gone. What has not is still noted, for the next start. */
-async function deleteData(root: Nuvra, { account, isWipe }: Deletion): Promise<boolean> {
+async function note({ account, isWipe }: Deletion): Promise<void> {
   const begun = JSON.stringify(new Date()); // as the stored accounts have their dates
-  const note = (): Promise<void> =>
-    jsonStore.set(UNDERWAY, { account, isWipe, begun }).catch((error: Error) => {
-      console.log('Nothing would go on with the deletion after a restart:', error.message);
-    });
-  await note();
+  await jsonStore.set(UNDERWAY, { account, isWipe, begun }).catch((error: Error) => {
+    console.log('Nothing would go on with the deletion after a restart:', error.message);
+  });
+}
+
+/** Whether all of it has gone. What has not is still noted, for the next start. */
+async function deleteData(root: Nuvra, wish: Deletion): Promise<boolean> {
+  const { account, isWipe } = wish;
+  await note(wish);
   await root._stagingTurns.settled(); // of this account, they would come back; of others, they must arrive
   await deleteAccountData(root, account);
   if (isWipe) {
@@ -150,7 +164,7 @@ async function deleteData(root: Nuvra, { account, isWipe }: Deletion): Promise<b
   const isDone = await isGone(root, account);
   const keys = isWipe ? await phone.keyValue.keys() : [UNDERWAY];
   await attempt('stored values', () => phone.keyValue.removeMany(keys.filter((key) => isDone || key !== UNDERWAY)));
-  if (!isDone) await note(); // there may have been no room for it before
+  if (!isDone) await note(wish); // there may have been no room for it before
   return isDone;
 }
 
