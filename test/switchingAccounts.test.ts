@@ -37,6 +37,18 @@ test('each account keeps its own look, however often they take turns on one phon
   expect(look()).toEqual(hers);
 });
 
+test('what one account has open is closed for the next one, who could delete the wrong account in it', async () => {
+  const phone = await (await openTown()).signIn('alice');
+  const shown = (): string => document.body.textContent;
+  phone.nuvra.navigationBarRef.current!.turn('showDeleteAccountModal', true);
+  const { showThemedAlert } = await import('../src/core/ui/themedAlert'); // the app's own
+  showThemedAlert('Remove link', 'It can no longer be used to call you.');
+  phone.nuvra.postSystemNotification('Missed call', { body: 'From carol' });
+  await expect.poll(shown).toMatch(/Missed call.*Delete account.*Remove link/);
+  await switchTo(phone, 'bob');
+  expect(shown()).not.toMatch(/Delete account|Remove link|Missed call/);
+});
+
 test('an account of another domain is found there, and so is the way back', async () => {
   const town = await openTown();
   const phone = await town.signIn('alice');
@@ -64,25 +76,21 @@ test('an account of another domain that was chosen without a network signs in on
 test('a switch that the server refuses says so, and the way back is open', async () => {
   const town = await openTown();
   const phone = await town.signIn('alice');
-  const notice = vi.spyOn(phone.nuvra._notificationCenter!, 'postSystemNotification');
   await phone.nuvra.switchAccount(addressOf('bob'), 'Secret2x');
-  await expect
-    .poll(() => notice.mock.lastCall)
-    .toEqual(['Account switch failed', { body: 'Wrong account or password' }]);
+  await phone.shows('Account switch failed Wrong account or password');
   await switchTo(phone, 'alice');
 });
 
 test('who signs out in the middle of a switch is not told later that it failed', async () => {
   const town = await openTown();
   const phone = await town.signIn('alice');
-  const notice = vi.spyOn(phone.nuvra._notificationCenter!, 'postSystemNotification');
   await phone.nuvra.switchAccount(addressOf('bob'), PASSWORD);
   await expect.poll(() => phone.nuvra.state.accountId, { interval: 1 }).toBe('');
   phone.nuvra.logout();
   await phone.shows('Sign in to continue');
   await phone.nuvra.handleSignIn(phone.address, 'Secret2x');
   await phone.shows('Wrong account or password');
-  expect(notice).not.toHaveBeenCalled();
+  expect(phone.text()).not.toContain('Account switch failed');
 });
 
 test('an account that was left on its way in does not come back', async () => {

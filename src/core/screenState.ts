@@ -4,6 +4,7 @@ import type { SessionButtons } from '../screens/home/readyBoxState';
 
 interface ScreenStateOfAccount {
   status: StatusLine | null;
+  navbarSystemMessage: string | null;
   loading: string | null;
   navigationItems: NavigationItems;
   historyFilter: string | null;
@@ -36,7 +37,6 @@ export interface ScreenState extends ScreenStateOfAccount {
   fontScale: number;
   insets: Insets;
   appBarHeight: number | null;
-  navbarSystemMessage: string | null;
   /** A chat viewer fills the screen. */
   fullScreen: boolean;
   /** A call's video fills the screen: another thing than `fullScreen`. */
@@ -62,6 +62,7 @@ export interface NavigationItems {
 
 export const screenStateOfAccount = (): ScreenStateOfAccount => ({
   status: null,
+  navbarSystemMessage: null,
   loading: null,
   navigationItems: { today: false, recent: false, conference: false },
   historyFilter: null,
@@ -92,7 +93,6 @@ export const firstScreenState = (dark: boolean): Omit<ScreenState, keyof ScreenS
   fontScale: 1,
   insets: { bottom: 0, left: 0, right: 0, top: 0 },
   appBarHeight: null,
-  navbarSystemMessage: null,
   fullScreen: false,
   fullscreen: false,
   dark,

@@ -6,6 +6,7 @@ import { SetCallerIdModal } from '../../accounts/SetCallerIdModal';
 import darkLinen from '../../app/assets/images/dark_linen.png';
 import lightLinen from '../../app/assets/images/light_linen.png';
 import { ShowLogsModal } from '../../diagnostics/ShowLogsModal';
+import { objectSerial } from '../../foundation/objectSerial';
 import { routerHistory } from '../../foundation/routerHistory';
 import { LocationPrivacyDisclosureModal } from '../../location/LocationPrivacyDisclosureModal';
 import { phone } from '../../platform/phone';
@@ -98,17 +99,23 @@ function drawLayers(root: Nuvra): ReactNode {
     <>
       {journalSyncActive && !lastSyncId && !selectedContact ? <SyncOverlay /> : null}
       <LoadingScreen text={text} show={Boolean(text)} orientation={orientation} isTablet={isTablet} />
-      <Fragment key={routerHistory.path}>{drawRoute(root)}</Fragment>
-      <NotificationCenter
-        ref={root.notificationCenterRef}
-        inChatView={atHome && selectedContact !== null}
-        useNavbar={routesWithBar.has(root.currentRoute) && !fullScreen}
-        onSystemMessageChanged={root._showInNavigationBar}
-      />
-      {drawDialogs(root)}
+      <Fragment key={screenKey(root)}>{drawRoute(root)}</Fragment>
+      <Fragment key={objectSerial(root)}>
+        <NotificationCenter
+          ref={root.notificationCenterRef}
+          inChatView={atHome && selectedContact !== null}
+          useNavbar={routesWithBar.has(root.currentRoute) && !fullScreen}
+          onSystemMessageChanged={root._showInNavigationBar}
+        />
+        {drawDialogs(root)}
+      </Fragment>
     </>
   );
 }
+
+/** What is open or half written goes with its account. Only the sign-in form stays: it is how another one comes. */
+const screenKey = (root: Nuvra): string =>
+  routerHistory.path === '/login' ? '/login' : `${routerHistory.path} ${objectSerial(root)}`;
 
 /** Those that any screen may open. Above the phone's lock, what was open before waits. */
 function drawDialogs(root: Nuvra): ReactNode {
