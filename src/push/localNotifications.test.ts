@@ -56,3 +56,16 @@ test('the open chat makes a sound instead, and a call with the sender leads to t
   await hear('one');
   expect([shown, done]).toEqual([[], ['sound incoming', 'vibrate', 'to the chat']]);
 });
+
+test('who is next on the phone does not read who has just written to the one before', async () => {
+  const { hear, nuvra, shown } = await iosPhone();
+  const { saveIncomingMessage } = nuvra;
+  vi.spyOn(nuvra, 'saveIncomingMessage').mockImplementation(async (message) => {
+    const outcome = await saveIncomingMessage(message);
+    nuvra.resetState();
+    return outcome;
+  });
+  await hear('one');
+  expect(nuvra).toMatchObject({ unmounted: true });
+  expect(shown).toEqual([]);
+});

@@ -38,7 +38,7 @@ export const localNotifications = operations({
   sendLocalNotification(title: string, body: string, data: LocalNotificationData): void {
     const { event, from_uri: peer, message_id: id, to_uri: receiver } = data;
     const { accountId, appState } = this.state;
-    if (!peer || (peer === accountId && receiver === accountId)) return;
+    if (!peer || this.unmounted || (peer === accountId && receiver === accountId)) return;
     // While the app is away, the server's push shows the message.
     if (event === 'message' && phone.device.os === 'ios' && appState !== 'active') return;
     const now = Date.now();
@@ -52,6 +52,7 @@ export const localNotifications = operations({
 
   /** Shows it also while the app is in front. */
   async displayAndroidMessageNotification({ body, data, subtitle, title }: AndroidNotice): Promise<void> {
+    if (this.unmounted) return;
     try {
       await phone.notifications.createChannel({ id: MESSAGES, name: 'Messages', importance: 'high' });
       const timestamp = Date.now();
