@@ -214,6 +214,23 @@ test('whoever accepts and hangs up before the call is there is not heard', async
 });
 
 test.each([
+  ['hangs up', (bob: Handset, uuid: string) => bob.phone.endCall(uuid)],
+  ['calls somebody else', (bob: Handset) => dial(bob, 'carol@alpha.test')],
+])('who answers on the card of an iPhone and %s before the call is there has answered nobody', async (_, leave) => {
+  const town = await openTown();
+  const bob = await people(town, 'bob', ['alice'], { os: 'ios' });
+  const alice = await town.signIn('alice', allowed);
+  await town.server.controls.disturbInvites({ account: bob.address, what: { delayMs: 60_000 } });
+  dial(alice, bob.address);
+  const { uuid } = await ringsAt(bob, 'alice');
+  bob.phone.answerCall(uuid);
+  leave(bob, uuid);
+  await town.server.controls.calmDown(); // here is the call
+  await isRefused(alice);
+  expect(bob.nuvra.callKeeper!._acceptedCalls.size).toBe(0);
+});
+
+test.each([
   ['before its call', 'disturbInvites'],
   ['before its push', 'disturbPushes'],
 ] as const)('a cancel that comes %s counts', async (_, disturb) => {

@@ -140,6 +140,11 @@ export class CallManager {
     return [...this._calls.values()].filter(({ state }) => state === 'established' || state === 'accepted').length;
   }
 
+  /** Accepted, and not here yet. */
+  get awaitedCalls(): string[] {
+    return [...this.webSocketActions.keys()].filter((id) => this.webSocketActions.get(id) === 'accept');
+  }
+
   setAvailable(available: boolean): void {
     this.screen.setAvailable(available);
   }

@@ -108,9 +108,10 @@ export const answering = operations({
     const gate = this._pushAcceptGate;
     const id = callUUID ?? (this.callOnScreen ? null : (gate?.callUUID ?? null));
     const call = id && findIncomingCall(this, id);
-    const isAwaited = gate !== null && id === gate.callUUID;
+    const hasGate = gate !== null && id === gate.callUUID;
+    const isAwaited = hasGate || (id !== null && this.callKeeper?.awaitedCalls.includes(id));
     if (!id || (call ? call.state !== 'incoming' : !isAwaited)) return;
-    if (isAwaited) this._closePushAcceptGate('withdrawn');
+    if (hasGate) this._closePushAcceptGate('withdrawn');
     void phone.keyValue.remove(`pendingAction:${id}`).catch(() => undefined);
     this.callKeeper?.rejectCall(id);
   },

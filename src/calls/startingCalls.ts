@@ -110,6 +110,7 @@ export const startingCalls = operations({
   _leaveOtherCalls(why: string, { reconnect }: Pick<OutgoingCallOptions, 'reconnect'>): void {
     const { callOnScreen } = this;
     this._cancelParkedCall(why);
+    if (!reconnect) for (const callUUID of this.callKeeper?.awaitedCalls ?? []) this._withdrawAnswer(callUUID);
     if (callOnScreen && callOnScreen.kind !== 'starting') this.hangupCall(callOnScreen.call.id, 'accept_new_call');
     else if (!reconnect) this._giveUpStart(why);
   },
