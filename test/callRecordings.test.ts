@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { rowsOf } from '../src/foundation/database';
 import { befriend, openTown } from './kit';
-import { answer, dial, isAtRest, talk } from './kit/calling';
+import { answer, dial, isAtRest, ringsAt, talk } from './kit/calling';
 import type { Handset } from './kit/Handset';
 
 /** With whom the recordings on a phone were made, as its chats have it. */
@@ -66,6 +66,26 @@ test('a recording for which the disk has no room elsewhere is kept where it is',
 
   await bob.nuvra.saveCallRecording({ ...about, filePath: null });
   await bob.shows('The recording could not be saved');
+});
+
+test('where the phone records only the microphone, whoever is muted is not recorded either', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob', { os: 'ios' })];
+  Object.assign(bob.platform, { callRecorder: null });
+  await bob.nuvra.setAccountSetting('disclaimers.callRecording', true);
+  await bob.nuvra.setAccountSetting('rtp.enableAudioRecording', true);
+  const levels: number[] = [];
+  bob.platform.recorder.onRecording(({ level }) => levels.push(level));
+  dial(alice, bob.address);
+  const { uuid } = await ringsAt(bob);
+  bob.phone.answerCall(uuid);
+  bob.phone.muteCall(uuid, true);
+  await expect.poll(() => levels.length).toBeGreaterThan(1);
+  expect(levels.filter(Number.isFinite)).toEqual([]);
+  bob.phone.muteCall(uuid, false);
+  await expect.poll(() => levels.at(-1)).toBe(-25);
+  bob.phone.muteCall(uuid, true);
+  await expect.poll(() => levels.at(-1)).toBe(-Infinity);
 });
 
 test('a folded phone shows that it records, however it is held, and a tap stops it', async () => {

@@ -11,7 +11,7 @@ const HEAD = '\0\0\0\0ftypM4A ';
 export function nodeRecorder(media: MediaEngine, files: Files, timers: Timers): Recorder {
   const recordings = new Progress<RecordingProgress>();
   const playings = new Progress<PlayingProgress>();
-  let recording: { path: string; startedAt: number; end(): void } | null = null;
+  let recording: { path: string; startedAt: number; track: MediaStreamTrack | undefined; end(): void } | null = null;
   let attempt = 0;
   let playing: { duration: number; position: number; isPaused: boolean } | null = null;
   let reporting: number | null = null;
@@ -38,10 +38,13 @@ export function nodeRecorder(media: MediaEngine, files: Files, timers: Timers): 
         throw new Error('The recording was stopped before it began');
       }
       const startedAt = Date.now();
-      const metering = timers.every(EVERY_MS, () => recordings.tell({ level: -25, position: Date.now() - startedAt }));
+      const metering = timers.every(EVERY_MS, () =>
+        recordings.tell({ level: track?.enabled ? -25 : -Infinity, position: Date.now() - startedAt }),
+      );
       recording = {
         path,
         startedAt,
+        track,
         end() {
           timers.cancel(metering);
           track?.stop();
@@ -49,6 +52,9 @@ export function nodeRecorder(media: MediaEngine, files: Files, timers: Timers): 
       };
     },
     onRecording: (listener) => recordings.add(listener),
+    muteRecording(isMuted) {
+      if (recording?.track) recording.track.enabled = !isMuted;
+    },
     async stopRecording() {
       attempt += 1;
       const ended = recording;

@@ -12,6 +12,7 @@ export class Gate {
   #lets: Readonly<Lets> = { audio: false, video: false };
   #rests = false;
   readonly #tracks = new Set<MediaStreamTrack>();
+  readonly #followers = new Set<(lets: Readonly<Lets>) => void>();
   readonly #screens = new WeakSet<MediaStreamTrack>();
 
   get lets(): Readonly<Lets> {
@@ -21,6 +22,14 @@ export class Gate {
   let(change: Partial<Lets>): void {
     this.#lets = { ...this.#lets, ...change };
     this.#tracks.forEach(this.#turn);
+    for (const tell of this.#followers) tell(this.#lets);
+  }
+
+  /** For what listens beside the call. Tells it now, and after each change; answers a way to stop. */
+  follow(tell: (lets: Readonly<Lets>) => void): () => void {
+    this.#followers.add(tell);
+    tell(this.#lets);
+    return () => this.#followers.delete(tell);
   }
 
   /** Whoever has put the phone away is heard, and seen again when they are back. */

@@ -18,6 +18,8 @@ export interface Recorder {
   /** Resolves once it records. Rejects when it is stopped before, and without a microphone. */
   record(path: string): Promise<void>;
   onRecording(listener: (progress: RecordingProgress) => void): Subscription;
+  /** Meanwhile there is silence in the file. Each recording begins with sound. */
+  muteRecording(isMuted: boolean): void;
   /** Answers the path, once the file is whole. */
   stopRecording(): Promise<string>;
 

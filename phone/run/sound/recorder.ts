@@ -10,6 +10,7 @@ const SILENCE = -160;
 
 interface Recording {
   path: string;
+  track: MediaStreamTrack;
   encoding: ReturnType<typeof encodeMp4>;
   /** Gives the microphone back. */
   end(): void;
@@ -78,9 +79,12 @@ export function recorder(media: MediaEngine, files: Files, timers: Timers, over:
         meter.end();
         track.stop();
       };
-      recording = { path, encoding: encodeMp4(track), end };
+      recording = { path, track, encoding: encodeMp4(track), end };
     },
     onRecording: (listener) => recordings.add(listener),
+    muteRecording(isMuted) {
+      if (recording) recording.track.enabled = !isMuted;
+    },
     async stopRecording() {
       attempt += 1;
       const ended = recording;

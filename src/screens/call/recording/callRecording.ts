@@ -39,7 +39,7 @@ export class CallRecording {
     const place = `${phone.files.documents}/nuvra-call-recording-${now}`;
     const backend =
       (await this.recordCall(`${place}.${os === 'ios' ? 'm4a' : 'ogg'}`)) ??
-      (this.isOver ? null : await microphoneRecording(`${place}.m4a`));
+      (this.isOver ? null : await microphoneRecording(`${place}.m4a`, this.call));
     if (!backend) return false;
     this.backend = backend;
     this.startedAt = Date.now();
