@@ -17,6 +17,8 @@ export interface PersistedShare {
   readonly excludeOriginRadiusMeters: number;
   /** Where the circle lies in which nobody sees the user. */
   originPoint: LocationFix | null;
+  /** The next one that is known better, when that one was rough. */
+  betterOriginPoint: LocationFix | null;
   /** Where to meet. */
   destination: Coordinates | null;
   /** The first position's message; null until it has left. */
@@ -99,6 +101,7 @@ export const persistedShare = (entry: ShareEntry): PersistedShare => ({
   inReplyTo: entry.inReplyTo,
   excludeOriginRadiusMeters: entry.excludeOriginRadiusMeters,
   originPoint: entry.originPoint,
+  betterOriginPoint: entry.betterOriginPoint,
   destination: entry.destination,
   originLocationId: entry.originLocationId,
   untilReturnOrigin: entry.untilReturnOrigin,

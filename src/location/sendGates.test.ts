@@ -19,6 +19,7 @@ const entry = (given: Partial<ShareEntry>): ShareEntry => ({
       inReplyTo: null,
       excludeOriginRadiusMeters: 0,
       originPoint: null,
+      betterOriginPoint: null,
       destination: null,
       originLocationId: null,
       untilReturnOrigin: null,
@@ -40,9 +41,12 @@ test('nobody sees the user near where they set off, on the way home neither', ()
   expect(sentOn(share, [0, 499, 501, 900, 499, 0, 600])).toEqual([501, 900, 600]);
 });
 
-test('nobody sees the user at home when their phone knew only roughly where they set off', () => {
+test.each([
+  ['only roughly', 620],
+  ['wrongly', -2100],
+])('nobody sees the user at home when their phone knew %s where they set off', (_, first) => {
   const share = entry({ excludeOriginRadiusMeters: 500 });
-  const way = [roughly(620), home, north(1200), roughly(2600), north(2600), home];
+  const way = [roughly(first), home, north(400), roughly(1900), north(2600), home];
   expect(way.map((fix) => mayLeave(share, fix, 20))).toEqual([false, false, false, false, true, false]);
 });
 

@@ -33,7 +33,7 @@ export const isAtMeetingPoint = (
 
 /**
  * Nobody learns where the user set off, not even on their way back. If that is known only roughly, no later position takes its
- * place: they may be on their way by then.
+ * place: they may be on their way by then. But phones misjudge how rough it is, so the first better one hides them as well.
  */
 function isOutsideCircle(entry: ShareEntry, fix: LocationFix): boolean {
   const radius = entry.excludeOriginRadiusMeters;
@@ -43,7 +43,10 @@ function isOutsideCircle(entry: ShareEntry, fix: LocationFix): boolean {
     timestampedLog('[location] [meet] hidden for', entry.uri, 'until the user is', radius, 'm away');
     return false;
   }
-  if (nearness(fix, entry.originPoint, radius) !== 'outside') return false;
+  if (!entry.hasLeftCircle && isMoreExact(fix, entry.betterOriginPoint ?? entry.originPoint))
+    entry.betterOriginPoint = place(fix);
+  const starts = [entry.originPoint, entry.betterOriginPoint].filter(Boolean);
+  if (starts.some((start) => nearness(fix, start, radius) !== 'outside')) return false;
   if (!entry.hasLeftCircle) timestampedLog('[location] [meet] no longer hidden for', entry.uri);
   entry.hasLeftCircle = true;
   return true;

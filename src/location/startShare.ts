@@ -61,6 +61,7 @@ export const startingShares = sharing({
       inReplyTo: kind === 'meetingAccept' ? meetingSessionId : null,
       excludeOriginRadiusMeters: meet ? radiusOf(options.excludeOriginRadiusMeters) : 0,
       originPoint: null,
+      betterOriginPoint: null,
       destination: options.destination ?? null,
       originLocationId: resumeOriginLocationId,
       untilReturnOrigin: null,
