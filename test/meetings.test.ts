@@ -117,6 +117,24 @@ test('who hides where they set off can end that on their tablet, which never sha
   await reaches(() => [alice, bob, tablet].map(({ nuvra }) => nuvra.state.shareRows)).toEqual([[], [], []]);
 });
 
+test('who hid as they accepted is not shown by "Resume" when their phone, with a wrong clock, has lost the share', async () => {
+  const { alice, bob } = await twoFriends();
+  const id = await invite(bob, alice);
+  await accept(alice, 500);
+  walkTo(alice, north(600));
+  const records = (): unknown[] => (alice.nuvra.state.locationData[id] ?? []).map(({ author }) => author);
+  await reaches(records).toContain(alice.address);
+  alice.kill();
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 24 * 60 * 60 * 1000 });
+  await alice.open();
+  await alice.registered();
+  vi.useRealTimers();
+  await openChat(alice, bob);
+  await reaches(records).toContain(alice.address);
+  const { metadata } = alice.nuvra.state.contactMessages.find(({ _id }) => _id === id)!;
+  expect(alice.nuvra.getLocationShareState(bob.address, id, metadata)).toBe('stopped');
+});
+
 test('who hides where they set off asks the other side also when no position is found at first', async () => {
   const { alice, bob } = await twoFriends();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true });

@@ -5,7 +5,6 @@ import { timestampedLog } from '../foundation/log';
 import type { LocationLink } from '../foundation/mapLinks';
 import { LocationSharingManager } from './LocationSharingManager';
 import type { LocationSimulator } from './LocationSimulator';
-import type { ShareKind } from './state';
 import type { ShareState } from './stopShare';
 
 type BubbleFacts = ChatMessage['metadata'];
@@ -106,10 +105,8 @@ export const locationServices = operations({
 function shareAgain(root: Nuvra, uri: string, shareId: string, about: BubbleFacts): boolean {
   const timeLeft = timeLeftTo(root, shareId, about);
   if (!(timeLeft > 0)) return false;
-  const { meeting_request, role } = about;
-  const kind: ShareKind = meeting_request ? 'meetingRequest' : role === 'invited' ? 'meetingAccept' : 'fixed';
   void root._locationEngine.startLocationSharing(uri, timeLeft, 'remaining time', {
-    kind,
+    kind: about.meeting_request ? 'meetingRequest' : 'fixed',
     resumeOriginLocationId: shareId,
     meetingSessionId: shareId,
   });
@@ -118,12 +115,14 @@ function shareAgain(root: Nuvra, uri: string, shareId: string, about: BubbleFact
 
 /**
  * In milliseconds, for a share that this phone has lost. What another device of the user has shared isn't where this one is,
- * and where the user hid is lost as well.
+ * and where the user hid is lost as well: whoever was invited may have hidden without a word.
  */
 function timeLeftTo({ deviceId, state }: Nuvra, shareId: string, { expires, one_shot }: BubbleFacts): number {
   const track = Object.hasOwn(state.locationData, shareId) ? state.locationData[shareId]! : [];
   const own = track.filter(({ author }) => author === state.accountId);
-  const isFromHere = own.every((record) => record.deviceId === deviceId && !record.privacyDeferred && !record.ended);
-  if (one_shot || own.length === 0 || !isFromHere) return 0;
+  const mayGoOn = own.every(
+    (record) => record.deviceId === deviceId && !record.privacyDeferred && !record.ended && record.role !== 'invited',
+  );
+  if (one_shot || own.length === 0 || !mayGoOn) return 0;
   return new Date((expires ?? Number.NaN) as number | string).getTime() - Date.now();
 }
