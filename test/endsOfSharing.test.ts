@@ -329,6 +329,32 @@ test('whoever is blocked on the tablet, with the phone in a tunnel, never learns
 });
 
 test.each([
+  ['stops', async ({ nuvra }: Handset, peer: string) => nuvra._locationEngine.stopLocationSharing(peer)],
+  ['deletes the bubble', (tablet: Handset, peer: string) => tablet.nuvra.deleteMessage(placesIn(tablet)[0]!, peer)],
+])('who %s on the tablet, with the phone in a tunnel, is not seen where it comes out', async (_, end) => {
+  const { alice, bob, town } = await twoFriends();
+  const tablet = await atHome(town, 'alice', { phone: 'tablet' });
+  await befriend(tablet, 'bob');
+  await openChat(tablet, bob);
+  await share(alice);
+  await reaches(() => placesIn(tablet)).toHaveLength(1);
+  alice.loseNetwork();
+  await expect.poll(() => alice.nuvra.state.registrationState).toBe('failed');
+  await end(tablet, bob.address);
+  const endedAt = Date.now();
+  walkTo(alice, north(2000));
+  await reaches(() => trackIn(alice).at(-1)?.value).toMatchObject(north(2000));
+  const leaving = vi.spyOn(alice.nuvra, '_sendMessage');
+  alice.regainNetwork();
+  await reaches(() => rowsOf(alice)).toEqual([]);
+  await alice.nuvra._locationTurns.take(bob.address, async () => undefined); // behind all that has waited
+  const found = leaving.mock.calls.filter(
+    ([{ body, timestamp }]) => body.includes('PGP') && timestamp.getTime() > endedAt,
+  );
+  expect(found).toEqual([]);
+});
+
+test.each([
   ['the conversation', ({ nuvra }: Handset, peer: string) => nuvra.deleteMessages(peer, true, ALL)],
   ['what they have sent', ({ nuvra }: Handset, peer: string) => nuvra.deleteMessages(peer, true, { outgoing: true })],
   ['the contact', ({ nuvra }: Handset, peer: string) => nuvra.softDeleteContacts([peer])],

@@ -149,8 +149,10 @@ async function followOwnEnd(
   const engine = root._locationEngine;
   const own = engine.shares.all().find((entry) => sessionOf(entry) === session);
   if (action === 'location_stop') {
+    // First, with its time: what this device has found since then goes to nobody.
+    const ending = root._endLocationTrack({ uri, session, reason, endedAt: at, isOwn: true });
     if (own) engine._stopEntry(own, 'peer-stopped', { silent: true });
-    else await root._endLocationTrack({ uri, session, reason, endedAt: at, isOwn: true });
+    await ending;
     return;
   }
   const why = action === 'meeting_reject' ? 'declined' : (reason ?? 'peer-stopped');

@@ -14,7 +14,7 @@ import { NO_KEY } from './stopShare';
 
 /** A position for somebody whose key is still asked for waits in its row. */
 const KEY_COMES_WITHIN_MS = 30_000;
-const BLOCKS_HEARD_WITHIN_MS = 10_000;
+const OTHERS_HEARD_WITHIN_MS = 10_000;
 
 /** Whose first position says how much the other side can expect. */
 const beginnings = new Set<LocationAction>(['location_start', 'location_once', 'meeting_start', 'meeting_request']);
@@ -58,15 +58,16 @@ export const sendingPositions = operations({
     }
   },
 
-  /**
-   * While this device was away, the user may have blocked somebody on another one. A book that can't be reached holds nothing
-   * up for long.
-   */
+  /** While this device was away, the user may have ended a share on another one. A slow server holds nothing up for long. */
+  async _hearOfEnds(): Promise<void> {
+    await this._waitUntil(() => this._isInStep(), OTHERS_HEARD_WITHIN_MS);
+  },
+
+  /** Or they may have blocked somebody there. */
   async _hearOfBlocks(): Promise<void> {
     if (!this.state.addressBookServer) return;
-    await this._waitUntil(() => this.state.registrationState === 'registered', BLOCKS_HEARD_WITHIN_MS);
     await this._abEnsureFreshGroups('positions that have waited');
-    await this._waitUntil(() => !this._abIsRunPlanned && !this._abReconcileRunning, BLOCKS_HEARD_WITHIN_MS);
+    await this._waitUntil(() => !this._abIsRunPlanned && !this._abReconcileRunning, OTHERS_HEARD_WITHIN_MS);
   },
 });
 
@@ -144,7 +145,7 @@ async function sendPosition(root: Nuvra, uri: string, message: ChatMessage, payl
   const session = root._session;
   const sealFor = await keysForPosition(root, uri);
   const armour = typeof sealFor === 'string' ? await seal(positionText(position), sealFor) : null;
-  const isWanted = await mayReach(root, uri, payload);
+  const isWanted = await mayReach(root, uri, payload, createdAt);
   if (!session.lasts) return;
   if (!isWanted) return root._hideFromBlocked(); // a share may have begun after the block
   if (sealFor === null) {
@@ -160,10 +161,11 @@ async function sendPosition(root: Nuvra, uri: string, message: ChatMessage, payl
   await handOverPosition(root, uri, id, createdAt, stored, armour);
 }
 
-/** Not whom the user has blocked, and nobody once the share is deleted. */
-async function mayReach(root: Nuvra, uri: string, { messageId = '' }: LocationPayload): Promise<boolean> {
+/** Not whom the user has blocked, and nobody once the share is deleted, or was over by then: another device may have ended it. */
+async function mayReach(root: Nuvra, uri: string, { messageId = '' }: LocationPayload, at: Date): Promise<boolean> {
   await root._oncePeopleKnown(); // until then, nobody is blocked
-  return !root.isBlockedUri(uri) && !root._takenBack.has(messageId);
+  const end = (await root._trackOf(messageId))?.end;
+  return !root.isBlockedUri(uri) && !root._takenBack.has(messageId) && !(end && at.getTime() > end.endedAt);
 }
 
 /** Nobody but the contact and the user's other devices can read where the user is. Null: one of the keys is missing. */
@@ -185,7 +187,7 @@ async function handOverPosition(
   armour: string,
   action = locationRelatedAction(payload),
 ): Promise<void> {
-  if (!(await mayReach(root, uri, payload))) return void (await root._changeMessageRow(id, { pending: 0 }));
+  if (!(await mayReach(root, uri, payload, timestamp))) return void (await root._changeMessageRow(id, { pending: 0 }));
   if (!root._session.lasts) return; // who is signed in now must not tell where this user is
   const isMeeting = Boolean(payload.role ?? payload.meeting_request);
   const { isUpdate = false } = payload;

@@ -130,6 +130,7 @@ export const deletingMessages = operations({
       `update messages set deleted = 2 where ${WITH_RELATED} and ${theirs.text}`,
       [this.state.accountId, JSON.stringify([id]), ...theirs.values],
     );
+    if (rowsAffected > 0) this._takenBack.add(id); // what belongs to it may be on its way out
     this._locationEngine.stopSharesUnder([id]);
     if (rowsAffected > 0) this._removeContactMessages([id]);
     else this._forgetPushedMessages([id]);

@@ -72,6 +72,7 @@ export const pendingQueue = operations({
   async _sendPendingLocationsTo(peer: string, next = ''): Promise<void> {
     const session = this._session;
     if (!this.canSend() || isConferenceUri(peer, this.state.defaultConferenceDomain)) return;
+    await this._hearOfEnds();
     const waiting = `content_type = '${LOCATION}' and msg_id not in ('', ?) and to_uri = ?`;
     const rows = await loadPendingRows(this, waiting, next, peer);
     if (rows.length > 0) await this._hearOfBlocks();
