@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { pgpEngine } from '../phone/run/pgpEngine';
 import { RawClient } from '../server/testing/RawClient';
 import type { Nuvra } from '../src/core/Nuvra';
@@ -142,6 +142,31 @@ test('a new phone seals what is written before it has the private key', async ()
   await say(alice, BOB, 'Or 4712');
   expect((await heard(bob, 2))[1]).toBe('🔒Or 4712');
   expect(alice.nuvra.state.keys?.private).toBe('');
+});
+
+test('a text for somebody whose published key is damaged fails, and nobody can read it on its way', async () => {
+  const town = await openTown();
+  const publicKey = keysOf('bob').public.replace(/\n[^]{60}/, '\n');
+  await town.server.controls.seedAccount({ address: BOB, password: PASSWORD, publicKey });
+  const alice = await town.signIn('alice');
+  alice.nuvra.selectChatContact(BOB);
+  await say(alice, BOB, 'My PIN is 4711', 'pin');
+  await expect.poll(() => alice.nuvra._shownMessage('pin')).toMatchObject({ failed: true, pending: false });
+  expect(JSON.stringify(await town.server.controls.relayLog())).not.toContain('4711');
+});
+
+test('who has no key yet can write though the server never says whether it keeps one', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  const town = await openTown({ withoutKeys: ['alice'] });
+  const bob = await listener(town);
+  await town.server.controls.disturbRequests({ request: 'account-fetch-private-key', reason: '500 Server error' });
+  const alice = await town.signIn('alice');
+  await say(alice, BOB, 'Hello', 'hello');
+  await expect.poll(() => alice.nuvra.state.keyStatus.existsOnServer).toBe(false);
+  expect(await waiting(alice)).toContain('hello');
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(await heard(bob, 1)).toEqual(['Hello']);
 });
 
 test('a text written as the app was closed stands in the list of contacts after the next start', async () => {

@@ -86,6 +86,13 @@ test('something else than keys lies there until keys take its place', async () =
   expect(await store.store(keys('first'))).toBe(true);
 });
 
+test('a server that keeps nothing for accounts leaves nobody waiting for its answer', async () => {
+  const { fetched, store } = await registered('phone');
+  await server.controls.disturbRequests({ request: 'account-fetch-private-key', reason: '501 Unknown request' });
+  await store.fetch('test');
+  expect(fetched).toEqual(['unsupported']);
+});
+
 test('a server that says nothing is asked again once the phone is registered', async () => {
   const { account, fetched, store } = await device('phone');
   const asked = store.fetch('test');

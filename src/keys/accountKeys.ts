@@ -9,6 +9,7 @@ import { type SealedKeys, sealKeys } from './sealedKeys';
 import type { AccountKeys } from './state';
 import type { KeySource } from './storedKeys';
 
+const ESCROW_WITHIN_MS = 30_000;
 const LAST_COPY =
   'The server keeps another private key of your account, which your password does not open. Unless another device still has it, messages that only this key opens are lost.';
 
@@ -127,7 +128,12 @@ async function settleKeys(root: Nuvra, account: string): Promise<void> {
     isNewAccount: root._enrolledAccountId === account,
   });
   timestampedLog('[keys] decision:', decision);
-  if (decision === 'wait') return;
+  if (decision === 'wait') {
+    // Whoever has published none has no other, as a rule: they don't wait for good for a server that can't say so.
+    if (keyStatus.serverPublicKey === null)
+      root._session.after(ESCROW_WITHIN_MS, () => root.setState({ keyEscrowChecked: true }));
+    return;
+  }
   await carryOut(root, decision, account);
   if (!root._isSignedIn(account)) return;
   root.setState({ keyEscrowChecked: true });

@@ -26,8 +26,11 @@ export const keysOfAccount = () => ({
 
   /** The latest key of the account that the server has named. */
   _publishedKey: '',
-  /** What the server has said of people's public keys, and when, by address in lower case. */
-  _keyAnswers: new Map<string, { key: string | null; at: number }>(),
+  /**
+   * What the server has said of people's public keys, and when, by address in lower case. Sealing for a damaged or expired
+   * key fails, and the user reads why: it is not "none", which would open what they write.
+   */
+  _keyAnswers: new Map<string, { key: string | null; unusable: string | null; at: number }>(),
   /** Main addresses that were others before: nobody knows their keys yet. */
   _addressesWithNewKey: new Set<string>(),
 

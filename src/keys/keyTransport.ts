@@ -1,4 +1,5 @@
-import type { Account } from '../nuvrartc/types';
+import { isFinal } from '../nuvrartc';
+import type { Account, StorageAnswer } from '../nuvrartc/types';
 import type { KeyTransport } from './KeyStore';
 import { serverAnswer } from './serverAnswer';
 
@@ -13,9 +14,13 @@ export function keyTransport(findAccount: () => Account | null): KeyTransport {
     isRegistered: () => findAccount()?.registrationState === 'registered',
     async fetch(etag) {
       const keeper = account();
-      // Not every account has a storage behind it.
+      // Not every account has a storage behind it, nor every server.
       if (!keeper.fetchPrivateKey) return null;
-      return serverAnswer((answered) => keeper.fetchPrivateKey(etag, answered));
+      const answer = serverAnswer<StorageAnswer>((answered) => keeper.fetchPrivateKey(etag, answered));
+      return answer.catch((error: Error) => {
+        if (isFinal(error)) return null;
+        throw error;
+      });
     },
     store: async (request) => serverAnswer((answered) => account().storePrivateKey(request, answered)),
   };

@@ -83,7 +83,7 @@ export const publicKeys = operations({
     if (isAnonymous(address) || isConferenceUri(address, this.state.defaultConferenceDomain)) return null;
     const asked = this._wireUri(address).toLowerCase();
     const answer = this._keyAnswers.get(asked);
-    if (answer && Date.now() - answer.at < LOOK_UP_AGAIN_AFTER_MS) return answer.key;
+    if (answer && Date.now() - answer.at < LOOK_UP_AGAIN_AFTER_MS) return answer.key ?? answer.unusable;
     this.state.connection?.lookupPublicKey(asked);
     return NOT_YET;
   },
@@ -137,8 +137,9 @@ async function giveKey(root: Nuvra, contacts: Contact[], key: string, origin: Sa
 async function noteAnswer(root: Nuvra, address: string, given: string | null): Promise<void> {
   const asked = address.toLowerCase();
   const key = given && (await readPublicKey(given));
+  const unusable = !key && given?.includes('-----BEGIN PGP') ? given : null;
   // Nobody loses a key that they had: one false answer opens nothing.
-  root._keyAnswers.set(asked, { key: key ?? root._keyAnswers.get(asked)?.key ?? null, at: Date.now() });
+  root._keyAnswers.set(asked, { key: key || root._keyAnswers.get(asked)?.key || null, unusable, at: Date.now() });
   void root._sendWaitingTexts();
   void root._sendPendingLocations();
 }
