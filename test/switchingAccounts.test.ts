@@ -44,9 +44,10 @@ test('what one account has open is closed for the next one, who could delete the
   const { showThemedAlert } = await import('../src/core/ui/themedAlert'); // the app's own
   showThemedAlert('Remove link', 'It can no longer be used to call you.');
   phone.nuvra.postSystemNotification('Missed call', { body: 'From carol' });
-  await expect.poll(shown).toMatch(/Missed call.*Delete account.*Remove link/);
+  phone.nuvra._showInfo('Backup complete');
+  await expect.poll(shown).toMatch(/Missed call.*Delete account.*Backup complete.*Remove link/);
   await switchTo(phone, 'bob');
-  expect(shown()).not.toMatch(/Delete account|Remove link|Missed call/);
+  expect(shown()).not.toMatch(/Delete account|Backup complete|Remove link|Missed call/);
 });
 
 test('an account of another domain is found there, and so is the way back', async () => {

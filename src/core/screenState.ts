@@ -21,6 +21,15 @@ interface ScreenStateOfAccount {
   pinned: boolean;
   showConferenceModal: boolean;
   showQRCodeScanner: boolean;
+  /** A chat viewer fills the screen. */
+  fullScreen: boolean;
+  /** A call's video fills the screen: another thing than `fullScreen`. */
+  fullscreen: boolean;
+  /** What the home screen offers at this moment; null until it was drawn. */
+  sessionButtons: SessionButtons | null;
+  infoModalVisible: boolean;
+  infoModalTitle: string;
+  infoModalMessage: string;
 }
 
 /** Where the user is in the app, and how the screen lies. */
@@ -37,16 +46,7 @@ export interface ScreenState extends ScreenStateOfAccount {
   fontScale: number;
   insets: Insets;
   appBarHeight: number | null;
-  /** A chat viewer fills the screen. */
-  fullScreen: boolean;
-  /** A call's video fills the screen: another thing than `fullScreen`. */
-  fullscreen: boolean;
   dark: boolean;
-  /** What the home screen offers at this moment; null until it was drawn. */
-  sessionButtons: SessionButtons | null;
-  infoModalVisible: boolean;
-  infoModalTitle: string;
-  infoModalMessage: string;
 }
 
 export interface StatusLine {
@@ -79,6 +79,12 @@ export const screenStateOfAccount = (): ScreenStateOfAccount => ({
   pinned: false,
   showConferenceModal: false,
   showQRCodeScanner: false,
+  fullScreen: false,
+  fullscreen: false,
+  sessionButtons: null,
+  infoModalVisible: false,
+  infoModalTitle: '',
+  infoModalMessage: '',
 });
 
 export const firstScreenState = (dark: boolean): Omit<ScreenState, keyof ScreenStateOfAccount> => ({
@@ -93,11 +99,5 @@ export const firstScreenState = (dark: boolean): Omit<ScreenState, keyof ScreenS
   fontScale: 1,
   insets: { bottom: 0, left: 0, right: 0, top: 0 },
   appBarHeight: null,
-  fullScreen: false,
-  fullscreen: false,
   dark,
-  sessionButtons: null,
-  infoModalVisible: false,
-  infoModalTitle: '',
-  infoModalMessage: '',
 });
