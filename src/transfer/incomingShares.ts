@@ -56,9 +56,11 @@ export const incomingShares = operations({
 
   _enterShareMode(sharedContent: SharedContent[]): void {
     if (sharedContent.length === 0) return;
+    // It may have taken a while to copy. Whoever is next can share it, as soon as they are signed in.
+    if (this.unmounted) return this.app.tell((root) => root._enterShareMode(sharedContent));
     this._sharedWith.clear();
     // On the home screen this would be the way out of share mode.
-    if (this.currentRoute !== '/ready') this.changeRoute('/ready', 'back to home');
+    if (this.currentRoute !== '/ready' && this.state.accountId) this.changeRoute('/ready', 'back to home');
     this.setState({
       sharedContent,
       forwardContent: [],

@@ -31,3 +31,13 @@ test('when only a part of a share goes out, the next try sends the rest and noth
   await changeState(nuvra, { selectedContacts: [BOB] });
   expect(await share()).toHaveLength(3);
 });
+
+test('what another app shares is there for whoever is next, when it is copied only after a change of accounts', async () => {
+  const { nuvra, phone } = await openReceiver();
+  const uri = `${phone.files.caches}/a note`;
+  await phone.files.writeText(uri, 'Milk');
+  const arriving = nuvra.handleAndroidShare({ items: [{ uri }], type: null, text: null, subject: null, uri: null });
+  const next = nuvra.resetState();
+  await arriving;
+  expect(next.state).toMatchObject({ shareToContacts: true, sharedContent: [{ fileName: 'a note' }] });
+});
