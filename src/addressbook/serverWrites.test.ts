@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest';
+import { changeState } from '../../test/changeState';
+import { idleConnection } from '../../test/idleConnection';
 import { offlineAccount, OWN } from '../../test/offlineAccount';
 import type { Nuvra } from '../core/Nuvra';
 import type { AddressBook, Connection, Done, ServerContact } from '../nuvrartc/types';
@@ -66,4 +68,13 @@ test('what is written says why, and who has written it', async () => {
   await nuvra._abExecWhy('repair', 'updateContact bob', (done) => book.updateContact(bob, done));
   expect(written).toHaveLength(1);
   expect(written[0]!.attributes).toMatchObject({ muted: true, modified_by: nuvra.deviceId, modified_reason: 'repair' });
+});
+
+test('what the phone keeps of an address book is not that of the next account', async () => {
+  const { nuvra, phone } = await offlineAccount();
+  await changeState(nuvra, { connection: idleConnection() });
+  const kept = nuvra._abDumpHistory();
+  nuvra.resetState();
+  await kept;
+  expect(await phone.files.list(`${nuvra._abDumpDir(OWN)}/history`)).toEqual([]);
 });

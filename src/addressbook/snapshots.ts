@@ -24,6 +24,7 @@ export const bookSnapshots = operations({
       await phone.files.makeFolder(folder).catch(() => undefined);
       const entries = await phone.files.list(folder).catch(() => []);
       if (entries.some(({ modified }) => Date.now() - modified < WEEK_MS)) return;
+      if (!this._isSignedIn(accountId)) return; // the book is another account's by now
       const timestamp = new Date().toISOString();
       const { contacts, groups, policies } = book;
       const path = `${folder}/${timestamp.replace(/[:.]/g, '-')}.json`;
