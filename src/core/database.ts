@@ -3,7 +3,6 @@ import { neverStarted, openDatabase, type SqlResultSet } from '../foundation/dat
 import { isNoSpace, NOT_ENOUGH_SPACE } from '../foundation/noSpace';
 import { createTables, ensureColumn } from '../foundation/schema';
 import type { Value } from '../platform/database';
-import type { Nuvra } from './Nuvra';
 import { operations } from './operations';
 
 const DATABASE_NAME = 'nuvra.db';
@@ -12,13 +11,6 @@ const now = (): number => Math.floor(Date.now() / 1000);
 /** By then the notice has gone. */
 const TELL_AGAIN_AFTER_MS = 5000;
 
-/** Whatever the user has just changed looks changed, and is not. */
-function tellFullPhone(root: Nuvra): void {
-  if (Date.now() - root._toldFullPhoneAt < TELL_AGAIN_AFTER_MS) return;
-  root._toldFullPhoneAt = Date.now();
-  root.postSystemNotification(NOT_ENOUGH_SPACE, { body: 'What you change now is not kept.' });
-}
-
 const queries = operations({
   /** One statement. They run in the order issued, so nobody needs to wait for one to issue the next. */
   async ExecuteQuery(text: string, values: Value[] = []): Promise<SqlResultSet> {
@@ -26,9 +18,16 @@ const queries = operations({
     try {
       return await this.db.execute(text, values);
     } catch (error) {
-      if (isNoSpace(error)) tellFullPhone(this);
+      if (isNoSpace(error)) this._tellFullPhone();
       throw error;
     }
+  },
+
+  /** Whatever the user has just changed looks changed, and is not. */
+  _tellFullPhone(): void {
+    if (Date.now() - this._toldFullPhoneAt < TELL_AGAIN_AFTER_MS) return;
+    this._toldFullPhoneAt = Date.now();
+    this.postSystemNotification(NOT_ENOUGH_SPACE, { body: 'What you change now is not kept.' });
   },
 
   /** For constant names only: they become part of the statement. */

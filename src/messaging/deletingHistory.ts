@@ -6,6 +6,7 @@ import { isAnonymous } from '../foundation/addresses';
 import { FILE, LOCATION } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
+import { deletingOnFullPhone, isNoSpace } from '../foundation/noSpace';
 import { IS_NO_OWED_END } from '../foundation/tables/messages';
 import { deletedConversations } from '../sync/removalNotes';
 import { deletedWith, type HistoryFilter, isInFilter, isWholeHistory, noticeOf } from './historyRules';
@@ -22,19 +23,33 @@ export const deletingHistory = operations({
     if (deleteContact && selectedContact) return this.softDeleteContacts([selectedContact.uri || address]);
     const addresses = selectedContact ? this.getAllContactUris(selectedContact) : [address];
     try {
-      if (isWholeHistory(filter)) await deleteWholeHistory(this, addresses, remote);
+      if (isWholeHistory(filter))
+        await deletingOnFullPhone(
+          () => deleteWholeHistory(this, addresses, remote),
+          () => removeFilesWith(this, addresses),
+        );
       else await deletePartOfHistory(this, address, addresses, remote, filter);
     } catch (error) {
+      if (isNoSpace(error)) this._tellFullPhone();
       timestampedLog('[message] history of', address, 'not deleted:', (error as Error).message);
     }
   },
 });
 
+/** Telephone numbers are stored without their domain, and their folders may have it. */
+const everyFormOf = (root: Nuvra, addresses: string[]): string[] => [
+  ...new Set([...addresses, ...addresses.map(root._wireUri)]),
+];
+
+async function removeFilesWith(root: Nuvra, addresses: string[]): Promise<void> {
+  const { accountId } = root.state;
+  for (const one of everyFormOf(root, addresses)) await root._removeContactFiles(accountId, one);
+}
+
 async function deleteWholeHistory(root: Nuvra, addresses: string[], remote: boolean): Promise<void> {
   const { accountId: account } = root.state;
   const session = root._session;
-  // Telephone numbers are stored without their domain, and their folders may have it.
-  const everyForm = [...new Set([...addresses, ...addresses.map(root._wireUri)])];
+  const everyForm = everyFormOf(root, addresses);
   const exchanged = exchangedWith(account, everyForm);
   await deletedConversations.note(
     account,
@@ -54,7 +69,7 @@ async function deleteWholeHistory(root: Nuvra, addresses: string[], remote: bool
   for (const { msg_id } of rowsOf(files)) root._stopTransfers(String(msg_id));
   await root._removeRecordingsOf(exchanged);
   await root.ExecuteQuery(`delete from messages where ${exchanged.text} and ${IS_NO_OWED_END}`, exchanged.values);
-  for (const one of everyForm) await root._removeContactFiles(account, one);
+  await removeFilesWith(root, addresses);
   if (!session.lasts) return;
   root._locationEngine.stopSharesWith(everyForm);
   if (addresses.some(root._isOpenChat)) root._removeContactMessages(Object.keys(root.contactMessageIndex));

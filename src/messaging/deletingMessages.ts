@@ -6,6 +6,7 @@ import { LOCATION } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import { isPgpEncryptedBody } from '../foundation/messageBody';
+import { deletingOnFullPhone } from '../foundation/noSpace';
 import { IS_NO_OWED_END } from '../foundation/tables/messages';
 import type { Row } from '../platform/database';
 import { rowPeer } from './bulkDeleteCodec';
@@ -53,10 +54,9 @@ export const deletingMessages = operations({
     if (!id) return;
     const bubble = this._messagesFor(address).find(({ _id }) => _id === id);
     if (bubble?.contentType === LOCATION) this._endShareOfBubble(id);
-    this.deleteRenderMessage(id, address);
     if (!this.state.accountId) await this.waitForContactsLoaded(); // a notification opens its chat before that
     const later = alsoLaterThatDay ? await loadLaterThatDay(this, id, address) : [];
-    await this._deleteForGood([id, ...later], address, remote, reason);
+    if (await this._deleteForGood([id, ...later], address, remote, reason)) this.deleteRenderMessage(id, address);
   },
 
   /** The chosen files of a conversation, with their messages. */
@@ -70,23 +70,16 @@ export const deletingMessages = operations({
    */
   async _deleteForGood(ids: string[], address: string, remote: boolean, reason: string | null): Promise<boolean> {
     const { accountId: account } = this.state;
-    const session = this._session;
     const theirs = this._standsWith(address);
     const unique = await withoutOthers(this, account, [...new Set(ids)], theirs);
     for (const id of unique) this._takenBack.add(id);
     try {
-      const peers = await this._noteDeleted(account, unique, address);
-      if (!session.lasts) return false;
-      if (remote) {
-        const subjects = [...peers].map(([id, peer]) => ({ id, data: { uri: peer } }));
-        this._addToJournal('removeMessage', subjects);
-      }
-      this._deleteFilesOf(unique, address); // reads the rows before they go
-      const { rowsAffected } = await this.ExecuteQuery(
-        `delete from messages where ${WITH_RELATED} and ${theirs.text}`,
-        [account, JSON.stringify(ids), ...theirs.values],
+      const rows = await deletingOnFullPhone(
+        () => deleteRows(this, unique, address, remote),
+        () => this._deleteFilesOf(unique, address),
       );
-      timestampedLog('[message] deleted', rowsAffected, 'rows for', unique.length, 'messages:', reason ?? 'no reason');
+      if (rows === null) return false;
+      timestampedLog('[message] deleted', rows, 'rows for', unique.length, 'messages:', reason ?? 'no reason');
       this._locationEngine.stopSharesUnder(unique);
       this._locationEngine.handshakes.forget(unique);
       this._removeContactMessages(unique);
@@ -146,6 +139,26 @@ export const deletingMessages = operations({
     this._removeContactMessages([id, ...related.map(({ _id }) => _id)]);
   },
 });
+
+/** Answers how many; null when the account was left meanwhile. */
+async function deleteRows(root: Nuvra, ids: string[], address: string, remote: boolean): Promise<number | null> {
+  const { accountId: account } = root.state;
+  const session = root._session;
+  const theirs = root._standsWith(address);
+  const peers = await root._noteDeleted(account, ids, address);
+  if (!session.lasts) return null;
+  if (remote) {
+    const subjects = [...peers].map(([id, peer]) => ({ id, data: { uri: peer } }));
+    root._addToJournal('removeMessage', subjects);
+  }
+  void root._deleteFilesOf(ids, address); // reads the rows before they go
+  const { rowsAffected } = await root.ExecuteQuery(`delete from messages where ${WITH_RELATED} and ${theirs.text}`, [
+    account,
+    JSON.stringify(ids),
+    ...theirs.values,
+  ]);
+  return rowsAffected;
+}
 
 /** Without the ids of what stands in other conversations. */
 async function withoutOthers(root: Nuvra, account: string, ids: string[], theirs: Condition): Promise<string[]> {

@@ -56,16 +56,16 @@ export const storageUsage = operations({
   },
 
   deleteFilesForMessage(id: string, address: string): void {
-    this._deleteFilesOf([id], address);
+    void this._deleteFilesOf([id], address);
   },
 
-  /** Answers at once, but reads the rows before whoever asks can delete them. */
-  _deleteFilesOf(ids: string[], address: string): void {
+  /** Never rejects. It reads the rows before whoever asks can delete them, so nobody has to wait. */
+  async _deleteFilesOf(ids: string[], address: string): Promise<void> {
     const { accountId: account } = this.state;
     const theirs = this._standsWith(address);
     for (const id of ids) this._stopTransfers(id);
     const failed = (error: Error): void => timestampedLog('[file] not removed:', error.message);
-    this.ExecuteQuery(
+    await this.ExecuteQuery(
       `select msg_id, content_type, metadata from messages
        where account = ? and msg_id in (select value from json_each(?)) and content_type = '${FILE}' and ${theirs.text}`,
       [account, JSON.stringify(ids), ...theirs.values],

@@ -9,7 +9,8 @@ import { openTown } from './openTown';
 async function fillDisk({ inApp, page }: PhoneInBrowser): Promise<() => Promise<unknown>> {
   const browser = await page.context().newCDPSession(page);
   const { origin } = new URL(page.url());
-  await browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
+  const { usage: quotaSize } = await browser.send('Storage.getUsageAndQuota', { origin });
+  await browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize });
   // The browser has promised some room before: it has to be used up.
   await inApp(async ({ databases }) => {
     const database = await databases.open('nuvra.db');
@@ -62,6 +63,40 @@ test('who is blocked or renamed on a full phone is shown as before, and stays bl
   await app.getByText('Blocked', { exact: true }).waitFor();
   await reload();
   await app.getByText('Blocked', { exact: true }).waitFor();
+});
+
+test('a photo can be deleted on a full phone, and a text that can not is still there', async () => {
+  const bob = await (await openTown()).signIn('bob');
+  const { app, inApp } = bob;
+  const { button, sendPhotos } = await openChat(bob, 'alice');
+  const bubbles = app.getByRole('group', { name: /message/i });
+  const remove = async (): Promise<void> => {
+    for (const name of ['More actions', 'Delete', 'Delete message']) await button(name).click();
+  };
+  await app.getByRole('textbox', { name: 'Message' }).fill('Look');
+  await button('Send').click();
+  await sendPhotos([photo('red')]);
+  await expect.poll(() => bubbles.last().innerText()).toContain('✓');
+  await inApp(async ({ databases, files }) => {
+    const database = await databases.open('nuvra.db');
+    const { rows } = await database.executeSql(
+      "select metadata ->> 'local_url' as path from messages where metadata ->> 'filename' = '0.jpg'",
+    );
+    await files.writeBytes(`${String(rows.item(0)['path'])}.large`, new Uint8Array(3e6));
+  });
+  await fillDisk(bob);
+
+  await bubbles.first().click({ button: 'right' });
+  await remove();
+  await button('Message menu').click();
+  await remove();
+  await expect.poll(() => bubbles.allInnerTexts()).toEqual([expect.stringMatching(/^Look/)]);
+  const stored = await inApp(async ({ databases }) => {
+    const database = await databases.open('nuvra.db');
+    const { rows } = await database.executeSql("select content from messages where to_uri like 'alice@%'");
+    return Array.from({ length: rows.length }, (_, place) => rows.item(place)['content']);
+  });
+  expect(stored).toEqual(['Look']);
 });
 
 test('nothing that was sent from a phone is left on it once it is wiped', async () => {
