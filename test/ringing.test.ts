@@ -77,6 +77,21 @@ test('a call that is accepted on the lock screen opens the app above it, and bot
   expect(bob.nuvra.startedByPush).toBe(false);
 });
 
+test('whoever mutes on the card while the app still opens for the answered call is not heard', async () => {
+  const town = await openTown();
+  const bob = await people(town, 'bob', ['alice']);
+  const alice = await town.signIn('alice', allowed);
+  bob.close();
+  dial(alice, bob.address);
+  const { uuid } = await ringsAt(bob, 'alice');
+  bob.phone.answerCall(uuid);
+  bob.phone.muteCall(uuid, true);
+  await bob.opens();
+  await talk(alice, bob);
+  const [microphone] = bob.nuvra.state.currentCall!.getLocalStreams()[0]!.getAudioTracks();
+  expect([bob.nuvra._isCallMuted(), microphone!.enabled]).toEqual([true, false]);
+});
+
 test('whoever unlocks the phone while the app still opens for the answered call stays in the app', async () => {
   const town = await openTown();
   const bob = await people(town, 'bob', ['alice']);

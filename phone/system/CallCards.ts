@@ -28,7 +28,7 @@ interface Parts {
 type Ringing = Pick<CallCard, 'uuid' | 'handle' | 'name' | 'hasVideo' | 'isSilent'> & { push?: PushPayload };
 
 /** What was pressed reaches an app that has to start first. */
-const waitForTheApp: EventName[] = ['answer', 'end', 'startCall', 'startCallInBackground'];
+const waitForTheApp: EventName[] = ['answer', 'end', 'muted', 'startCall', 'startCallInBackground'];
 
 /** The phone's own call screen: a card for each call, above every app, also while the app is closed. */
 export class CallCards {
