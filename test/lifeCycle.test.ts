@@ -87,19 +87,6 @@ test('a change that one reaction fails on still reaches the others', async () =>
   await expect.poll(() => journal.mock.calls.length).toBe(1);
 });
 
-test('a tapped message shows its chat from the first drawing on, and never covers the app for ever', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
-  const tapped = (phone: Phone): Phone => {
-    const NuvraBridge = { ...phone.modules.NuvraBridge!, consumeLaunchMessageUri: () => 'message/bob@alpha.test' };
-    return { ...phone, modules: { ...phone.modules, NuvraBridge } };
-  };
-  const app = await start(memoryPhone('alice'), tapped);
-  expect(app.nuvra.state.chatOpenUri).toBe('bob@alpha.test');
-  app.nuvra.setState({ chatOpenLoading: true });
-  await vi.advanceTimersByTimeAsync(20_000);
-  await expect.poll(() => app.nuvra.state).toMatchObject({ chatOpenLoading: false, chatOpenUri: null });
-});
-
 test('the log is trimmed with every fortieth beat', async () => {
   const app = await start(memoryPhone('alice'));
   const trim = vi.spyOn(app.nuvra, 'trimLogs');

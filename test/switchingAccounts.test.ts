@@ -205,8 +205,11 @@ test('a notice that somebody else has left in the tray opens no chat', async () 
   phone.close();
   phone.phone.tapNotification(notice!.id);
   await phone.opens();
+  expect(phone.text()).not.toContain('Alice');
   await phone.registered();
-  await expect.poll(() => phone.nuvra.state.selectedContact).toBeNull();
+  await expect.poll(() => phone.nuvra.state.contactsLoaded).toBe(true);
+  expect(phone.nuvra.state.selectedContact).toBeNull();
+  expect(phone.nuvra.lookupContact(alice.address)).toBeNull();
 });
 
 test('who signs in right after somebody has left stays at home, however slowly the phone reads its accounts', async () => {

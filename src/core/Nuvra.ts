@@ -71,7 +71,6 @@ export class Nuvra {
     this.signOut = former !== undefined;
     if (former) return;
     this._armHeadsetRedial();
-    this.state = { ...this.state, ...this._launchedChat() }; // for the first drawing
     this._followedState = this.state;
   }
 

@@ -4,6 +4,7 @@ import { Belongings } from '../foundation/belongings';
 import type { SqlDatabase } from '../foundation/database';
 import type { CallScreenEvents } from '../platform/callScreen';
 import { phone } from '../platform/phone';
+import type { PushPayload } from '../platform/push';
 import type { NavigationBar } from '../screens/bar/NavigationBar';
 import { KeptMemos } from '../screens/chat/audio/keptMemos';
 import type { Route } from './routes';
@@ -26,6 +27,7 @@ export const coreFields = () => ({
   _followedState: null as AppState | null,
   /** Done when the app knows who is signed in. */
   _accountsRead: Promise.resolve(),
+  _launchPush: null as Promise<PushPayload | null> | null,
   /** What others have asked for while the app was starting: links, and calls from the phone's own dialler. Null from then on. */
   _earlyLinks: [] as (string | CallScreenEvents['startCallInBackground'])[] | null,
   heartbeats: 0,

@@ -11,8 +11,6 @@ const HEARTBEAT_MS = 5000;
 const BEATS_BETWEEN_LOG_TRIMS = 40;
 const LOCATION_WATCH_MS = 30_000;
 const PURGE_AFTER_MS = 8000;
-/** A chat that never finishes opening must not cover the app for ever. */
-const CHAT_OPENS_WITHIN_MS = 20_000;
 
 /** Of earlier versions. */
 const abandonedKeys = [
@@ -49,7 +47,6 @@ export async function startUp(app: App): Promise<void> {
   first.onInsetsChange(phone.window.insets());
   first._initAvatarStore();
   first._listenFromTheStart();
-  openLaunchChat(first);
   app.owned.after(PURGE_AFTER_MS, () => void first._purgeStaleRecordingTempFiles());
   await first.initSQL();
   if (!app.owned.lasts) return first.closeSQL();
@@ -62,6 +59,7 @@ export async function startUp(app: App): Promise<void> {
   if (!app.owned.lasts) return;
   void first.lookupNuvraServer(first.state.nuvraDomain);
   first._accountsRead = first.loadAccounts();
+  void first._openLaunchedChat();
   first._listenForTaps();
   await openLaunchNotification(app);
   void app.nuvra.getLastCallEvent();
@@ -134,21 +132,6 @@ async function enableCallScreen(): Promise<void> {
     await phone.callScreen.enableConnectionService();
   } catch (error) {
     timestampedLog('[call] the connection service is not available:', error);
-  }
-}
-
-/** The chat is there at once; its newest messages follow as soon as the database is open. */
-function openLaunchChat(root: Nuvra): void {
-  root.owned.after(CHAT_OPENS_WITHIN_MS, () => {
-    if (!root.state.chatOpenLoading) return;
-    timestampedLog('[chat-overlay] 20s safety timeout — clearing chatOpenLoading');
-    root.setState({ chatOpenLoading: false, chatOpenUri: null });
-  });
-  const { chatOpenUri } = root.state;
-  try {
-    if (chatOpenUri) root._openChatAtOnce(chatOpenUri);
-  } catch (error) {
-    console.warn('[chat-overlay] selectChatContact (mount) failed', error);
   }
 }
 

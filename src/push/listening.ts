@@ -16,7 +16,7 @@ export const pushListening = operations({
     else listenOnAndroid(app);
     try {
       const launchUrl = await phone.app.launchUrl();
-      if (launchUrl) this._earlyLinks?.unshift(launchUrl);
+      if (launchUrl && !(await this._isNoticeOfOthers())) this._earlyLinks?.unshift(launchUrl);
     } catch (error) {
       console.warn('Error getting initial URL:', error);
     }
@@ -27,16 +27,9 @@ export const pushListening = operations({
 function listenOnAndroid(app: App): void {
   app.owned.add(phone.push.onMessage(({ data }) => app.tell((root) => void root.handleFirebasePush(data))));
   void fetchPushToken((token) => app.tell((root) => root._onPushRegistered(token)));
-  phone.push.launchMessage().then(
-    (message) => {
-      if (!message) return;
-      app.tell((root) => {
-        void root._closeChatOfOthers(message.data);
-        void root.handleFirebasePush(message.data);
-      });
-    },
-    (error) => console.warn('The push that has opened the app is lost:', error),
-  );
+  void app.nuvra._pushOfLaunch().then((push) => {
+    if (push) app.tell((root) => void root.handleFirebasePush(push));
+  });
 }
 
 /** Pushes for messages come as events, and only those for calls by themselves. */
