@@ -130,9 +130,9 @@ test('pictures sent together stay in their order, whatever becomes of the networ
   // The server has started anew as well, and doesn't know the phone at first.
   await town.server.controls.disturbHttp({ path: '/filetransfer', method: 'POST', what: { status: 401 }, times: 1 });
 
-  for (const [name, size] of Object.entries({ 'trip.mp4': 1000, '1.jpg': 3_000_000, '2.jpg': 300_000, '3.jpg': 1000 }))
+  for (const [name, size] of Object.entries({ 'trip.mp4': 1000, '1.jpg': 1_000_000, '2.jpg': 100_000, '3.jpg': 1000 }))
     await sendFile(alice, name, new Uint8Array(size), { fullSize: true });
-  await firstHasBegun; // three million bytes are sealed before
+  await firstHasBegun; // a million bytes are sealed before
   await expect.poll(() => alice.nuvra.canSend()).toBe(false);
   alice.regainNetwork();
   await arrived(bob, 3);

@@ -161,6 +161,7 @@ test('only the pictures that somebody looks at are sent', async () => {
 test('what happens outside is read in the bar of the room, and lies over none of its buttons', async () => {
   const alice = await (await openTown()).signIn('alice');
   await enter(alice);
+  await alice.shows('and alone'); // the notice stands in the bar for some seconds
   alice.nuvra.postSystemNotification('Not enough free space');
   await alice.shows('Not enough free space');
   const texts = [...document.querySelectorAll('*')].filter(
