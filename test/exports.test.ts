@@ -41,9 +41,10 @@ test('a second phone gets what it lacks, once it hears of the offer, and nobody 
   const client = createImportClient({ server, token: key, ...importTransport(enc) });
   const { nuvra } = tablet;
   await nuvra.ExecuteQuery(`delete from messages where msg_id in ('m1', 'm2')`);
+  await nuvra.saveSystemMessage('mallory@alpha.test', 'spam', 'incoming', { id: 'm2' }); // whoever knew the id
   const run = async (): Promise<unknown> =>
-    client.importSelection({ kind: 'messages' }, await nuvra.getLocalExportIds('messages'), {
-      onRows: (rows) => nuvra._storeRows(rows, 'A phone'),
+    client.importSelection({ kind: 'messages' }, (offered) => nuvra.getLocalExportIds('messages', offered), {
+      onRows: (rows) => nuvra.importExportMessageRows(rows, 'A phone'),
       onFile: async () => false,
       onProgress: () => undefined,
       shouldCancel: () => false,

@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest';
+import { roomForm } from '../src/contacts/addressForms';
+import { FILE } from '../src/foundation/contentTypes';
 import type { JournalEntry } from '../src/nuvrartc/types';
 import { encodeChunkMarker } from '../src/messaging/textChunks';
 import { changeState } from './changeState';
 import { written } from './kit';
-import { OWN } from './offlineAccount';
+import { OWN, offlineAccount, takeOver } from './offlineAccount';
 import { openReceiver, type Receiver } from './receiver';
 
 const BOB = 'bob@alpha.test';
@@ -98,4 +100,28 @@ test('the pieces of a text have nothing deleted that somebody else wrote', async
   await expect.poll(() => visible(alice)).toEqual(['I pay', 'the end']);
   await hear(piece(0, 'beginning and '), { id: 'y', sender: MALLORY });
   await expect.poll(() => visible(alice)).toEqual(['I pay', 'beginning and the end']);
+});
+
+test('a backup brings nothing twice whose conversation has moved since', async () => {
+  const { message, nuvra, values } = await openReceiver();
+  await message('number', '0612345678');
+  await message('recording', OWN, { content_type: FILE });
+  await message('room', 'tea@videoconference.alpha.test');
+  const { path } = await nuvra.backupMessages();
+  await nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
+  await nuvra._abMigrateStoreToCanonical();
+  await nuvra._moveAddresses(OWN, roomForm);
+  await nuvra.ExecuteQuery('update messages set from_uri = ? where from_uri = ?', [BOB, OWN]); // once it is known whose call it was
+  const peers = ['+31612345678', BOB, 'tea@conference.alpha.test'];
+  expect(await values('select from_uri from messages order by msg_id')).toEqual(peers);
+  expect(await nuvra.loadMessageBackup(path!)).toMatchObject({ total: 3, newCount: 0 });
+});
+
+test("what somebody has sent whose own address is a number is taken for nobody else's", async () => {
+  const { nuvra: former } = await offlineAccount();
+  const number = '+31201234567@alpha.test';
+  const nuvra = await takeOver(former, number);
+  await nuvra._insertMessageRow({ account: number, msg_id: 'x', from_uri: number, to_uri: BOB, direction: 'outgoing' });
+  expect(await nuvra._idHere('x', BOB)).toBe('x');
+  expect(await nuvra._idHere('x', MALLORY)).not.toBe('x');
 });

@@ -7,12 +7,11 @@ import { ImportDataModal } from './ImportDataModal';
 const offer: Record<string, unknown> = {
   '/api/summary': { device: { useragent: 'A phone' } },
   '/api/calendar': { index: {} },
-  '/api/idindex': { items: [] },
-  '/api/ids': { ids: ['m1', 'm2'] },
+  '/api/idindex': { items: ['m1', 'm2'].map((id) => ({ id, day: '2026-03-05', contact: 'bob@alpha.test' })) },
   '/api/rows-bulk': { rows: [{ msg_id: 'm1' }, { msg_id: 'm2' }] },
 };
 const other = createServer(({ url = '' }, answer) => void answer.end(JSON.stringify(offer[url.split('?')[0]!] ?? {})));
-const importMessageRow = vi.fn<() => Promise<boolean>>();
+const importMessageRows = vi.fn<() => Promise<number>>();
 let screen: Drawn;
 
 beforeEach(async () => {
@@ -28,7 +27,7 @@ beforeEach(async () => {
       endDnd={nothing}
       getLocalIds={async () => new Set()}
       getLocalContactUris={async () => new Set()}
-      importMessageRow={importMessageRow}
+      importMessageRows={importMessageRows}
       importContact={async () => true}
       saveImportedFile={async () => true}
       logImportedOrigin={async () => 0}
@@ -45,7 +44,7 @@ afterEach(async () => {
 });
 
 test('what a run has added stands only under what was chosen for it', async () => {
-  importMessageRow.mockResolvedValue(true);
+  importMessageRows.mockResolvedValue(2);
   await screen.press('Import 2');
   await screen.waitFor('Added 2 new · 0 already here');
   await screen.press('Files');
@@ -54,7 +53,7 @@ test('what a run has added stands only under what was chosen for it', async () =
 });
 
 test('a message that can not be stored is no success', async () => {
-  importMessageRow.mockRejectedValue(new Error('The disk is full'));
+  importMessageRows.mockRejectedValue(new Error('The disk is full'));
   await screen.press('Import 2');
   await screen.waitFor('Import failed: The disk is full');
   expect(screen.text()).not.toContain('Added');

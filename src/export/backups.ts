@@ -9,7 +9,6 @@ import { isNoSpace, NOT_ENOUGH_SPACE } from '../foundation/noSpace';
 import { listOf, recordOf, textOrEmpty } from '../foundation/outsideInput';
 import { pathSegment } from '../foundation/pathSegment';
 import { writeWhole } from '../foundation/writeWhole';
-import { idThere } from '../messaging/takenIds';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
 import {
@@ -23,10 +22,10 @@ import {
   isBackup,
   MESSAGES_PREFIX,
   type MessageBackup,
-  peerOf,
   timeInName,
 } from './backupFiles';
 import type { DataSource } from './exportDataProvider';
+import { idThereOf, withIdsHere } from './importingRows';
 import { messageColumns } from './messageColumns';
 
 const RESTORED_AT_ONCE = 300;
@@ -222,11 +221,8 @@ export const backups = operations({
       if (!file) return { ok: false, error: 'Backup is not valid JSON.' };
       const account = textOrEmpty(file['account']) || this.state.accountId;
       const messages = listOf(file['messages']).map((entry) => recordOf(entry) as Row);
-      const known = await withIdsHere(
-        this,
-        account,
-        messages.filter(({ msg_id }) => msg_id),
-      );
+      const named = messages.filter(({ msg_id }) => msg_id);
+      const known = await withIdsHere(this, named, account);
       const local = await this._localMessageIds();
       // How much of a voice message was heard is noted anew each time: older notes are not missing.
       const absent = known.filter(
@@ -286,21 +282,13 @@ export const backups = operations({
   },
 });
 
-const idOf = (row: Row, account: string): string => idThere(String(row['msg_id']), peerOf(row, account));
-
-/** Something from another conversation may have the id of one of these by now. */
-async function withIdsHere(root: Nuvra, account: string, rows: Row[]): Promise<Row[]> {
-  const ids = await root._idsHere(rows.map((row) => ({ id: idOf(row, account), peer: peerOf(row, account) })));
-  return rows.map((row, index) => (row['msg_id'] === ids[index] ? row : { ...row, msg_id: ids[index]! }));
-}
-
 /**
  * Without what its writer has taken back, and without earlier versions of what the user has edited: the new one stands in
  * the same place. What the user has only deleted comes back.
  */
 async function withoutFormer(root: Nuvra, author: string, rows: Row[]): Promise<Row[]> {
   const { accountId: account } = root.state;
-  const ids = rows.map((row) => idOf(row, author));
+  const ids = rows.map((row) => idThereOf(row, author));
   const isTakenBack = await root._removedAmong(account, 'taken back', ids);
   const placeOf = ({ timestamp, to_uri }: Row): string => `${String(timestamp)} ${String(to_uri)}`;
   const isOwnText = ({ content_type, direction, system }: Row): boolean =>

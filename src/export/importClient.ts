@@ -1,6 +1,7 @@
 import { chunkArray } from '../foundation/chunkArray';
 import type { Row } from '../platform/database';
 import type { Calendar, ExportSummary, Selection } from './exportDataProvider';
+import { peerOf } from './backupFiles';
 import type { Transport } from './importTransport';
 
 /** Rows that were asked to be stored together cost one commit. */
@@ -36,6 +37,10 @@ export interface IndexedItem {
   day: string;
   contact: string;
 }
+
+export type OfferedItem = Pick<IndexedItem, 'id' | 'contact'>;
+/** Answers the ids of what is here already. */
+export type FindHere = (offered: readonly OfferedItem[]) => Promise<ReadonlySet<string>>;
 
 type Parameters = Record<string, string | null | undefined>;
 
@@ -73,14 +78,13 @@ const listOf = <Item>(answer: unknown, name: string): Item[] => {
 };
 
 export interface ImportClient {
-  listIds(selection: Selection): Promise<string[]>;
   fetchContacts(): Promise<Row[]>;
   getSummary(): Promise<ExportSummary>;
   getCalendar(contact?: string | null): Promise<Calendar>;
   getIdIndex(selection: Selection): Promise<IndexedItem[]>;
   fetchRemoteUserAgent(): Promise<string>;
-  previewSelection(selection: Selection, local: ReadonlySet<string>): Promise<ImportPreview>;
-  importSelection(selection: Selection, local: ReadonlySet<string>, steps: ImportSteps): Promise<ImportResult>;
+  previewSelection(selection: Selection, findHere: FindHere): Promise<ImportPreview>;
+  importSelection(selection: Selection, findHere: FindHere, steps: ImportSteps): Promise<ImportResult>;
 }
 
 /** Reads what another device of the user offers, and hands on what this one lacks. */
@@ -94,14 +98,18 @@ export function createImportClient({
     fetchJson(buildUrl(server, path, parameters, token));
   const asked = ({ kind, category, period, contact }: Selection): Parameters => ({ kind, category, period, contact });
 
-  const listIds = async (selection: Selection): Promise<string[]> =>
-    listOf(await ask('/api/ids', asked(selection)), 'ids');
+  const getIdIndex = async (selection: Selection): Promise<IndexedItem[]> =>
+    listOf(await ask('/api/idindex', asked(selection)), 'items');
+  /** The index is of all days. */
+  const listItems = async (selection: Selection): Promise<IndexedItem[]> => {
+    const { period = 'all' } = selection;
+    const items = await getIdIndex(selection);
+    return period === 'all' ? items : items.filter(({ day }) => day.startsWith(period));
+  };
   const fetchContacts = async (): Promise<Row[]> => {
     const contacts = await ask('/api/contacts.json');
     return Array.isArray(contacts) ? (contacts as Row[]) : [];
   };
-  const diffNew = (remote: readonly string[], local: ReadonlySet<string>): string[] =>
-    remote.filter((id) => !local.has(id));
 
   /** In groups: each is stored whole before anybody asks whether to go on. */
   async function storeRows(rows: Row[], steps: ImportSteps): Promise<Pick<ImportResult, 'imported' | 'cancelled'>> {
@@ -129,35 +137,43 @@ export function createImportClient({
   }
 
   return {
-    listIds,
     fetchContacts,
     getSummary: () => ask('/api/summary') as Promise<ExportSummary>,
     getCalendar: (contact?: string | null) => ask('/api/calendar', { contact }) as Promise<Calendar>,
-    getIdIndex: async (selection: Selection): Promise<IndexedItem[]> =>
-      listOf(await ask('/api/idindex', asked(selection)), 'items'),
+    getIdIndex,
     fetchRemoteUserAgent: async (): Promise<string> => {
       const summary = (await ask('/api/summary').catch(() => null)) as ExportSummary | null;
       return summary?.device?.useragent ?? '';
     },
 
-    async previewSelection(selection: Selection, local: ReadonlySet<string>): Promise<ImportPreview> {
-      const ids = await listIds(selection);
-      const newIds = diffNew(ids, local);
-      return { kind: selection.kind ?? 'messages', serverCount: ids.length, newCount: newIds.length, newIds };
+    async previewSelection(selection: Selection, findHere: FindHere): Promise<ImportPreview> {
+      const items = await listItems(selection);
+      const here = await findHere(items);
+      const newIds = items.flatMap(({ id }) => (here.has(id) ? [] : [id]));
+      return { kind: selection.kind ?? 'messages', serverCount: items.length, newCount: newIds.length, newIds };
     },
 
-    async importSelection(selection: Selection, local: ReadonlySet<string>, steps: ImportSteps): Promise<ImportResult> {
-      const isWanted = (id: string): boolean => !local.has(id) && (steps.onlyIds?.has(id) ?? true);
+    async importSelection(selection: Selection, findHere: FindHere, steps: ImportSteps): Promise<ImportResult> {
+      /** `offered` says what each one is. */
+      const lacking = async <Item>(items: Item[], offered: (item: Item) => OfferedItem): Promise<Item[]> => {
+        const here = await findHere(items.map(offered));
+        const isWanted = ({ id }: OfferedItem): boolean => !here.has(id) && (steps.onlyIds?.has(id) ?? true);
+        return items.filter((item) => isWanted(offered(item)));
+      };
       if (selection.kind === 'files') {
-        const ids = await listIds(selection);
-        const wanted = ids.filter(isWanted);
-        return { serverCount: ids.length, newCount: wanted.length, ...(await storeFiles(wanted, steps)) };
+        const items = await listItems(selection);
+        const wanted = (await lacking(items, (item) => item)).map(({ id }) => id);
+        return { serverCount: items.length, newCount: wanted.length, ...(await storeFiles(wanted, steps)) };
       }
       const isOfContacts = selection.kind === 'contacts';
       const rows = isOfContacts
         ? await fetchContacts()
         : listOf<Row>(await ask('/api/rows-bulk', asked(selection)), 'rows');
-      const wanted = rows.filter(({ uri, msg_id }) => isWanted(String((isOfContacts ? uri : msg_id) ?? '')));
+      const wanted = await lacking(rows, (row) =>
+        isOfContacts
+          ? { id: String(row['uri'] ?? ''), contact: '' }
+          : { id: String(row['msg_id'] ?? ''), contact: peerOf(row, String(row['account'])) },
+      );
       return { serverCount: rows.length, newCount: wanted.length, ...(await storeRows(wanted, steps)) };
     },
   };

@@ -7,11 +7,13 @@ import { textOrEmpty } from '../foundation/outsideInput';
 import { ownFile } from '../foundation/ownFiles';
 import { writeWhole } from '../foundation/writeWhole';
 import { canonicalPeerUri } from '../messaging/peerAddresses';
+import { idThere } from '../messaging/takenIds';
 import type { Row } from '../platform/database';
 import { phone } from '../platform/phone';
+import { peerOf } from './backupFiles';
 import { logExport } from './exportRouter';
 import { safeSeg } from './exportPlaces';
-import { contactUris } from './importClient';
+import { contactUris, type OfferedItem } from './importClient';
 import { messageColumns } from './messageColumns';
 
 /**
@@ -38,34 +40,26 @@ export const importingRows = operations({
     }
   },
 
-  /** Of what was deleted here, too: it doesn't come back. */
-  async getLocalExportIds(kind: string): Promise<Set<string>> {
-    const account = [this.state.accountId];
+  /** Of what is offered. What was deleted here is among them: it doesn't come back. */
+  async getLocalExportIds(kind: string, offered: readonly OfferedItem[] = []): Promise<Set<string>> {
     try {
-      if (kind === 'contacts')
-        return new Set(
-          rowsOf(await this.ExecuteQuery('select uri from contacts where account = ?', account)).map(({ uri }) =>
-            textOrEmpty(uri),
-          ),
-        );
-      if (kind !== 'files')
-        return new Set(
-          rowsOf(await this.ExecuteQuery('select msg_id from messages where account = ?', account)).map(({ msg_id }) =>
-            textOrEmpty(msg_id),
-          ),
-        );
-      const rows = rowsOf(
-        await this.ExecuteQuery(
-          `select msg_id, metadata, local_url, deleted from messages where account = ? and content_type = '${FILE}'`,
-          account,
-        ),
-      );
-      const held = await Promise.all(rows.map(async (row) => Boolean(row['deleted']) || (await hasFile(row))));
-      return new Set(rows.filter((_, index) => held[index]).map(({ msg_id }) => textOrEmpty(msg_id)));
+      if (kind === 'contacts') {
+        const contacts = await this.ExecuteQuery('select uri from contacts where account = ?', [this.state.accountId]);
+        return new Set(rowsOf(contacts).map(({ uri }) => textOrEmpty(uri)));
+      }
+      const held = kind === 'files' ? await loadHeldFiles(this) : await this._localMessageIds();
+      const ids = await this._idsHere(offered.map(({ contact, id }) => ({ id: idThere(id, contact), peer: contact })));
+      return new Set(offered.flatMap(({ id }, index) => (held.has(ids[index]!) ? [id] : [])));
     } catch (error) {
       logExport('getLocalExportIds failed:', (error as Error).message);
       return new Set();
     }
+  },
+
+  /** Answers how many are new here. */
+  async importExportMessageRows(rows: readonly Row[], origin: string): Promise<number> {
+    const named = await withIdsHere(this, rows);
+    return (await Promise.all(named.map((row) => this.importExportMessageRow(row, origin)))).filter(Boolean).length;
   },
 
   /** Answers whether it is new here. */
@@ -85,10 +79,11 @@ export const importingRows = operations({
   },
 
   /** Answers whether the file is here now. Without data, only a message that is new is stored. */
-  async saveImportedExportFile(row: Row, data: Uint8Array | null, origin: string | null): Promise<boolean> {
+  async saveImportedExportFile(given: Row, data: Uint8Array | null, origin: string | null): Promise<boolean> {
     const session = this._session;
     const { accountId } = this.state;
     try {
+      const [row] = (await withIdsHere(this, [given])) as [Row];
       const record = { ...parseChatMetadata(textOrEmpty(row['metadata'])) };
       const transferId = record.transfer_id || textOrEmpty(row['related_msg_id']) || textOrEmpty(row['msg_id']);
       const filename = record.filename || record.local_url?.split('/').at(-1) || textOrEmpty(row['msg_id']);
@@ -186,6 +181,30 @@ async function showLastTexts(root: Nuvra): Promise<void> {
     if (text?.lastMessage)
       await root.changeContact(contact.id, ({ lastMessage }) => (lastMessage ? null : text), 'imported');
   }
+}
+
+export const idThereOf = (row: Row, account: string): string => idThere(String(row['msg_id']), peerOf(row, account));
+
+/** Something from another conversation may have the id of one of these by now. `author`: whose rows they were. */
+export async function withIdsHere(root: Nuvra, rows: readonly Row[], author = root.state.accountId): Promise<Row[]> {
+  const ids = await root._idsHere(rows.map((row) => ({ id: idThereOf(row, author), peer: peerOf(row, author) })));
+  return rows.map((row, index) => (row['msg_id'] === ids[index] ? row : renamed(row, ids[index]!)));
+}
+
+/** The record of a file names its message. */
+function renamed(row: Row, id: string): Row {
+  const record = row['content_type'] === FILE && parseChatMetadata(textOrEmpty(row['metadata']));
+  return { ...row, msg_id: id, ...(record && { metadata: JSON.stringify({ ...record, transfer_id: id }) }) };
+}
+
+async function loadHeldFiles(root: Nuvra): Promise<Set<string>> {
+  const found = await root.ExecuteQuery(
+    `select msg_id, metadata, local_url, deleted from messages where account = ? and content_type = '${FILE}'`,
+    [root.state.accountId],
+  );
+  const rows = rowsOf(found);
+  const held = await Promise.all(rows.map(async (row) => Boolean(row['deleted']) || (await hasFile(row))));
+  return new Set(rows.filter((_, index) => held[index]).map(({ msg_id }) => textOrEmpty(msg_id)));
 }
 
 async function hasFile({ metadata, local_url }: Row): Promise<boolean> {

@@ -9,6 +9,7 @@ import {
   type ImportPreview,
   type ImportResult,
   type IndexedItem,
+  type OfferedItem,
 } from './importClient';
 import { periodOf, type When } from './importDates';
 import { importTransport } from './importTransport';
@@ -18,10 +19,11 @@ const HEARTBEAT_MS = 4000;
 
 /** What an import stores, and what is here already. */
 export interface ImportDestination {
-  getLocalIds(kind: string): Promise<Set<string>>;
+  getLocalIds(kind: string, offered: readonly OfferedItem[]): Promise<Set<string>>;
   getLocalContactUris(): Promise<Set<string>>;
-  /** Answer whether the row is new here, and reject when it can't be stored. */
-  importMessageRow(row: Row, origin: string): Promise<boolean>;
+  /** Answers how many are new here, and rejects when one can't be stored. */
+  importMessageRows(rows: readonly Row[], origin: string): Promise<number>;
+  /** Answers whether it is new here, and rejects when it can't be stored. */
   importContact(row: Row): Promise<boolean>;
   saveImportedFile(row: Row, data: Uint8Array | null, origin: string): Promise<boolean>;
   logImportedOrigin(origin: string): Promise<number>;
@@ -127,7 +129,8 @@ export function useImport({ server, key, enc }: OfferedExport, choice: Choice, t
   useAnswer(
     async () => {
       if (!isReady || kind === 'contacts') return [];
-      const [items, local] = await Promise.all([client.getIdIndex({ kind, category }), to.getLocalIds(kind)]);
+      const items = await client.getIdIndex({ kind, category });
+      const local = await to.getLocalIds(kind, items);
       return items.filter(({ id }) => id && !local.has(id));
     },
     setNewItems,
@@ -149,7 +152,7 @@ export function useImport({ server, key, enc }: OfferedExport, choice: Choice, t
     async () => {
       setPreview(null);
       if (!isReady || kind === 'contacts') return null;
-      return client.previewSelection(selectionOf(choice), await to.getLocalIds(kind));
+      return client.previewSelection(selectionOf(choice), (offered) => to.getLocalIds(kind, offered));
     },
     setPreview,
     ({ message }) => setError(`Diff failed: ${message}`),
@@ -177,11 +180,13 @@ export function useImport({ server, key, enc }: OfferedExport, choice: Choice, t
     setError('');
     setProgress({ done: 0, total });
     try {
-      const [local, origin] = await Promise.all([to.getLocalIds(kind), client.fetchRemoteUserAgent()]);
-      const store = (row: Row): Promise<boolean> =>
-        kind === 'contacts' ? to.importContact(row) : to.importMessageRow(row, origin);
-      const result = await client.importSelection(selectionOf(choice), local, {
-        onRows: async (rows) => (await Promise.all(rows.map(store))).filter(Boolean).length,
+      const origin = await client.fetchRemoteUserAgent();
+      const findHere = (offered: readonly OfferedItem[]): Promise<Set<string>> => to.getLocalIds(kind, offered);
+      const result = await client.importSelection(selectionOf(choice), findHere, {
+        onRows: async (rows) =>
+          kind === 'contacts'
+            ? (await Promise.all(rows.map(to.importContact))).filter(Boolean).length
+            : to.importMessageRows(rows, origin),
         onFile: (row, data) => to.saveImportedFile(row, data, origin),
         onProgress: (done, all) => setProgress({ done, total: all }),
         shouldCancel: () => isCancelled.current || !lasts(),

@@ -1,3 +1,4 @@
+import { roomForm } from '../contacts/addressForms';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
@@ -48,13 +49,22 @@ export const takenIds = operations({
 
 /** With whom the stored messages of these ids were exchanged. */
 async function loadHolders(root: Nuvra, messages: readonly Exchanged[]): Promise<Map<string, string>> {
+  const { accountId: account } = root.state;
   const found = await root.ExecuteQuery(
-    `select msg_id, iif(from_uri = account collate nocase, to_uri, from_uri) as peer from messages
-     where account = ? and msg_id in (select value from json_each(?))`,
-    [root.state.accountId, JSON.stringify(messages.flatMap(({ id, peer }) => [id, id + markOf(peer)]))],
+    `select msg_id, iif(from_uri = ?1 collate nocase, to_uri, from_uri) as peer from messages
+     where account = ?2 and msg_id in (select value from json_each(?3))`,
+    [canonicalPeerUri(account), account, JSON.stringify(messages.flatMap(({ id, peer }) => [id, id + markOf(peer)]))],
   );
   return new Map(rowsOf(found).map(({ msg_id, peer }) => [String(msg_id), String(peer ?? '')]));
 }
 
-const isWith = (root: Nuvra, holder: string, peer: string): boolean =>
-  holder === peer || isSamePeer(holder, peer) || root._addressesOf(peer).some((address) => isSamePeer(holder, address));
+/**
+ * Conversations move to the form that addresses have today, which a backup or the server may not know. And what the user's
+ * devices send to each other may stand with somebody else by now, as recordings of calls do.
+ */
+function isWith(root: Nuvra, holder: string, peer: string): boolean {
+  if (holder === peer || [holder, peer].some((one) => isSamePeer(one, root.state.accountId))) return true;
+  const formOf = (address: string): string => root._abStoredUri(roomForm(address));
+  const forms = [peer, ...root._addressesOf(peer)].map(formOf);
+  return forms.some((form) => isSamePeer(formOf(holder), form));
+}

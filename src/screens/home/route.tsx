@@ -183,7 +183,7 @@ function drawRequests(root: Nuvra): ReactNode {
         endDnd={root.endDnd}
         getLocalIds={root.getLocalExportIds}
         getLocalContactUris={root.getLocalContactUris}
-        importMessageRow={root.importExportMessageRow}
+        importMessageRows={root.importExportMessageRows}
         importContact={root.importExportContactRow}
         saveImportedFile={root.saveImportedExportFile}
         logImportedOrigin={root.logImportedOrigin}
