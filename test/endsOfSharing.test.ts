@@ -304,28 +304,52 @@ test('whoever is blocked in a tunnel never learns where that was', async () => {
   expect(placesIn(bob)).toEqual([]);
 });
 
-test('whoever is blocked on the tablet, with the phone in a tunnel, never learns where that was', async () => {
+/** Alice's phone and tablet share a book, and bob is in it. */
+async function withTablet(): Promise<{ alice: Handset; bob: Handset; blockOnTablet(): Promise<void> }> {
   const town = await openTown({ addressBook: true });
   const [alice, tablet] = await twoDevices(town);
   const bob = await atHome(town, 'bob');
   walkTo(alice, HOME);
   await alice.nuvra.setAccountSetting('disclaimers.locationPolicy', true);
-  await alice.nuvra.setAccountSetting('location.tickIntervalSec', 0.2);
   await befriend(alice, 'bob');
   await settled(alice);
   await follow(tablet);
   await openChat(alice, bob);
   await openChat(bob, alice);
+  const blockOnTablet = async (): Promise<void> => {
+    tablet.nuvra.toggleBlocked(tablet.nuvra.lookupContact(bob.address)!);
+    await settled(tablet);
+  };
+  return { alice, bob, blockOnTablet };
+}
+
+test('whoever is blocked on the tablet, with the phone in a tunnel, never learns where that was', async () => {
+  const { alice, blockOnTablet, bob } = await withTablet();
+  await alice.nuvra.setAccountSetting('location.tickIntervalSec', 0.2);
   alice.loseNetwork();
   await expect.poll(() => alice.nuvra.state.registrationState).toBe('failed');
   await share(alice);
   walkTo(alice, north(100));
   await reaches(() => trackIn(alice).at(-1)?.value).toMatchObject(north(100));
-  tablet.nuvra.toggleBlocked(tablet.nuvra.lookupContact(bob.address)!);
-  await settled(tablet);
+  await blockOnTablet();
   alice.regainNetwork();
   await reaches(() => notesIn(bob)).toEqual([expect.stringMatching(/stopped sharing/)]);
   expect(placesIn(bob)).toEqual([]);
+});
+
+test('whoever is blocked on the tablet does not see where the phone is as soon as it is back', async () => {
+  const { alice, blockOnTablet, bob } = await withTablet();
+  await share(alice);
+  await reaches(() => trackIn(bob)).toHaveLength(1);
+  alice.loseNetwork();
+  await expect.poll(() => alice.nuvra.state.registrationState).toBe('failed');
+  await blockOnTablet();
+  walkTo(alice, north(2000));
+  alice.regainNetwork();
+  await expect.poll(() => alice.nuvra.canSend(), { interval: 1 }).toBe(true);
+  await alice.nuvra._locationEngine.sendLocationUpdate(alice.nuvra._locationEngine.shares.all()[0]!);
+  await reaches(() => notesIn(bob).at(-1)).toMatch(/stopped sharing/);
+  expect(trackIn(bob).filter(({ value }) => value!.latitude > north(1000).latitude)).toEqual([]);
 });
 
 test.each([
