@@ -163,6 +163,24 @@ test('a file picked without a network leaves sealed after the app was killed, an
   expect(await transfers(bob)).toMatchObject([{ url: expect.stringMatching(/\/a\.pdf\.asc$/) }]);
 });
 
+test('photos that are sent are kept at once, and arrive in their order, though the app ends before they were moved', async () => {
+  const { alice, bob } = await twoInTouch();
+  const { files } = alice.platform;
+  vi.spyOn(files, 'move').mockReturnValue(new Promise(() => undefined));
+  const names = ['one.jpg', 'two.jpg', 'three.jpg'];
+  for (const fileName of names) {
+    const uri = `${files.caches}/${fileName}`;
+    await files.writeBytes(uri, new Uint8Array(randomBytes(1000)));
+    const message = (await alice.nuvra.file2ChatMessage({ uri, fileName }, BOB))!;
+    message.metadata['isSpare'] = true;
+    void alice.nuvra.sendMessage(BOB, message, FILE);
+  }
+  await expect.poll(async () => (await transfers(alice)).length).toBe(3);
+  alice.kill();
+  await alice.open();
+  expect((await arrived(bob, 3)).map(([name]) => name)).toEqual(names);
+});
+
 test('a file leaves by itself, however often its network goes for a moment', async () => {
   const { alice, bob } = await twoInTouch();
   const { transfers: line } = alice.platform;

@@ -106,7 +106,13 @@ async function sendPendingFile(root: Nuvra, id: string, peer: string, { metadata
   const file = parseChatMetadata(String(metadata));
   if (!file) await root.deleteMessage(id, peer);
   else if (file.call_recording) await root._changeMessageRow(id, { pending: 0 });
-  else void root.uploadFile(file as FileTransferMetadata);
+  else {
+    const transfer = file as FileTransferMetadata;
+    await root
+      ._finishStaging(transfer)
+      .catch((error: Error) => timestampedLog('[file]', id, 'is not where it leaves from:', error.message));
+    void root.uploadFile(transfer);
+  }
 }
 
 function loadPendingRows(root: Nuvra, which: string, ...values: string[]): Promise<Row[]> {

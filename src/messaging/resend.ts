@@ -57,7 +57,7 @@ async function newTransfer(root: Nuvra, message: ChatMessage): Promise<ChatMessa
   const id = phone.crypto.uuid();
   const metadata = { ...message.metadata, transfer_id: id, path };
   if ('messageId' in metadata) metadata.messageId = id;
-  for (const past of ['local_url', 'url', 'error', 'failed'] as const) delete metadata[past];
+  for (const past of ['local_url', 'url', 'error', 'failed', 'isSpare'] as const) delete metadata[past];
   const image = message.image && fileViewUrl(path);
   return { ...message, _id: id, key: id, metadata, image, failed: false, createdAt: new Date() };
 }

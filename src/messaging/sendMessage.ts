@@ -4,7 +4,6 @@ import type { ChatMessage } from '../foundation/chatMessage';
 import { FILE, LOCATION, METADATA } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
-import { phone } from '../platform/phone';
 import { BUBBLES, newestBetween, VISIBLE } from './conversation/conversationQuery';
 import { afterNewest } from './incomingMessages';
 import { rowDate } from './messageRows';
@@ -45,8 +44,8 @@ export const sendingMessages = operations({
       await this.waitForContactsLoaded();
       await this._sendLocationSharing(address, message);
     } else if (picked) {
-      if (!(await this._stageFile(address, message))) return false;
-      await storeFile(this, address, message, author);
+      const store = (): Promise<void> => storeOutgoing(this, address, message, author);
+      if (!(await this._stageFile(address, message, store))) return false;
       const { nuvra: root } = this.app;
       if (!root._isSignedIn(author)) return true; // it leaves when its author is back
       void root.uploadFile(picked);
@@ -104,18 +103,6 @@ async function storeText(writtenIn: Nuvra, address: string, message: ChatMessage
   if (contentType === METADATA) root.handleMessageMetadata(address, text ?? '');
   else showSentMessage(root, address, message);
   void root._sendWaitingTexts();
-}
-
-/** What can't be stored goes back to where it was picked, for another try. */
-async function storeFile(root: Nuvra, address: string, message: ChatMessage, author: string): Promise<void> {
-  const { isSpare, local_url, path } = message.metadata as FileTransferMetadata;
-  delete message.metadata['isSpare'];
-  try {
-    await storeOutgoing(root, address, message, author);
-  } catch (error) {
-    if (isSpare) await phone.files.move(local_url!, path!);
-    throw error;
-  }
 }
 
 async function storeOutgoing(root: Nuvra, address: string, message: ChatMessage, author: string): Promise<void> {

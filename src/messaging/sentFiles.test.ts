@@ -44,7 +44,7 @@ test.each([
   expect(await values('select msg_id from messages where pending = 1')).toEqual(['t1']);
 });
 
-test('a picked copy is moved to where it leaves from, and back when the phone can not store the message', async () => {
+test('a picked copy is moved to where it leaves from, unless the phone can not store the message', async () => {
   const account = await offlineAccount();
   const { nuvra, phone } = account;
   const seen = await follow(account);
@@ -80,9 +80,10 @@ test('a file that is gone is not sent, and the user reads why', async () => {
   const account = await offlineAccount();
   const seen = await follow(account);
   const { nuvra, phone, values } = account;
+  vi.mocked(nuvra.deleteMessage).mockRestore();
   expect(await nuvra.sendMessage(BOB, picked(`${phone.files.caches}/gone`, 'a.png'), FILE)).toBe(false);
-  expect(seen).toEqual(['delete t1', 'Original file not available anymore']);
-  expect(await values('select msg_id from messages')).toEqual([]);
+  expect(seen).toEqual(['Original file not available anymore']);
+  await expect.poll(() => values('select msg_id from messages')).toEqual([]);
 });
 
 test('a failed file is sent again as a new one, and only then is the old one deleted', async () => {
