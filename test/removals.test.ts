@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { Contact } from '../src/contacts/contact';
 import { FILE } from '../src/foundation/contentTypes';
 import { rowsOf } from '../src/foundation/database';
-import { addressOf, befriend, type Handset, openTown, say, written } from './kit';
+import { addressOf, befriend, type Handset, openTown, PASSWORD, say, written } from './kit';
 import { OWN, offlineAccount } from './offlineAccount';
 import { openReceiver } from './receiver';
 
@@ -68,6 +68,19 @@ test('what is deleted while the app still starts goes as well', async () => {
   await alice.reopen();
   await alice.nuvra.deleteMessage('slip', BOB, true);
   for (const phone of [alice, bob]) await expect.poll(() => texts(phone)).toEqual([]);
+});
+
+test('what is deleted right before its writer signs out goes from all phones once they are back', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await befriend(alice, 'bob');
+  await say(alice, BOB, 'a slip of the finger', 'slip');
+  await expect.poll(() => texts(bob)).toEqual(['slip']);
+  void alice.nuvra.deleteMessage('slip', BOB, true);
+  alice.nuvra.logout();
+  await expect.poll(() => texts(alice)).toEqual([]);
+  await alice.nuvra.handleSignIn(ALICE, PASSWORD);
+  await expect.poll(() => texts(bob)).toEqual([]);
 });
 
 test('nobody takes back what somebody else wrote, and what its writer takes back can not be answered', async () => {

@@ -78,7 +78,6 @@ export const deletingMessages = operations({
         () => deleteRows(this, unique, address, remote),
         () => this._deleteFilesOf(unique, address),
       );
-      if (rows === null) return false;
       timestampedLog('[message] deleted', rows, 'rows for', unique.length, 'messages:', reason ?? 'no reason');
       this._locationEngine.stopSharesUnder(unique);
       this._locationEngine.handshakes.forget(unique);
@@ -140,13 +139,11 @@ export const deletingMessages = operations({
   },
 });
 
-/** Answers how many; null when the account was left meanwhile. */
-async function deleteRows(root: Nuvra, ids: string[], address: string, remote: boolean): Promise<number | null> {
+/** Answers how many. It goes on when the user leaves meanwhile: the server hears of it once they are back. */
+async function deleteRows(root: Nuvra, ids: string[], address: string, remote: boolean): Promise<number> {
   const { accountId: account } = root.state;
-  const session = root._session;
   const theirs = root._standsWith(address);
   const peers = await root._noteDeleted(account, ids, address);
-  if (!session.lasts) return null;
   if (remote) {
     const subjects = [...peers].map(([id, peer]) => ({ id, data: { uri: peer } }));
     root._addToJournal('removeMessage', subjects);
