@@ -254,7 +254,7 @@ test.each(['empty', 'groups only'])('when the server answers with "%s", nobody v
   expect(people(phone)).toHaveLength(1);
 });
 
-test.each(['while it is away', 'before its eyes', 'just before an edit'])(
+test.each(['while it is away', 'before its eyes'])(
   'a server that loses its book gets everybody back from a phone, %s, also when somebody new is there first',
   async (when) => {
     const town = await openTown({ addressBook: true });
@@ -267,8 +267,7 @@ test.each(['while it is away', 'before its eyes', 'just before an edit'])(
     const { controls } = town.server;
     if (when === 'while it is away') phone.close();
     await controls.loseBook(phone.address);
-    if (when === 'just before an edit') await edit(phone, BOB, { organization: 'Wailers' });
-    if (when !== 'while it is away') {
+    if (when === 'before its eyes') {
       await follow(phone);
       phone.close();
     }
@@ -291,3 +290,18 @@ test.each(['while it is away', 'before its eyes', 'just before an edit'])(
     );
   },
 );
+
+test('a phone alone gives a server that has lost its book everybody back, and then rests', async () => {
+  const town = await openTown({ addressBook: true });
+  const phone = await town.signIn('alice');
+  await edit(phone, BOB, { displayName: 'Bob Marley' });
+  await settled(phone);
+  const { controls } = town.server;
+  await controls.loseBook(phone.address);
+  await edit(phone, CAROL, { displayName: 'Carol King' });
+  await follow(phone);
+  const { contacts } = await controls.bookOf(phone.address);
+  const all = contacts.flatMap(({ uris = [] }) => uris.map(({ uri }) => uri));
+  expect(all.filter((uri) => !uri.startsWith('echo@')).toSorted()).toEqual([phone.address, BOB, CAROL]);
+  expect(people(phone)).toHaveLength(2);
+});

@@ -183,6 +183,18 @@ test('whoever is deleted or restored on one device is so on the other, which has
     .toEqual([[`Bob Marley: ${BOB}`], [`Bob Marley: ${BOB}`]]);
 });
 
+test('whoever is muted on one device instead of being blocked is muted on the other', async () => {
+  const town = await openTown({ addressBook: true });
+  const [phone, tablet] = await twoDevices(town);
+  await edit(phone, BOB!, { displayName: 'Bob', tags: ['blocked'] });
+  await settled(phone);
+  await follow(tablet);
+  await edit(tablet, BOB!, { tags: ['muted'] });
+  await follow(tablet);
+  await follow(phone);
+  expect([phone, tablet].map((device) => tagsOf(device, BOB!))).toEqual([['muted'], ['muted']]);
+});
+
 test('whoever is blocked stays so after "Send to graveyard", also while the app is closed and on a new phone', async () => {
   const town = await openTown({ addressBook: true });
   const allowed = { permissions: 'granted' } as const;

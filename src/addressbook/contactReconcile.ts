@@ -179,7 +179,8 @@ export async function buryOrphans(pass: Pass, cards: readonly Contact[]): Promis
     // Whom the user has changed here is added anew.
     if (!card.remote_id || card.deleted || pass.isUnderway(card) || pass.isOnServer(card)) continue;
     const isConference = rules.isConferenceUri(card.uri);
-    if (!isConference && (isSameAddress(card.uri, account) || isLocalDomain(card.uri))) continue;
+    const isKept = !isConference && (isSameAddress(card.uri, account) || isLocalDomain(card.uri));
+    if (isKept && !pass.isBookLost) continue;
     // The server can't use their addresses, but this phone can.
     if (pass.isBookLost || localContactUris(card).every(isLanAddress)) {
       await root.changeContact(card.id, () => ({ remote_id: '' }), 'addressbook-replicate-id');

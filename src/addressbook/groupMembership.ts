@@ -19,6 +19,7 @@ import {
   tagToGroupName,
 } from '../foundation/uriRules';
 import type { ServerGroup } from '../nuvrartc/types';
+import { bringTogether } from './bringTogether';
 import { createGroup } from './createGroup';
 import { workingGroups } from './groupHygiene';
 import { writeGroup } from './groupReplication';
@@ -67,6 +68,8 @@ export async function leaveGroupsHere(root: Nuvra, card: Contact, keys: readonly
     return { tags: keys.reduce<readonly string[]>(withoutGroup, tags) };
   };
   await root.changeContact(card.id, change, 'addressbook-group-adopt');
+  // Nobody was muted while they were blocked, whatever the server said.
+  if (keys.includes('blocked') && card.remote_id) await bringTogether(root, card, card.remote_id);
   const present = root.contactIndex.get(card.id);
   // Another maker's client takes away a star, and leaves what goes with it.
   const isNoCaregiver = card.localProperties?.caregiver && !present?.localProperties?.caregiver;
