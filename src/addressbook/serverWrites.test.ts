@@ -4,6 +4,7 @@ import { idleConnection } from '../../test/idleConnection';
 import { offlineAccount, OWN } from '../../test/offlineAccount';
 import type { Nuvra } from '../core/Nuvra';
 import type { AddressBook, Connection, Done, ServerContact } from '../nuvrartc/types';
+import { writeContact } from './writeContact';
 
 /** The server's answers come when the test says so. */
 async function withBook(): Promise<{ nuvra: Nuvra; book: AddressBook; written: ServerContact[] }> {
@@ -15,7 +16,8 @@ async function withBook(): Promise<{ nuvra: Nuvra; book: AddressBook; written: S
   };
   const none = (): undefined => undefined;
   const writes = { addContact: take, updateContact: take, addGroup: take, updateGroup: take };
-  const book = { ...writes, getContact: none, getGroup: none, contacts: [], groups: [] };
+  const reads = { getContact: none, getContactOnServer: none, getGroup: none };
+  const book = { ...writes, ...reads, contacts: [], groups: [] };
   nuvra.setState({
     addressBookServer: true,
     connection: { state: 'ready', addressbook: book, close: none, removeAllListeners: none } as unknown as Connection,
@@ -77,4 +79,20 @@ test('what the phone keeps of an address book is not that of the next account', 
   nuvra.resetState();
   await kept;
   expect(await phone.files.list(`${nuvra._abDumpDir(OWN)}/history`)).toEqual([]);
+});
+
+test('what is written to one of two contacts reaches the other when a device makes them one just then', async () => {
+  const { book, nuvra, written } = await withBook();
+  const bob = { ...nuvra.newContact('bob@beta.test', 'Bobby')!, remote_id: 'first' };
+  await nuvra.loadNuvraContacts('test');
+  await nuvra.saveNuvraContact(bob.uri, bob, 'addressbook-migrate');
+  const { updateContact } = book;
+  book.updateContact = (contact, done) => {
+    if (contact.id !== 'first') return updateContact(contact, done);
+    const refused = Object.assign(new Error('404 Not found'), { retryable: false });
+    const relink = nuvra.changeContact(bob.id, () => ({ remote_id: 'second' }), 'addressbook-foldlink');
+    void relink.then(() => done(refused));
+  };
+  expect(await writeContact(nuvra, bob)).toBe('done');
+  expect(written).toMatchObject([{ id: 'second', name: 'Bobby' }]);
 });

@@ -44,6 +44,7 @@ async function update(root: Nuvra, contact: Contact, id: string, note = ''): Pro
   await bringTogether(root, contact, id);
   if (!session.lasts) return 'failed'; // the book is another account's by now
   const card = latest(root, contact);
+  const { remote_id: linkedTo } = card;
   const payload = root._abServerContactPayload(card, id);
   const outcome = await root._abWrite(
     null,
@@ -52,7 +53,10 @@ async function update(root: Nuvra, contact: Contact, id: string, note = ''): Pro
     { kind: 'contact', id },
   );
   if (outcome === 'done') await noteWritten(root, card, payload);
-  return outcome;
+  const present = latest(root, card);
+  // Another device has made one of two, and deleted the one that was written to.
+  const isElsewhere = outcome === 'refused' && Boolean(present.remote_id) && present.remote_id !== linkedTo;
+  return isElsewhere ? writeContact(root, present) : outcome;
 }
 
 type LinkReason = 'addressbook-migrate' | 'addressbook-replicate-id';
