@@ -87,6 +87,17 @@ test('people that are twice on the server become one, who keeps all addresses, t
   expect(phone.nuvra.isBlockedUri(BOB)).toBe(false);
 });
 
+test('who was saved on one device while they wrote to the other keeps the given name, and is no stranger', async () => {
+  const town = await openTown({ addressBook: true });
+  const written = { ...person('1', 'Your bank', BOB), attributes: { muted: false, stranger: true } };
+  const saved = { ...person('2', 'Bob Marley', BOB), attributes: { muted: false, named: true } };
+  await seedBook(town, 'alice', [written, saved]);
+  const phone = await town.signIn('alice');
+  await settled(phone);
+  const { localProperties, name } = phone.nuvra.lookupContact(BOB)!;
+  expect([name, localProperties?.named, Boolean(localProperties?.isStranger)]).toEqual(['Bob Marley', true, false]);
+});
+
 test('whoever only this network reaches leaves the server, and stays on the phone', async () => {
   const town = await openTown({ addressBook: true });
   const phone = await town.signIn('alice');

@@ -52,6 +52,9 @@ function isNamed({ rules }: Pass, contact: ServerContact): boolean {
   return name !== '' && !addresses.includes(name);
 }
 
+const isTyped = ({ attributes }: ServerContact): boolean => attributes['named'] === true;
+const isStranger = ({ attributes }: ServerContact): boolean => attributes['stranger'] === true;
+
 async function foldCluster(pass: Pass, [keeper, ...losers]: ServerContact[]): Promise<void> {
   const { book, root, rules } = pass;
   if (!keeper) return;
@@ -103,11 +106,17 @@ function mergedContact(
     }
   }
   const stampOf = (contact: ServerContact): string => `${attributeText(contact, 'modified_at')}|${contact.id}`;
-  const named = isNamed(pass, keeper) ? [] : losers.filter((one) => isNamed(pass, one));
+  // A name that the user has typed holds over one that somebody calls themselves by.
+  const typed = isTyped(keeper) ? [] : losers.filter(isTyped);
+  const named = typed.length > 0 || isNamed(pass, keeper) ? typed : losers.filter((one) => isNamed(pass, one));
   const [latest] = named.toSorted((one, other) => (stampOf(one) > stampOf(other) ? -1 : 1));
   const name = latest?.name ?? (keeper.name || canonical.name);
   if (latest) notes.push(`name "${keeper.name}" → "${name}" ${latest.id}`);
-  const attributes = { ...canonical.attributes };
+  const attributes: Record<string, unknown> = { ...canonical.attributes, ...(typed.length > 0 && { named: true }) };
+  if (isStranger(keeper) && !losers.every(isStranger)) {
+    delete attributes['stranger'];
+    notes.push('known');
+  }
   for (const field of ['organization', 'email']) {
     const giver = [keeper, ...losers].find((one) => attributeText(one, field));
     if (!giver || giver === keeper) continue;
