@@ -101,3 +101,24 @@ test.each(['android', 'ios'] as const)(
     }
   },
 );
+
+test('an iPhone in silence hears nobody whom another device has deleted, also where their card was edited since', async () => {
+  const town = await openTown({ addressBook: true });
+  const phone = await town.signIn('alice', { permissions: 'granted', os: 'ios' });
+  await settled(phone);
+  const tablet = await town.signIn('alice', { phone: 'tablet' });
+  await settled(tablet);
+  await canBeWoken(phone);
+  await phone.nuvra.toggleDnd();
+  const writers = await Promise.all([BOB!, DAVE!].map((address) => caller(town, address)));
+  for (const uri of [BOB!, DAVE!]) await edit(phone, uri, { displayName: uri, tags: ['favorite', 'bypassdnd'] });
+  await settled(phone);
+  await follow(tablet);
+  await tablet.nuvra.softDeleteContacts([BOB!, DAVE!]);
+  await follow(phone);
+  await edit(phone, DAVE!, { organization: 'Wailers' });
+  phone.close();
+  for (const writer of writers) await writer.say('alice', 'hi');
+  const isSilent = (): unknown[] => phone.phone.view().notifications.map((notice) => Boolean(notice.isSilent));
+  await expect.poll(isSilent, WAIT).toEqual([true, true]);
+});

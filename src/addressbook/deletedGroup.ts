@@ -256,6 +256,7 @@ async function showMoves(root: Nuvra, changes: ReadonlyMap<string, Partial<Conta
     allContacts: withChanges(allContacts, changes),
     selectedContact: selectedContact && changes.get(selectedContact.id)?.deletedTimestamp ? null : selectedContact,
   }));
+  root.syncBypassDndToNative(root.state.allContacts);
   const { selectedContact } = root.state;
   if (selectedContact) await root.getMessages(selectedContact, { origin: 'deleted-group' }).catch(() => undefined);
 }
@@ -327,6 +328,7 @@ async function moveToTrash(root: Nuvra, card: Contact): Promise<void> {
     allContacts: withChanges(allContacts, new Map([[card.id, { deletedTimestamp: time }]])),
     selectedContact: selectedContact?.id === card.id ? null : selectedContact,
   }));
+  root.updateBypassDndInNativeMap(card.uri, []);
   const deleted = { ...card, deletedTimestamp: time };
   if (card.storagePurged) await root._finalizeContactTombstone(deleted, 'xcap-server-delete');
   else

@@ -103,6 +103,7 @@ export const graveyard = operations({
       allContacts: withoutIds(allContacts, ...ids),
       selectedContact: selectedContact && ids.includes(selectedContact.id) ? null : selectedContact,
     }));
+    this.syncBypassDndToNative(this.state.allContacts);
   },
 
   async restoreGraveyardContacts(addresses: string[]): Promise<void> {

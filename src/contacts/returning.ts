@@ -42,12 +42,12 @@ export const returning = operations({
     for (const contact of contacts) {
       this._auditContactEvent(contact.deleted ? 'REVIVE-FROM-GRAVEYARD' : 'REVIVE', contact, 'revive', `by=${by}`);
       Object.assign(contact, alive, changes.get(contact.id));
-      this.updateBypassDndInNativeMap(contact.uri, contact.tags);
     }
     this.setState(({ allContacts, graveyardContacts }) => ({
       allContacts: withChanges(allContacts, new Map([...changes].map(([id, change]) => [id, { ...alive, ...change }]))),
       graveyardContacts: withoutIds(graveyardContacts, ...changes.keys()),
     }));
+    this.syncBypassDndToNative(this.state.allContacts);
     if (hasTombstones) {
       await this.refreshGraveyardCount();
       await this.loadNuvraContacts('revive', true);

@@ -1,5 +1,6 @@
 import type { Contact } from '../contacts/contact';
 import { hasTag } from '../contacts/contactTags';
+import { isSameAddress } from '../contacts/conversationRows';
 import { tellNative } from '../core/nativeModules';
 import { operations } from '../core/operations';
 import { timestampedLog } from '../foundation/log';
@@ -37,10 +38,11 @@ export const nativeCopies = operations({
 
   updateBypassDndInNativeMap(address: string, tags: Tags): void {
     const { APNSTokenModule } = this._modules;
-    if (address && APNSTokenModule)
-      tellNative('setContactBypassDnd', () =>
-        APNSTokenModule.setContactBypassDnd(address.toLowerCase(), passesDnd(tags)),
-      );
+    if (!address || !APNSTokenModule) return;
+    const known = this.lookupContact(address); // somebody deleted may only have listed it
+    const isDeleted = Boolean(known?.deletedTimestamp) && isSameAddress(known!.uri, address);
+    const passes = passesDnd(tags) && !isDeleted;
+    tellNative('setContactBypassDnd', () => APNSTokenModule.setContactBypassDnd(address.toLowerCase(), passes));
   },
 
   syncBypassDndToNative(contacts: readonly Known[]): void {
