@@ -81,18 +81,24 @@ test('what the phone keeps of an address book is not that of the next account', 
   expect(await phone.files.list(`${nuvra._abDumpDir(OWN)}/history`)).toEqual([]);
 });
 
-test('what is written to one of two contacts reaches the other when a device makes them one just then', async () => {
+test.each([
+  ['meanwhile', false],
+  ['just before', true],
+])('what is written to one of two contacts reaches the other when a device makes them one %s', async (_, isBefore) => {
   const { book, nuvra, written } = await withBook();
   const bob = { ...nuvra.newContact('bob@beta.test', 'Bobby')!, remote_id: 'first' };
   await nuvra.loadNuvraContacts('test');
   await nuvra.saveNuvraContact(bob.uri, bob, 'addressbook-migrate');
+  const held = { ...bob };
   const { updateContact } = book;
   book.updateContact = (contact, done) => {
     if (contact.id !== 'first') return updateContact(contact, done);
     const refused = Object.assign(new Error('404 Not found'), { retryable: false });
-    const relink = nuvra.changeContact(bob.id, () => ({ remote_id: 'second' }), 'addressbook-foldlink');
-    void relink.then(() => done(refused));
+    void relink().then(() => done(refused));
   };
-  expect(await writeContact(nuvra, bob)).toBe('done');
+  const relink = (): Promise<boolean> =>
+    nuvra.changeContact(bob.id, () => ({ remote_id: 'second' }), 'addressbook-foldlink');
+  if (isBefore) await relink();
+  expect(await writeContact(nuvra, held)).toBe('done');
   expect(written).toMatchObject([{ id: 'second', name: 'Bobby' }]);
 });

@@ -40,11 +40,11 @@ export async function writeDeletedContact(root: Nuvra, contact: Contact): Promis
 /** First, what other devices have written there comes here: the whole contact is replaced. */
 async function update(root: Nuvra, contact: Contact, id: string, note = ''): Promise<WriteOutcome> {
   const book = root._serverBook()!;
-  const session = root._session;
+  const { _session: session } = root;
+  const { remote_id: linkedTo } = contact;
   await bringTogether(root, contact, id);
   if (!session.lasts) return 'failed'; // the book is another account's by now
   const card = latest(root, contact);
-  const { remote_id: linkedTo } = card;
   const payload = root._abServerContactPayload(card, id);
   const outcome = await root._abWrite(
     null,
