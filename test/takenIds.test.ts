@@ -117,11 +117,16 @@ test('a backup brings nothing twice whose conversation has moved since', async (
   expect(await nuvra.loadMessageBackup(path!)).toMatchObject({ total: 3, newCount: 0 });
 });
 
-test("what somebody has sent whose own address is a number is taken for nobody else's", async () => {
+test.each([
+  ['from a number', '+31201234567@alpha.test', BOB, BOB],
+  ['to an extension, which the server knows with its domain', OWN, '1001', '1001@alpha.test'],
+])('what was sent %s is known when it comes again, and stays deleted', async (_, own, to, receiver) => {
   const { nuvra: former } = await offlineAccount();
-  const number = '+31201234567@alpha.test';
-  const nuvra = await takeOver(former, number);
-  await nuvra._insertMessageRow({ account: number, msg_id: 'x', from_uri: number, to_uri: BOB, direction: 'outgoing' });
-  expect(await nuvra._idHere('x', BOB)).toBe('x');
+  const nuvra = await takeOver(former, own);
+  await nuvra._insertMessageRow({ account: own, msg_id: 'x', from_uri: own, to_uri: to, direction: 'outgoing' });
+  expect(await nuvra._idHere('x', receiver)).toBe('x');
   expect(await nuvra._idHere('x', MALLORY)).not.toBe('x');
+  await nuvra.deleteMessage('x', to, false);
+  const isDeleted = await nuvra._removedAmong(own, 'deleted', ['x']);
+  expect([isDeleted('x', receiver), isDeleted('x', MALLORY)]).toEqual([true, false]);
 });

@@ -1,3 +1,4 @@
+import { roomForm } from '../contacts/addressForms';
 import { isSameAddress } from '../contacts/conversationRows';
 import { operations } from '../core/operations';
 import { userPart } from '../foundation/addressParts';
@@ -23,6 +24,14 @@ export const isSamePeer = (one: string, other: string): boolean =>
 export const peerAddresses = operations({
   _canonicalPeerUri(address: string): string {
     return canonicalPeerUri(address);
+  },
+
+  /**
+   * The same for all forms of an address: the server's has a domain, and conversations of older versions have moved to the
+   * form that is stored today.
+   */
+  _peerKey(address: string): string {
+    return canonicalPeerUri(this._abStoredUri(roomForm(this._wireUri(address)))).toLowerCase();
   },
 
   /** Changes the values of an INSERT at the places of `from_uri` and `to_uri`. */

@@ -1,4 +1,3 @@
-import { roomForm } from '../contacts/addressForms';
 import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
@@ -58,13 +57,9 @@ async function loadHolders(root: Nuvra, messages: readonly Exchanged[]): Promise
   return new Map(rowsOf(found).map(({ msg_id, peer }) => [String(msg_id), String(peer ?? '')]));
 }
 
-/**
- * Conversations move to the form that addresses have today, which a backup or the server may not know. And what the user's
- * devices send to each other may stand with somebody else by now, as recordings of calls do.
- */
+/** What the user's devices send to each other may stand with somebody else by now, as recordings of calls do. */
 function isWith(root: Nuvra, holder: string, peer: string): boolean {
   if (holder === peer || [holder, peer].some((one) => isSamePeer(one, root.state.accountId))) return true;
-  const formOf = (address: string): string => root._abStoredUri(roomForm(address));
-  const forms = [peer, ...root._addressesOf(peer)].map(formOf);
-  return forms.some((form) => isSamePeer(formOf(holder), form));
+  const key = root._peerKey(holder);
+  return [peer, ...root._addressesOf(peer)].some((address) => root._peerKey(address) === key);
 }

@@ -1,12 +1,9 @@
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { jsonStore } from '../foundation/jsonStore';
-import { canonicalPeerUri } from '../messaging/peerAddresses';
 
 /** "deleted": by the user, on this phone alone or not yet at the server. "taken back": by whoever wrote it. */
 export type Removal = 'deleted' | 'taken back';
-
-const nameOf = (address: string): string => canonicalPeerUri(address).toLowerCase();
 
 /** Of what was noted by id alone: whoever comes with it. */
 const ANYBODY = '';
@@ -22,7 +19,7 @@ export const removedMessages = operations({
     messages: Iterable<readonly [id: string, person: string]>,
     time = Date.now(),
   ): Promise<void> {
-    const list = Array.from(messages, ([id, person]) => [id, nameOf(person)]);
+    const list = Array.from(messages, ([id, person]) => [id, this._peerKey(person)]);
     await this.ExecuteQuery(
       `insert or replace into removed_messages (account, removal, time, msg_id, person)
        select ?, ?, ?, json_extract(value, '$[0]'), json_extract(value, '$[1]') from json_each(?)`,
@@ -45,7 +42,7 @@ export const removedMessages = operations({
     for (const { msg_id, person } of rowsOf(found)) people.set(msg_id, [...(people.get(msg_id) ?? []), String(person)]);
     return (id, person) =>
       people.has(id) &&
-      [ANYBODY, ...this._addressesOf(person)].some((address) => people.get(id)!.includes(nameOf(address)));
+      [ANYBODY, ...this._addressesOf(person)].some((address) => people.get(id)!.includes(this._peerKey(address)));
   },
 
   /** What an earlier version has noted as deleted, and no sync has passed yet. */
