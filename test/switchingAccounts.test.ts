@@ -1,5 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { changeState } from './changeState';
+import { FILE } from '../src/foundation/contentTypes';
+import type { FileTransferMetadata } from '../src/foundation/fileTransferMetadata';
 import { addressOf, befriend, type Handset, type Name, openTown, PASSWORD, say } from './kit';
 import { canBeWoken } from './kit/calling';
 
@@ -111,6 +113,44 @@ test('an account that was left on its way in does not come back', async () => {
     defaultDomain: 'alpha.test',
     registrationState: 'registered',
   });
+});
+
+test('whoever signs in gets the newest configuration, also while the one before still waits for theirs', async () => {
+  const town = await openTown();
+  const phone = await town.signIn('alice');
+  await expect.poll(() => phone.nuvra._configRetryInFlight).toBe(false);
+  await town.server.controls.disturbHttp({ path: '/nuvra-config.json', what: { delayMs: 4000 } });
+  const asked = vi.spyOn(phone.platform.http, 'request');
+  void phone.nuvra.refreshServerConfiguration('test');
+  await switchTo(phone, 'bob');
+  expect(asked.mock.calls.filter(([url]) => url.includes('config.json'))).toHaveLength(2);
+});
+
+test('a call that has opened the app for one account holds back nothing of the next one', async () => {
+  const phone = await (await openTown()).signIn('alice');
+  phone.phone.openLink('nuvra://call/incoming/42/bob@alpha.test//Bob/audio');
+  await expect.poll(() => phone.nuvra.startedByPush).toBe(true);
+  await switchTo(phone, 'carol');
+  await expect.poll(() => phone.nuvra.state.accountInfo).not.toBeNull();
+});
+
+test('a picture that one user of the phone sends to the other one loads by itself there', async () => {
+  const phone = await (await openTown()).signIn('alice');
+  await befriend(phone, 'carol');
+  const { nuvra, platform } = phone;
+  const uri = `${platform.files.caches}/holiday.png`;
+  await platform.files.writeBytes(uri, new Uint8Array(500));
+  const picture = await nuvra.file2ChatMessage({ uri, fileName: 'holiday.png' }, addressOf('carol'));
+  await nuvra.sendMessage(addressOf('carol'), picture!, FILE);
+  const isSent = `select 1 from messages where msg_id = ? and sent = 1`;
+  await expect.poll(async () => (await nuvra.ExecuteQuery(isSent, [picture!._id])).rows.length).toBe(1);
+  await switchTo(phone, 'carol');
+  phone.nuvra.selectChatContact(addressOf('alice'));
+  const shown = (): FileTransferMetadata | undefined =>
+    phone.nuvra.state.contactMessages.find(({ _id }) => _id === picture!._id)?.metadata as FileTransferMetadata;
+  await expect.poll(shown).toBeDefined();
+  phone.nuvra.autoDownloadFile(shown()!, { viewport: true }); // as the chat does with what is seen
+  await expect.poll(() => shown()?.local_url).toContain('holiday.png');
 });
 
 test('who signs in next finds neither the open chat, nor the favourites or the number of the one before', async () => {

@@ -20,7 +20,6 @@ export const accountsFields = () => ({
   _serverLooks: 0,
   /** Whose settings the state holds; null when they could not be read. */
   _accountSettingId: null as string | null,
-  _configRetryInFlight: false,
   _watchesNetwork: false,
   /** Null before the first network event. */
   _wasConnected: null as boolean | null,
@@ -57,6 +56,7 @@ export const accountsOfAccount = () => ({
   _dndTransferCount: 0,
   _dndAccount: '',
   _dndWasOn: false,
+  _configRetryInFlight: false,
   _accountInfoInFlight: false,
   /** Something has changed on the server since the question was asked. */
   _accountInfoOutdated: false,

@@ -22,7 +22,6 @@ export const coreFields = () => ({
   /** A call was answered on the lock screen, and the app lies above that. */
   phoneWasLocked: false,
   currentRoute: null as Route | null,
-  startedByPush: false,
   /** All that follows from changes has followed up to this state. */
   _followedState: null as AppState | null,
   /** Done when the app knows who is signed in. */
@@ -47,6 +46,8 @@ export const coreOfAccount = () => ({
   owned: new Belongings(),
   /** The root has ended, with its account or with the app: nothing that comes late is drawn, or leaves. */
   unmounted: false,
+  /** By a call, which is not over yet. */
+  startedByPush: false,
   /** A chat that was to be opened before its contact was there. */
   initialChatUri: null as string | null,
   /** A tapped meeting request, and when: its chat opens once the invitation is here. */

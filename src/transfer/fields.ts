@@ -5,8 +5,6 @@ import type { AudioPeaks } from './audioPeaks';
 export const transferFields = () => ({
   /** What the user took back must not leave any more, nor come back, after another sign-in either. By transfer id. */
   cancelledUploads: new Set<string>(),
-  /** Sent from this phone in this run of the app: they need not be fetched. By transfer id. */
-  uploadedFiles: new Set<string>(),
   /** Copies of what other apps have shared, as paths. */
   sharedAndroidFiles: [] as string[],
   /** Came before there was anybody to share it with. */
@@ -16,6 +14,8 @@ export const transferFields = () => ({
 
 /** Keyed by transfer id. */
 export const transferOfAccount = () => ({
+  /** Sent from here since the sign-in: they need not be fetched. */
+  uploadedFiles: new Set<string>(),
   downloadRequests: new Map<string, AbortController>(),
   uploadRequests: new Map<string, AbortController>(),
   /** By receiver, in the order in which they were picked. */
