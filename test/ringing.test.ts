@@ -228,21 +228,28 @@ test('whoever accepts and hangs up before the call is there is not heard', async
   await isAtRest(bob);
 });
 
-test.each([
-  ['hangs up', (bob: Handset, uuid: string) => bob.phone.endCall(uuid)],
-  ['calls somebody else', (bob: Handset) => dial(bob, 'carol@alpha.test')],
+test.each<[string, (bob: Handset, carol: Handset, uuid: string) => unknown]>([
+  ['hangs up', (bob, _carol, uuid) => bob.phone.endCall(uuid)],
+  ['calls somebody else', (bob, carol) => dial(bob, carol.address)],
+  [
+    'answers somebody else',
+    (bob, carol) => {
+      dial(carol, bob.address);
+      return answer(bob, 'carol');
+    },
+  ],
 ])('who answers on the card of an iPhone and %s before the call is there has answered nobody', async (_, leave) => {
   const town = await openTown();
   const bob = await people(town, 'bob', ['alice'], { os: 'ios' });
-  const alice = await town.signIn('alice', allowed);
+  const [alice, carol] = [await town.signIn('alice', allowed), await town.signIn('carol', allowed)];
   await town.server.controls.disturbInvites({ account: bob.address, what: { delayMs: 60_000 } });
   dial(alice, bob.address);
   const { uuid } = await ringsAt(bob, 'alice');
   bob.phone.answerCall(uuid);
-  leave(bob, uuid);
+  await leave(bob, carol, uuid);
   await town.server.controls.calmDown(); // here is the call
   await isRefused(alice);
-  expect(bob.nuvra.callKeeper!._acceptedCalls.size).toBe(0);
+  expect(bob.nuvra.callKeeper!._acceptedCalls.has(uuid)).toBe(false);
 });
 
 test.each([

@@ -230,6 +230,7 @@ export class CallManager {
     }
     if (phone.device.os === 'ios') this.screen.setReachable();
     if (this._terminatedCalls.has(callUUID)) return this.endCall(callUUID);
+    for (const earlier of this.awaitedCalls) this.rejectCall(earlier); // the user has chosen anew
     this._acceptedCalls.set(callUUID, options);
     this.stopWaiting(callUUID);
     this.backToForeground();
