@@ -1,10 +1,20 @@
+import { once } from 'node:events';
 import { request } from 'node:https';
+import { type AddressInfo, createServer } from 'node:net';
 import { expect, test } from 'vitest';
 import { makeIdentity } from './certificate';
 import { listenHere } from './listening';
 
+async function freePort(): Promise<number> {
+  const taken = createServer().listen(0);
+  await once(taken, 'listening');
+  const { port } = taken.address() as AddressInfo;
+  taken.close();
+  return port;
+}
+
 test('others reach the phone over TLS with its own certificate, and nobody once it has closed', async () => {
-  const port = 49_152 + Math.floor(Math.random() * 16_000);
+  const port = await freePort();
   const listener = await listenHere({
     port,
     identity: makeIdentity(),
