@@ -1,26 +1,12 @@
-import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { RawClient } from '../server/testing/RawClient';
-import { type Handset, openTown, PASSWORD, say, type Town } from './kit';
+import type { RawClient } from '../server/testing/RawClient';
+import { openTown, say } from './kit';
 import { edit, follow, people, returns, settled, twoDevices } from './kit/addressBook';
+import { ring, stranger } from './kit/byWire';
 import { canBeWoken, isAtRest, ringsAt } from './kit/calling';
 
 const WAIT = { interval: 5 };
 const [BOB, DAVE, MALLORY] = ['bob@beta.test', 'dave@beta.test', 'mallory@beta.test'];
-
-async function caller({ server }: Town, address: string): Promise<RawClient> {
-  await server.controls.seedAccount({ address, password: PASSWORD });
-  const client = await RawClient.connect(server, address);
-  await client.register(PASSWORD);
-  return client;
-}
-
-/** Answers the id of the call. */
-async function ring(by: RawClient, { address: target }: Handset): Promise<string> {
-  const call = randomUUID();
-  await by.ask('account-call', { account: by.account, call, target, sdp: 'v=0', headers: [] });
-  return call;
-}
 
 const hangUp = (by: RawClient, call: string): Promise<unknown> =>
   by.ask('call-terminate', { account: by.account, call });
@@ -28,7 +14,7 @@ const hangUp = (by: RawClient, call: string): Promise<unknown> =>
 test('where only contacts may call, whoever writes first is a stranger on all devices until the user answers on one', async () => {
   const town = await openTown({ addressBook: true });
   const [phone, tablet] = await twoDevices(town);
-  const mallory = await caller(town, MALLORY!);
+  const mallory = await stranger(town, MALLORY!);
   await mallory.say('alice', 'hi');
   for (const { nuvra } of [phone, tablet]) await expect.poll(() => nuvra.lookupContact(MALLORY!), WAIT).not.toBeNull();
   await phone.nuvra.setAccountSetting('privacy.rejectNonContacts', true);
@@ -59,7 +45,7 @@ test.each(['android', 'ios'] as const)(
     await settled(tablet);
     await phone.nuvra.setAccountSetting('account.autoAnswerMode', true); // which iOS asks for
     await canBeWoken(phone);
-    const [bob, dave] = [await caller(town, BOB!), await caller(town, DAVE!)];
+    const [bob, dave] = [await stranger(town, BOB!), await stranger(town, DAVE!)];
     const localProperties = { autoanswer: true, caregiver: true };
     const tags = ['favorite', 'bypassdnd', ...Object.keys(localProperties)];
     for (const uri of [BOB!, DAVE!]) await edit(phone, uri, { displayName: `Mx ${uri}`, tags, localProperties });
@@ -110,7 +96,7 @@ test('an iPhone in silence hears nobody whom another device has deleted, also wh
   await settled(tablet);
   await canBeWoken(phone);
   await phone.nuvra.toggleDnd();
-  const writers = await Promise.all([BOB!, DAVE!].map((address) => caller(town, address)));
+  const writers = await Promise.all([BOB!, DAVE!].map((address) => stranger(town, address)));
   for (const uri of [BOB!, DAVE!]) await edit(phone, uri, { displayName: uri, tags: ['favorite', 'bypassdnd'] });
   await settled(phone);
   await follow(tablet);

@@ -2,26 +2,13 @@ import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { RawClient } from '../server/testing/RawClient';
 import { rowsOf } from '../src/foundation/database';
-import { befriend, type Handset, openTown, PASSWORD, say, type Town, written } from './kit';
+import { befriend, type Handset, openTown, PASSWORD, say, written } from './kit';
+import { ring, stranger } from './kit/byWire';
 import { answer, canBeWoken, dial, isAtRest, ringsAt, talk } from './kit/calling';
 
 const WAIT = { interval: 5 };
 const allowed = { permissions: 'granted' } as const;
 const NUMBER = '+31612345678';
-
-async function stranger({ server }: Town, address: string): Promise<RawClient> {
-  await server.controls.seedAccount({ address, password: PASSWORD });
-  const client = await RawClient.connect(server, address);
-  await client.register(PASSWORD);
-  return client;
-}
-
-/** Answers the id of the call. */
-async function ring(by: RawClient, { address: target }: Handset): Promise<string> {
-  const call = randomUUID();
-  await by.ask('account-call', { account: by.account, call, target, sdp: 'v=0', headers: [] });
-  return call;
-}
 
 const rowOf = async ({ nuvra }: Handset, id: string): Promise<unknown> =>
   rowsOf(await nuvra.ExecuteQuery('select content, metadata from messages where msg_id = ?', [id]))[0];
