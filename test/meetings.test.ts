@@ -274,6 +274,21 @@ test('who arrives in a tunnel is seen there once they are out of it', async () =
   await reaches(() => lastSeen(bob)).toMatchObject(north(5));
 });
 
+test('who waits at the meeting point already is seen there by somebody who accepts late', async () => {
+  const { alice, bob } = await twoFriends();
+  walkTo(alice, north(900));
+  const id = await invite(alice, bob, { destination: HOME });
+  walkTo(alice, north(5));
+  const seen = (): unknown =>
+    bob.nuvra.state.locationData[id]?.findLast(({ author }) => author === alice.address)?.value;
+  await reaches(seen).toMatchObject(north(5));
+  await accept(bob);
+  await reaches(() => notesIn(alice).join()).toContain('accepted');
+  await say(alice, bob.address, 'I am here', 'm1');
+  await reaches(() => bob.nuvra.state.contactMessages.some(({ text }) => text === 'I am here')).toBe(true);
+  expect(seen()).toMatchObject(north(5));
+});
+
 test('who was at the meeting point says so once, and is not seen on their way home, also when the app starts anew', async () => {
   const { alice, bob } = await twoFriends();
   walkTo(alice, north(900));

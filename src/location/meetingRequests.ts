@@ -168,12 +168,16 @@ export const meetingRequests = operations({
     await this._sendRequesterMeetingStart(id, uri);
   },
 
-  /** From where the user set off, unless that is hidden. The device that shares it tells. */
+  /**
+   * From where the user set off, unless that is hidden. The device that shares it tells. Who is at the meeting point already
+   * has been seen there, and would be seen at their start from then on.
+   */
   async _sendRequesterMeetingStart(id: string, uri: string): Promise<void> {
     const { meetings, shares } = this._locationEngine;
     const meeting = meetings.find(id);
     const value = meeting?.own.start;
-    if (!meeting || !value || !shares.findByOrigin(uri, id)) return;
+    const share = shares.findByOrigin(uri, id);
+    if (!meeting || !value || !share || share.arrivedAtDest) return;
     const { destination, expiresAt } = meeting;
     const message = locationMessage(phone.crypto.uuid(), {
       action: 'location',
