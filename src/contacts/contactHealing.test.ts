@@ -84,23 +84,25 @@ test('a number keeps its conversation when the phone learns which country it bel
   await insert('contacts', { contact_id: 'office', uri: '0201111111', name: 'Office' });
   await insert('contacts', { contact_id: 'reception', uri: '+31201111111', name: 'Reception' });
   await insert('contacts', { contact_id: 'removed', uri: '+31201234567', deleted: 1 });
+  await insert('contacts', { contact_id: 'baker has called', uri: '+31207654321', name: '+31207654321' });
   await message('1', '0201234567');
   await message('2', '0207654321');
   await message('3', '0612345678');
   await message('4', '0201111111');
+  for (const id of ['5', '6']) await message(id, '+31612345678');
   await nuvra.loadNuvraContacts('test');
   await nuvra.healContactStore();
   await nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
   nuvra._abHealedAccounts.clear(); // as at the next start
   await nuvra.healContactStore();
   expect(nuvra.lookupContact('+31201234567')).toMatchObject({ id: 'dentist' });
-  expect(nuvra.lookupContact('+31207654321')).toMatchObject({ id: 'baker' });
+  expect(nuvra.lookupContact('baker@a.test')).toMatchObject({ uris: ['+31207654321'] });
   expect([nuvra.lookupContact('+31612345678')?.name, nuvra.isBlockedUri('+31612345678')]).toEqual(['Pest', true]);
   expect(['0201111111', '+31201111111'].map((address) => nuvra.lookupContact(address)?.name)).toEqual([
     'Office', // two people for the user, who alone can make them one
     'Reception',
   ]);
-  const numbers = ['+31201234567', '+31207654321', '+31612345678', '0201111111'];
+  const numbers = ['+31201234567', '+31207654321', '+31612345678', '0201111111', '+31612345678', '+31612345678'];
   expect(await values('select from_uri from messages order by msg_id')).toEqual(numbers);
 });
 

@@ -75,10 +75,16 @@ export const contactHealing = operations({
       [accountId, JSON.stringify(moves.map(([, uri]) => uri))],
     );
     const held = new Set(rowsOf(taken).map((row) => row['uri']));
+    // Where somebody else has the new address, a contact stays as it is, with all its conversations.
+    const staying = rows.filter((row) => {
+      const uri = completed(row)?.uri;
+      return uri && uri !== row['uri'] && held.has(uri);
+    });
+    const kept = new Set(staying.flatMap((row) => [String(row['uri']), ...splitUris(row)]));
     // First, so that no contact ever stands without its conversation.
     await this._moveConversations(
       accountId,
-      moves.filter(([address, uri]) => address && uri !== address && !held.has(uri)),
+      moves.filter(([address, uri]) => address && uri !== address && !kept.has(address)),
     );
     await changeRows(this, rows, completed);
   },

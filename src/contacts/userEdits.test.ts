@@ -56,6 +56,8 @@ test.each([
 test('a number that was typed as it is dialled at home is known, and blocked, when it calls', async () => {
   const { nuvra } = await withBob();
   await nuvra.setAccountSetting('pstn.replaceLeadingZero', '+31');
+  await nuvra.createChatContact('0687654321');
+  expect(nuvra.state.selectedContact?.uri).toBe('+31687654321'); // under which answers come
   await nuvra.saveContactByUser({ uri: '0612345678', displayName: 'Pest' });
   nuvra.toggleBlocked(nuvra.lookupContact('0612345678')!);
   await expect.poll(() => nuvra.isBlockedUri('+31612345678')).toBe(true);

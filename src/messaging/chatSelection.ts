@@ -10,7 +10,8 @@ export const chatSelection = operations({
   /** For an address as the user typed it. */
   async createChatContact(typed: string): Promise<void> {
     const address = typed.includes('@') || isPhoneNumber(typed) ? typed : `${typed}@${this.state.defaultDomain}`;
-    const contact = this.lookupContact(address, true, true);
+    // A new number begins in its one form, or the answers would stand in another chat.
+    const contact = this.lookupContact(address) ?? this.lookupContact(this._abStoredUri(address), true, true);
     if (!contact) return;
     this.setState({ selectedContact: contact });
     if (this._lacksKey(contact)) this.lookupPublicKey(contact);
