@@ -79,7 +79,8 @@ test('a number keeps its conversation when the phone learns which country it bel
     uris: 'baker@a.test,0207654321',
     name: 'Baker',
   });
-  await insert('contacts', { contact_id: 'pest', uri: '0612345678', name: 'Pest', tags: 'blocked' });
+  const pest = { contact_id: 'pest', uri: '0612345678', name: 'Pest', email: 'pest@a.test', tags: 'blocked' };
+  await insert('contacts', pest);
   await insert('contacts', { contact_id: 'who has called', uri: '+31612345678', name: '+31612345678' });
   await insert('contacts', { contact_id: 'office', uri: '0201111111', name: 'Office' });
   await insert('contacts', { contact_id: 'reception', uri: '+31201111111', name: 'Reception' });
@@ -97,7 +98,8 @@ test('a number keeps its conversation when the phone learns which country it bel
   await nuvra.healContactStore();
   expect(nuvra.lookupContact('+31201234567')).toMatchObject({ id: 'dentist' });
   expect(nuvra.lookupContact('baker@a.test')).toMatchObject({ uris: ['+31207654321'] });
-  expect([nuvra.lookupContact('+31612345678')?.name, nuvra.isBlockedUri('+31612345678')]).toEqual(['Pest', true]);
+  expect(nuvra.lookupContact('+31612345678')).toMatchObject({ name: 'Pest', email: pest.email });
+  expect(nuvra.isBlockedUri('+31612345678')).toBe(true);
   expect(['0201111111', '+31201111111'].map((address) => nuvra.lookupContact(address)?.name)).toEqual([
     'Office', // two people for the user, who alone can make them one
     'Reception',

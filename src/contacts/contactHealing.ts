@@ -60,8 +60,11 @@ export const contactHealing = operations({
       return rowsOf(await this.ExecuteQuery(query, [accountId])).filter((row) => row['uri'] !== accountId);
     };
     let rows = await incomplete();
-    const twins = rows.flatMap((row) => [twinOf(this, row, completed(row)?.uri)].filter((twin) => twin !== null));
-    for (const addresses of twins) await this.mergeContacts(addresses);
+    const twins = rows.flatMap((row) => [twinsOf(this, row, completed(row)?.uri)].filter((both) => both !== null));
+    for (const both of twins) {
+      const [addresses, known] = [both.map(({ uri }) => uri), both.find((one) => !isOnlyNumber(this, one))];
+      await this.mergeContacts(addresses, known?.id);
+    }
     if (!session.lasts) return;
     if (twins.length > 0) rows = await incomplete();
     const moves = rows.flatMap((row): AddressMove[] => {
@@ -120,13 +123,17 @@ const movedTo = (root: Nuvra, address: string, row: Row, { uri }: Completed): st
 };
 
 /** Who has the same number in its one form already, if one of the two is known by the number alone. Else the user decides. */
-function twinOf(root: Nuvra, row: Row, address = ''): string[] | null {
-  const [old, name] = [String(row['uri']), String(row['name'] ?? '')];
+function twinsOf(root: Nuvra, row: Row, address = ''): Contact[] | null {
   const [contact, twin] = [root.contactIndex.get(String(row['contact_id'])), root.contactIndex.get(address)];
-  if (address === old || twin?.uri !== address || !contact || !root._abRules.isPhoneNumber(address)) return null;
-  const isNameless = root._abNameIsEcho(name, old) || root._abNameIsEcho(twin.name, address);
-  return isNameless && ![contact, twin].some(isDeletedContact) ? [old, address] : null;
+  if (address === row['uri'] || twin?.uri !== address || !contact || !root._abRules.isPhoneNumber(address)) return null;
+  const both = [contact, twin];
+  return both.some((one) => isOnlyNumber(root, one)) && !both.some(isDeletedContact) ? both : null;
 }
+
+/** The user has said nothing about them that a merge would lose. */
+const isOnlyNumber = (root: Nuvra, { email, localProperties, name, organization, photo, uri }: Contact): boolean =>
+  root._abNameIsEcho(name, uri) &&
+  ![email, organization, photo, localProperties?.autoanswer, localProperties?.caregiver].some(Boolean);
 
 /** On disk, then in memory: all at once, since whoever was found by messages alone is named by the address. */
 async function changeRows(root: Nuvra, rows: Row[], repairedBy: (row: Row) => Repaired | null): Promise<void> {

@@ -7,12 +7,12 @@ import { type Counted, keeperFirst, merged, mergedAddresses, type Selected } fro
 
 /** Making one contact out of several. Messages stay where they are: the one that is kept has all addresses. */
 export const contactMerge = operations({
-  async mergeContacts(addresses: string[]): Promise<void> {
+  async mergeContacts(addresses: string[], keeperId = ''): Promise<void> {
     const selection = selected(this, addresses);
     const session = this._session;
     if (selection.length < 2) return;
     try {
-      const [kept, ...others] = await keeperAndOthers(this, selection);
+      const [kept, ...others] = await keeperAndOthers(this, selection, keeperId);
       if (!session.lasts) return;
       const keeper = kept ?? this.newContact(mergedAddresses(selection)[0] ?? '', null, { src: 'merge' });
       if (!keeper) return;
@@ -57,12 +57,13 @@ function selected(root: Nuvra, addresses: readonly string[]): Selected[] {
   return selection.filter(({ address, contact }) => !isSameAddress(contact?.uri ?? address, root.state.accountId));
 }
 
-/** Of the contacts that are stored, the one to keep first. */
-async function keeperAndOthers(root: Nuvra, selection: readonly Selected[]): Promise<Contact[]> {
+/** Of the contacts that are stored, the one to keep first: by their messages, unless that is known. */
+async function keeperAndOthers(root: Nuvra, selection: readonly Selected[], keeperId = ''): Promise<Contact[]> {
   const stored = new Set(root.state.allContacts.map(({ id }) => id));
   const contacts = new Map(selection.flatMap(({ contact }) => (contact ? [[contact.id, contact]] : [])));
   const counted: Counted[] = [];
   for (const contact of contacts.values())
     if (stored.has(contact.id)) counted.push({ contact, messages: await root.contactMessageCount(contact) });
-  return counted.sort(keeperFirst).map(({ contact }) => contact);
+  const sorted = counted.sort(keeperFirst).map(({ contact }) => contact);
+  return sorted.sort((one, other) => Number(other.id === keeperId) - Number(one.id === keeperId));
 }
