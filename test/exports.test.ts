@@ -240,6 +240,7 @@ test('a backup brings back whoever was deleted since, and nobody who was deleted
     name: 'Carol King',
     organization: 'Choir',
     deletedTimestamp: null,
+    localProperties: { isStranger: false, named: true }, // may call where only contacts may, and keeps that name
   });
   expect(alice.nuvra.lookupContact(dora)).toBeNull();
   expect(await alice.nuvra.listContactBackups()).toMatchObject([{ newCount: 0 }]);

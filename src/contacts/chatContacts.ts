@@ -3,7 +3,9 @@ import type { Nuvra } from '../core/Nuvra';
 import { operations } from '../core/operations';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
+import { belongsToStranger } from '../messaging/conversation/conversationPage';
 import { hasTag, withTag } from './contactTags';
+import { asAcquaintance } from './strangers';
 
 /** A test number nobody called yet stands below everybody the user knows. */
 const TEST_NUMBER_AGE_MS = 90 * 24 * 60 * 60 * 1000;
@@ -17,9 +19,14 @@ export const chatContacts = operations({
     for (const [address, date] of senders) {
       if (removed.has(address.toLowerCase()) || this.lookupContact(address)) continue;
       const contact = this.newContact(address, address, { src: 'chatContacts' });
-      const text = contact && (await this._lastTextMessageFor(contact));
-      if (!text || this.lookupContact(contact.uri)) continue;
+      if (!contact) continue;
+      const text = await this._lastTextMessageFor(contact);
+      const conversation = { account: this.state.accountId, addresses: this.getAllContactUris(contact) };
+      const isStrangers = await belongsToStranger(this, conversation).catch(() => true);
+      if (this.lookupContact(contact.uri)) continue;
       Object.assign(contact, text, { timestamp: date });
+      // What the user has written to them may come from a backup.
+      if (!isStrangers) Object.assign(contact, asAcquaintance(contact, 'outgoingMessage'));
       void this.saveNuvraContact(contact.uri, contact, 'chat');
     }
   },

@@ -4,6 +4,7 @@ import { isReplicated, isSynchronisation, type SaveReason } from './saveReasons'
 /** By these the user shows whom they know. The numbers for trying things out are their server's. */
 const chosenBy: ReadonlySet<SaveReason> = new Set([
   'addContact',
+  'conference invite',
   'editContact',
   'init uri',
   'outgoingMessage',
@@ -16,8 +17,8 @@ const chosenBy: ReadonlySet<SaveReason> = new Set([
 ]);
 
 /**
- * Every new record is a stranger's until the user saves, calls or writes to them: whoever came by themselves has a chat, and
- * may be nobody from whom the user wants a call. Null for who is no stranger, or stays one.
+ * Every new record is a stranger's until the user saves, calls, invites or writes to them: whoever came by themselves has a
+ * chat, and may be nobody from whom the user wants a call. Null for who is no stranger, or stays one.
  */
 export function asAcquaintance(
   { direction, localProperties }: Pick<Contact, 'direction' | 'localProperties'>,

@@ -26,6 +26,7 @@ export interface BackedUpContact {
   tags?: string[];
   public_key?: string;
   properties?: string | Record<string, unknown>;
+  local_properties?: string | Record<string, unknown>;
 }
 
 export const backupName = (prefix: string, at: string): string => `${prefix}${at.replace(/[:.]/g, '-')}.json`;

@@ -351,12 +351,14 @@ async function restoreContact(root: Nuvra, entry: Restorable): Promise<Contact |
   try {
     const contact = root.newContact(entry.uri, entry.name || null, { organization: entry.organization ?? '' });
     if (!contact) return null;
+    const { isStranger, named } = propertiesIn(entry.local_properties);
     Object.assign(contact, {
       uris: texts(entry.uris),
       email: entry.email || '',
       tags: texts(entry.tags),
       ...(entry.public_key ? { publicKey: entry.public_key } : {}),
-      ...propertiesOf(entry),
+      properties: propertiesIn(entry.properties),
+      localProperties: { isStranger: isStranger === true, named: named === true },
     } satisfies Partial<Contact>);
     const isTaken = await (root.state.addressBookServer
       ? root._abPutLocalContactToServer(contact)
@@ -368,11 +370,10 @@ async function restoreContact(root: Nuvra, entry: Restorable): Promise<Contact |
   }
 }
 
-/** Those of the new record stay where the backup has none that can be read. */
-function propertiesOf({ properties }: BackedUpContact): Partial<Pick<Contact, 'properties'>> {
+/** Empty where the backup has none that can be read. */
+function propertiesIn(written: unknown): Record<string, unknown> {
   try {
-    const given: unknown = typeof properties === 'string' && properties ? JSON.parse(properties) : properties;
-    return typeof given === 'object' && given ? { properties: given as Contact['properties'] } : {};
+    return recordOf(typeof written === 'string' && written ? JSON.parse(written) : written);
   } catch {
     return {};
   }

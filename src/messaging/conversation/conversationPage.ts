@@ -133,7 +133,8 @@ async function readQuoted(
   return root._convertRows(rowsOf(result) as unknown as MessageRow[]);
 }
 
-async function belongsToStranger(root: Nuvra, { account, addresses }: Conversation): Promise<boolean> {
+/** Whether the user has never written to the other side. */
+export async function belongsToStranger(root: Nuvra, { account, addresses }: Conversation): Promise<boolean> {
   const { rows } = await root.ExecuteQuery(
     `select 1 from messages where account = ? and from_uri = ? and to_uri in (select value from json_each(?))
        and system is not 1 and content_type in ('text/plain', 'text/html', '${FILE}') limit 1`,
