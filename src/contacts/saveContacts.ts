@@ -209,11 +209,14 @@ async function matchStoredContact(
   );
   if (row && row['contact_id'] !== contact.id && origin !== 'addressbook-migrate') {
     const known = storedFields(row);
-    // Whom the user adds may do what the form says: the number may have been another person's.
-    const stored = origin === 'addContact' ? { ...known, ...withoutRights({ tags: [], ...known }) } : known;
+    const name = String(row['name'] ?? '');
+    // Whom the user adds by another name may do what the form says: the number may have been another person's.
+    const isOther =
+      origin === 'addContact' && !['', contact.uri, contact.name.toLowerCase()].includes(name.toLowerCase());
+    const stored = isOther ? { ...known, ...withoutRights({ tags: [], ...known }) } : known;
     const { isStranger: _, ...own } = contact.localProperties ?? {}; // the stored one knows better
     contact.localProperties = { ...stored.localProperties, ...own };
-    takeOver(contact, { ...stored, id: String(row['contact_id']), name: String(row['name'] ?? '') });
+    takeOver(contact, { ...stored, id: String(row['contact_id']), name });
   }
   const known = root.contactIndex.get(contact.uri);
   const key = known?.uri === contact.uri ? known.publicKey?.trim() && known.publicKey : null;

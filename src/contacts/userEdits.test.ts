@@ -71,10 +71,11 @@ test('a name that the user has typed stays, though it says no more than the addr
 });
 
 test('whoever is added with a number of somebody else may do only what the form says, but stays blocked', async () => {
-  const { bob, nuvra } = await withBob({
-    tags: 'favorite,autoanswer,caregiver,bypassdnd,friends',
-    local_properties: '{"autoanswer":true,"caregiver":true}',
-  });
+  const tags = ['friends', 'favorite', 'autoanswer', 'caregiver', 'bypassdnd'];
+  const local_properties = '{"autoanswer":true,"caregiver":true}';
+  const { bob, nuvra } = await withBob({ tags: tags.join(), local_properties });
+  await nuvra.saveContactByUser({ uri: BOB, displayName: 'bob' }); // who is there already
+  expect(bob()).toMatchObject({ name: 'bob', tags, localProperties: { autoanswer: true, caregiver: true } });
   await nuvra.saveContactByUser({ uri: BOB, displayName: 'Plumber', tags: [], localProperties: {} });
   await expect.poll(bob).toMatchObject({ name: 'Plumber', tags: ['friends'] });
   expect(bob().localProperties).not.toMatchObject({ autoanswer: true });
