@@ -16,7 +16,7 @@ import {
   type PhoneBook,
   phoneBookByAddress,
 } from './loadRules';
-import { nameByUser } from './phoneBookPictures';
+import { mayBeNamed, nameByUser } from './phoneBookPictures';
 import { lookupKey } from './pictureLocations';
 import { ownName } from './saveRules';
 
@@ -58,7 +58,7 @@ export const loadingContacts = operations({
     if (!this._abPhonebookRead) return;
     const addresses = [contact.uri, ...this._phoneNumberVariants(contact.uri)];
     const entries = addresses.flatMap((address) => phoneBook.get(address) ?? []);
-    if (entries[0] && this._abNameIsEcho(contact.name, contact.uri)) contact.name = entries[0].name;
+    if (entries[0] && mayBeNamed(this, contact)) contact.name = entries[0].name;
     const pictured = entries.find(({ photo }) => photo && this._abPhotoUsable(photo));
     contact.photo = pictured?.photo || contact.photo || this._abPhotoForContact(contact.uri, nameByUser(this, contact));
     const { avatarEmails } = this.state;

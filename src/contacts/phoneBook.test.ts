@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { say } from '../../test/kit';
-import { offlineAccount } from '../../test/offlineAccount';
+import { OWN, offlineAccount } from '../../test/offlineAccount';
 import type { PhoneBookCard } from '../platform/phoneBook';
 import { isPictureUsable, storablePicture } from './pictureLocations';
 
@@ -70,6 +70,20 @@ test('the phone book is read at the first search, and lends what contacts lack',
   await expect
     .poll(() => nuvra.state)
     .toMatchObject({ searchContacts: false, showQRCodeScanner: false, selectedContacts: [], contactSelectMode: false });
+});
+
+test('the phone book renames neither the user nor anybody whom they have named', async () => {
+  const { insert, nuvra } = await offlineAccount({
+    phoneBook: [OWN, 'bob@alpha.test'].map((address) => card({ givenName: 'Teddy', emailAddresses: emails(address) })),
+  });
+  await insert('contacts', { contact_id: 'a', uri: OWN, name: 'Alice' });
+  await insert('contacts', { contact_id: 'b', uri: 'bob@alpha.test', name: 'Bob', local_properties: '{"named":true}' });
+  await nuvra.loadNuvraContacts('test');
+  nuvra.toggleSearchContacts();
+  await expect.poll(() => nuvra.state.addresBookLoaded).toBe(true);
+  await nuvra.loadNuvraContacts('test again', true);
+  expect(nuvra.state.allContacts.map(({ name }) => name).sort()).toEqual(['Alice', 'Bob']);
+  expect(nuvra.state.displayName).toBe('Alice');
 });
 
 test('who refuses the phone book is asked for it once, and has it as soon as they allow it', async () => {

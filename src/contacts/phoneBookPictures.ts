@@ -58,6 +58,10 @@ export function nameByUser(root: Nuvra, { localProperties, name, uri }: Contact)
   return localProperties?.named || isOwn ? name : '';
 }
 
+/** What the user has typed stays; and their own name is told to others, who may not know what the phone book says. */
+export const mayBeNamed = (root: Nuvra, { localProperties, name, uri }: Contact): boolean =>
+  !localProperties?.named && !isSameAddress(uri, root.state.accountId) && root._abNameIsEcho(name, uri);
+
 /** A user name is no number, and no name either: others choose it. */
 const phoneBookKeys = (root: Nuvra, address: string): string[] =>
   [address, ...root._phoneNumberVariants(address)].map(lookupKey);
@@ -71,7 +75,7 @@ function phoneBookLoan(root: Nuvra, contact: Contact): Partial<Contact> {
   const { avatarEmails } = root.state;
   const otherEmail = email || avatarEmails.get(lookupKey(uri)) || avatarEmails.get(lookupKey(known));
   if (otherEmail && otherEmail !== email) loan.email = otherEmail;
-  const otherName = root._abNameIsEcho(name, uri) && root._abNameForContact(uri);
+  const otherName = mayBeNamed(root, contact) && root._abNameForContact(uri);
   if (otherName && otherName !== name) loan.name = otherName;
   return loan;
 }
