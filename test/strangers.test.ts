@@ -287,7 +287,7 @@ test.each([
   await talk(alice, bob);
 });
 
-test('where only contacts may call, a stranger who writes first still can not, until the user answers', async () => {
+test('where only contacts may call, a stranger who writes first still can not, until the user answers more than no', async () => {
   const town = await openTown();
   const carol = await town.signIn('carol', allowed);
   await canBeWoken(carol);
@@ -295,6 +295,7 @@ test('where only contacts may call, a stranger who writes first still can not, u
   await carol.nuvra.setAccountSetting('privacy.rejectNonContacts', true);
   await mallory.say('carol', 'hi', { message_id: 'm1' });
   await expect.poll(() => rowOf(carol, 'm1'), WAIT).toBeDefined();
+  await carol.nuvra._rejectMeetingRequest({ fromUri: mallory.account, requestId: 'm2' });
   const end = { call: await ring(mallory, carol), state: 'terminated' };
   await expect.poll(() => mallory.of('call-state-changed'), WAIT).toContainEqual(expect.objectContaining(end));
   expect(carol.phone.view().calls).toEqual([]);

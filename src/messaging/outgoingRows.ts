@@ -8,8 +8,8 @@ import { locationRelatedAction, locationStoredMetadata } from '../location/locat
 import { rowTimes } from './messageRows';
 
 const ARMOUR = '-----BEGIN PGP MESSAGE-----';
-/** The app sends them by itself. */
-const quietLocations = new Set<unknown>(['location_stop', 'meeting_end']);
+/** The app sends them by itself, or the user wants nothing to do with somebody. */
+const quietLocations = new Set<unknown>(['location_stop', 'meeting_end', 'meeting_reject']);
 
 /** `_carbon`: a location message that another device of the user has sent. */
 export type OutgoingMessage = ChatMessage & { _carbon?: boolean };
