@@ -98,7 +98,7 @@ export class KnownPeople {
   /** As the user calls them in the app, or in the phone book, and then as they call themselves. */
   private nameFor({ address, contacts }: KnownCaller, ownName: string): string {
     const cards = callerForms(address).flatMap((form) => this.cards.find(form));
-    return ringingName(address, [...contacts.map(({ name }) => name), ...cards.map(nameOnCard)], ownName);
+    return ringingName(address, [...contacts, ...cards.map((card) => ({ name: nameOnCard(card) }))], ownName);
   }
 
   /** `forms`: as whom they are looked up, the address itself first. */

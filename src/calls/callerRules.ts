@@ -21,7 +21,7 @@ export interface Caller {
 export interface KnownPerson {
   tags: readonly string[];
   localProperties?:
-    | { autoanswer?: boolean | undefined; caregiver?: boolean | undefined; isStranger?: boolean | undefined }
+    | Partial<Record<'autoanswer' | 'caregiver' | 'isStranger' | 'named', boolean | undefined>>
     | undefined;
   /** When they went to the Deleted folder. */
   deletedTimestamp: string | null | undefined;
@@ -44,18 +44,21 @@ export function callerForms(address: string, conferenceDomain?: string | null): 
   return number ? [address, number] : [address];
 }
 
+type Named = Pick<KnownPerson, 'localProperties'> & { name: string };
+
 /**
- * Whom the card names: as the user calls them, then as they call themselves, if that says more than the address. Every
- * anonymous caller has the same address, so there their own name says more than a contact's.
+ * Whom the card names: as the user calls them, then as they call themselves, if that says more than the address; what the
+ * user has typed always does. Every anonymous caller has the same address, so there their own name says more than a contact's.
  */
-export function ringingName(address: string, known: readonly string[], ownName: string): string {
-  const given = givenName(ownName);
-  const names = isAnonymous(address) ? [given, ...known] : [...known, given];
-  const repeated = ['', address, userPart(address)].map((text) => text.toLowerCase());
-  const saysMore = (name: string): boolean => !repeated.includes(name.trim().toLowerCase());
-  const named = names.find(saysMore);
+export function ringingName(address: string, known: readonly Named[], ownName: string): string {
+  const given: Named = { name: givenName(ownName) };
+  const names = (isAnonymous(address) ? [given, ...known] : [...known, given]).filter(({ name }) => name.trim());
+  const repeated = [address, userPart(address)].map((text) => text.toLowerCase());
+  const saysMore = ({ localProperties, name }: Named): boolean =>
+    localProperties?.named === true || !repeated.includes(name.trim().toLowerCase());
+  const named = names.find(saysMore)?.name;
   if (isAnonymous(address)) return named ?? 'Anonymous caller';
-  return named ?? (names.find((name) => name.trim()) || address);
+  return named ?? names[0]?.name ?? address;
 }
 
 /** Every way in which an address may stand among the account's contacts: telephone numbers have several. */

@@ -23,11 +23,7 @@ export const callers = operations({
     const uris = callerForms(address, this.state.defaultConferenceDomain);
     const forms = this.getAllContactUris({ uri: address, uris });
     const cards = this.state.contacts.filter(({ uri }) => forms.includes(uri));
-    return ringingName(
-      address,
-      [...this._callersAt(address), ...cards].map(({ name }) => name),
-      ownName,
-    );
+    return ringingName(address, [...this._callersAt(address), ...cards], ownName);
   },
 
   /** In whose chat and history the call stands. */
