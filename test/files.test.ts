@@ -94,19 +94,20 @@ test('an empty document is on both phones, also when the chat is opened again', 
   }
 });
 
-test('a photo arrives small, or as it was taken when its sender wants that', async () => {
+test('a photo arrives small, or as it was taken when its sender wants that, but never tells where', async () => {
   const { alice, bob } = await twoInTouch();
   const { files, images } = alice.platform;
-  const [photo, small] = [new Uint8Array(randomBytes(1000)), new Uint8Array(randomBytes(100))];
+  const [pixels, small] = [randomBytes(1000), new Uint8Array(randomBytes(100))];
+  const takenAt = (place: string): Uint8Array => new Uint8Array([...pixels, ...Buffer.from(`GPSLatitude="${place}"`)]);
   vi.spyOn(images, 'size').mockResolvedValue({ width: 4000, height: 3000 });
   vi.spyOn(images, 'shrink').mockImplementation(async (_from, to) => {
     await files.writeBytes(to, small);
     return { width: 1200, height: 900 };
   });
-  await sendFile(alice, 'a.jpg', photo);
+  await sendFile(alice, 'a.jpg', takenAt('52'));
   expect(await arrived(bob)).toEqual([['a.jpg', digest(small)]]);
-  await sendFile(alice, 'b.jpg', photo, { fullSize: true });
-  expect(await arrived(bob, 2)).toContainEqual(['b.jpg', digest(photo)]);
+  await sendFile(alice, 'b.jpg', takenAt('52'), { fullSize: true });
+  expect(await arrived(bob, 2)).toContainEqual(['b.jpg', digest(takenAt('  '))]);
 });
 
 test('pictures sent together stay in their order, whatever becomes of the network, and wait for no video', async () => {

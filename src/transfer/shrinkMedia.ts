@@ -48,7 +48,10 @@ async function shrinkVideo(path: string, smaller: string, video: FileTransferMet
 }
 
 /** Of what leaves as it is: nobody learns from it where it was taken. */
-export async function hidePlace(path: string, { filename, filetype }: FileTransferMetadata): Promise<Measures> {
+export async function hidePlace(
+  path: string,
+  { filename, filetype }: Partial<FileTransferMetadata>,
+): Promise<Measures> {
   const blank = isImage(filename, filetype) ? blankPlace : isVideo(filename, filetype) ? blankPlaceOfVideo : null;
   if (!blank) return {};
   const content = await phone.files.readBytes(path);

@@ -220,7 +220,8 @@ async function prepare(root: Nuvra, upload: Upload): Promise<string | null> {
   // The server's copy of the message must find the row here, or the bubble would lose its file.
   if (!(await hasRow(root, upload)) || !(await root._canSendSealed()) || !isWanted(root, upload)) return null;
   if (transfer.failed || transfer.error) await root._changeTransfer(account, transfer, { failed: false, error: null });
-  if (!transfer.fullSize) await shrink(root, upload);
+  if (transfer.fullSize) await hidePlace(upload.file, transfer);
+  else await shrink(root, upload);
   const keys = await keysOnceKnown(root, upload);
   if (!isWanted(root, upload)) return null;
   return keys ? seal(root, upload, keys) : upload.file;

@@ -11,6 +11,7 @@ import { safeFileName } from '../../messaging/stagedFiles';
 import type { ConferenceCall, SharedFile } from '../../nuvrartc/types';
 import type { DownloadTask } from '../../platform/http';
 import { phone } from '../../platform/phone';
+import { hidePlace } from '../../transfer/shrinkMedia';
 import { plainAddress } from './roomPeople';
 import type { RoomVisit } from './RoomVisit';
 
@@ -80,6 +81,7 @@ export class RoomFiles {
     try {
       await phone.files.makeFolder(path.slice(0, path.lastIndexOf('/')));
       await phone.files.copy(source, path);
+      await hidePlace(path, message.metadata);
       this.showAs(message, path);
       await this.visit.host.saveConferenceMessage(room, message);
       const headers = { 'Content-Type': type || 'application/octet-stream' };
