@@ -19,7 +19,7 @@ export function beautySize(bytes: number): string {
   return `${Math.ceil(bytes / 1024)} KB`;
 }
 
-/** Larger files travel as they are: encrypting them takes a phone too long. */
+/** Larger files travel as they are: encrypting them takes a phone too long. Not so recorded calls, which leave unasked. */
 export function isFileEncryptable(file: Partial<FileTransferMetadata>, limit?: number | null): boolean {
-  return !((file.filesize ?? 0) > (limit && limit > 0 ? limit : MAX_ENCRYPT_FILE_SIZE));
+  return file.call_recording === true || !((file.filesize ?? 0) > (limit && limit > 0 ? limit : MAX_ENCRYPT_FILE_SIZE));
 }

@@ -76,10 +76,11 @@ test.each([
   expect(beautySize(bytes)).toBe(short);
 });
 
-test('files above the limit are not encrypted', () => {
+test('files above the limit are not encrypted, but for recorded calls', () => {
   const filesize = 20_000_001;
   expect([undefined, 0, filesize].map((limit) => isFileEncryptable({ filesize }, limit))).toEqual([false, false, true]);
   expect(isFileEncryptable({})).toBe(true);
+  expect(isFileEncryptable({ filesize, call_recording: true })).toBe(true);
 });
 
 test('a checksum may be fed in pieces', () => {
