@@ -20,6 +20,7 @@ test.each([
   ['a note about a message', note('reply'), false],
   ['the same, on a later try', { ...note('reply'), again: true }, true],
   ['the caption of a photo', note('label'), true],
+  ['the outline of a voice message', note('peaks'), true],
   ['a public key, always', { contentType: 'text/pgp-public-key', again: true }, false],
 ])('%s', (_what, different, isSealed) => {
   expect(recipientKeys({ ...ordinary, ...different })).toBe(isSealed ? 'mine\ntheirs' : null);

@@ -17,9 +17,9 @@ interface Circumstances {
  */
 export function recipientKeys(circumstances: Circumstances): string | null {
   const { contentType, again, ownKey, peerKey, text } = circumstances;
-  const isPlain = contentType === PUBLIC_KEY || (contentType === METADATA && !again && !isCaption(text));
+  const isPlain = contentType === PUBLIC_KEY || (contentType === METADATA && !again && !isPrivate(text));
   return peerKey && ownKey && !isPlain ? `${ownKey}\n${peerKey}` : null;
 }
 
-/** Of all that is noted about messages, only this is what somebody has written. */
-const isCaption = (note: string): boolean => parseMetadataRecord(note)?.action === 'label';
+/** Of all that is noted about messages, only this is what somebody has written, or how they have sounded. */
+const isPrivate = (note: string): boolean => ['label', 'peaks'].includes(parseMetadataRecord(note)?.action ?? '');
