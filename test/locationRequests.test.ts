@@ -72,6 +72,17 @@ test('a second question waits until the first one is answered, and a stranger is
   await reaches(() => alice.nuvra.lookupContact(carol.address)?.unread).toEqual(['again']);
 });
 
+test('a stranger who asks to meet is read with their address, whatever they call themselves', async () => {
+  const town = await openTown();
+  const alice = await atHome(town, 'alice');
+  const mallory = await atHome(town, 'mallory');
+  await say(mallory, alice.address, 'Shall we meet?');
+  await reaches(() => alice.nuvra.lookupContact(mallory.address)?.name).toBe('Mallory');
+  await mallory.nuvra.sendMeetingRequest(alice.address, {});
+  alice.nuvra.selectChatContact(mallory.address);
+  await reaches(() => document.body.textContent).toContain('location with Mallory (mallory@alpha.test) until you meet');
+});
+
 test('all devices of a person agree on what they share', async () => {
   const { alice, bob, town } = await twoFriends();
   const tablet = await atHome(town, 'alice', { phone: 'tablet' });

@@ -12,10 +12,12 @@ const isCaregiver = (contact: Contact | null): boolean =>
 
 const isSameAddress = (one: string, other: string): boolean => one.trim().toLowerCase() === other.trim().toLowerCase();
 
-/** Null where the contact is only known by its address. */
+/** Null where the contact is only known by its address. A stranger may call themselves "Mum": their address says more. */
 function nameOf(root: Nuvra, uri: string | null): string | null {
-  const name = uri && root.lookupContact(uri)?.name.trim();
-  return name && name !== uri ? name : null;
+  const contact = uri ? root.lookupContact(uri) : null;
+  const name = contact?.name.trim();
+  if (!name || name === uri) return null;
+  return contact?.localProperties?.isStranger ? `${name} (${uri})` : name;
 }
 
 /** About the user's place. They open from menus, from a chat and from a call, and when somebody asks. */
