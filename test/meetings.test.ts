@@ -162,6 +162,26 @@ test('who hides, and whose app ends before it has found them, is not shown where
   expect(notesIn(alice)).toEqual(['📍 Meet-up requested', 'Meeting stopped']);
 });
 
+test.each([
+  ['what they have read', 1, 1],
+  ['a day', 80_000, 24],
+])('whoever is asked to meet for years is seen for %s', async (_what, hoursShown, hoursSeen) => {
+  const { alice, bob } = await twoFriends();
+  alice.nuvra.selectContact(null);
+  const inHours = (hours: number): number => Date.now() + hours * 3_600_000;
+  alice.nuvra._noteIncomingMeetingRequest(bob.address, {
+    action: 'location',
+    messageId: 'm1',
+    expires: inHours(80_000),
+  });
+  const request = JSON.stringify({ request_type: 'meeting', expires: inHours(hoursShown) });
+  alice.nuvra._handleNuvraRequest(bob.address, request, { messageId: 'm1' });
+  await reaches(() => alice.nuvra.state.meetingRequestModal.show).toBe(true);
+  await accept(alice);
+  const [share] = alice.nuvra._locationEngine.shares.all();
+  expect(Math.round((share!.expiresAt - Date.now()) / 3_600_000)).toBe(hoursSeen);
+});
+
 test('who was away when it was declined hears of it later, and shares no longer', async () => {
   const { alice, bob } = await twoFriends();
   const requestId = await invite(alice, bob);

@@ -12,6 +12,8 @@ import type { LocationPayload } from './payload';
 
 const EIGHT_HOURS_MS = 8 * 60 * 60 * 1000;
 const TAP_COUNTS_FOR_MS = 60_000;
+/** As long as the app itself offers to share. */
+const ONE_DAY_MS = 24 * 60 * 60 * 1000;
 
 export interface MeetingRequestOptions {
   durationMs?: number;
@@ -128,11 +130,14 @@ export const meetingRequests = operations({
     const { handshakes, meetings } = engine;
     const { acceptedMeetingRequestIds } = handshakes;
     const meeting = meetings.find(id);
-    if (!meeting?.expiresAt || !engine.isMeetingRequestAcceptable(id, meeting.expiresAt))
+    // Who asks can name any time, and another one later: nobody is seen for longer than they have read.
+    const shown = this.state.meetingRequestModal.expiresAt ?? Number.POSITIVE_INFINITY;
+    const expiresAt = Math.min(meeting?.expiresAt ?? 0, shown, Date.now() + ONE_DAY_MS);
+    if (!meeting || !engine.isMeetingRequestAcceptable(id, expiresAt))
       return timestampedLog('[meeting] not accepted: it is over, or accepted already', shortId(id));
-    await engine.startLocationSharing(uri, meeting.expiresAt - Date.now(), 'until we meet', {
+    await engine.startLocationSharing(uri, expiresAt - Date.now(), 'until we meet', {
       kind: 'meetingAccept',
-      expiresAt: meeting.expiresAt,
+      expiresAt,
       meetingSessionId: id,
       excludeOriginRadiusMeters,
       destination: meeting.destination,
@@ -141,7 +146,7 @@ export const meetingRequests = operations({
         handshakes.save();
         await engine._endPriorMeetsForUri(uri, id);
         await this._saveMeetingNote(uri, id, 'start', `Meet-up accepted at ${clockTime()}`);
-        await answerMeetingRequest(this, 'meeting_accept', uri, id, meeting.expiresAt);
+        await answerMeetingRequest(this, 'meeting_accept', uri, id, expiresAt);
       },
     });
   },
