@@ -79,6 +79,12 @@ async function getsAll(phone: PhoneInBrowser): Promise<void> {
   await expect.poll(async () => (await arriving(phone)).frames).toBeGreaterThan(0);
 }
 
+async function loseNetworkForAMoment(phone: PhoneInBrowser, other: PhoneInBrowser): Promise<void> {
+  await phone.controls.connect('none');
+  for (const one of [phone, other]) await expect.poll(async () => (await arriving(one)).packets).toBe(0);
+  await phone.controls.connect('wifi');
+}
+
 test('two phones hear and see each other, as long as both have a network', async () => {
   const [alice, bob] = [await openPhone('alice'), await openPhone('bob')];
   for (const { controls } of [alice, bob]) {
@@ -86,8 +92,13 @@ test('two phones hear and see each other, as long as both have a network', async
     await controls.setPermission('camera', 'granted');
   }
   await connect(alice, bob, { audio: true });
-  for (const phone of [alice, bob]) await expect.poll(async () => (await arriving(phone)).energy).toBeGreaterThan(0);
+  const hearEachOther = async (): Promise<void> => {
+    for (const phone of [alice, bob]) await expect.poll(async () => (await arriving(phone)).energy).toBeGreaterThan(0);
+  };
+  await hearEachOther();
   expect((await alice.controls.view()).inUse).toEqual({ camera: false, microphone: true });
+  await loseNetworkForAMoment(bob, alice);
+  await hearEachOther();
 
   await connect(bob, alice, { video: true });
   for (const phone of [alice, bob]) await getsAll(phone);
@@ -107,10 +118,7 @@ test('two phones hear and see each other, as long as both have a network', async
   });
   await getsAll(bob);
 
-  await alice.controls.connect('none');
-  await expect.poll(async () => (await arriving(alice)).packets).toBe(0);
-  await expect.poll(async () => (await arriving(bob)).packets).toBe(0);
-  await alice.controls.connect('wifi');
+  await loseNetworkForAMoment(alice, bob);
   for (const phone of [alice, bob]) await getsAll(phone);
 
   await alice.inApp(() => {

@@ -20,16 +20,17 @@ export function silencer(connection: RTCPeerConnection): (isSilent: boolean) => 
   const getStats = connection.getStats.bind(connection);
 
   async function agreeAlone(sdp: string): Promise<void> {
-    const role = /^a=setup:active/m.test(connection.currentLocalDescription?.sdp ?? '') ? 'passive' : 'active';
     await setLocal(await connection.createOffer());
-    await setRemote({ type: 'answer', sdp: sdp.replace(/^a=setup:actpass/gm, `a=setup:${role}`) });
+    await setRemote({ type: 'answer', sdp });
   }
 
   async function settle(): Promise<void> {
     if (wanted === isSilent || connection.signalingState !== 'stable' || !connection.remoteDescription) return;
     if (wanted) {
       frozen = await audioPackets(getStats);
-      remote = connection.remoteDescription.sdp;
+      // Who was called keeps their role in the sealing, which the page's own offers no longer tell.
+      const role = /^a=setup:active/m.test(connection.currentLocalDescription?.sdp ?? '') ? 'passive' : 'active';
+      remote = connection.remoteDescription.sdp.replace(/^a=setup:actpass/gm, `a=setup:${role}`);
       before = new Map(connection.getTransceivers().map((transceiver) => [transceiver, transceiver.direction]));
       for (const transceiver of before.keys())
         if (transceiver.currentDirection !== 'stopped') transceiver.direction = 'inactive';
