@@ -27,6 +27,8 @@ export class CallPictures {
   preview: CameraPreview | null = null;
   /** The call has a picture, and the user looks at the sound alone. */
   private isPutAway = false;
+  /** Whether the user was seen before that. */
+  private wasSeen = false;
   /** The user has answered with sound alone. */
   private mayAskOnceMore = false;
   /** Counts who asked for the camera: only the last one gets it. */
@@ -43,9 +45,16 @@ export class CallPictures {
     return this.hasVideo && !this.isPutAway && this.question !== 'beforePicture';
   }
 
-  /** From the picture to the sound alone, and back. As in rooms, whoever wants to see then is asked whether to be seen. */
+  /**
+   * From the picture to the sound alone, and back. Nobody is seen while their screen shows a telephone. As in rooms, whoever
+   * wants to see then is asked whether to be seen.
+   */
   switchView(): void {
     this.isPutAway = this.hasVideo && !this.isPutAway;
+    const gate = this.callOfTwo.call?.gate;
+    if (!this.isPutAway && this.wasSeen) gate?.let({ video: true });
+    this.wasSeen = this.isPutAway && gate?.lets.video === true;
+    if (this.isPutAway) gate?.let({ video: false });
     if (!this.isPutAway && this.mayAskOnceMore) this.question = 'overPicture';
     this.mayAskOnceMore &&= this.isPutAway;
     this.callOfTwo.tellChanged();
@@ -114,6 +123,7 @@ export class CallPictures {
     this.mayAskOnceMore = this.question === 'beforePicture';
     this.question = null;
     this.isPutAway = this.hasVideo;
+    this.wasSeen = false;
     this.callOfTwo.tellChanged();
   }
 

@@ -90,7 +90,7 @@ test("the other side's picture is always welcome, and the own camera joins witho
   expect(answers.lastCall).toEqual([{}]);
 });
 
-test('who accepts a video call decides about the camera, and after 20 seconds stays unseen', async () => {
+test('who accepts a video call decides about the camera, is seen in its picture alone, and after 20 seconds stays unseen', async () => {
   const videoCall = (): FakeCall =>
     (call = fakeCall({
       state: 'incoming',
@@ -100,10 +100,14 @@ test('who accepts a video call decides about the camera, and after 20 seconds st
     }));
   const localMedia = await openMedia(true);
   const isSeen = (): boolean => call.gate.lets.video;
-  await draw(videoCall(), localMedia, true);
+  const { pictures: shown } = await draw(videoCall(), localMedia, true);
   expect(isSeen()).toBe(false);
   await screen.press('Video');
   expect(isSeen()).toBe(true);
+  for (const isBack of [false, true]) {
+    await screen.settle(() => shown.switchView());
+    expect(isSeen()).toBe(isBack);
+  }
 
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
   const callOfTwo = await draw(videoCall(), localMedia, true);
