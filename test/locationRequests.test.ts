@@ -83,6 +83,36 @@ test('a stranger who asks to meet is read with their address, whatever they call
   await reaches(() => document.body.textContent).toContain('location with Mallory (mallory@alpha.test) until you meet');
 });
 
+test('who declines can do something else before the next question comes, and block whoever asks', async () => {
+  const { alice, bob } = await twoFriends();
+  const { nuvra } = alice;
+  const isAsked = (): boolean => nuvra.state.meetingRequestModal.show;
+  const ask = (messageId: string): void =>
+    nuvra._handleNuvraRequest(
+      bob.address,
+      JSON.stringify({ request_type: 'meeting', expires: Date.now() + 3_600_000 }),
+      { messageId },
+    );
+  const decline = async (requestId: string): Promise<void> => {
+    await reaches(isAsked).toBe(true);
+    void nuvra._rejectMeetingRequest({ fromUri: bob.address, requestId });
+    nuvra._closeMeetingRequestModal();
+  };
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  ask('m1');
+  await decline('m1');
+  ask('m2');
+  await reaches(() => nuvra._locationEngine.waitingDialogs.size).toBe(1);
+  vi.advanceTimersByTime(10_000);
+  await decline('m2');
+  ask('m3');
+  await reaches(() => nuvra._locationEngine.waitingDialogs.size).toBe(1);
+  await nuvra.saveContactByUser({ uri: bob.address, tags: ['blocked'] }, nuvra.lookupContact(bob.address));
+  vi.advanceTimersByTime(10_000);
+  await reaches(() => nuvra._locationEngine.waitingDialogs.size).toBe(0);
+  expect(isAsked()).toBe(false);
+});
+
 test('all devices of a person agree on what they share', async () => {
   const { alice, bob, town } = await twoFriends();
   const tablet = await atHome(town, 'alice', { phone: 'tablet' });

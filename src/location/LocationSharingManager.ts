@@ -92,6 +92,8 @@ export class LocationSharingManager {
   readonly endingMeetings = new Set<string>();
   /** Questions that wait until the open dialog has its answer. */
   readonly waitingDialogs = new Map<string, () => void>();
+  /** The user has just declined one. */
+  areDialogsResting = false;
 
   /** Signals on their way out. */
   readonly leaving = new Set<Promise<unknown>>();

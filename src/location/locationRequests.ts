@@ -66,7 +66,7 @@ export const locationRequests = operations({
     const engine = this._locationEngine;
     const { handshakes, pendingLocationRequests } = engine;
     const pending = pendingLocationRequests.get(uri);
-    if (!pending) return;
+    if (!pending || this.isBlockedUri(uri)) return;
     const { expiresAt, requestId } = pending;
     if (handshakes.handledLocationRequestIds.has(requestId) || expiresAt <= Date.now()) {
       pendingLocationRequests.delete(uri);
@@ -127,6 +127,7 @@ export const locationRequests = operations({
 
   /** Whoever asked hears only that it was seen. */
   _declineLocationRequest(request: ShownRequest): void {
+    this._restAfterRefusal();
     this._sendLocationRequestDisplayed(request);
   },
 

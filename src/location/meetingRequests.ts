@@ -153,6 +153,7 @@ export const meetingRequests = operations({
 
   async _rejectMeetingRequest({ fromUri: uri, requestId: id }: ShownRequest): Promise<void> {
     if (!uri || !id) return;
+    this._restAfterRefusal();
     const { meetings } = this._locationEngine;
     timestampedLog('[meeting] declined', shortId(id), 'of', uri);
     const expiresAt = meetings.find(id)?.expiresAt ?? null;

@@ -17,9 +17,15 @@ import { closedMeetingRequest } from './state';
 export const isPolicyAcknowledged = (): boolean =>
   phone.device.os !== 'android' || locationDisclaimer.readAcknowledged();
 
+/** Whoever asks again and again must not keep the user from blocking them. */
+const REST_MS = 10_000;
+
 /** Nothing is asked yet. The screen of a call would cover the question until its time is over. */
-const isFree = ({ currentRoute, state }: Pick<Nuvra, 'currentRoute' | 'state'>): boolean =>
-  !isCallRoute(currentRoute) && !state.locationRequestModal.show && !state.meetingRequestModal.show;
+const isFree = ({ _locationEngine, currentRoute, state }: Nuvra): boolean =>
+  !_locationEngine.areDialogsResting &&
+  !isCallRoute(currentRoute) &&
+  !state.locationRequestModal.show &&
+  !state.meetingRequestModal.show;
 
 /** Somebody asks the user to meet, or for their place. One dialog at a time: nobody answers what they have not read. */
 export const requestDialogs = operations({
@@ -41,14 +47,24 @@ export const requestDialogs = operations({
     });
   },
 
+  _restAfterRefusal(): void {
+    const engine = this._locationEngine;
+    engine.areDialogsResting = true;
+    engine.owned.after(REST_MS, () => {
+      engine.areDialogsResting = false;
+      this._askNext();
+    });
+  },
+
   /** For the request that waits, as long as there is something to answer. */
   _presentMeetingRequestForUri(uri: string): void {
     const { handshakes, pendingMeetingRequests } = this._locationEngine;
-    const { endedMeetingSessionIds, handledMeetingRequestIds } = handshakes;
+    const { acceptedMeetingRequestIds, endedMeetingSessionIds, handledMeetingRequestIds } = handshakes;
     const pending = pendingMeetingRequests.get(uri);
-    if (!pending) return;
+    if (!pending || this.isBlockedUri(uri)) return;
     const { expiresAt, requestId } = pending;
-    if (endedMeetingSessionIds.has(requestId) || handledMeetingRequestIds.has(requestId)) {
+    const answered = [acceptedMeetingRequestIds, endedMeetingSessionIds, handledMeetingRequestIds];
+    if (answered.some((ids) => ids.has(requestId))) {
       pendingMeetingRequests.delete(uri);
       return;
     }
