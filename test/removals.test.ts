@@ -156,16 +156,18 @@ test('"this day" ends at midnight where the user is, and at this conversation', 
 test.each([
   ['an address', BOB, BOB],
   ['a telephone number', '+31201234567@alpha.test', '+31201234567'],
-])('a conversation with %s, removed elsewhere, keeps what came later', async (_, address, stored) => {
+  ['oneself', OWN, OWN],
+])('a conversation with %s, removed elsewhere, keeps only what came later', async (_, address, stored) => {
   const { message, nuvra, values } = await offlineAccount();
   await nuvra.loadNuvraContacts('test');
   await nuvra.saveNuvraContact(address, nuvra.newContact(address), 'addContact');
   await message('old', stored, { unix_timestamp: 100 });
   await message('new', stored, { unix_timestamp: 200 });
+  const shown = 'select msg_id from messages where deleted is null';
   await nuvra.removeConversation(address, 150_000);
-  expect(await texts({ nuvra })).toEqual(['old', 'new']);
+  expect(await values(shown)).toEqual(['new']);
   await nuvra.removeConversation(address, 200_000);
-  expect(await texts({ nuvra })).toEqual([]);
+  expect(await values(shown)).toEqual([]);
   expect(await values('select count(*) from messages')).toEqual([2]);
 });
 

@@ -60,7 +60,7 @@ export const serverRemovals = operations({
   async removeConversation(address: string, actionTime: Date | number | string | null = null): Promise<void> {
     const { accountId: account } = this.state;
     const key = address?.toLowerCase();
-    if (!key || this._isOwnAddress(address) || this._removingConversations.has(key)) return;
+    if (!key || this._removingConversations.has(key)) return;
     this._removingConversations.add(key);
     const time = actionTime === null || actionTime === '' ? Number.NaN : new Date(actionTime).getTime();
     const until = Number.isNaN(time) ? undefined : time;
@@ -94,18 +94,19 @@ export const serverRemovals = operations({
 });
 
 async function removeConversationOf(root: Nuvra, contact: Contact, address: string, until?: number): Promise<void> {
-  // The conversation went on after the removal.
-  if (until !== undefined && (await root._newestMessageMsForUri(contact.uri)) > until) return;
+  // Whose conversation went on after the removal stays a contact, and so does the user.
+  const wentOn = until !== undefined && (await root._newestMessageMsForUri(contact.uri)) > until;
   // Until the server's book has come, only the card knows whether it is there.
   const isOnServer = Boolean(contact.remote_id) || root._abIsOnServer(address);
-  if (!isOnServer && contact.deletedTimestamp) {
+  const stays = isOnServer || wentOn || root._isOwnAddress(contact.uri);
+  if (!stays && contact.deletedTimestamp) {
     await root._purgeContactStorage(contact);
     await root._finalizeContactTombstone(contact, 'conversation-remove');
     return;
   }
   await root._setMessagesDeletedForUri(canonicalPeerUri(address), 2, until);
   const isBookKnown = !root.state.addressBookServer || root._abServerUriSet.size > 0;
-  if (!isOnServer && isBookKnown) await markStoragePurged(root, contact);
+  if (!stays && isBookKnown) await markStoragePurged(root, contact);
   await forgetHidden(root, contact);
 }
 

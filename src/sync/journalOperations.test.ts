@@ -69,6 +69,16 @@ test('what was removed with somebody who is no contact does not come back', asyn
   expect(await stored(phone)).toEqual(['again']);
 });
 
+test('what was removed on another device goes here too, though the conversation went on since', async () => {
+  const phone = await openReceiver();
+  phone.nuvra._conversationRemoveFloor = 0;
+  await phone.hear('secret', { at: start - 1000 });
+  await phone.hear('again', { at: start + 1000 });
+  await catchUp(phone, journal(operation('conversation-remove', { contact: BOB })));
+  expect(await phone.values('select content from messages where deleted is null')).toEqual(['again']);
+  expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'again' });
+});
+
 test('nobody but the user removes conversations, and peers take back only what they wrote', async () => {
   const phone = await openReceiver();
   const { nuvra } = phone;

@@ -61,7 +61,6 @@ async function followConversationRemoval(
   const time = entry.timestamp.getTime();
   const known = Math.max(root._conversationRemoveFloor ?? Date.now(), root._removedUntil(lastRemovals, address));
   if (!address || !(time > known)) return;
-  for (const { timestamp, uri } of root.lookupContacts(address))
-    if (timestamp.getTime() < time && root._isSignedIn(account)) await root.removeConversation(uri, time);
+  if (root._isSignedIn(account)) await root.removeConversation(address, time);
   await removedConversations.note(account, [address], time);
 }
