@@ -128,6 +128,20 @@ test('what a call interrupts waits in its chat, and nowhere else', async () => {
   await screen.waitFor('Audio recording ready');
 });
 
+test.each(['recorded', 'recording'])(
+  'what is %s waits in its chat while the user looks into another',
+  async (state) => {
+    const { recorder, show, start } = await atHome();
+    await start();
+    if (state === 'recorded') await screen.settle(() => recorder.recordAudio());
+    await show('carol');
+    await later(50);
+    expect(screen.text()).not.toContain('Audio recording');
+    await show('bob');
+    await screen.waitFor('Audio recording ready');
+  },
+);
+
 test('a microphone that opens too late records neither for the next chat nor into a call', async () => {
   const { recorder, show } = await atHome();
   let open = (): void => undefined;

@@ -39,7 +39,7 @@ export interface RecorderState {
 export interface AudioRecorderProps {
   selectedContact: Contact | null;
   isLandscape: boolean;
-  /** Where memos wait that a call has interrupted. */
+  /** Where memos wait while a call or another chat is on the screen. */
   keptMemos: KeptMemos;
   requestMicPermission(origin: string): Promise<boolean>;
   refreshMicPermission(): Promise<void>;
@@ -128,9 +128,12 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
     this.showKeptMemo();
   }
 
-  override componentDidUpdate({ keptMemos, selectedContact }: AudioRecorderProps, before: State): void {
-    if (keptMemos !== this.props.keptMemos) this.watchKeptMemos(); // another account's
-    if (!isSameContact(selectedContact, this.props.selectedContact)) this.reset();
+  override componentDidUpdate(former: AudioRecorderProps, before: State): void {
+    if (former.keptMemos !== this.props.keptMemos) this.watchKeptMemos(); // another account's
+    if (!isSameContact(former.selectedContact, this.props.selectedContact)) {
+      this.keepMemo(former);
+      this.reset();
+    }
     const [then, now] = [reportOf(before), reportOf(this.state)];
     if ((Object.keys(now) as (keyof RecorderState)[]).some((name) => now[name] !== then[name]))
       this.props.onStateChange(now);
@@ -141,7 +144,6 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
     this.attempt = {};
     this.player.stop();
     this.keepMemo();
-    if (this.recording) void this.endRecording(true);
     this.owned.release();
   }
 
@@ -206,13 +208,12 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
   }
 
   /** Null when nothing came of it. */
-  private async endRecording(isKept: boolean, restMs = 0): Promise<VoiceMemo | null> {
+  private async endRecording(isKept: boolean, restMs = 0, { keptMemos } = this.props): Promise<VoiceMemo | null> {
     const ended = this.recording;
     this.recording = null;
     if (!ended) return null;
     const ending = { isKept };
     this.ending = ending;
-    const { keptMemos } = this.props;
     const { address, elapsedMs, path, samples, startedAt } = ended;
     try {
       const [, spectrum] = await Promise.all([
@@ -239,11 +240,12 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
     }
   }
 
-  /** What waits is the user's, not the screen's: a call takes the screen away. */
-  private keepMemo(): void {
+  /** What is recorded is the user's, not the screen's: a call or another chat takes the screen away. */
+  private keepMemo(props = this.props): void {
     if (this.ending) this.ending.isKept = true;
+    if (this.recording) void this.endRecording(true, 0, props);
     const { phase } = this.state;
-    const { keptMemos, selectedContact } = this.props;
+    const { keptMemos, selectedContact } = props;
     if (phase.name === 'waiting' && selectedContact && !this.sending.has(phase.memo))
       keptMemos.keep(selectedContact.uri, phase.memo);
   }
@@ -266,24 +268,14 @@ export class AudioRecorder extends Component<AudioRecorderProps, State> {
     this.stopMessageAudio();
     this.keepMemo();
     this.setState({ playRecording: false });
-    if (phase.name === 'waiting') return;
-    this.setState({ phase: idle });
-    if (this.recording) void this.endRecording(true);
+    if (phase.name !== 'waiting') this.setState({ phase: idle });
   }
 
   /** Another chat is open, or none. */
   reset(): void {
-    const { phase } = this.state;
     this.attempt = {};
     this.stopMessageAudio();
-    if (phase.name === 'waiting') this.discard(phase.memo);
-    if (this.recording) void this.endRecording(false).then((memo) => memo && removeMemo(memo.path));
     this.setState({ phase: idle, playRecording: false, level: 0, elapsedMs: 0 }, () => this.showKeptMemo());
-  }
-
-  /** What a call has interrupted stays in its chat, and what is on its way out needs its file. */
-  private discard(memo: VoiceMemo): void {
-    if (!this.props.keptMemos.has(memo) && !this.sending.has(memo)) removeMemo(memo.path);
   }
 
   deleteAudio(): void {

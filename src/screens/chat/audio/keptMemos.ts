@@ -30,7 +30,7 @@ export const removeMemo = (path: string): void =>
     .remove(folderOf(path))
     .catch((error: Error) => console.log('[recorder] the memo was not removed:', error.message));
 
-/** Memos that a call has interrupted. Each waits in its chat until it is sent or deleted, or its account leaves. */
+/** Memos that the user has left. Each waits in its chat until it is sent or deleted, or its account leaves. */
 export class KeptMemos {
   private readonly memos = new Map<string, VoiceMemo>();
   private readonly watchers = new Set<() => void>();
