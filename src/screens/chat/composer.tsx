@@ -4,7 +4,6 @@ import { darkMode } from '../../core/ui/darkMode';
 import { PlatformToggle } from '../../core/ui/PlatformToggle';
 import { phone } from '../../platform/phone';
 import { chatOperations } from './chatOperations';
-import { nothingWritten } from './chatState';
 import { AnsweredMessage } from './composing/AnsweredMessage';
 import { composerColors } from './composing/composerColors';
 import { CustomActions } from './composing/CustomActions';
@@ -83,7 +82,7 @@ export const composer = chatOperations({
   _endReply(): void {
     phone.keyboard.dismiss();
     this.textInputRef.current?.blur();
-    this._write(nothingWritten);
+    this._write({ replyingTo: null });
   },
 
   /** What can be done with what the bar is about. With nothing in it, there are other things to send. */

@@ -47,6 +47,18 @@ test('an answer follows the note which message it answers, and shows before the 
   expect(chat.screen.state).toMatchObject({ text: '', replyingTo: null });
 });
 
+test('what is being written stays when its writer reacts to a message, or answers none after all', async () => {
+  const { happened, ...root } = engine();
+  chat = await drawChat({ contactMessages: [question], ...root });
+  await chat.settle(() => chat.screen.replyMessage(question));
+  await chat.type('Message', 'A long answer');
+  await chat.settle(() => chat.screen.quickReact(text(2), '👍'));
+  expect(happened).toMatchObject([{ action: 'reply', value: 'm2' }, { words: '👍' }]);
+  expect(chat.screen.state).toMatchObject({ text: 'A long answer', replyingTo: question });
+  await chat.press('Cancel reply');
+  expect(chat.screen.state).toMatchObject({ text: 'A long answer', replyingTo: null });
+});
+
 test('a text shows at once, and is written again when the phone can not keep it', async () => {
   const answers: ((isKept: boolean) => void)[] = [];
   const sendMessage = (): Promise<boolean> => new Promise((answer) => answers.push(answer));

@@ -15,11 +15,12 @@ export const sending = chatOperations({
   /** While pictures wait to be sent, the text is their caption. */
   onSendMessage(messages: ChatMessage[]): void {
     this.closeEmojiPicker();
-    if (this.state.sharingMessages.length > 0) void this.sharePendingFiles();
-    else this._sendTexts(messages, this.state.replyingTo);
+    if (this.state.sharingMessages.length > 0) return void this.sharePendingFiles();
+    this._sendTexts(messages, this.state.replyingTo);
+    this._write(nothingWritten);
   },
 
-  /** Such a short answer also ends what was being written. */
+  /** What is being written waits. */
   quickReact(message: ChatMessage, emoji: string): void {
     this._sendTexts([textMessage(emoji, { isReaction: true })], message);
   },
@@ -34,7 +35,6 @@ export const sending = chatOperations({
       message.encrypted = selectedContact.publicKey ? 2 : 0;
       void this._sendText(message);
     }
-    this._write(nothingWritten);
     this.setState(({ justSent }) => ({ justSent: [...messages.toReversed(), ...justSent] }), this.scrollToBottom);
   },
 
