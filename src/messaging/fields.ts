@@ -18,10 +18,17 @@ export const messagingFields = () => ({
 export interface Draft {
   text: string;
   replyingTo: ChatMessage | null;
+  /** What a call has taken from the screen: files that were picked, and the message that was being edited. */
+  interrupted?: {
+    message: ChatMessage | null;
+    sharingAssets: readonly { uri: string }[];
+    sharingMessages: readonly ChatMessage[];
+    fullSize: boolean;
+  };
 }
 
 export const messagingOfAccount = () => ({
-  /** By the other side's address in lower case. */
+  /** By the other side's address in lower case, and edited texts by the id of their message. */
   _drafts: new Map<string, Draft>(),
   /** Of the open chat, by id. */
   contactMessageIndex: {} as Record<string, ChatMessage>,

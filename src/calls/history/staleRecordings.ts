@@ -53,13 +53,13 @@ export const staleRecordings = operations({
   },
 });
 
-/** What others got, and memos that waited when the app was killed. Of an account that leaves, nothing stays for later. */
+/** What others got, and memos and photos that waited when the app was killed. Of an account that leaves, nothing stays for later. */
 export async function removeForgottenCopies(age = FORGOTTEN_MS): Promise<void> {
   const { caches } = phone.files;
   const files = await olderThan(caches, age).catch(() => []);
   await removeAll(files.filter(({ name }) => HANDED_OUT.test(name)));
   // Of these, each is alone in its folder.
-  for (const kind of ['shared', 'voice-memos']) {
+  for (const kind of ['shared', 'voice-memos', 'picked']) {
     for (const { path } of await phone.files.list(`${caches}/${kind}`).catch(() => [])) {
       const forgotten = await olderThan(path, age).catch(() => []);
       if (forgotten.length > 0) await removeAll([{ path }]); // an empty one waits for its recording

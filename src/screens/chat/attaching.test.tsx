@@ -102,6 +102,23 @@ test('what is thrown away leaves nothing behind', async () => {
   await expect.poll(() => Promise.all(paths.map(phone.files.exists))).toEqual([false, false]);
 });
 
+test('photos that a call interrupts wait in their chat, and those that are left for another one are thrown away', async () => {
+  const lookElsewhere = async (): Promise<void> => {
+    await chat.change({ selectedContact: person('carol') });
+    await chat.change({ selectedContact: person('bob') });
+  };
+  chat = await drawChat({ file2ChatMessage });
+  await pick(photos);
+  const paths = chat.screen.state.sharingAssets.map(({ uri }) => uri);
+  await chat.change({ call: {} as never });
+  await lookElsewhere();
+  expect(chat.find('Picture 2')).not.toBeNull();
+  await chat.change({ call: null });
+  await lookElsewhere();
+  expect(chat.find('Picture 2')).toBeNull();
+  await expect.poll(() => Promise.all(paths.map(phone.files.exists))).toEqual([false, false]);
+});
+
 /** Until the test lets the phone have the first one. */
 async function sendSlowly(): Promise<{ sent: string[]; keepFirst(): Promise<void> }> {
   const waiting: ((isKept: boolean) => void)[] = [];

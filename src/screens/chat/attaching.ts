@@ -13,13 +13,13 @@ const media: MediaOptions = { mediaType: 'mixed', maxWidth: 4000, maxHeight: 400
 /** A picker that never answers must not keep the chat covered. */
 const PICKING_MS = 45_000;
 
-const CAPTION_PLACEHOLDER = 'Add a note, or just click Send...';
+export const CAPTION_PLACEHOLDER = 'Add a note, or just click Send...';
 const NOT_SENT = 'The file could not be sent';
 
 type PickedFiles = Pick<ChatState, 'sharingAssets' | 'sharingMessages'>;
 
 /** What the picker has left here. The files of other apps stay. */
-function removePicked(files: readonly Pick<Asset, 'uri'>[]): void {
+export function removePicked(files: readonly Pick<Asset, 'uri'>[]): void {
   for (const { uri } of files)
     if (uri.startsWith('file://'))
       phone.files.remove(uri).catch((error: Error) => console.log('Error deleting temporary file', error.message));

@@ -1,4 +1,5 @@
 import type { Draft } from '../../messaging/fields';
+import { CAPTION_PLACEHOLDER, removePicked } from './attaching';
 import { chatOperations } from './chatOperations';
 import { nothingWritten } from './chatState';
 
@@ -20,6 +21,25 @@ export const drafts = chatOperations({
     const draft = { ...this._draft, ...change };
     this.props.drafts.set(this._draftKey, draft);
     this.setState(draft);
+  },
+
+  /** A call gives back what it interrupts; whoever looks elsewhere thinks better of what was picked. */
+  _leaveDraft(): void {
+    const { fullSize, message, sharingAssets, sharingMessages } = this.state;
+    if (this._sharing === sharingMessages) return; // they are on their way
+    const interrupted = { fullSize, message, sharingAssets, sharingMessages };
+    if (this.props.call) this.props.drafts.set(this._draftKey, { ...this._draft, interrupted });
+    else removePicked(sharingAssets);
+  },
+
+  _resumeDraft(): void {
+    const { interrupted, ...draft } = this._draft;
+    if (!interrupted) return;
+    this.props.drafts.set(this._draftKey, draft);
+    this.setState(interrupted);
+    if (interrupted.sharingMessages.length === 0) return;
+    this.props.contactStartShare();
+    this.setState({ placeholder: CAPTION_PLACEHOLDER });
   },
 
   /** The screen before this one may have settled something, and an answer ends with the message that it was for. */

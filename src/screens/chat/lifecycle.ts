@@ -9,6 +9,7 @@ export const lifecycle = chatOperations({
     const { contactMessages, selectedContact } = this.props;
     const received = `received ${contactMessages.length} messages for ${selectedContact?.uri}`;
     timestampedLog(`[contactMessages] ChatBox mount — ${received} — by contentType: ${countedTypes(contactMessages)}`);
+    this._resumeDraft();
     this.owned.add(phone.app.onBack(this.backPressed));
     this.owned.add(phone.keyboard.onShow(this._keyboardDidShow));
     this.owned.add(phone.keyboard.onHide(this._keyboardDidHide));
@@ -23,6 +24,7 @@ export const lifecycle = chatOperations({
     if (fullScreenHtml ?? fullScreenLocation ?? viewer) setFullScreen(false);
     if (this._pick || sharingMessages.length > 0) contactStopShare();
     this._pick = null;
+    this._leaveDraft();
     stopAudioPlayerFunc();
     this.owned.release();
   },
