@@ -7,12 +7,15 @@ import { DialogWindow } from '../../core/ui/DialogWindow';
 import { Field, type FieldHandle } from '../../core/ui/Field';
 import { useBelongings } from '../../core/ui/screen';
 import type { ChatMessage } from '../../foundation/chatMessage';
+import type { Draft } from '../../messaging/fields';
 import { plainText } from './plainText';
 
 export interface EditMessageModalProps {
   close(): void;
   /** Null as long as none is edited. */
   message: ChatMessage | null;
+  /** By message id: a call may take the dialog away. */
+  drafts: Map<string, Draft>;
   /** By message id. */
   mediaLabels: ReadonlyMap<string, string>;
   sendEditedMessage(message: ChatMessage, text: string): unknown;
@@ -31,8 +34,10 @@ export const EditMessageModal = ({ message, ...others }: EditMessageModalProps):
 
 type FormProps = Omit<EditMessageModalProps, 'message'> & { message: ChatMessage };
 
-function Form({ close, mediaLabels, message, sendEditedMessage }: FormProps): ReactElement {
-  const [changedText, changeText] = useState(mediaLabels.get(message._id) ?? plainText(message));
+function Form({ close, drafts, mediaLabels, message, sendEditedMessage }: FormProps): ReactElement {
+  const [changedText, changeText] = useState(
+    drafts.get(message._id)?.text ?? mediaLabels.get(message._id) ?? plainText(message),
+  );
   const [selection, select] = useState<{ start: number; end: number }>();
   const field = useRef<FieldHandle>(null);
   const owned = useBelongings();
@@ -44,8 +49,12 @@ function Form({ close, mediaLabels, message, sendEditedMessage }: FormProps): Re
   });
   useEffect(() => void owned.after(FOCUS_AFTER_MS, () => focusEnd()), [owned]);
   const isCaption = !!(message.image || message.video);
+  const write = (text: string): void => {
+    changeText(text);
+    drafts.set(message._id, { text, replyingTo: null });
+  };
   const clearText = (): void => {
-    changeText('');
+    write('');
     field.current?.focus();
   };
   const saveMessage = (): void => {
@@ -68,7 +77,7 @@ function Form({ close, mediaLabels, message, sendEditedMessage }: FormProps): Re
           label={isCaption ? 'Caption' : 'Message'}
           multiline
           value={changedText}
-          onChangeText={changeText}
+          onChangeText={write}
           {...(selection && { selection })}
           style={styles.field}
         />

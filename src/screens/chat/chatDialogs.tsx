@@ -22,6 +22,7 @@ export const chatDialogs = chatOperations({
         <EditMessageModal
           close={this.closeEditMessageModal}
           message={message}
+          drafts={this.props.drafts}
           mediaLabels={this.mediaLabels}
           sendEditedMessage={this.sendEditedMessage}
         />

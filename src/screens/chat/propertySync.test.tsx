@@ -51,6 +51,16 @@ test('what was written for one person does not go to another', async () => {
   expect(confirmRead).toHaveBeenLastCalledWith('carol@alpha.test', 'initial_load');
 });
 
+test('an edit that a call interrupts goes on after it', async () => {
+  chat = await drawChat({ call: {} as never });
+  await chat.settle(() => chat.screen.setState({ message: text(2, { image: 'sea.png' }) }));
+  await chat.type('Caption', 'At the sea');
+  await chat.change({ selectedContact: carol });
+  expect(chat.find('Caption')).toBeNull();
+  await chat.change({ selectedContact: bob });
+  expect(chat.find('Caption')).toHaveProperty('value', 'At the sea');
+});
+
 test.each([
   ['the menu of a message', []],
   ['the question whether to delete it', ['More actions', 'Delete']],

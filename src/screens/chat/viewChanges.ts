@@ -27,6 +27,7 @@ export const viewChanges = chatOperations({
   },
 
   closeEditMessageModal(): void {
+    if (this.state.message) this.props.drafts.delete(this.state.message._id);
     this.setState({ message: null });
   },
 
