@@ -60,6 +60,22 @@ test('a conversation deleted as a whole goes on all devices of the user, and sta
   expect(await texts(bob)).toEqual(['mine']);
 });
 
+test('a conversation deleted without a connection stays away, and what was written meanwhile comes', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await say(bob, ALICE, 'seen '.repeat(2000), 'long');
+  await say(bob, ALICE, 'seen', 'short');
+  await expect.poll(() => texts(alice)).toEqual(['long', 'short']);
+  alice.loseNetwork();
+  await expect.poll(() => alice.nuvra.canSend()).toBe(false);
+  await say(bob, ALICE, 'Call me', 'new');
+  await alice.nuvra.deleteMessages(BOB, true, { incoming: true, outgoing: true });
+  alice.regainNetwork();
+  await expect.poll(() => texts(alice)).toEqual(['new']);
+  await expect.poll(() => alice.nuvra.state.journalSyncActive).toBe(false);
+  expect(await texts(alice)).toEqual(['new']);
+});
+
 test('what is deleted while the app still starts goes as well', async () => {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];

@@ -51,9 +51,17 @@ async function deleteWholeHistory(root: Nuvra, addresses: string[], remote: bool
   const session = root._session;
   const everyForm = everyFormOf(root, addresses);
   const exchanged = exchangedWith(account, everyForm);
+  // Without a connection, what came since the last one is still to be read: only what was here stays away.
+  const isOffline = !root.canSend();
+  if (isOffline) {
+    const here = await root.ExecuteQuery(`select msg_id from messages where ${exchanged.text}`, exchanged.values);
+    const ids = rowsOf(here).map(({ msg_id }) => String(msg_id));
+    await root._noteDeleted(account, ids, addresses[0]);
+  }
   await deletedConversations.note(
     account,
     everyForm.map((one) => one.toLowerCase()),
+    isOffline ? Number(root.state.lastSyncTimestamp) : undefined,
   );
   if (remote)
     for (const one of addresses)
