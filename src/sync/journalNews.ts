@@ -42,6 +42,8 @@ export const journalNews = operations({
   async _takeJournalMessages(replay: Replay, messages: JournalMessage[]): Promise<void> {
     if (messages.length === 0 || !this._isSignedIn(replay.account)) return;
     const found = messages.map((message) => this._newsIn(replay, message)).filter((one) => one !== null);
+    for (const { id, isOwn, peer } of found)
+      if (isOwn && this.cancelledUploads.has(id)) void this.deleteMessage(id, peer); // a file that had just arrived
     const news = await withoutDeleted(this, replay.account, found);
     if (!this._isSignedIn(replay.account)) return;
     // Contacts first: if the app ends between the two, the page comes again, and what is unread is counted once.

@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest';
+import { catchUp, journal } from '../../test/catchUp';
 import { changeState } from '../../test/changeState';
 import { OWN, offlineAccount } from '../../test/offlineAccount';
 import { memoryPhone, startRun } from '../../test/memoryPhone';
-import { openReceiver } from '../../test/receiver';
+import { type Given, openReceiver, type Receiver } from '../../test/receiver';
 import type { FileTransferMetadata } from '../foundation/fileTransferMetadata';
 import { usePhone } from '../platform/phone';
 import { transferFolder } from './transferPaths';
@@ -49,11 +50,16 @@ test('whoever changes a record at the same time undoes nothing', async () => {
   expect(stored).toEqual({ ...others, thumbnail: 'new', duration: 7, width: 4, height: 3 });
 });
 
-test('a file that has arrived just when it was taken back does not come back', async () => {
-  const { hearOwn, nuvra, values } = await openReceiver();
+test.each<[string, (phone: Receiver, file: string, given: Given) => Promise<void>]>([
+  ['at once', ({ hearOwn }, file, given) => hearOwn(file, given)],
+  ['after a lost connection', (phone, file, given) => catchUp(phone, journal([file, { ...given, sender: OWN }]))],
+])('a file that has arrived just when it was taken back does not come back, heard of %s', async (_, hearOf) => {
+  const phone = await openReceiver();
+  const { nuvra, values } = phone;
+  await nuvra.deleteMessage('t1', BOB);
   const removal = vi.spyOn(nuvra, 'deleteMessage');
   nuvra.cancelledUploads.add('t1');
-  await hearOwn(JSON.stringify(voice()), { id: 't1', contentType: FILE });
+  await hearOf(phone, JSON.stringify(voice()), { id: 't1', contentType: FILE, receiver: BOB });
   expect(removal).toHaveBeenCalledWith('t1', BOB); // also from the other side
   expect(await values('select msg_id from messages')).toEqual([]);
 });
