@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { Contact } from '../src/contacts/contact';
 import { FILE } from '../src/foundation/contentTypes';
 import { rowsOf } from '../src/foundation/database';
+import { catchUp, journal, operation } from './catchUp';
 import { addressOf, befriend, type Handset, openTown, PASSWORD, say, written } from './kit';
 import { OWN, offlineAccount } from './offlineAccount';
 import { openReceiver } from './receiver';
@@ -110,6 +111,16 @@ test('nobody takes back what somebody else wrote, and what its writer takes back
   await nuvra.removeMessage({ id: 'a', sender: { uri: BOB }, receiver: OWN });
   expect(await texts({ nuvra })).toEqual([]);
   expect(nuvra._drafts.get(BOB)).toEqual({ text: 'Yes', replyingTo: null });
+});
+
+test('whoever is blocked for what they wrote can not take it away', async () => {
+  const phone = await openReceiver();
+  const { hear, nuvra } = phone;
+  await hear('I know where you live', { id: 'a' });
+  await nuvra.saveContactByUser({ uri: BOB, tags: ['blocked'] }, nuvra.lookupContact(BOB));
+  await nuvra.removeMessage({ id: 'a', sender: { uri: BOB }, receiver: OWN });
+  await catchUp(phone, journal(operation('message-remove', { message_id: 'a', contact: BOB }, BOB)));
+  expect(await texts(phone)).toEqual(['a']);
 });
 
 test('whoever takes the id of a message for something of theirs deletes nothing with it, and puts no words into it', async () => {

@@ -19,6 +19,7 @@ export interface RemovedMessage {
 export const serverRemovals = operations({
   async removeMessage(message: RemovedMessage, address: string | null = null): Promise<void> {
     const { id, receiver, sender } = message;
+    if (this._isBlockedRemover(sender.uri)) return;
     this._journalSync?.removed.push(message); // it may be among what was fetched and is not yet stored
     const peer = address ?? (this._isOwnAddress(sender.uri) ? receiver : sender.uri);
     // The message itself may still be on its way into the conversation.
@@ -29,6 +30,11 @@ export const serverRemovals = operations({
       this._locationEngine.stopSharesRepliesTo(here);
       await this.deleteMessage(here, peer, false, false, 'peer:removeMessage');
     });
+  },
+
+  /** Whoever was blocked for what they wrote can't take it away. */
+  _isBlockedRemover(remover: string): boolean {
+    return !this._isOwnAddress(remover) && this.isBlockedUri(remover);
   },
 
   /** No backup brings back what its writer took back. Answers the message's id on this phone, which may never have had it. */

@@ -42,7 +42,7 @@ async function followMessageRemoval(root: Nuvra, entry: JournalEntry, { account 
   const { contact, messageId } = subjectOf(entry);
   const remover = entry.sender.uri;
   const peer = root._isOwnAddress(remover) ? contact : remover;
-  if (!messageId) return;
+  if (!messageId || root._isBlockedRemover(remover)) return;
   root._forgetPieces(messageId, remover);
   const id = await root._noteTakenBack(messageId, remover, peer);
   if (!(await root._allowRemoval(remover, id)) || !root._isSignedIn(account)) return;
