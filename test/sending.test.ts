@@ -169,6 +169,18 @@ test('who has no key yet can write though the server never says whether it keeps
   expect(await heard(bob, 1)).toEqual(['Hello']);
 });
 
+test('where the server names no published keys, a new account can write, and a new phone gets the pair of the old one', async () => {
+  const town = await openTown({ withoutKeys: ['alice'] });
+  const bob = await listener(town);
+  const old = await town.signIn('carol');
+  await expect.poll(() => old.nuvra._keyStoreGet().escrow.state).toBe('present');
+  await town.server.controls.disturbRequests({ request: 'account-check-if-key-exists', reason: '501 Not implemented' });
+  const [alice, carol] = [await town.signIn('alice'), await town.signIn('carol', { phone: 'tablet', isNew: true })];
+  for (const phone of [alice, carol]) await say(phone, BOB, 'Hello');
+  expect(await heard(bob, 2)).toEqual(['🔒Hello', '🔒Hello']);
+  expect(carol.nuvra.state.keys?.private.trim()).toBe(keysOf('carol').private.trim());
+});
+
 test('a text written as the app was closed stands in the list of contacts after the next start', async () => {
   const town = await openTown();
   const alice = await town.signIn('alice');

@@ -170,7 +170,12 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
 
   /** Asked until the server has said it: a wrong "none" makes the app generate a second pair of keys. */
   checkIfKeyExists(answer: (key: string | null) => void): void {
-    this.#keyQuestions.add('account-check-if-key-exists', { account: this.id }, ({ public_key }) => answer(public_key));
+    this.#keyQuestions.add(
+      'account-check-if-key-exists',
+      { account: this.id },
+      ({ public_key }) => answer(public_key),
+      () => answer(null), // such a server publishes none
+    );
   }
 
   fetchPrivateKey(etag: string | null, answer: StorageDone): void {
