@@ -175,6 +175,24 @@ describe('a connection', () => {
     expect(server.asked()).toEqual([]);
   });
 
+  test('asks for a key ever later while the server says "not now", and at once on the next socket', () => {
+    server.accept();
+    connection.lookupPublicKey('bob@alpha.test');
+    const refusedFor = (): number => {
+      const refused = Date.now();
+      server.refuse('connection-lookup-public-key', '504 Gateway timeout');
+      while (server.asked().length === 0) vi.advanceTimersToNextTimer();
+      return (Date.now() - refused) / 1000;
+    };
+    expect(Array.from({ length: 6 }, refusedFor)).toEqual([5, 10, 20, 40, 60, 60]);
+    server.drop();
+    server.requests = [];
+    vi.advanceTimersByTime(500);
+    server.accept();
+    expect(server.asked()).toEqual(['connection-lookup-public-key']);
+    expect(refusedFor()).toBe(5);
+  });
+
   test('knows within its time whether the server is alive', async () => {
     server.accept();
     const answered = connection.ping(2000);

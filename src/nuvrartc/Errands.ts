@@ -4,6 +4,7 @@ import type { Arguments, RequestKind, Results } from './wire';
 
 /** A server that has just said "not now" says it again at once. */
 const ASK_AGAIN_AFTER_MS = 5000;
+const LONGEST_WAIT_MS = 60_000;
 
 /** Questions that need an answer some day: asked each time the way to it opens, until there is one. */
 export class Errands {
@@ -23,10 +24,10 @@ export class Errands {
     /** For good: without this, it is asked all the same the next time. */
     refused?: () => void,
   ): void {
-    const ask = (): void => {
+    const ask = (waitMs = ASK_AGAIN_AFTER_MS): void => {
       const way = this.#way;
       const again = (): void => {
-        if (this.#way === way && this.#unanswered.has(ask)) ask();
+        if (this.#way === way && this.#unanswered.has(ask)) ask(Math.min(waitMs * 2, LONGEST_WAIT_MS));
       };
       this.#server._ask(
         kind,
@@ -39,7 +40,7 @@ export class Errands {
           if (error instanceof NoAnswer) return this.#server.state === 'ready' ? again() : undefined;
           // Only who names a code can mean "not now".
           const isRefusal = isFinal(error) || !/^\d{3}/.test(error.message);
-          if (!isRefusal) phone.timers.after(ASK_AGAIN_AFTER_MS, again);
+          if (!isRefusal) phone.timers.after(waitMs, again);
           else if (refused && this.#unanswered.delete(ask)) refused();
         },
       );
