@@ -106,6 +106,17 @@ test('a new phone shows the whole conversation as soon as it has the key', async
   await expect.poll(() => tablet.nuvra.lookupContact(ALICE)).toMatchObject({ lastMessage: 'bye', unread: [] });
 });
 
+test('a new phone whose address book the server refuses for good shows the conversations all the same', async () => {
+  const town = await openTown({ addressBook: true });
+  const [old, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await write(old, 'bob', 'Hello');
+  await write(bob, 'alice', 'Hi');
+  await expect.poll(() => texts(old)).toEqual(['Hello', 'Hi']);
+  await town.server.controls.disturbBook({ request: 'addressbook-fetch', what: '404 Not found', account: ALICE });
+  const tablet = await town.signIn('alice', { phone: 'tablet', isNew: true });
+  await expect.poll(() => texts(tablet)).toEqual(['Hello', 'Hi']);
+});
+
 test('a phone says only once that it was activated, also when the next start is a first sync again', async () => {
   const { nuvra } = await (await openTown()).signIn('alice');
   await expect.poll(() => nuvra.lookupContact(ALICE)?.lastMessage).toMatch(/^Account activated on /);

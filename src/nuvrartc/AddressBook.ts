@@ -180,7 +180,10 @@ export class AddressBook extends Emitter<AddressBookEvents> implements AddressBo
       return null;
     } catch (error) {
       // Until it has succeeded once, much waits for it.
-      if (shelf === this.#shelf && this.#isRegistered && !shelf.isFetched) this.#fetchLater();
+      if (shelf === this.#shelf && this.#isRegistered && !shelf.isFetched) {
+        this.#fetchLater();
+        if (isFinal(error as Error)) this.emit('dataRefused');
+      }
       return error as Error;
     }
   }

@@ -320,6 +320,8 @@ export interface Account extends Emitter<AccountEvents> {
 
 export type AddressBookEvents = {
   dataLoaded: [];
+  /** For good, as it seems: nobody should wait for it. */
+  dataRefused: [];
   dataCacheLoaded: [];
   dataUpdated: [];
   dataDeleted: [event: { type: 'contact' | 'group'; data: { id: string; name: string } }];

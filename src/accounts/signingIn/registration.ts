@@ -115,7 +115,14 @@ function listenToAccount(root: Nuvra, account: Account): void {
 /** The book stays with the connection while accounts come and go. */
 function openAddressBook(root: Nuvra, book: AddressBook): void {
   root._abInstallOriginStamping(book);
-  for (const event of ['dataLoaded', 'dataCacheLoaded', 'dataUpdated', 'dataDeleted', 'dataUpdateFailed'] as const)
+  for (const event of [
+    'dataLoaded',
+    'dataRefused',
+    'dataCacheLoaded',
+    'dataUpdated',
+    'dataDeleted',
+    'dataUpdateFailed',
+  ] as const)
     book.removeAllListeners(event);
   if (!root.state.addressBookServer) {
     timestampedLog('[ab] server addressbook disabled by server config — contacts stay local');
@@ -124,6 +131,7 @@ function openAddressBook(root: Nuvra, book: AddressBook): void {
   }
   root._avatarAttach(book);
   book.on('dataLoaded', root._abOnDataLoaded);
+  book.on('dataRefused', () => root._abMarkImportFinished());
   book.on('dataCacheLoaded', root._abOnDataCacheLoaded);
   book.on('dataUpdated', root._abOnDataUpdated);
   book.on('dataDeleted', root._abOnDataDeleted);
