@@ -77,6 +77,18 @@ test('a call that is accepted on the lock screen opens the app above it, and bot
   expect(bob.nuvra.startedByPush).toBe(false);
 });
 
+test('who has answered talks at once, though the server gives an account without messages no address book', async () => {
+  const town = await openTown({ addressBook: true });
+  const bob = await town.signIn('bob', { ...allowed, isNew: true });
+  await canBeWoken(bob);
+  bob.close();
+  await town.server.controls.disturbBook({ account: bob.address, request: 'addressbook-fetch', what: '503 Busy' });
+  const alice = await town.signIn('alice', allowed);
+  dial(alice, bob.address);
+  await answer(bob);
+  await expect.poll(() => alice.nuvra.state.currentCall?.state, { timeout: 8000 }).toBe('established');
+});
+
 test('whoever mutes on the card while the app still opens for the answered call is not heard', async () => {
   const town = await openTown();
   const bob = await people(town, 'bob', ['alice']);

@@ -18,13 +18,13 @@ type EarlyAnswer = 'accept_audio' | 'accept_video';
 export const incomingCalls = operations({
   /**
    * A call may have started the app: without the user's settings and people nobody could be told from anybody else. While
-   * these come to a new phone, it would ring for nobody.
+   * these come to a new phone, it would ring for nobody. Whom the user has answered, nothing refuses or silences any more.
    */
-  _knowsCallers(): Promise<boolean> {
+  _knowsCallers(isAnswered = (): boolean => false): Promise<boolean> {
     return this._waitUntil(() => {
-      const { _setupDndActive, accountId } = this.state;
-      const hasSettings = accountId !== '' && accountId === this._accountSettingId && !_setupDndActive;
-      return hasSettings && this._knowsPeople();
+      const { _setupDndActive, accountId, contactsLoaded } = this.state;
+      const hasSettings = accountId !== '' && accountId === this._accountSettingId;
+      return hasSettings && (isAnswered() ? contactsLoaded : !_setupDndActive && this._knowsPeople());
     }, KNOWN_WITHIN_MS);
   },
 
@@ -39,13 +39,15 @@ export const incomingCalls = operations({
     const end = watchEnd(call);
     const { _arrivingCalls } = this;
     _arrivingCalls.add(call);
-    const [answer, isPhoneSilent] = await Promise.all([takeEarlyAnswer(call.id), isOsDndOn(), this._knowsCallers()]);
+    const answer = await takeEarlyAnswer(call.id);
+    const isAccepted = (): boolean => answer !== null || keeper._acceptedCalls.has(call.id);
+    const [isPhoneSilent] = await Promise.all([isOsDndOn(), this._knowsCallers(isAccepted)]);
     _arrivingCalls.delete(call);
     // The connection was lost meanwhile, or the account has left: others look after the call then.
     if (this.unmounted || keeper._calls.get(call.id) !== call) return;
     const change = end();
     const caller = call.remoteIdentity.uri;
-    const isWanted = answer !== null || keeper._acceptedCalls.has(call.id);
+    const isWanted = isAccepted();
     if (!isWanted && this._refusesCall(call)) return;
     if (change) return missCall(this, call, change);
     if (leaveToOwnCall(this, call) || isDecided(this, call)) return;
