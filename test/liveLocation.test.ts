@@ -59,8 +59,19 @@ test('a share that answers a question begins below it', async () => {
   expect(ids).toEqual(['place', expect.stringContaining(STARTED), 'Where are you?']);
 });
 
-test('whoever shares until they return is seen once more when they are back, and then no longer', async () => {
-  const { alice, bob } = await twoFriends();
+test.each([
+  ['right', 0],
+  ['20 s ahead', 20_000],
+])('whoever shares until they return is seen once more when they are back (clock of the other: %s)', async (_, ms) => {
+  const { alice, bob, town } = await twoFriends();
+  await town.server.controls.injectMessage({
+    sender: bob.address,
+    receiver: alice.address,
+    contentType: 'text/plain',
+    content: 'Take care',
+    timestamp: new Date(Date.now() + ms).toISOString(),
+  });
+  await reaches(() => alice.nuvra.state.contactMessages).toHaveLength(1);
   await share(alice, { kind: 'untilIReturn' });
   for (const meters of [150, 60]) {
     walkTo(alice, north(meters));

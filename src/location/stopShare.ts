@@ -22,6 +22,8 @@ export interface StopOptions {
   meet?: boolean;
   /** Leaves no line in the chat. */
   silent?: boolean;
+  /** Positions of later are no longer sent. */
+  endedAt?: Date;
   /** The message whose deletion ends the share. */
   deletedId?: string;
   /** The other side keeps its messages. */
@@ -83,7 +85,7 @@ export const stoppingShares = sharing({
   _stopEntry(
     entry: ShareEntry,
     reason: StopReason,
-    { deletedId, keepsRest = false, silent = false }: StopOptions = {},
+    { deletedId, endedAt = new Date(), keepsRest = false, silent = false }: StopOptions = {},
   ): void {
     if (!this.shares.has(entry)) return;
     const { meetingSessionId, originLocationId, uri } = entry;
@@ -100,7 +102,8 @@ export const stoppingShares = sharing({
     if (meetingSessionId) {
       void this.host._wipeMeetingSession(meetingSessionId, uri, reason, { line });
     } else {
-      if (originLocationId) void this.host._endLocationTrack({ uri, session: originLocationId, reason, isOwn: true });
+      const end = { uri, reason, endedAt, isOwn: true };
+      if (originLocationId) void this.host._endLocationTrack({ ...end, session: originLocationId });
       if (line) void this._noteOnce(uri, originLocationId, 'ended', line);
     }
     if (!keepsRest && (reason === 'deleted' || reason === 'requester-deleted'))

@@ -108,7 +108,8 @@ export const positionTicks = sharing({
     void this.host.sendMessage(uri, message, LOCATION).finally(() => (entry.underway -= 1));
     if (isFirst) entry.originLocationId = id;
     if (isFirst) this._sharesChanged();
-    if (turn === 'back') this._stopEntry(entry, 'returned'); // the contact hears of it after the position
+    // The contact hears of it after the position, whose time may be that of a message from a clock that is ahead.
+    if (turn === 'back') this._stopEntry(entry, 'returned', { endedAt: message.createdAt });
     const accuracy = typeof fix.accuracy === 'number' ? `±${Math.round(fix.accuracy)} m` : '';
     timestampedLog('[location] position', isFirst ? 'first' : 'next', '→', uri, accuracy, id);
     if (!decoy && hasJustArrived(entry, fix)) this._tellArrival(uri);
