@@ -1,5 +1,6 @@
 import { contactOperations } from '../../src/contacts';
 import type { Nuvra } from '../../src/core/Nuvra';
+import { keyOperations } from '../../src/keys';
 import { locationOperations } from '../../src/location';
 import { messagingOperations } from '../../src/messaging';
 import { Identity } from '../../src/nuvrartc';
@@ -19,7 +20,12 @@ const POSITION = '{"latitude":52.37,"longitude":4.9,"accuracy":5}';
 
 /** A chat of some texts, and then a long walk that the other side has shared. */
 async function chatWith(positions: number, contacts = 1): Promise<Nuvra> {
-  const nuvra = await openHeadless([...contactOperations, ...messagingOperations, ...locationOperations]);
+  const nuvra = await openHeadless([
+    ...contactOperations,
+    ...keyOperations,
+    ...messagingOperations,
+    ...locationOperations,
+  ]);
   // Opening a sealed position takes the same time wherever it belongs.
   usePhone({ ...phone, pgp: { ...phone.pgp, decrypt: async () => POSITION } });
   nuvra.setState({ accountId: ACCOUNT, keys: keysOf('alice'), appState: 'active' });
