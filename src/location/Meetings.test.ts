@@ -25,8 +25,8 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-const seen = (meters: number, isOwn = false): void =>
-  meetings.note('m', BOB, { action: 'location', value: north(meters) }, isOwn);
+const seen = (meters: number, isOwn = false, accuracy = 5): void =>
+  meetings.note('m', BOB, { action: 'location', value: { ...north(meters), accuracy } }, isOwn);
 
 test('people have met when they stay together for a while; passing by is not enough', () => {
   seen(0, true);
@@ -48,11 +48,11 @@ test('people have met when they stay together for a while; passing by is not eno
   expect(events.close.mock.calls).toEqual([[BOB]]);
 });
 
-test('two who have both arrived have met, however long ago and on whichever side of the place', () => {
+test('two who have both arrived have met, however long ago, on whichever side of the place, also indoors', () => {
   meetings.expect('m', BOB, null, point);
-  seen(-29, true);
+  seen(-29, true, 150);
   vi.advanceTimersByTime(600_000);
-  seen(29);
+  seen(29, false, 150);
   vi.advanceTimersByTime(14_000);
   expect(events.met).not.toHaveBeenCalled();
   vi.advanceTimersByTime(1000);

@@ -3,7 +3,7 @@ import type { Coordinates } from '../foundation/mapLinks';
 import { timestampedLog } from '../foundation/log';
 import { msSince } from './clockTime';
 import { haversineMeters, isPlace } from './geoUtils';
-import { nearness } from './nearness';
+import { isNear } from './nearness';
 import type { LocationFix, LocationPayload } from './payload';
 import { isAtMeetingPoint } from './sendGates';
 
@@ -142,13 +142,13 @@ export class Meetings {
       return;
     }
     logDistance(id, session, haversineMeters(own.now, other.now));
-    if (!session.isCloseTold && nearness(own.now, other.now, CLOSE_M) === 'inside') {
+    if (!session.isCloseTold && isNear(own.now, other.now, CLOSE_M)) {
       session.isCloseTold = true;
       this.events.close(session.uri);
     }
     // The place may be large, and neither of them sends anything more from there.
     const haveArrived = this.isAtPoint(session, own.now) && this.isAtPoint(session, other.now);
-    if (!haveArrived && nearness(own.now, other.now, this.events.proximityMeters()) !== 'inside') {
+    if (!haveArrived && !isNear(own.now, other.now, this.events.proximityMeters())) {
       session.nearSince = null;
       return;
     }

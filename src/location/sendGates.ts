@@ -1,6 +1,6 @@
 import { timestampedLog } from '../foundation/log';
 import type { Coordinates } from '../foundation/mapLinks';
-import { doubtOf, isMoreExact, nearness } from './nearness';
+import { doubtOf, isMoreExact, isNear, nearness } from './nearness';
 import type { ShareEntry } from './ownShares';
 import type { LocationFix } from './payload';
 
@@ -29,7 +29,7 @@ export const isAtMeetingPoint = (
   fix: LocationFix | null,
   destination: Coordinates | null,
   proximityMeters: number,
-): boolean => nearness(fix, destination, Math.max(MEETING_POINT_M, proximityMeters)) === 'inside';
+): boolean => isNear(fix, destination, Math.max(MEETING_POINT_M, proximityMeters));
 
 /**
  * Nobody learns where the user set off, not even on their way back. If that is known only roughly, no later position takes its
@@ -72,7 +72,7 @@ export function followReturn(entry: ShareEntry, fix: LocationFix): 'left' | 'bac
 
 /** Once for each meeting, and not for a place that only stands for the true one. */
 export function hasJustArrived(entry: ShareEntry, fix: LocationFix): boolean {
-  if (entry.hasAnnouncedArrival || nearness(fix, entry.destination, MEETING_POINT_M) !== 'inside') return false;
+  if (entry.hasAnnouncedArrival || !isNear(fix, entry.destination, MEETING_POINT_M)) return false;
   entry.hasAnnouncedArrival = true;
   return true;
 }
