@@ -82,6 +82,18 @@ test.each([
   expect([notesIn(alice), notesIn(bob)]).toEqual([[], [STARTED]]);
 });
 
+test('whoever sets off from an underground car park is looked for again before they are far away', async () => {
+  const { alice, bob } = await twoFriends();
+  await alice.nuvra.setAccountSetting('location.tickIntervalSec', 60);
+  alice.phone.setPosition({ ...north(900), accuracy: 1500 });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  await share(alice, { kind: 'untilIReturn' });
+  await reaches(() => trackIn(bob)).toHaveLength(1);
+  walkTo(alice, north(40));
+  vi.advanceTimersByTime(5000);
+  await reaches(() => trackIn(bob).at(-1)?.value).toMatchObject(north(40));
+});
+
 test('a pause hides the way, but not where it goes on', async () => {
   const { alice, bob } = await twoFriends();
   await share(alice);

@@ -12,7 +12,7 @@ const ROUGH_M = 200;
 /** In metres. */
 export const doubtOf = (fix: LocationFix | null): number => Math.max(0, (fix?.accuracy ?? 0) - ALLOWED_M);
 
-const isRough = (fix: LocationFix | null): boolean => (fix?.accuracy ?? 0) > ROUGH_M;
+export const isRough = (fix: LocationFix | null): boolean => (fix?.accuracy ?? 0) > ROUGH_M;
 
 export const isMoreExact = (fix: LocationFix, other: LocationFix): boolean => doubtOf(fix) < doubtOf(other);
 

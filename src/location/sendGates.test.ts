@@ -7,6 +7,7 @@ const home = { latitude: 52.37, longitude: 4.9 };
 const north = (meters: number): typeof home => ({ ...home, latitude: home.latitude + meters / 111_195 });
 
 const roughly = (meters: number): LocationFix => ({ ...north(meters), accuracy: 1500 });
+const indoors = (meters: number): LocationFix => ({ ...north(meters), accuracy: 150 });
 
 const entry = (given: Partial<ShareEntry>): ShareEntry => ({
   ...newEntry(
@@ -86,6 +87,7 @@ test.each([
   ['later', [home, roughly(300), home, north(150), roughly(0), home]],
   ['at first', [roughly(300), home, home, north(150), roughly(0), home]],
   ['at first, and wrongly', [roughly(1700), home, home, north(150), roughly(0), home]],
+  ['at home', [indoors(0), indoors(170), indoors(-200), indoors(500), indoors(250), indoors(170)]],
 ])('a phone that knows only roughly where it is %s does not end the way before it begins', (_, way) => {
   const share = entry({ kind: 'untilIReturn' });
   expect(way.map((fix) => followReturn(share, fix))).toEqual([null, null, null, 'left', null, 'back']);

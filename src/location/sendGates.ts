@@ -1,6 +1,7 @@
 import { timestampedLog } from '../foundation/log';
 import type { Coordinates } from '../foundation/mapLinks';
-import { doubtOf, isMoreExact, isNear, nearness } from './nearness';
+import { haversineMeters } from './geoUtils';
+import { doubtOf, isMoreExact, isNear, isRough, nearness } from './nearness';
 import type { ShareEntry } from './ownShares';
 import type { LocationFix } from './payload';
 
@@ -56,16 +57,24 @@ function isOutsideCircle(entry: ShareEntry, fix: LocationFix): boolean {
 export const hiddenWithin = ({ excludeOriginRadiusMeters, originPoint }: ShareEntry): number =>
   excludeOriginRadiusMeters + doubtOf(originPoint);
 
-/** For a share "until I return". "left" and "back" are told once. */
+/** In metres. Now and then, phones err by half more than they say. */
+const errorOf = ({ accuracy }: LocationFix): number => 1.5 * (accuracy ?? 0);
+
+/**
+ * For a share "until I return". "left" and "back" are told once. Nobody has left by an error of their phone, or the share would
+ * end on the sofa, and no such error keeps it from ending at home.
+ */
 export function followReturn(entry: ShareEntry, fix: LocationFix): 'left' | 'back' | null {
   if (entry.kind !== 'untilIReturn') return null;
   const start = (entry.untilReturnOrigin ??= place(fix));
-  const where = nearness(fix, start, AWAY_M);
-  if (entry.untilReturnDeparted) return where === 'inside' ? 'back' : null;
-  // Nobody would ever be back, for certain, where a start is known only roughly.
-  const isRough = nearness(start, start, AWAY_M) !== 'inside';
-  if (isMoreExact(fix, start) && (isRough || where === 'unknown')) entry.untilReturnOrigin = place(fix);
-  if (isRough || where !== 'outside') return null;
+  const distance = haversineMeters(fix, start);
+  const isThere = distance <= Math.max(AWAY_M, errorOf(start));
+  if (entry.untilReturnDeparted) return isThere && (isRough(start) || !isRough(fix)) ? 'back' : null;
+  if (isMoreExact(fix, start) && (isRough(start) || isThere)) {
+    entry.untilReturnOrigin = place(fix);
+    return null;
+  }
+  if (distance <= Math.max(AWAY_M, errorOf(start) + errorOf(fix))) return null;
   entry.untilReturnDeparted = true;
   return 'left';
 }

@@ -4,6 +4,7 @@ import { phone } from '../platform/phone';
 import { clockTime, msSince } from './clockTime';
 import { fixOf, getCurrentCoordinates } from './fixes';
 import { pickMeetingDestinationKmOnLand } from './geoUtils';
+import { isRough } from './nearness';
 import { isMeet, isMeetKind, newEntry, type PersistedShare, sessionOf, type ShareEntry } from './ownShares';
 import type { LocationFix } from './payload';
 import { permissionTakenTexts } from './permission';
@@ -13,6 +14,7 @@ import type { ShareKind } from './state';
 const FIRST_POSITION_WITHIN_MS = 20_000;
 /** However seldom the contact gets one, iOS reports a position every few seconds. */
 const WATCH_SPEAKS_WITHIN_MS = 10_000;
+const LOOK_AGAIN_AFTER_MS = 5000;
 
 export interface ShareStartOptions {
   kind?: ShareKind;
@@ -178,6 +180,8 @@ export const startingShares = sharing({
   async _takeFirstFix(entry: ShareEntry, fix: LocationFix): Promise<void> {
     if (this.isSimulatorOn) await this._beginElsewhere(entry, fix);
     if (entry.life.lasts) this._report(entry, fix);
+    // By the next tick, whoever drives off may be far from where they return to.
+    if (isRough(fix)) entry.life.after(LOOK_AGAIN_AFTER_MS, () => void this.sendLocationUpdate(entry));
   },
 
   /** For whoever tests meetings at a desk: each side sets off somewhere else. */
