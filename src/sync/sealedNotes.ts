@@ -4,6 +4,7 @@ import { chunkArray } from '../foundation/chunkArray';
 import { METADATA } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
+import { isPgpEncryptedBody } from '../foundation/messageBody';
 import type { MessageRow } from '../foundation/messageConverters';
 import { DECRYPTED_AT_ONCE, FAILED, IS_SEALED, KEEP_FAILED, OPENED } from '../messaging/conversation/decryptStored';
 import { isLocationAction, parseMetadataRecord } from '../messaging/metadataRecords';
@@ -21,7 +22,8 @@ export const sealedNotes = operations({
     const { accountId: account, keys } = this.state;
     if (!keys?.private) return;
     try {
-      const rows = rowsOf(await this.ExecuteQuery(SEALED_NOTES, [account])) as unknown as MessageRow[];
+      const marked = rowsOf(await this.ExecuteQuery(SEALED_NOTES, [account])) as unknown as MessageRow[];
+      const rows = marked.filter(({ content }) => isPgpEncryptedBody(content)); // the user's own are readable
       let opened = 0;
       for (const some of chunkArray(rows, DECRYPTED_AT_ONCE)) {
         const notes = await Promise.all(some.map((row) => this.decryptMessage(row, keys.private, account)));

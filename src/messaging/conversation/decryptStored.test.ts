@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { changeState } from '../../../test/changeState';
 import { OWN } from '../../../test/offlineAccount';
 import { openReceiver, type Receiver } from '../../../test/receiver';
+import { METADATA } from '../../foundation/contentTypes';
 import { encodeChunkMarker } from '../textChunks';
 
 const BOB = 'bob@alpha.test';
@@ -107,6 +108,15 @@ test('without a key they wait', async () => {
   expect(await values('select encrypted from messages')).toEqual([1]);
   await nuvra.getMessages(BOB);
   await expect.poll(() => shown(chat)).toEqual(['hello']);
+});
+
+test('a caption that the user has sent can be read here already, and is not opened again with each chat', async () => {
+  const { message, nuvra, phone } = await openReceiver();
+  const decrypt = vi.spyOn(phone.pgp, 'decrypt');
+  const caption = JSON.stringify({ action: 'label', messageId: 'photo', value: 'From the lake' });
+  await message('n1', OWN, { to_uri: BOB, encrypted: 1, content: caption, content_type: METADATA });
+  await nuvra._openSealedNotes();
+  expect(decrypt).not.toHaveBeenCalled();
 });
 
 test('texts that are still being opened when somebody signs out leave no trace with the next account', async () => {
