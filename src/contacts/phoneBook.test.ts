@@ -44,6 +44,15 @@ test('whoever is found in the phone book keeps that name once they are written t
     .toMatchObject({ name: 'Ann Lee', lastMessage: 'Hello' });
 });
 
+test('whoever writes first has their face from the phone book at once', async () => {
+  const { nuvra } = await offlineAccount({ phoneBook });
+  await nuvra.loadNuvraContacts('test');
+  void nuvra.loadPhoneAddressBook();
+  await expect.poll(() => nuvra.state.addresBookLoaded).toBe(true);
+  await nuvra.saveNuvraContact('ann@home.test', null, 'saveIncomingMessage');
+  expect(nuvra.lookupContact('ann@home.test')?.photo).toBe('file:///pictures/ann.jpg');
+});
+
 test('the phone book is read at the first search, and lends what contacts lack', async () => {
   const { insert, nuvra, values } = await offlineAccount({ phoneBook });
   await insert('contacts', { contact_id: 'a', uri: '+31201234567', name: '+31201234567' });

@@ -9,6 +9,7 @@ import { withChange } from './contactLists';
 import { contactValues, INSERT_CONTACT, isTombstone, storedFields, UPDATE_CONTACT } from './contactRow';
 import { storedTags, withoutRights, withoutStar } from './contactTags';
 import { isSameAddress } from './conversationRows';
+import { nameByUser } from './phoneBookPictures';
 import { latestRecord, merged, noteChanged, noteStored } from './recordVersions';
 import { isReplicated, isSynchronisation, type SaveReason } from './saveReasons';
 import { ownName, takeOver, withAddress, withSaved } from './saveRules';
@@ -145,6 +146,7 @@ async function storeContact(root: Nuvra, given: Contact, account: string, origin
   root.updateDisplayNameInNativeMap(contact.uri, contact.name);
   const row = await matchStoredContact(root, contact, account, origin);
   if (row && isTombstone(row)) return notSaved('removed for good:', contact.uri, origin);
+  if (!row) contact.photo ||= root._abPhotoForContact(contact.uri, nameByUser(root, contact));
   contact.tags = storedTags(contact.tags);
   if (row) Object.assign(contact, withoutStar(storedFields(row).tags ?? [], contact));
   const acquaintance = asAcquaintance(contact, origin);

@@ -63,12 +63,13 @@ function Screen({ callOfTwo, chosen, ...screen }: ScreenProps): ReactElement {
 
 function peerOf({ callContact, callerName, callOfTwo, phoneBook, targetUri }: CallProps): ShownPeer {
   const address = callOfTwo?.address ?? targetUri;
-  return shownPeer({
+  const peer = shownPeer({
     address,
     identity: callOfTwo?.call?.remoteIdentity ?? (callerName ? { uri: address, displayName: callerName } : null),
     contactName: callContact?.name ?? null,
     phoneBook,
   });
+  return { ...peer, photo: peer.photo ?? callContact?.photo ?? null };
 }
 
 function screenProperties({ callOfTwo, ...props }: CallProps, { name, photo, uri }: ShownPeer): CallScreenProps {
