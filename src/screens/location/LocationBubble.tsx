@@ -83,7 +83,7 @@ function mapSize(
   { bottom = 0, left = 0, right = 0, top = 0 }: Partial<Insets>,
 ): Size {
   if (!fullScreen) return { width: Math.min(MAP_WIDTH, window.width - 4 * PADDING), height: MAP_HEIGHT };
-  const [least, around] = window.width > window.height ? [160, 150] : [280, AROUND_MAP];
+  const [least, around] = window.width > window.height ? [160, 160] : [280, AROUND_MAP];
   return {
     width: Math.max(280, Math.floor(window.width - left - right - 2 * PADDING)),
     height: Math.max(least, Math.floor(window.height - top - bottom - around)),
