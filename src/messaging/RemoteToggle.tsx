@@ -19,7 +19,7 @@ export function RemoteToggle({ address, contact, hint, ...toggle }: RemoteToggle
   return (
     <>
       <PlatformToggle {...toggle} label="Also delete remotely" />
-      {hint ? <Text variant="bodySmall">{hint}</Text> : null}
+      {toggle.value && hint ? <Text variant="bodySmall">{hint}</Text> : null}
     </>
   );
 }

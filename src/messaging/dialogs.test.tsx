@@ -53,6 +53,8 @@ test('who deletes a whole chat remotely reads who keeps it, and with a part of i
   const about = { uri: BOB, hasMessages: true, selectedContact: bob };
   screen = await drawOnPhone(<DeleteHistoryModal show close={vi.fn()} deleteMessages={vi.fn()} {...about} />);
   const hint = 'On your other devices. Bob keeps their copy.';
+  expect(screen.text()).not.toContain(hint);
+  await screen.press('Also delete remotely');
   expect(screen.text()).toContain(hint);
   await screen.press('Received');
   expect(screen.text()).not.toContain(hint);
