@@ -40,7 +40,7 @@ export const MapButton = ({
       disabled && styles.disabled,
     ]}
   >
-    <TouchMargin by={4} />
+    <TouchMargin by={size < 30 ? 9 : 4} />
     <Icon name={icon} size={glyph} color="#1F2A37" />
   </Pressable>
 );
