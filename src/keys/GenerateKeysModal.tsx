@@ -32,8 +32,8 @@ export const GenerateKeysModal = ({ show, close, generateKeysFunc }: GenerateKey
     }
   >
     <Explanation>
-      A new private key takes the place of the present one. Your other devices will ask for it, and messages that are
-      still on their way to the old key can not be read.
+      A new private key takes the place of the present one. Your other devices will ask for it. A phone on which you
+      sign in later can not read your messages up to now.
     </Explanation>
   </Dialog>
 );
