@@ -13,6 +13,11 @@ async function recordingsOf({ nuvra }: Handset): Promise<unknown[]> {
   return rowsOf(rows).map(({ direction, from_uri, peaks, recording }) => [from_uri, direction, recording, peaks]);
 }
 
+const button = (name: string): HTMLElement | null =>
+  document.querySelector(`:is(button, [role="menuitem"])[aria-label="${name}"]`);
+const isShown = (name: string, shown = true): Promise<void> =>
+  expect.poll(() => button(name) !== null, { message: name }).toBe(shown);
+
 test('a recording lies in the chat with whom it was made, on all own devices and nowhere else', async () => {
   const town = await openTown();
   const alice = await town.signIn('alice', { os: 'ios' });
@@ -95,7 +100,6 @@ test('a folded phone shows that it records, however it is held, and a tap stops 
   await bob.nuvra.setAccountSetting('disclaimers.callRecording', true);
   await bob.nuvra.setAccountSetting('rtp.enableAudioRecording', true);
   bob.phone.fold(true);
-  const button = (name: string): HTMLElement | null => document.querySelector(`button[aria-label="${name}"]`);
   dial(alice, bob.address);
   await answer(bob);
   await expect.poll(() => button('Recording')).not.toBeNull();
@@ -104,4 +108,44 @@ test('a folded phone shows that it records, however it is held, and a tap stops 
   button('Recording')!.click();
   await expect.poll(() => recordingsOf(bob)).toMatchObject([[alice.address, 'incoming', 1, expect.anything()]]);
   expect(button('Recording')).toBeNull();
+});
+
+test('a call is recorded until it is over, whatever its user looks at meanwhile', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await befriend(bob, 'alice');
+  await bob.nuvra.setAccountSetting('disclaimers.callRecording', true);
+  await bob.nuvra.setAccountSetting('rtp.enableAudioRecording', true);
+  dial(alice, bob.address);
+  await answer(bob);
+  await isShown('Recording');
+  bob.nuvra.goBackToHomeFromCall();
+  await isShown('Recording', false);
+  bob.nuvra.goBackToCall();
+  await isShown('Recording');
+  bob.nuvra.goBackToHomeFromCall();
+  alice.nuvra.hangupCall(alice.nuvra.state.currentCall!.id, 'user_hangup_call');
+  await isAtRest(alice, bob);
+  await expect.poll(() => recordingsOf(bob)).toHaveLength(1);
+});
+
+test('a room is recorded until its user leaves it, whatever they look at meanwhile', async () => {
+  const alice = await (await openTown()).signIn('alice');
+  const press = async (name: string): Promise<void> => {
+    await isShown(name);
+    button(name)!.click();
+  };
+  await alice.nuvra.setAccountSetting('disclaimers.conferenceRecording', true);
+  void alice.nuvra.callKeepStartConference('tea@conference.alpha.test', { audio: true, video: false });
+  await isShown('Leave conference');
+  await press('Menu');
+  await press('Record audio...');
+  alice.nuvra.goBackToHomeFromConference();
+  await isShown('Leave conference', false);
+  alice.nuvra.goBackToCall();
+  await isShown('Leave conference');
+  await press('Menu');
+  await isShown('Stop recording audio...');
+  await press('Leave conference');
+  await expect.poll(() => recordingsOf(alice)).toHaveLength(1);
 });

@@ -51,9 +51,10 @@ export class RoomVisit {
   /** Behind the home screen, none. */
   readonly pictures = new ReceivedPictures();
 
+  /** What ends with the conference. */
+  owned = new Belongings();
   private readonly listeners = new Set<() => void>();
   private toldOfWritingAt = 0;
-  private owned = new Belongings();
 
   constructor(
     public conference: ConferenceCall,

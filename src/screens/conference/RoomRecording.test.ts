@@ -63,14 +63,14 @@ test('who has recorded a room for nothing hears it', async () => {
   expect(visit.chat.messages.filter(({ metadata }) => metadata.call_recording)).toEqual([]);
 });
 
-test('nothing is recorded any more once the screen has gone, even while it starts', async () => {
+test('nothing is recorded any more once the conference is over, even while it starts', async () => {
   const visit = await sitInRoom();
   const recording = new RoomRecording(visit);
   recording.toggle();
   const leave = recording.subscribe(() => {
     if (recording.phase !== 'starting') return;
     leave();
-    void recording.stop();
+    visit.conference.emit('stateChanged', 'established', 'terminated', { id: 'one' });
   });
   await recording.agree();
   expect(recording.phase).toBe('idle');

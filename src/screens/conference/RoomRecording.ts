@@ -10,7 +10,7 @@ import { withEach } from '../../conference/visit/withEach';
 import { phone } from '../../platform/phone';
 import { CallRecorder, type RecordingResult } from '../call/recording/CallRecorder';
 
-/** A recording of everybody in the room, from the tap until it lies in the room's chat. It ends with its screen. */
+/** A recording of everybody in the room, from the tap until it lies in the room's chat. It ends with the conference. */
 export class RoomRecording {
   /** "asking": the user has never agreed to what recording can mean. */
   phase: 'idle' | 'asking' | 'starting' | 'recording' = 'idle';
@@ -61,11 +61,12 @@ export class RoomRecording {
     const ending = phone.device.os === 'ios' ? 'm4a' : 'ogg';
     const path = `${phone.files.documents}/nuvra-conf-recording-${Date.now()}.${ending}`;
     this.become('starting');
+    this.visit.owned.add(() => void this.stop());
     try {
       const answer = await CallRecorder.startConference(conference, conference.participants, path);
       if (!answer || answer === 'not_implemented') throw new Error('The phone records no conferences');
       this.startedAt = Date.now();
-      if (this.read() !== 'starting') return await this.finish(); // its screen has gone
+      if (this.read() !== 'starting') return await this.finish(); // the conference is over
       this.become('recording');
       timestampedLog('[conference] [recorder] started:', path, 'initial participants=', conference.participants.length);
       this.follow();

@@ -1,15 +1,15 @@
 import { useSyncExternalStore } from 'react';
+import type { RoomVisit } from '../../conference/visit/RoomVisit';
 import { CallRecorder } from '../call/recording/CallRecorder';
 import { RoomRecording } from './RoomRecording';
 import type { RoomScreen } from './RoomScreen';
-import type { Stage } from './Stage';
 
-/** Header and dialogs of one screen have one recording. */
-const ofScreen = new WeakMap<Stage, RoomRecording>();
+/** It goes on while the user invites somebody, or looks at something else. */
+const ofVisit = new WeakMap<RoomVisit, RoomRecording>();
 
-export function recordingOf({ stage, visit }: Pick<RoomScreen, 'stage' | 'visit'>): RoomRecording {
-  const recording = ofScreen.get(stage) ?? new RoomRecording(visit);
-  ofScreen.set(stage, recording);
+export function recordingOf({ visit }: Pick<RoomScreen, 'visit'>): RoomRecording {
+  const recording = ofVisit.get(visit) ?? new RoomRecording(visit);
+  ofVisit.set(visit, recording);
   return recording;
 }
 

@@ -46,9 +46,15 @@ export class RecordingDesk {
     }
   }
 
-  leave(): void {
+  /** Also while no screen follows: the call itself tells how it goes on. */
+  hear(news: Pick<RecordingFacts, 'call' | 'state'>): void {
+    if (this.facts) this.follow({ ...this.facts, ...news });
+  }
+
+  stop(): void {
     void this.recording?.stop();
     this.recording = null;
+    this.show({ phase: 'idle', ...(this.view.question === 'manual' && { question: null }) });
   }
 
   readonly toggle = (): void => {
@@ -125,11 +131,6 @@ export class RecordingDesk {
       return false;
     });
     if (!isRunning && this.recording === mine) this.stop();
-  }
-
-  private stop(): void {
-    this.leave();
-    this.show({ phase: 'idle', ...(this.view.question === 'manual' && { question: null }) });
   }
 
   /** It counts for the call, whichever screen that has next. */

@@ -1,23 +1,37 @@
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
-import type { CallState } from '../../../nuvrartc/types';
+import type { Call, CallState } from '../../../nuvrartc/types';
 import type { CallScreenProps } from '../CallScreenProps';
 import { RecordingDesk, type RecordingView } from './RecordingDesk';
 
 export type RecordingControl = RecordingView & Pick<RecordingDesk, 'agree' | 'decline' | 'toggle'>;
 
-/** For as long as the screen is there: a recording ends with it, and is kept. */
+/** A recording goes on while the user reads a chat: the next screen of the call shows it again. */
+const ofCall = new WeakMap<Call, RecordingDesk>();
+
 export function useCallRecording(
   props: CallScreenProps,
   state: CallState | null,
   cancelCountdown: () => void,
 ): RecordingControl {
-  const [desk] = useState(() => new RecordingDesk());
-  const { callUUID, recordsCalls } = props;
+  const { call, callUUID, recordsCalls } = props;
+  const [desk] = useState(() => (call && ofCall.get(call)) ?? new RecordingDesk());
   const ofContact = props.callContact?.localProperties?.enableAudioRecording;
   const follow = useEffectEvent(() => desk.follow({ ...props, state, cancelCountdown }));
   useEffect(() => follow(), [callUUID, ofContact, recordsCalls, state]);
-  useEffect(() => () => desk.leave(), [desk]);
+  useEffect(() => {
+    if (!call || ofCall.get(call) === desk) return;
+    ofCall.set(call, desk);
+    call.on('stateChanged', (_before, state) => desk.hear({ call, state }));
+  }, [call, desk]);
   const view = useSyncExternalStore(desk.subscribe, desk.read);
   const { agree, decline, toggle } = desk;
   return { ...view, agree, decline, toggle };
+}
+
+/** Over a picture nothing shows that a recording runs, so it ends there, and is kept. */
+export function useNoRecording(call: Call | null): void {
+  useEffect(() => {
+    if (call) ofCall.get(call)?.stop();
+    if (call) ofCall.delete(call);
+  }, [call]);
 }

@@ -12,6 +12,7 @@ import { RoomInvitationDialog } from '../conferenceRequest';
 import { EscalateConferenceModal } from '../EscalateConferenceModal';
 import { useEncryption } from '../encryption/useEncryption';
 import type { OverlayActions, OverlayFacts } from '../overlay/CallOverlayProps';
+import { useNoRecording } from '../recording/useCallRecording';
 import { useScreenOn } from '../useScreenOn';
 import { CameraPrompt } from './CameraPrompt';
 import { CallNews } from './CallNews';
@@ -35,6 +36,7 @@ export interface VideoBoxProps extends CallScreenProps {
 /** A call in which people see each other, or one sees the other's phone. */
 export function VideoBox(props: VideoBoxProps): ReactElement {
   useScreenOn();
+  useNoRecording(props.call);
   const video = useVideoCall(props);
   const { controlsShown, invitation, picker, setPicker } = video;
   const { asksForCamera } = props;
