@@ -84,6 +84,18 @@ test('a missed call is marked once, is gone once it was seen, and a declined one
   expect(contactOf(bob, alice.address)).toMatchObject({ unread: [], tags: expect.not.arrayContaining(['missed']) });
 });
 
+test('whoever calls for the first time while the user sits in a room is among the missed calls, too', async () => {
+  const town = await openTown();
+  const [alice, carol] = [await town.signIn('alice'), await town.signIn('carol')];
+  await befriend(alice, 'bob');
+  await expect.poll(() => alice.nuvra._serverCallHistoryCache).toBe('');
+  void alice.nuvra.callKeepStartConference('tea@conference.alpha.test', { audio: true, video: false });
+  await expect.poll(() => alice.nuvra.state.currentCall?.state).toBe('established');
+  dial(carol, alice.address);
+  await expect.poll(() => alice.nuvra.lookupContact(carol.address)).not.toBeNull();
+  await expect.poll(() => fetchHistory(alice).then(() => contactOf(alice, carol.address).tags)).toContain('missed');
+});
+
 test('calls that came while the phone was off are there once, and stay deleted', async () => {
   const town = await openTown();
   const at = Date.now() - 60_000;

@@ -9,6 +9,7 @@ import { callsSomebody } from './incomingCalls';
 interface Refusal {
   why: string;
   notice?: { title: string; body: string };
+  isMissed?: true;
 }
 
 export const unwantedCalls = operations({
@@ -16,9 +17,12 @@ export const unwantedCalls = operations({
   autoRejectIncomingCall(callUUID: string, caller: string, _room?: string): boolean {
     const refusal = findRefusal(this, callUUID, caller);
     if (!refusal) return false;
-    const { notice, why } = refusal;
+    const { isMissed, notice, why } = refusal;
     timestampedLog('Reject [call]', callUUID, 'from', caller, why);
     const isToldAlready = this.callKeeper?.isDecided(callUUID); // a call comes by push and over the connection
+    // The server's history marks only people who are in the list. A push may still be that of a room's bridge.
+    if (isMissed && this.callKeeper?._calls.has(callUUID) && !this.lookupContact(this._callPeer(caller)))
+      void this.addHistoryEntry(caller, callUUID, 'incoming');
     this._refuseUnseen(callUUID);
     if (notice && !isToldAlready) this.postSystemNotification(notice.title, { body: notice.body });
     return true;
@@ -70,7 +74,8 @@ function findRefusal(root: Nuvra, callUUID: string, caller: string): Refusal | n
     return { why: 'a fork of the own call' };
   if (root._terminatedCalls.has(callUUID)) return { why: 'which is over' };
   const isBusy = currentCall !== null && (root.isConference() || (currentCall.state === 'progress' && !isWanted));
-  return isBusy ? { why: 'while the user is busy', notice: { title: 'Missed call from', body: caller } } : null;
+  if (!isBusy) return null;
+  return { why: 'while the user is busy', notice: { title: 'Missed call from', body: caller }, isMissed: true };
 }
 
 /** A room's telephone bridge calls everybody who is invited as well. */
