@@ -44,18 +44,22 @@ test('an invitation rings, is refused, or ends with who comes', async () => {
   expect(phaseOf('bob@alpha.test')).toBe('refused');
 });
 
-test('a tap keys every radio in the room, the next one lets go', async () => {
+test('a tap keys every radio in the room, the next one lets go, and so does whoever leaves', async () => {
   const town = await openTown();
-  const alice = await town.signIn('alice');
-  await enter(alice);
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  for (const one of [alice, bob]) await enter(one);
   for (const name of ['north', 'south'])
     await town.server.controls.seatInRoom(TEA, { uri: `${name}@alpha.test`, displayName: name, radio: true });
   const states = (): (string | undefined)[] =>
-    conferenceOf(alice).participants.flatMap(({ radioPtt }) => (radioPtt ? [radioPtt.state] : []));
+    conferenceOf(bob).participants.flatMap(({ radioPtt }) => (radioPtt ? [radioPtt.state] : []));
   await expect.poll(states).toEqual(['idle', 'idle']);
   toggleRadios(conferenceOf(alice));
   await expect.poll(states).toEqual(['transmitting', 'transmitting']);
   toggleRadios(conferenceOf(alice));
+  await expect.poll(states).toEqual(['idle', 'idle']);
+  toggleRadios(conferenceOf(alice));
+  await expect.poll(states).toEqual(['transmitting', 'transmitting']);
+  alice.nuvra.hangupCall(conferenceOf(alice).id, 'user_hangup_conference_confirmed');
   await expect.poll(states).toEqual(['idle', 'idle']);
 });
 

@@ -65,6 +65,8 @@ export class ConferenceCall extends Room implements ConferenceCallType {
   terminate(): void {
     if (this._isTerminated) return;
     log('Terminating conference');
+    // Or they would go on sending what the others say.
+    for (const radio of this._keyedRadios) this.radioPtt(radio, 'release');
     this._sendRequest({ nuvrartc: 'videoroom-leave', session: this.id }, (error) => {
       if (!error) return;
       log('Error terminating conference: %s', error);

@@ -25,6 +25,8 @@ export abstract class Room extends Emitter<ConferenceEvents> {
   raisedHands: RoomPerson[] = [];
   readonly sharedFiles: SharedFile[] = [];
   readonly #messages = new Map<string, Message<string | null>>();
+  /** Publisher ids of the radios that the user has keyed, and nobody has let go of. */
+  protected readonly _keyedRadios = new Set<string>();
   protected _isTerminated = false;
 
   abstract _sendRequest(request: RoomRequest, done: Done | null): void;
@@ -119,6 +121,8 @@ export abstract class Room extends Emitter<ConferenceEvents> {
       log('radioPtt: invalid action %s, ignoring', action);
       return null;
     }
+    if (action === 'press') this._keyedRadios.add(endpoint);
+    else this._keyedRadios.delete(endpoint);
     const id = phone.crypto.uuid();
     log('Radio PTT %s for %s (id %s)', action, endpoint, id);
     this._sendRequest(
@@ -244,6 +248,7 @@ export abstract class Room extends Emitter<ConferenceEvents> {
   ): void {
     if (muted !== undefined) participant?.setMuted(muted);
     if (radio_ptt !== undefined) participant?.setRadioPtt(radio_ptt);
+    if (participant && radio_ptt?.state === 'idle') this._keyedRadios.delete(participant.publisherId);
   }
 
   #miss(publisherId: string): void {
