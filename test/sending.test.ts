@@ -230,6 +230,21 @@ test('what was written without a network leaves once, in order, after the app wa
   await expect.poll(() => waiting(alice)).toEqual([]);
 });
 
+test('what the server can not take for a moment leaves once, in order, as soon as it can', async () => {
+  const town = await openTown();
+  const bob = await listener(town);
+  const alice = await town.signIn('alice');
+  await befriend(alice, 'bob');
+  await noteIsSent(alice);
+  const { calmDown, disturbRequests } = town.server.controls;
+  await disturbRequests({ request: 'account-send-message', reason: '503 Service Unavailable' });
+  for (const text of ['one', 'two', 'three']) await say(alice, BOB, text, text);
+  await reached(town, 'three');
+  await calmDown();
+  expect(await heard(bob, 3)).toEqual(['🔒one', '🔒two', '🔒three']);
+  await expect.poll(() => waiting(alice)).toEqual([]);
+});
+
 test('what was written while the server was down arrives once, and only the two can read it', async () => {
   const town = await openTown();
   const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];

@@ -71,6 +71,9 @@ export const messagingOfAccount = () => ({
   _textsWait: false,
   _sendingTexts: false,
   _pendingReadyFlushArmed: false,
+  /** How often the server has said "not now" since it last took a message. */
+  _sendsRefused: 0,
+  _sendsAgain: false,
   _sendPendingRunning: false,
 
   /** Texts whose pieces still arrive, live or from the journal, by sender and group. */

@@ -4,8 +4,12 @@ import { domainOf } from '../foundation/addressParts';
 import { LOCATION } from '../foundation/contentTypes';
 import { timestampedLog } from '../foundation/log';
 import { splitLocationEnvelope } from '../location/locationEnvelope';
-import { NoAnswer } from '../nuvrartc';
+import { isFinal, NoAnswer } from '../nuvrartc';
 import type { ConnectionState, SendOptions } from '../nuvrartc/types';
+
+/** Texts are small, and somebody waits for them. */
+const SEND_AGAIN_AFTER_MS = 1000;
+const SEND_AGAIN_AFTER_AT_MOST_MS = 60_000;
 
 interface LeavingMessage {
   address: string;
@@ -46,6 +50,7 @@ export const handingOver = operations({
     if (record) options.metadata = record;
     account.sendMessage(this._wireUri(address), envelope?.content ?? body, contentType, options, (error) => {
       this._textAnswered(id, !error);
+      if (!error) this._sendsRefused = 0;
       if (error && this.state.account === account) notSent(this, address, id, error);
     });
   },
@@ -79,8 +84,22 @@ function notSent(root: Nuvra, address: string, id: string, error: Error): void {
     if (root.canSend()) void root.sendPendingMessages();
     return;
   }
+  // Only who names a code can mean "not now".
+  if (/^\d{3}/.test(error.message) && !isFinal(error)) return sendAgainLater(root);
   void root.outgoingMessageStateChanged(id, 'failed');
   if (error.message.includes('DNS lookup error')) {
     void root.renderSystemMessage(address, 'Domain not found', 'incoming');
   }
+}
+
+/** All that waits goes together, in its order, and each time after a longer rest. */
+function sendAgainLater(root: Nuvra): void {
+  if (root._sendsAgain) return;
+  root._sendsAgain = true;
+  const delay = Math.min(SEND_AGAIN_AFTER_MS * 2 ** root._sendsRefused, SEND_AGAIN_AFTER_AT_MOST_MS);
+  root._sendsRefused += 1;
+  root._session.after(delay, () => {
+    root._sendsAgain = false;
+    void root.sendPendingMessages();
+  });
 }
