@@ -12,8 +12,8 @@ let alice: KeyPair;
 let bob: KeyPair;
 
 /** As small and quick as keys get: only Alice's comes from the engine. */
-async function quickKey(name: string): Promise<KeyPair> {
-  const { privateKey, publicKey } = await generateKey({ type: 'curve25519', userIDs: [{ name }] });
+async function quickKey(name: string, date = new Date()): Promise<KeyPair> {
+  const { privateKey, publicKey } = await generateKey({ type: 'curve25519', userIDs: [{ name }], date });
   return { private: privateKey, public: publicKey };
 }
 
@@ -36,6 +36,13 @@ test('everybody to whom a text is encrypted reads it unchanged; others are told 
   const mallory = await quickKey('mallory@alpha.test');
   await expect(nodePgp('decrypt', armour, mallory.private)).rejects.toMatchObject({ code: 'wrong-key' });
   await expect(nodePgp('decrypt', 'no message', alice.private)).rejects.not.toHaveProperty('code', 'wrong-key');
+});
+
+test('a key that was made on a phone whose clock is ahead can be used at once', async () => {
+  const carol = await quickKey('carol@alpha.test', new Date(Date.now() + 3_600_000));
+  await expect(nodePgp('describeKey', carol.public)).resolves.toMatchObject({ isPrivate: false });
+  const armour = await nodePgp('encrypt', TEXT, `${bob.public}\n${carol.public}`);
+  for (const reader of [bob, carol]) expect(await nodePgp('decrypt', armour, reader.private)).toBe(TEXT);
 });
 
 test('a signature holds for its text and its signer only', async () => {

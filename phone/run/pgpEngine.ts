@@ -51,6 +51,11 @@ function publicKeysOf(armours: string): Promise<Key[]> {
   return Promise.all(single.map((armoredKey) => readKey({ armoredKey })));
 }
 
+/** A key from a phone whose clock is ahead is good from the first moment on, and not only once that time has come. */
+function dateFor(keys: readonly Key[]): Date {
+  return new Date(Math.max(Date.now(), ...keys.map((key) => key.getCreationTime().getTime())));
+}
+
 const HIDDEN_RECIPIENT = '0'.repeat(16);
 
 const wrongKey = (): Error => Object.assign(new Error('Encrypted for another key'), { code: 'wrong-key' });
@@ -97,7 +102,7 @@ export const pgpEngine = {
 
   async encrypt(text: string, publicKeys: string): Promise<string> {
     const encryptionKeys = await publicKeysOf(publicKeys);
-    return encrypt({ message: await messageOf(text), encryptionKeys, config });
+    return encrypt({ message: await messageOf(text), encryptionKeys, date: dateFor(encryptionKeys), config });
   },
 
   async decrypt(armour: string, privateKey: string): Promise<string> {
@@ -132,7 +137,8 @@ export const pgpEngine = {
 
   async encryptBytes(bytes: Uint8Array, publicKeys: string): Promise<Uint8Array> {
     const encryptionKeys = await publicKeysOf(publicKeys);
-    return encrypt({ message: await createMessage({ binary: bytes }), encryptionKeys, format: 'binary', config });
+    const message = await createMessage({ binary: bytes });
+    return encrypt({ message, encryptionKeys, date: dateFor(encryptionKeys), format: 'binary', config });
   },
 
   async decryptBytes(bytes: Uint8Array, privateKey: string, mostBytes: number): Promise<Uint8Array> {
@@ -144,7 +150,7 @@ export const pgpEngine = {
 
   async describeKey(armour: string): Promise<KeyInfo> {
     const key = await readKey({ armoredKey: armour });
-    await key.getEncryptionKey(); // rejects when it is expired, revoked or only signs
+    await key.getEncryptionKey(undefined, dateFor([key])); // rejects when it is expired, revoked or only signs
     return {
       fingerprint: key.getFingerprint(),
       keyId: key.getKeyID().toHex(),
