@@ -53,7 +53,8 @@ export function withInheritance(heir: Contact, other: Contact): Contact {
     timestamp,
     publicKey: isSameAddress(heir.uri, other.uri) ? other.publicKey || heir.publicKey : heir.publicKey,
   };
-  takeOver(contact, { id: heir.id, name: other.name, localProperties, participants, photo, properties });
+  const name = (isSameAddress(other.name, other.uri) && heir.name) || other.name; // a number is nobody's name
+  takeOver(contact, { id: heir.id, name, localProperties, participants, photo, properties });
   for (const list of ['tags', 'unread'] as const) contact[list] = [...new Set([...heir[list], ...other[list]])];
   return contact;
 }

@@ -70,6 +70,14 @@ test('a name that the user has typed stays, though it says no more than the addr
   expect([bob().name, nuvra.lookupContact('carol@alpha.test')?.name]).toEqual(['Anna de Vries', 'Carol']);
 });
 
+test('whoever gets a number that has written already is called as before', async () => {
+  const { bob, nuvra } = await withBob();
+  const number = '+31612345678';
+  await nuvra.saveNuvraContact(number, nuvra.newContact(number)!, 'saveIncomingMessage');
+  await nuvra.saveContactByUser({ uri: BOB, displayName: 'Bob', uris: [BOB, number] }, bob());
+  await expect.poll(() => nuvra.state.allContacts).toMatchObject([{ name: 'Bob', uris: [BOB, number] }]);
+});
+
 test('whoever is added with a number of somebody else may do only what the form says, but stays blocked', async () => {
   const tags = ['friends', 'favorite', 'autoanswer', 'caregiver', 'bypassdnd'];
   const local_properties = '{"autoanswer":true,"caregiver":true}';
