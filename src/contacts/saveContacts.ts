@@ -212,9 +212,10 @@ async function matchStoredContact(
   if (row && row['contact_id'] !== contact.id && origin !== 'addressbook-migrate') {
     const known = storedFields(row);
     const name = String(row['name'] ?? '');
+    const isNamed = known.localProperties?.named === true || !root._abNameIsEcho(name, contact.uri);
+    const isSameName = name.trim().toLowerCase() === contact.name.trim().toLowerCase();
     // Whom the user adds by another name may do what the form says: the number may have been another person's.
-    const isOther =
-      origin === 'addContact' && !['', contact.uri, contact.name.toLowerCase()].includes(name.toLowerCase());
+    const isOther = origin === 'addContact' && isNamed && !isSameName;
     const stored = isOther ? { ...known, ...withoutRights({ tags: [], ...known }) } : known;
     const { isStranger: _, ...own } = contact.localProperties ?? {}; // the stored one knows better
     contact.localProperties = { ...stored.localProperties, ...own };

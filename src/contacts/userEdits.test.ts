@@ -82,8 +82,11 @@ test('whoever is added with a number of somebody else may do only what the form 
   const tags = ['friends', 'favorite', 'autoanswer', 'caregiver', 'bypassdnd'];
   const local_properties = '{"autoanswer":true,"caregiver":true}';
   const { bob, nuvra } = await withBob({ tags: tags.join(), local_properties });
-  await nuvra.saveContactByUser({ uri: BOB, displayName: 'bob' }); // who is there already
-  expect(bob()).toMatchObject({ name: 'bob', tags, localProperties: { autoanswer: true, caregiver: true } });
+  // Who is there already, gets a name for the first time, and is typed as a phone's keyboard leaves it.
+  for (const displayName of ['Bob Jones', 'bob jones ']) {
+    await nuvra.saveContactByUser({ uri: BOB, displayName });
+    expect(bob()).toMatchObject({ name: displayName, tags, localProperties: { autoanswer: true, caregiver: true } });
+  }
   await nuvra.saveContactByUser({ uri: BOB, displayName: 'Plumber', tags: [], localProperties: {} });
   await expect.poll(bob).toMatchObject({ name: 'Plumber', tags: ['friends'] });
   expect(bob().localProperties).not.toMatchObject({ autoanswer: true });
