@@ -290,6 +290,16 @@ test('who deletes the bubble on another device, or the contact, is no longer see
   await reaches(stopsHeard).toBe(2);
 });
 
+test('a share ends when its conversation is removed on another device, unless it began later', async () => {
+  const { alice, bob } = await twoFriends();
+  await share(alice);
+  await reaches(() => placesIn(bob)).toHaveLength(1);
+  await alice.nuvra.removeConversation(bob.address, Date.now() - HOUR_MS);
+  expect(rowsOf(alice)).toHaveLength(1);
+  await alice.nuvra.removeConversation(bob.address, Date.now());
+  expect(rowsOf(alice)).toEqual([]);
+});
+
 test('whoever is blocked in a tunnel never learns where that was', async () => {
   const { alice, bob } = await twoFriends();
   alice.loseNetwork();

@@ -1,4 +1,5 @@
 import { operations } from '../core/operations';
+import { LOCATION } from '../foundation/contentTypes';
 import { rowsOf } from '../foundation/database';
 import { timestampedLog } from '../foundation/log';
 import { IS_NO_OWED_END } from '../foundation/tables/messages';
@@ -15,16 +16,20 @@ export const hiddenMessages = operations({
     const session = this._session;
     const exchanged = exchangedWith(this.state.accountId, [address]);
     const until = untilMs === undefined || Number.isNaN(untilMs) ? Number.MAX_SAFE_INTEGER : untilMs;
+    let left: unknown[] = [];
     try {
       await this.ExecuteQuery(
         `update messages set deleted = ?
           where ${exchanged.text} and ifnull(deleted, 0) ${REPLACED[flag]} and ifnull(unix_timestamp, 0) <= ? and ${IS_NO_OWED_END}`,
         [flag, ...exchanged.values, Math.floor(until / 1000)],
       );
+      const later = `select msg_id from messages where ${exchanged.text} and content_type = '${LOCATION}' and ${VISIBLE}`;
+      if (untilMs !== undefined)
+        left = rowsOf(await this.ExecuteQuery(later, exchanged.values)).map(({ msg_id }) => msg_id);
     } catch (error) {
       timestampedLog('[trash] messages of', address, flag ? 'not hidden:' : 'not shown:', error);
     }
-    if (flag !== 0 && session.lasts) this._locationEngine.stopSharesWith([address]);
+    if (flag !== 0 && session.lasts) this._locationEngine.stopSharesWith([address], new Set(left));
   },
 
   /** In milliseconds since 1970; 0 when no message is visible. What follows the beginning of a share is none. */

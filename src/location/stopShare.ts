@@ -185,10 +185,11 @@ export const stoppingShares = sharing({
     }
   },
 
-  /** The whole conversation is gone, and no line may bring it back. */
-  stopSharesWith(addresses: readonly string[]): void {
-    const ending = this.shares.all().filter(({ uri }) => addresses.some((one) => isSameAddress(one, uri)));
-    for (const entry of ending) this._stopEntry(entry, 'deleted', { silent: true, keepsRest: true });
+  /** The conversation is gone, and no line may bring it back. What belongs to a message that is `left` goes on. */
+  stopSharesWith(addresses: readonly string[], left: ReadonlySet<unknown> = new Set()): void {
+    const theirs = this.shares.all().filter(({ uri }) => addresses.some((one) => isSameAddress(one, uri)));
+    for (const entry of theirs)
+      if (!left.has(sessionOf(entry))) this._stopEntry(entry, 'deleted', { silent: true, keepsRest: true });
   },
 
   /** The contact has taken back what the share answers. Answers with whom something ended. */
