@@ -45,8 +45,10 @@ test('a recording lies in the chat with whom it was made, on all own devices and
   tablet.nuvra.handleMessageMetadata(alice.address, JSON.stringify(note), alice.address);
   expect(await recordingsOf(tablet)).toEqual(recording);
   const kept = `${bob.platform.files.documents}/${bob.address}/${bob.address}`;
+  const all = { incoming: true, outgoing: true };
+  await bob.nuvra.deleteMessages(bob.address, false, all);
   expect(await bob.platform.files.list(kept)).toHaveLength(1);
-  await bob.nuvra.deleteMessages(alice.address, false, { incoming: true, outgoing: true });
+  await bob.nuvra.deleteMessages(alice.address, false, all);
   expect(await bob.platform.files.list(kept)).toEqual([]);
   const left = await bob.platform.files.list(bob.platform.files.documents);
   expect(left.filter(({ name }) => name.includes('recording'))).toEqual([]);

@@ -8,7 +8,7 @@ import { IS_NO_OWED_END } from '../foundation/tables/messages';
 import { phone } from '../platform/phone';
 import { deletedConversations } from '../sync/removalNotes';
 import type { Contact } from './contact';
-import { exchangedWith } from './conversationRows';
+import { exchangedWith, isSameAddress } from './conversationRows';
 
 const IS_CHAT_MESSAGE = `ifnull(system, 0) = 0 and ifnull(call_id, '') = ''`;
 const IS_VISIBLE = 'ifnull(deleted, 0) = 0';
@@ -40,9 +40,12 @@ export const contactStorage = operations({
   async _removeContactFiles(account: string, address: string): Promise<void> {
     // An address comes from outside: it must not lead to another folder than its own.
     if (!isPathSegment(account) || !isPathSegment(address)) return;
-    const { documents, remove } = phone.files;
-    for (const folder of [`${account}/${address}`, `${account}/conference/${address}`])
-      await remove(`${documents}/${folder}`).catch(() => undefined);
+    const folders = `${phone.files.documents}/${account}`;
+    const files = isSameAddress(address, account)
+      ? await filesOfNotes(this, account, `${folders}/${address}`)
+      : [`${folders}/${address}`];
+    for (const path of [...files, `${folders}/conference/${address}`])
+      await phone.files.remove(path).catch(() => undefined);
     this._scheduleStorageRecompute();
   },
 
@@ -65,6 +68,18 @@ export const contactStorage = operations({
     return Boolean(await countMessages(this, [address], IS_CHAT_MESSAGE)); // hidden ones may be shown again
   },
 });
+
+/** Among what the user has sent to themselves lie the recordings of calls, which belong to other conversations. */
+async function filesOfNotes(root: Nuvra, account: string, folder: string): Promise<string[]> {
+  const entries = await phone.files.list(folder).catch(() => []);
+  const recordings = await root.ExecuteQuery(
+    `select msg_id from messages
+     where account = ? and msg_id in (select value from json_each(?)) and from_uri <> to_uri`,
+    [account, JSON.stringify(entries.map(({ name }) => name))],
+  );
+  const kept = new Set(rowsOf(recordings).map(({ msg_id }) => msg_id));
+  return entries.filter(({ name }) => !kept.has(name)).map(({ path }) => path);
+}
 
 async function tryToPurge(step: Promise<unknown>): Promise<void> {
   try {
