@@ -183,6 +183,7 @@ test('"this day" ends at midnight where the user is, and at this conversation', 
 test.each([
   ['an address', BOB, BOB],
   ['a telephone number', '+31201234567@alpha.test', '+31201234567'],
+  ['a number as it is dialled at home', '0201234567@alpha.test', '0201234567'],
   ['oneself', OWN, OWN],
 ])('a conversation with %s, removed elsewhere, keeps only what came later', async (_, address, stored) => {
   const { message, nuvra, values } = await offlineAccount();

@@ -110,7 +110,8 @@ async function removeConversationOf(root: Nuvra, contact: Contact, address: stri
     await root._finalizeContactTombstone(contact, 'conversation-remove');
     return;
   }
-  await root._setMessagesDeletedForUri(canonicalPeerUri(address), 2, until);
+  const forms = [address, ...root._phoneNumberVariants(address)].map(canonicalPeerUri);
+  for (const one of new Set(forms)) await root._setMessagesDeletedForUri(one, 2, until);
   const isBookKnown = !root.state.addressBookServer || root._abServerUriSet.size > 0;
   if (!stays && isBookKnown) await markStoragePurged(root, contact);
   await forgetHidden(root, contact);
