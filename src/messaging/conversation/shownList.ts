@@ -69,8 +69,9 @@ export const shownList = operations({
 
   /** What was taken back can't be answered any more, nor read where the answer is being written. */
   _endAnswersTo(isGone: (message: ChatMessage, address: string) => boolean): void {
-    for (const [address, { replyingTo, text }] of this._drafts)
-      if (replyingTo && isGone(replyingTo, address)) this._drafts.set(address, { replyingTo: null, text });
+    for (const [address, draft] of this._drafts)
+      if (draft.replyingTo && isGone(draft.replyingTo, address))
+        this._drafts.set(address, { ...draft, replyingTo: null });
   },
 
   /** Sorts the list anew and lays the metadata over it. */
