@@ -74,7 +74,9 @@ test('what was removed on another device goes here too, though the conversation 
   phone.nuvra._conversationRemoveFloor = 0;
   await phone.hear('secret', { at: start - 1000 });
   await phone.hear('again', { at: start + 1000 });
-  await catchUp(phone, journal(operation('conversation-remove', { contact: BOB })));
+  const [content, removal] = operation('conversation-remove', { contact: BOB });
+  const byClockAhead = { ...removal, at: start + 20_000 };
+  await catchUp(phone, journal([content, byClockAhead]));
   expect(await phone.values('select content from messages where deleted is null')).toEqual(['again']);
   expect(contact(phone, BOB)).toMatchObject({ lastMessage: 'again' });
 });

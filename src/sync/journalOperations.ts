@@ -58,7 +58,8 @@ async function followConversationRemoval(
   { account, lastRemovals }: Replay,
 ): Promise<void> {
   const address = subjectOf(entry).contact.toLowerCase();
-  const time = entry.timestamp.getTime();
+  // What came after it stays, also when the clock of the device that removed it was ahead.
+  const time = Math.min(entry.timestamp.getTime(), Date.parse(entry.time));
   const known = Math.max(root._conversationRemoveFloor ?? Date.now(), root._removedUntil(lastRemovals, address));
   if (!address || !(time > known)) return;
   if (root._isSignedIn(account)) await root.removeConversation(address, time);
