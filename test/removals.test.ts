@@ -197,6 +197,7 @@ test.each([
   await nuvra.removeConversation(address, 200_000);
   expect(await values(shown)).toEqual([]);
   expect(await values('select count(*) from messages')).toEqual([2]);
+  expect(nuvra.lookupContact(address)).toMatchObject({ storagePurged: null }); // else nobody would find them in the list
 });
 
 test('a bulk delete empties a chat of its texts once, and the list shows what is left', async () => {

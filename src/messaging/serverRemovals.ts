@@ -112,8 +112,8 @@ async function removeConversationOf(root: Nuvra, contact: Contact, address: stri
   }
   const forms = [address, ...root._phoneNumberVariants(address)].map(canonicalPeerUri);
   for (const one of new Set(forms)) await root._setMessagesDeletedForUri(one, 2, until);
-  const isBookKnown = !root.state.addressBookServer || root._abServerUriSet.size > 0;
-  if (!stays && isBookKnown) await markStoragePurged(root, contact);
+  // Only the server's book can tell that the contact is gone too.
+  if (!stays && root._abServerUriSet.size > 0) await markStoragePurged(root, contact);
   await forgetHidden(root, contact);
 }
 
