@@ -14,7 +14,7 @@ async function recordingsOf({ nuvra }: Handset): Promise<unknown[]> {
 }
 
 const button = (name: string): HTMLElement | null =>
-  document.querySelector(`:is(button, [role="menuitem"])[aria-label="${name}"]`);
+  document.querySelector(`:is(button, [role="menuitem"], [role="switch"])[aria-label="${name}"]`);
 const isShown = (name: string, shown = true): Promise<void> =>
   expect.poll(() => button(name) !== null, { message: name }).toBe(shown);
 
@@ -129,6 +129,26 @@ test('a call is recorded until it is over, whatever its user looks at meanwhile'
   alice.nuvra.hangupCall(alice.nuvra.state.currentCall!.id, 'user_hangup_call');
   await isAtRest(alice, bob);
   await expect.poll(() => recordingsOf(bob)).toHaveLength(1);
+});
+
+test('whoever turns automatic recording off behind their call is not recorded any longer', async () => {
+  const town = await openTown();
+  const [alice, bob] = [await town.signIn('alice'), await town.signIn('bob')];
+  await befriend(bob, 'alice');
+  await bob.nuvra.setAccountSetting('disclaimers.callRecording', true);
+  await bob.nuvra.setAccountSetting('rtp.enableAudioRecording', true);
+  dial(alice, bob.address);
+  await answer(bob);
+  await isShown('Recording');
+  bob.nuvra.goBackToHomeFromCall();
+  await isShown('Recording', false);
+  bob.nuvra.navigationBarRef.current!.turn('showPreferencesModal', true);
+  for (const name of ['Expand advanced settings', 'Recording On']) {
+    await isShown(name);
+    button(name)!.click();
+  }
+  await expect.poll(() => recordingsOf(bob)).toHaveLength(1);
+  expect(bob.nuvra.state.currentCall?.state).toBe('established');
 });
 
 test('a room is recorded until its user leaves it, whatever they look at meanwhile', async () => {

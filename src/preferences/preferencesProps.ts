@@ -53,6 +53,7 @@ const settersOf = lastAnswer((root: Nuvra) => {
   const keepTheme = store<string>('device.themeMode');
   const keepBubbleColor = store<string>('device.bubbleColor');
   const keepLeadingZero = store<string>('pstn.replaceLeadingZero');
+  const keepRecording = store<boolean>('rtp.enableAudioRecording');
   return {
     setThemeMode(mode: string) {
       darkMode.setMode(mode);
@@ -71,7 +72,10 @@ const settersOf = lastAnswer((root: Nuvra) => {
     setPreferredAudioCodec: store<string>('rtp.preferredAudioCodec'),
     setDtmfMode: store<string>('rtp.dtmfMode'),
     setTelReplaceLeadingZero: (code: string) => keepLeadingZero(code.trim()),
-    setEnableAudioRecording: store<boolean>('rtp.enableAudioRecording'),
+    setEnableAudioRecording(isOn: boolean) {
+      keepRecording(isOn);
+      if (!isOn) root._endAutomaticRecording();
+    },
     setMaxEncryptFileSize: store<number>('device.maxEncryptFileSize'),
     setEncryptionMode: store<string>('rtp.encryptionMode'),
     setLocationTickIntervalSec: store<number>('location.tickIntervalSec'),

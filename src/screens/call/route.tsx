@@ -9,6 +9,7 @@ import type { Call as TwoCall } from '../../nuvrartc/types';
 import { phone } from '../../platform/phone';
 import { Call } from './controller/Call';
 import { Preview } from './Preview';
+import { endAutomaticRecording } from './recording/useCallRecording';
 
 /** What every screen of a call gets. The controller hands it on as it is: what a screen misses is added here. */
 const callSurroundings = (root: Nuvra, call: TwoCall | null) => ({
@@ -112,6 +113,11 @@ export const callRoute = operations({
     const hasCalled = shown.kind === 'current' && shown.call.direction === 'incoming';
     const contact = hasCalled ? this._callerAt(address) : this.lookupContact(address);
     if (contact && contact !== this.state.callContact) this.setState({ callContact: contact });
+  },
+
+  /** Whoever turns it off has left the screen of their call for that, and believes that nothing runs any more. */
+  _endAutomaticRecording(): void {
+    endAutomaticRecording(this.state.currentCall);
   },
 
   /** What the other side of a call asks, wherever the user is meanwhile. */

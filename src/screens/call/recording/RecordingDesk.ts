@@ -51,6 +51,13 @@ export class RecordingDesk {
     if (this.facts) this.follow({ ...this.facts, ...news });
   }
 
+  /** Automatic recording is off from here on, also for this call. */
+  turnOff(): void {
+    if (!this.facts) return;
+    this.facts = { ...this.facts, recordsCalls: false };
+    if (!isWanted(this.facts)) this.stop();
+  }
+
   stop(): void {
     void this.recording?.stop();
     this.recording = null;

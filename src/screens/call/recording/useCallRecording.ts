@@ -1,12 +1,12 @@
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
-import type { Call, CallState } from '../../../nuvrartc/types';
+import type { AnyCall, Call, CallState } from '../../../nuvrartc/types';
 import type { CallScreenProps } from '../CallScreenProps';
 import { RecordingDesk, type RecordingView } from './RecordingDesk';
 
 export type RecordingControl = RecordingView & Pick<RecordingDesk, 'agree' | 'decline' | 'toggle'>;
 
 /** A recording goes on while the user reads a chat: the next screen of the call shows it again. */
-const ofCall = new WeakMap<Call, RecordingDesk>();
+const ofCall = new WeakMap<AnyCall, RecordingDesk>();
 
 export function useCallRecording(
   props: CallScreenProps,
@@ -34,4 +34,8 @@ export function useNoRecording(call: Call | null): void {
     if (call) ofCall.get(call)?.stop();
     if (call) ofCall.delete(call);
   }, [call]);
+}
+
+export function endAutomaticRecording(call: AnyCall | null): void {
+  if (call) ofCall.get(call)?.turnOff();
 }
