@@ -174,7 +174,8 @@ export class Account extends Emitter<AccountEvents> implements AccountType {
       'account-check-if-key-exists',
       { account: this.id },
       ({ public_key }) => answer(public_key),
-      () => answer(null), // such a server publishes none
+      () => answer(null), // who doesn't know the question publishes none; other refusals may pass
+      '501',
     );
   }
 

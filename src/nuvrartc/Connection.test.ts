@@ -255,6 +255,7 @@ describe('an account', () => {
     account.register();
     server.register();
     expect(server.asked()).toEqual(['account-set-device-token', 'account-check-if-key-exists']);
+    server.refuse('account-check-if-key-exists', '403 Forbidden'); // that may pass, and says nothing about keys
     server.drop();
     server.requests = [];
     vi.advanceTimersByTime(500);

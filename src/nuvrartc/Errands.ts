@@ -23,6 +23,8 @@ export class Errands {
     answered: (results: Results[Kind]) => void,
     /** For good: without this, it is asked all the same the next time. */
     refused?: () => void,
+    /** Only a refusal with this code says so. */
+    code = '',
   ): void {
     const ask = (waitMs = ASK_AGAIN_AFTER_MS): void => {
       const way = this.#way;
@@ -41,7 +43,7 @@ export class Errands {
           // Only who names a code can mean "not now".
           const isRefusal = isFinal(error) || !/^\d{3}/.test(error.message);
           if (!isRefusal) phone.timers.after(waitMs, again);
-          else if (refused && this.#unanswered.delete(ask)) refused();
+          else if (refused && error.message.startsWith(code) && this.#unanswered.delete(ask)) refused();
         },
       );
     };
