@@ -368,6 +368,16 @@ test('a text to somebody who does not exist fails, and stays failed', async () =
   expect(await nuvra.updateMessageState('m', 'failed', 'test')).toBe('stale');
 });
 
+test('a text to a domain that does not exist fails at once, and its writer reads why', async () => {
+  const town = await openTown();
+  const alice = await town.signIn('alice');
+  await town.server.controls.disturbRequests({ request: 'account-send-message', reason: '503 DNS lookup error' });
+  alice.nuvra.selectChatContact('bob@nowhere.test');
+  await say(alice, 'bob@nowhere.test', 'Hello', 'm');
+  await expect.poll(() => alice.nuvra._shownMessage('m')).toMatchObject({ failed: true, pending: false });
+  await expect.poll(() => alice.text()).toContain('Domain not found');
+});
+
 test('thirty texts arrive once and in order, though the app is killed and the line cut all the time', async () => {
   const town = await openTown();
   const bob = await listener(town);

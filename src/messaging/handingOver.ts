@@ -84,12 +84,12 @@ function notSent(root: Nuvra, address: string, id: string, error: Error): void {
     if (root.canSend()) void root.sendPendingMessages();
     return;
   }
+  const isNowhere = error.message.includes('DNS lookup error');
   // Only who names a code can mean "not now".
-  if (/^\d{3}/.test(error.message) && !isFinal(error)) return sendAgainLater(root);
+  const isNotNow = /^[45]\d\d/.test(error.message) && !isFinal(error) && !isNowhere;
+  if (isNotNow) return sendAgainLater(root);
   void root.outgoingMessageStateChanged(id, 'failed');
-  if (error.message.includes('DNS lookup error')) {
-    void root.renderSystemMessage(address, 'Domain not found', 'incoming');
-  }
+  if (isNowhere) void root.renderSystemMessage(address, 'Domain not found', 'incoming');
 }
 
 /** All that waits goes together, in its order, and each time after a longer rest. */
