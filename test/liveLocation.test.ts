@@ -49,6 +49,22 @@ test('a friend sees where somebody walks, and nobody else does', async () => {
   expect(ticks()).toEqual({ received: true, sent: true });
 });
 
+test('the end of a share reaches the other side, though the server was too busy for it and for the way', async () => {
+  const { alice, bob, town } = await twoFriends();
+  await share(alice);
+  await reaches(() => trackIn(bob)).toHaveLength(1);
+  await town.server.controls.disturbRequests({ request: 'account-send-message', reason: '429 Too many requests' });
+  for (const meters of [100, 200, 300]) {
+    walkTo(alice, north(meters));
+    await reaches(() => trackIn(alice).at(-1)?.value?.latitude).toBeCloseTo(north(meters).latitude, 5);
+  }
+  alice.nuvra._locationEngine.stopLocationSharing(bob.address);
+  const waiting = `select related_action from messages where pending = 1`;
+  await reaches(async () => (await alice.nuvra.ExecuteQuery(waiting)).rows.length).toBe(1);
+  await town.server.controls.calmDown();
+  await expect.poll(() => notesIn(bob), { timeout: 5000 }).toEqual([STARTED, STOPPED]);
+});
+
 test('a share that answers a question begins below it', async () => {
   const { alice, bob } = await twoFriends();
   await say(bob, alice.address, 'Where are you?');

@@ -51,7 +51,7 @@ export const handingOver = operations({
     account.sendMessage(this._wireUri(address), envelope?.content ?? body, contentType, options, (error) => {
       this._textAnswered(id, !error);
       if (!error) this._sendsRefused = 0;
-      if (error && this.state.account === account) notSent(this, address, id, error);
+      if (error && this.state.account === account) notSent(this, address, id, error, skipDisposition);
     });
   },
 
@@ -77,7 +77,8 @@ export const handingOver = operations({
   },
 });
 
-function notSent(root: Nuvra, address: string, id: string, error: Error): void {
+/** `isPassing`: as a position on somebody's way, after which the next one says more. */
+function notSent(root: Nuvra, address: string, id: string, error: Error, isPassing = false): void {
   timestampedLog(`[message] ${id} was not sent:`, error.message);
   if (error instanceof NoAnswer) {
     // The server may have it. The same id once more does no harm, but "failed" could make the user send it twice.
@@ -87,7 +88,7 @@ function notSent(root: Nuvra, address: string, id: string, error: Error): void {
   const isNowhere = error.message.includes('DNS lookup error');
   // Only who names a code can mean "not now".
   const isNotNow = /^[45]\d\d/.test(error.message) && !isFinal(error) && !isNowhere;
-  if (isNotNow) return sendAgainLater(root);
+  if (isNotNow && !isPassing) return sendAgainLater(root);
   void root.outgoingMessageStateChanged(id, 'failed');
   if (isNowhere) void root.renderSystemMessage(address, 'Domain not found', 'incoming');
 }
