@@ -1,4 +1,4 @@
-import { createMessage, encrypt, enums, generateKey, readKey, readMessage } from 'openpgp';
+import { createMessage, encrypt, enums, generateKey, readKey, readMessage, readPrivateKey, sign } from 'openpgp';
 import { beforeAll, expect, test } from 'vitest';
 import type { KeyPair } from '../../src/platform/pgp';
 import { usePhone } from '../../src/platform/phone';
@@ -50,6 +50,14 @@ test('a signature holds for its text and its signer only', async () => {
   expect(await nodePgp('verify', signature, TEXT, alice.public)).toBe(true);
   expect(await nodePgp('verify', signature, `${TEXT}!`, alice.public)).toBe(false);
   expect(await nodePgp('verify', signature, TEXT, bob.public)).toBe(false);
+});
+
+test('a signature from a phone whose clock is ahead holds, too', async () => {
+  const signingKeys = await readPrivateKey({ armoredKey: bob.private });
+  const date = new Date(Date.now() + 5000);
+  const signature = await sign({ message: await createMessage({ text: TEXT }), signingKeys, detached: true, date });
+  expect(await nodePgp('verify', signature, TEXT, bob.public)).toBe(true);
+  expect(await nodePgp('verify', signature, `${TEXT}!`, bob.public)).toBe(false);
 });
 
 test('a password opens what it closed, and guessing is made as slow as the format allows', async () => {

@@ -117,10 +117,13 @@ export const pgpEngine = {
   },
 
   async verify(signature: string, text: string, publicKey: string): Promise<boolean> {
+    const given = await readSignature({ armoredSignature: signature });
+    const signedAt = given.packets.map(({ created }) => Number(created));
     const { signatures } = await verify({
       message: await createMessage({ text }),
-      signature: await readSignature({ armoredSignature: signature }),
+      signature: given,
       verificationKeys: await readKey({ armoredKey: publicKey }),
+      date: new Date(Math.max(Date.now(), ...signedAt)), // no two phones have quite the same time
     });
     const checks = await Promise.allSettled(signatures.map((one) => one.verified));
     return checks.some((check) => check.status === 'fulfilled');
