@@ -17,7 +17,9 @@ export interface OpenApp {
   text(): string;
   /** The file of a contact's picture. */
   pictureOf(address: string): string | null;
-  /** Closes the app in order: the root gives everything back, for which its run goes on until the next one starts. */
+  /** The root gives everything back, for which its run goes on until the next one starts. */
+  unmount(): void;
+  /** Closes the app in order. What is still underway ends with the run, and never meets the closed database. */
   close(): void;
   /** Ends the run first, as a phone does that needs the memory. */
   kill(): void;
@@ -37,7 +39,7 @@ export async function openApp(body: PhoneBody, lend = (phone: Phone): Phone => p
   const made = createRef<App>();
   root.render(<App ref={made} />);
   await expect.poll(() => made.current?.nuvra._loaded, { interval: 5 }).toBe(true);
-  const close = (): void => {
+  const unmount = (): void => {
     root.unmount();
     place.remove();
   };
@@ -49,10 +51,14 @@ export async function openApp(body: PhoneBody, lend = (phone: Phone): Phone => p
     run,
     text: () => place.textContent,
     pictureOf: (address) => avatarPhotoFor({ uri: address }),
-    close,
+    unmount,
+    close: () => {
+      unmount();
+      run.end();
+    },
     kill: () => {
       run.end();
-      close();
+      unmount();
     },
   };
 }

@@ -22,7 +22,7 @@ test('the app is closed and opened fifty times, and nothing is left over', async
     // Every other time the user is faster than the start.
     if (start % 2) await expect.poll(held, { interval: 5 }).toContain('events.on(Proximity)');
     expect(held()).toContain('database nuvra.db');
-    app.close();
+    app.unmount();
     await expect.poll(held, { interval: 5, message: `after start ${start}` }).toEqual([]);
   }
 });

@@ -71,7 +71,6 @@ export class Handset {
 
   close(): void {
     this.app?.close();
-    this.app?.run.end(); // for the phone it is closed from here on
     this.app = null;
   }
 
