@@ -78,6 +78,8 @@ const doings: ((phone: Handset, what: string) => unknown)[] = [
   ({ nuvra }) => nuvra.refetchMessages(1),
 ];
 
+const signedIn = ({ nuvra }: Handset): string => nuvra.state.accountId.split('@')[0]!;
+
 /** Whether the server brings to any phone what is sent to somebody. */
 async function isReached({ server }: Town, receiver: string): Promise<boolean> {
   const message = { sender: BOB, receiver, contentType: 'text/plain', content: 'Are you there?' };
@@ -107,14 +109,15 @@ test('three accounts take turns on one phone, whatever is underway: nobody sees 
       : phone.nuvra.handleSignIn(addressOf(next), PASSWORD));
     await pause(2500);
     const { nuvra } = phone;
-    if (nuvra.state.accountId) {
+    const writer = signedIn(phone); // still the one before, until others know that their place is shared no longer
+    if (writer) {
       nuvra.selectChatContact(BOB);
       for (let count = roll(4); count > 0; count -= 1)
-        void Promise.resolve(doings[roll(doings.length)]!(phone, `${next}, ${round}`)).catch(() => undefined);
+        void Promise.resolve(doings[roll(doings.length)]!(phone, `${writer}, ${round}`)).catch(() => undefined);
     }
     await pause(1000);
     const shown = phone.nuvra.state.contactMessages.filter(({ system }) => !system).map(({ text }) => text ?? '');
-    const owner = phone.nuvra.state.accountId.split('@')[0]!;
+    const owner = signedIn(phone);
     expect(
       shown.filter((text) => names.some((name) => name !== owner && text.includes(`${name}, `))),
       where,
