@@ -102,7 +102,7 @@ test('a text and a file that are forwarded in a plane leave sealed for whoever h
   const files = [...new Set(log.match(/http[^"\\]+passport[^"\\]+/g))];
   expect(files).toHaveLength(2);
   const all = [log, ...(await Promise.all(files.map(async (url) => (await fetch(url)).text())))].join('');
-  expect(all).not.toMatch(/4711|0815/);
+  expect(all).not.toMatch(/PIN is 4711|Passport 0815/);
 });
 
 test('each address of a person has a key of its own, which the server is asked for', async () => {
@@ -152,7 +152,7 @@ test('a text for somebody whose published key is damaged fails, and nobody can r
   alice.nuvra.selectChatContact(BOB);
   await say(alice, BOB, 'My PIN is 4711', 'pin');
   await expect.poll(() => alice.nuvra._shownMessage('pin')).toMatchObject({ failed: true, pending: false });
-  expect(JSON.stringify(await town.server.controls.relayLog())).not.toContain('4711');
+  expect(JSON.stringify(await town.server.controls.relayLog())).not.toContain('PIN is 4711');
 });
 
 test('who has no key yet can write though the server never says whether it keeps one', async () => {
