@@ -347,7 +347,10 @@ test('whoever is blocked on the tablet, with the phone in a tunnel, never learns
   expect(placesIn(bob)).toEqual([]);
 });
 
-test('whoever is blocked on the tablet does not see where the phone is as soon as it is back', async () => {
+test.each([
+  ['as soon as it is back', ({ nuvra }: Handset) => nuvra.canSend()],
+  ['while its address book is still to come', ({ nuvra }: Handset) => nuvra._isInStep()],
+])('whoever is blocked on the tablet does not see where the phone is %s', async (_, isBack) => {
   const { alice, blockOnTablet, bob } = await withTablet();
   await share(alice);
   await reaches(() => trackIn(bob)).toHaveLength(1);
@@ -356,7 +359,7 @@ test('whoever is blocked on the tablet does not see where the phone is as soon a
   await blockOnTablet();
   walkTo(alice, north(2000));
   alice.regainNetwork();
-  await expect.poll(() => alice.nuvra.canSend(), { interval: 1 }).toBe(true);
+  await expect.poll(() => isBack(alice), { interval: 1 }).toBe(true);
   await alice.nuvra._locationEngine.sendLocationUpdate(alice.nuvra._locationEngine.shares.all()[0]!);
   await reaches(() => notesIn(bob).at(-1)).toMatch(/stopped sharing/);
   expect(trackIn(bob).filter(({ value }) => value!.latitude > north(1000).latitude)).toEqual([]);

@@ -6,6 +6,8 @@ export const locationOfAccount = () => ({
   _locationRun: null as LocationSharingManager | null,
   /** By address: messages about places leave in their order. */
   _locationTurns: new Turns(),
+  /** Once for each connection: the address book may come long after the journal. */
+  _blocksHeard: null as Promise<void> | null,
   /** Since when the phone's network was gone, counted in looks at it. */
   _liveShareNetSkips: 0,
 });

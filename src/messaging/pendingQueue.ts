@@ -72,11 +72,11 @@ export const pendingQueue = operations({
   async _sendPendingLocationsTo(peer: string, next = ''): Promise<void> {
     const session = this._session;
     if (!this.canSend() || isConferenceUri(peer, this.state.defaultConferenceDomain)) return;
-    const wasAway = !this._isInStep();
     await this._hearOfEnds();
     const waiting = `content_type = '${LOCATION}' and msg_id not in ('', ?) and to_uri = ?`;
     const rows = await loadPendingRows(this, waiting, next, peer);
-    if (wasAway || rows.length > 0) await this._hearOfBlocks();
+    if (rows.length > 0) this._blocksHeard = null; // somebody may have been blocked while they waited
+    await (this._blocksHeard ??= this._hearOfBlocks());
     for (const row of rows) {
       if (!session.lasts || !this.canSend()) return;
       await this._resendLocationRow(row, rowDate(row));

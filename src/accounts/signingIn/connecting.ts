@@ -85,6 +85,7 @@ function keepOrHangUp(root: Nuvra, call: AnyCall): void {
 /** What the server was asked for does not come any more. */
 function forgetSync(root: Nuvra, reason: string): void {
   root.syncRequested = false;
+  root._blocksHeard = null;
   root._abMarkGroupsStale(reason);
 }
 
